@@ -123,8 +123,9 @@ Correction compareWithShown(std::span<const ShownCharacter> shown, std::string_v
   const std::vector<std::string_view> typed = splitCharacters(text);
 
   // What the rest of what was shown has in common with the rest of what was typed, in their order. A literal counts more than all other
-  // characters, because people correct what stands between them.
-  const auto weightOf = [weight = unsigned(shown.size())](const ShownCharacter& character) { return character.isLiteral ? weight : 1u; };
+  // characters, because people correct what stands between them. But a value with marks of its own can have the same as the format.
+  const bool hasOwnMarks = !hasOnlyLettersAndDigits(valueIn(shown));
+  const auto weightOf = [&](const ShownCharacter& character) { return character.isLiteral && !hasOwnMarks ? unsigned(shown.size()) : 1u; };
   const std::size_t width = typed.size() + 1;
   std::vector<unsigned> common((shown.size() + 1) * width);
   const auto commonFrom = [&](std::size_t i, std::size_t j) -> unsigned& { return common[i * width + j]; };
@@ -162,10 +163,8 @@ Correction compareWithShown(std::span<const ShownCharacter> shown, std::string_v
 // Returns the value if the person has corrected or continued the shown text and left its literals. Returns nullopt for another text.
 std::optional<std::string> readCorrection(std::span<const ShownCharacter> shown, std::string_view text) {
   const Correction correction = compareWithShown(shown, text);
-  const std::string literalAtEnd = textOf(shown.subspan(endOfValue(shown)));
-  const bool replacesValue = !literalAtEnd.empty() && text.ends_with(literalAtEnd) && hasOnlyLettersAndDigits(correction.insertedText);
   const bool keepsMost = correction.keptCount > splitCharacters(correction.insertedText).size();
-  const bool isCorrection = text.starts_with(textOf(shown)) || replacesValue || keepsMost;
+  const bool isCorrection = text.starts_with(textOf(shown)) || keepsMost;
   return correction.hasAllLiterals && isCorrection ? std::optional(correction.value) : std::nullopt;
 }
 
@@ -174,11 +173,13 @@ bool isLiteral(const Piece& piece) { return piece.kind == PieceKind::literal; }
 // Returns whether the piece takes the whole rest of the value.
 bool takesRest(const Piece& piece) { return piece.kind == PieceKind::general || piece.maxDigits > 1; }
 
-std::string joinLiterals(Pieces pieces) {
+std::string textOf(Pieces literals) {
   std::string text;
-  for (const Piece& piece : pieces) text += piece.text;
-  return std::string(trimSurroundingBlanks(text));
+  for (const Piece& literal : literals) text += literal.text;
+  return text;
 }
+
+std::string joinLiterals(Pieces pieces) { return std::string(trimSurroundingBlanks(textOf(pieces))); }
 
 std::string_view leadingWord(Pieces pieces) {
   const bool hasWord = !pieces.empty() && isLiteral(pieces.front()) && hasLetterOrDigit(pieces.front().text);
@@ -224,55 +225,70 @@ bool canBeCode(std::string_view text) {
   return mbcs::upper(text) == text && (std::ranges::any_of(text, isDigit) || !hasLetterOrDigit(text));
 }
 
-// Removes the words of the format in front of a code and behind it. Where the one in front ends with a letter or digit, as in "20@@-@@@@",
-// it can also be the beginning of the code, unless the rest has a character for each place.
-void removeWords(Pieces& pieces, std::string_view& text) {
-  const std::string end = joinLiterals({std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base(), pieces.end()});
-  if (hasLetterOrDigit(end) && text.ends_with(end)) text = trimTrailingBlanks(text.substr(0, text.size() - end.size()));
+struct CodeReading {
+  std::string value{};
+  std::string_view rest{};
 
-  const std::string_view word = leadingWord(pieces);
-  if (word.empty()) return;
-  pieces = pieces.subspan(1);
+  // Whether each place of the format has a character.
+  bool isFull = true;
+};
 
-  std::string_view rest = text;
-  const bool isWhole = removePrefix(rest, word);
-  if (!isWhole && !removePrefix(rest, withoutMarksAtEnd(word))) return;
-  const auto places = std::ranges::count_if(pieces, std::not_fn(isLiteral));
-  const bool fillsFormat = std::ranges::count_if(splitCharacters(rest), hasOnlyLettersAndDigits) == places;
-  if (fillsFormat || (isWhole && endsWithMark(word))) text = rest;
-}
-
-// Returns the value of a code that has the marks of the format in their order. Some may be missing, and a part may be shorter than the
-// format has places for. Returns nullopt for another text.
-std::optional<std::string> readCode(Pieces pieces, std::string_view text) {
-  text = trimTrailingBlanks(text);
-  removeWords(pieces, text);
-  if (!canBeCode(text)) return std::nullopt;
-
-  std::string value;
+// Reads the characters of a code, which has the marks of the format in their order. Some may be missing, and a part may be shorter than the
+// format has places for.
+CodeReading readPlaces(Pieces pieces, std::string_view text) {
+  CodeReading reading;
   bool isPartShort = false;
-  bool areAllFull = true;
+  std::size_t partStart = 0;
   for (const Piece& piece : pieces) {
     if (isLiteral(piece)) {
+      const bool isPartMissing = !reading.value.empty() && reading.value.size() == partStart;
       const std::size_t size = text.size();
       for (const std::string_view mark : splitCharacters(piece.text)) removePrefix(text, mark);
-      if (isPartShort && text.size() == size) break;
+      if (isPartShort && (isPartMissing || text.size() == size)) break;
       isPartShort = false;
+      partStart = reading.value.size();
       continue;
     }
-
-    // Only a text that fills all places can be longer than the format.
-    const bool takesAll = piece.kind == PieceKind::general || (takesRest(piece) && areAllFull);
-    for (bool isFirst = true; !text.empty() && (isFirst || takesAll); isFirst = false) {
-      const std::string_view character = text.substr(0, mbcs::charSize(text, 0));
-      isPartShort = isFirst && !hasOnlyLettersAndDigits(character);
-      if (!hasOnlyLettersAndDigits(character)) break;
-      value += character;
+    do {
+      const std::string_view character = text.empty() ? text : text.substr(0, mbcs::charSize(text, 0));
+      isPartShort = character.empty() || !hasOnlyLettersAndDigits(character);
+      if (isPartShort) break;
+      reading.value += character;
       text.remove_prefix(character.size());
-    }
-    areAllFull = areAllFull && !isPartShort;
+    } while (piece.kind == PieceKind::general);
+    reading.isFull = reading.isFull && !isPartShort;
   }
-  return text.empty() ? std::optional(value) : std::nullopt;
+  reading.rest = text;
+  return reading;
+}
+
+// Returns the value of a code in which marks of the format are missing, or its words. Behind a code that fills the format, other text can
+// stand. Returns nullopt for another text.
+std::optional<std::string> readCode(Pieces pieces, std::string_view text) {
+  text = trimTrailingBlanks(text);
+  const auto end = std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base();
+  const std::string wordAtEnd = hasLetterOrDigit(textOf({end, pieces.end()})) ? textOf({end, pieces.end()}) : "";
+  if (const std::string_view visible = trimSurroundingBlanks(wordAtEnd); !visible.empty() && text.ends_with(visible))
+    text = trimTrailingBlanks(text.substr(0, text.size() - visible.size()));
+
+  const std::string_view word = leadingWord(pieces);
+  const Pieces places{word.empty() ? pieces.begin() : pieces.begin() + 1, end};
+  const auto valueOf = [&](CodeReading reading) {
+    removePrefix(reading.rest, wordAtEnd);
+    return canBeCode(reading.value) ? std::optional(reading.value + std::string(reading.rest)) : std::nullopt;
+  };
+  const CodeReading whole = readPlaces(places, text);
+
+  // A word that ends with a letter or digit, such as 20 in "20@@-@@@@", can also be the beginning of the code.
+  std::string_view textBehindWord = text;
+  const bool hasWholeWord = !word.empty() && removePrefix(textBehindWord, word);
+  if (hasWholeWord || (!word.empty() && removePrefix(textBehindWord, withoutMarksAtEnd(word)))) {
+    const CodeReading reading = readPlaces(places, textBehindWord);
+    const bool endsCode = reading.rest.empty() || !hasOnlyLettersAndDigits(reading.rest.substr(0, 1));
+    const bool isShortCode = hasWholeWord && reading.rest.empty() && (endsWithMark(word) || !whole.isFull);
+    if ((reading.isFull && endsCode) || isShortCode) return valueOf(reading);
+  }
+  return whole.isFull || whole.rest.empty() ? valueOf(whole) : std::nullopt;
 }
 
 // ---- Numbers ----
@@ -912,12 +928,17 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
   const Pieces pieces = sections_[mainSection].pieces;
   const auto* const old = std::get_if<std::string>(&oldValue);
   std::optional<std::string> corrected;
+  std::string_view typed = text;
   bool continuesBehindPadding = false;
   if (old && !shownText.empty() && formatText(*old).text.starts_with(shownText)) {
     const std::vector<ShownCharacter> characters = formatCharacters(pieces, *old);
     const std::span shown = std::span(characters).first(countCharactersIn(characters, shownText.size()));
     if (old->find(text) == old->npos) corrected = readCorrection(shown, text);
     continuesBehindPadding = shown.back().isPadding && text.starts_with(shownText);
+
+    // The cell of a short value can end with a mark, which stays if only the value is typed over.
+    const std::string literalAtEnd = textOf(shown.subspan(endOfValue(shown)));
+    if (!text.starts_with(shownText) && text.ends_with(literalAtEnd)) typed.remove_suffix(literalAtEnd.size());
   }
 
   // What another cell shows as this text comes before what the person may have left out or corrected. Only where that value has marks,
@@ -925,9 +946,13 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
   const std::optional<std::string> shownValue = findShownValue(pieces, text);
   std::optional<std::string> value = continuesBehindPadding ? corrected : std::nullopt;
   if (!value && shownValue && hasOnlyLettersAndDigits(*shownValue)) value = shownValue;
-  if (!value) value = readCode(pieces, text);
+  if (!value) value = readCode(pieces, shownValue ? text : typed);
   if (!value) value = shownValue ? shownValue : corrected;
-  return std::string(trimTrailingBlanks(value ? std::string_view(*value) : text));
+  if (value) return std::string(trimTrailingBlanks(*value));
+
+  const std::string_view word = leadingWord();
+  if (endsWithMark(word)) removePrefix(text, word);
+  return std::string(trimTrailingBlanks(text));
 }
 
 std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
