@@ -265,7 +265,7 @@ CodeReading readPlaces(Pieces pieces, std::string_view text) {
 // Returns the value of a code in which marks of the format are missing, or its words. Behind a code that fills the format, other text can
 // stand. Returns nullopt for another text.
 std::optional<std::string> readCode(Pieces pieces, std::string_view text) {
-  text = trimTrailingBlanks(text);
+  text = trimSurroundingBlanks(text);
   const auto end = std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base();
   const std::string wordAtEnd = hasLetterOrDigit(textOf({end, pieces.end()})) ? textOf({end, pieces.end()}) : "";
   if (const std::string_view visible = trimSurroundingBlanks(wordAtEnd); !visible.empty() && text.ends_with(visible))
@@ -929,24 +929,31 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
   const auto* const old = std::get_if<std::string>(&oldValue);
   std::optional<std::string> corrected;
   std::string_view typed = text;
-  bool continuesBehindPadding = false;
+  bool prefersCorrection = false;
   if (old && !shownText.empty() && formatText(*old).text.starts_with(shownText)) {
     const std::vector<ShownCharacter> characters = formatCharacters(pieces, *old);
     const std::span shown = std::span(characters).first(countCharactersIn(characters, shownText.size()));
     if (old->find(text) == old->npos) corrected = readCorrection(shown, text);
-    continuesBehindPadding = shown.back().isPadding && text.starts_with(shownText);
 
-    // The cell of a short value can end with a mark, which stays if only the value is typed over.
+    // The cell of a short value can end with a mark, which stays if the value is corrected or typed over.
     const std::string literalAtEnd = textOf(shown.subspan(endOfValue(shown)));
-    if (!text.starts_with(shownText) && text.ends_with(literalAtEnd)) typed.remove_suffix(literalAtEnd.size());
+    const bool hasLiteralAtEnd = !literalAtEnd.empty() && text.ends_with(literalAtEnd) && !text.starts_with(shownText);
+    if (hasLiteralAtEnd) typed.remove_suffix(literalAtEnd.size());
+
+    // The marks of the old value stay, and the blanks that fill up a short one are no part of it.
+    const bool continuesBehindPadding = shown.back().isPadding && text.starts_with(shownText);
+    prefersCorrection = hasLiteralAtEnd || continuesBehindPadding || !hasOnlyLettersAndDigits(*old);
   }
 
   // What another cell shows as this text comes before what the person may have left out or corrected. Only where that value has marks,
   // these can be those of a code that is shorter than the format.
   const std::optional<std::string> shownValue = findShownValue(pieces, text);
-  std::optional<std::string> value = continuesBehindPadding ? corrected : std::nullopt;
+  std::optional<std::string> value = prefersCorrection ? corrected : std::nullopt;
   if (!value && shownValue && hasOnlyLettersAndDigits(*shownValue)) value = shownValue;
   if (!value) value = readCode(pieces, shownValue ? text : typed);
+
+  // A lone mark is what is left of a value, or in an empty cell a text of its own.
+  if (value && value->empty() && shownText.empty()) value.reset();
   if (!value) value = shownValue ? shownValue : corrected;
   if (value) return std::string(trimTrailingBlanks(*value));
 

@@ -740,17 +740,26 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     // of a code that is shorter than the format.
     var shownValue = VN_FormatString.findShownValue(pieces, text);
     var typed = text;
-    if (old != null && text.indexOf(shownText) != 0) {
-        // The field of a short value can end with a mark, which stays if only the value is typed over.
+    var corrected = null;
+    var prefersCorrection = false;
+    if (shownText != "") {
+        if (old.indexOf(text) < 0) corrected = VN_FormatString.readCorrection(shown, text);
+
+        // The field of a short value can end with a mark, which stays if the value is corrected or typed over.
         var literalAtEnd = shownText.substring(VN_endOfValue(shown));
-        if (text.length >= literalAtEnd.length && text.slice(text.length - literalAtEnd.length) == literalAtEnd) {
-            typed = text.slice(0, text.length - literalAtEnd.length);
-        }
+        var hasLiteralAtEnd = literalAtEnd != "" && text.slice(-literalAtEnd.length) == literalAtEnd && text.indexOf(shownText) != 0;
+        if (hasLiteralAtEnd) typed = text.slice(0, -literalAtEnd.length);
+
+        // The marks of the old value stay.
+        prefersCorrection = hasLiteralAtEnd || !VN_FormatString.hasOnlyLettersAndDigits(old);
     }
-    var hasMarks = shownValue == null || !VN_FormatString.hasOnlyLettersAndDigits(shownValue);
-    var value = hasMarks ? VN_FormatString.readCode(pieces, shownValue == null ? typed : text) : shownValue;
-    if (value == null) value = shownValue;
-    if (value == null && shownText != "" && old.indexOf(text) < 0) value = VN_FormatString.readCorrection(shown, text);
+    var value = prefersCorrection ? corrected : null;
+    if (value == null && shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) value = shownValue;
+    if (value == null) value = VN_FormatString.readCode(pieces, shownValue == null ? typed : text);
+
+    // A lone mark is what is left of a value, or in an empty field a text of its own.
+    if (value == "" && shownText == "") value = null;
+    if (value == null) value = shownValue != null ? shownValue : corrected;
     if (value != null) return trimEnd(value);
 
     var word = VN_FormatString.leadingWord(pieces);
@@ -876,7 +885,7 @@ VN_FormatString.readPlaces = function (pieces, text)
 // for another text.
 VN_FormatString.readCode = function (pieces, text)
 {
-    text = text.replace(/ +$$/, "");
+    text = VN_Trim(text);
     var end = pieces.length;
     while (end > 0 && VN_isLiteralPiece(pieces[end - 1])) end--;
     var literalsAtEnd = VN_FormatString.textOfLiterals(pieces.slice(end));
