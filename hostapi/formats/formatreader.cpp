@@ -1,5 +1,5 @@
 // DisplayFormat::parse turns a text that a person has made out of a formatted value back into a value. It follows the pieces that
-// displayformat.cpp writes, and takes from the old value what they do not show.
+// displayformat.cpp writes, and takes from the old value what they do not show. Texts are read in textreader.cpp.
 
 #include <algorithm>
 #include <cstddef>
@@ -17,6 +17,7 @@
 #include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
+#include "hostapi/formats/formattedtext.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
@@ -29,251 +30,7 @@ namespace {
 using Piece = DisplayFormat::Piece;
 using PieceKind = DisplayFormat::PieceKind;
 using Section = DisplayFormat::Section;
-using Pieces = std::span<const Piece>;
-
-bool startsWithIgnoringCase(std::string_view text, std::string_view start) {
-  return text.size() >= start.size() && mbcs::compareNoCase(text.substr(0, start.size()), start) == 0;
-}
-
-bool removePrefix(std::string_view& text, std::string_view prefix) {
-  if (!startsWithIgnoringCase(text, prefix)) return false;
-  text.remove_prefix(prefix.size());
-  return true;
-}
-
-// ---- Texts ----
-
-// One character of a formatted text. A blank that pads a short value belongs neither to the literals nor to the value.
-struct ShownCharacter {
-  std::string_view text;
-  bool isLiteral;
-  bool isPadding = false;
-};
-
-std::vector<std::string_view> splitCharacters(std::string_view text) {
-  std::vector<std::string_view> characters;
-  for (std::size_t offset = 0; offset < text.size(); offset += characters.back().size())
-    characters.push_back(text.substr(offset, mbcs::charSize(text, offset)));
-  return characters;
-}
-
-std::vector<ShownCharacter> formatCharacters(Pieces pieces, std::string_view value) {
-  const std::vector<std::string_view> characters = splitCharacters(value);
-  std::size_t next = 0;
-  std::vector<ShownCharacter> shown;
-  for (const Piece& piece : pieces) {
-    if (piece.kind == PieceKind::literal) {
-      for (const std::string_view character : splitCharacters(piece.text)) shown.push_back({character, true});
-    } else if (piece.kind == PieceKind::general) {
-      while (next < characters.size()) shown.push_back({characters[next++], false});
-    } else if (next == characters.size()) {
-      shown.push_back({.text = " ", .isLiteral = false, .isPadding = true});
-    } else {
-      for (int taken = 0; taken < piece.maxDigits && next < characters.size(); taken++) shown.push_back({characters[next++], false});
-    }
-  }
-  return shown;
-}
-
-// Returns how many characters fit into the first `size` bytes.
-std::size_t countCharactersIn(std::span<const ShownCharacter> characters, std::size_t size) {
-  const auto isBehindEnd = [&size](const ShownCharacter& character) {
-    if (character.text.size() > size) return true;
-    size -= character.text.size();
-    return false;
-  };
-  return std::size_t(std::ranges::find_if(characters, isBehindEnd) - characters.begin());
-}
-
-std::string valueIn(std::span<const ShownCharacter> characters) {
-  std::string value;
-  for (const ShownCharacter& character : characters) {
-    if (!character.isLiteral && !character.isPadding) value += character.text;
-  }
-  return value;
-}
-
-std::string textOf(std::span<const ShownCharacter> characters) {
-  std::string text;
-  for (const ShownCharacter& character : characters) text += character.text;
-  return text;
-}
-
-bool hasOnlyLettersAndDigits(std::string_view text) {
-  return std::ranges::all_of(text, [](char c) { return !isAscii(c) || isDigit(c) || isAsciiLetter(c); });
-}
-
-// What a person has made out of a shown text.
-struct Correction {
-  // Without the literals that still stand.
-  std::string value{};
-  std::size_t keptCount = 0;
-  std::string insertedText{};
-
-  // Whether the literals between the characters of the old value still stand.
-  bool hasAllLiterals = true;
-};
-
-// Returns how many characters stand in front of the literal at the end.
-std::size_t endOfValue(std::span<const ShownCharacter> shown) {
-  return std::size_t(std::ranges::find_if_not(shown.rbegin(), shown.rend(), &ShownCharacter::isLiteral).base() - shown.begin());
-}
-
-Correction compareWithShown(std::span<const ShownCharacter> shown, std::string_view text) {
-  const std::vector<std::string_view> typed = splitCharacters(text);
-
-  // What the rest of what was shown has in common with the rest of what was typed, in their order. A literal counts more than all other
-  // characters, because people correct what stands between them.
-  const auto weightOf = [weight = unsigned(shown.size())](const ShownCharacter& character) { return character.isLiteral ? weight : 1u; };
-  const std::size_t width = typed.size() + 1;
-  std::vector<unsigned> common((shown.size() + 1) * width);
-  const auto commonFrom = [&](std::size_t i, std::size_t j) -> unsigned& { return common[i * width + j]; };
-  for (std::size_t i = shown.size(); i-- > 0;) {
-    for (std::size_t j = typed.size(); j-- > 0;) {
-      const unsigned withPair = shown[i].text == typed[j] ? commonFrom(i + 1, j + 1) + weightOf(shown[i]) : 0;
-      commonFrom(i, j) = std::max({withPair, commonFrom(i + 1, j), commonFrom(i, j + 1)});
-    }
-  }
-  const auto arePair = [&](std::size_t i, std::size_t j) {
-    return i < shown.size() && j < typed.size() && shown[i].text == typed[j] &&
-           commonFrom(i, j) == commonFrom(i + 1, j + 1) + weightOf(shown[i]);
-  };
-
-  Correction correction;
-  std::size_t i = 0;
-  for (std::size_t j = 0; i < shown.size() || j < typed.size();) {
-    if (arePair(i, j)) {
-      if (!shown[i].isLiteral && !shown[i].isPadding) {
-        correction.value += typed[j];
-        correction.keptCount++;
-      }
-      i++, j++;
-    } else if (i < shown.size() && (j == typed.size() || commonFrom(i + 1, j) >= commonFrom(i, j + 1))) {
-      correction.hasAllLiterals = correction.hasAllLiterals && (!shown[i].isLiteral || i >= endOfValue(shown));
-      i++;
-    } else {
-      correction.value += typed[j];
-      correction.insertedText += typed[j++];
-    }
-  }
-  return correction;
-}
-
-// Returns the value if the person has corrected or continued the shown text and left its literals. Returns nullopt for another text.
-std::optional<std::string> readCorrection(std::span<const ShownCharacter> shown, std::string_view text) {
-  const Correction correction = compareWithShown(shown, text);
-  const std::string literalAtEnd = textOf(shown.subspan(endOfValue(shown)));
-  const bool replacesValue = !literalAtEnd.empty() && text.ends_with(literalAtEnd) && hasOnlyLettersAndDigits(correction.insertedText);
-  const bool keepsMost = correction.keptCount > splitCharacters(correction.insertedText).size();
-  const bool isCorrection = text.starts_with(textOf(shown)) || replacesValue || keepsMost;
-  return correction.hasAllLiterals && isCorrection ? std::optional(correction.value) : std::nullopt;
-}
-
-bool isLiteral(const Piece& piece) { return piece.kind == PieceKind::literal; }
-
-// Returns whether the piece takes the whole rest of the value.
-bool takesRest(const Piece& piece) { return piece.kind == PieceKind::general || piece.maxDigits > 1; }
-
-std::string joinLiterals(Pieces pieces) {
-  std::string text;
-  for (const Piece& piece : pieces) text += piece.text;
-  return std::string(trimSurroundingBlanks(text));
-}
-
-std::string_view leadingWord(Pieces pieces) {
-  const bool hasWord = !pieces.empty() && isLiteral(pieces.front()) && hasLetterOrDigit(pieces.front().text);
-  return hasWord ? std::string_view(pieces.front().text) : std::string_view();
-}
-
-bool endsWithMark(std::string_view text) { return !text.empty() && !hasOnlyLettersAndDigits(text.substr(text.size() - 1)); }
-
-std::string_view withoutMarksAtEnd(std::string_view text) {
-  while (endsWithMark(text)) text.remove_suffix(1);
-  return text;
-}
-
-// Removes a literal from the beginning of the text. Behind a mark and at the end of the text, the blanks of the literal may be missing.
-bool removeLiteral(std::string_view& text, std::string_view literal) {
-  if (removePrefix(text, literal)) return true;
-  const std::string_view visible = trimTrailingBlanks(literal);
-  return !visible.empty() && (endsWithMark(visible) || text.size() == visible.size()) && removePrefix(text, visible);
-}
-
-// Returns the value that a cell shows as this text, perhaps without the literal at its end, or nullopt if there is none.
-std::optional<std::string> findShownValue(Pieces pieces, std::string_view text) {
-  text = trimTrailingBlanks(text);
-  std::string value;
-  for (; !pieces.empty() && !text.empty(); pieces = pieces.subspan(1)) {
-    if (isLiteral(pieces.front())) {
-      if (!removeLiteral(text, pieces.front().text)) return std::nullopt;
-    } else if (takesRest(pieces.front())) {
-      const std::string end = joinLiterals(pieces.subspan(1));
-      if (text.ends_with(end)) return value.append(text.substr(0, text.size() - end.size()));
-      return text.find(end) == text.npos ? std::optional(value.append(text)) : std::nullopt;
-    } else {
-      const std::size_t size = mbcs::charSize(text, 0);
-      value += text.substr(0, size);
-      text.remove_prefix(size);
-    }
-  }
-  return text.empty() ? std::optional(value) : std::nullopt;
-}
-
-// A code, such as AB-1234, has digits and no small letters. A text without any letter or digit is what is left of one.
-bool canBeCode(std::string_view text) {
-  return mbcs::upper(text) == text && (std::ranges::any_of(text, isDigit) || !hasLetterOrDigit(text));
-}
-
-// Removes the words of the format in front of a code and behind it. Where the one in front ends with a letter or digit, as in "20@@-@@@@",
-// it can also be the beginning of the code, unless the rest has a character for each place.
-void removeWords(Pieces& pieces, std::string_view& text) {
-  const std::string end = joinLiterals({std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base(), pieces.end()});
-  if (hasLetterOrDigit(end) && text.ends_with(end)) text = trimTrailingBlanks(text.substr(0, text.size() - end.size()));
-
-  const std::string_view word = leadingWord(pieces);
-  if (word.empty()) return;
-  pieces = pieces.subspan(1);
-
-  std::string_view rest = text;
-  const bool isWhole = removePrefix(rest, word);
-  if (!isWhole && !removePrefix(rest, withoutMarksAtEnd(word))) return;
-  const auto places = std::ranges::count_if(pieces, std::not_fn(isLiteral));
-  const bool fillsFormat = std::ranges::count_if(splitCharacters(rest), hasOnlyLettersAndDigits) == places;
-  if (fillsFormat || (isWhole && endsWithMark(word))) text = rest;
-}
-
-// Returns the value of a code that has the marks of the format in their order. Some may be missing, and a part may be shorter than the
-// format has places for. Returns nullopt for another text.
-std::optional<std::string> readCode(Pieces pieces, std::string_view text) {
-  text = trimTrailingBlanks(text);
-  removeWords(pieces, text);
-  if (!canBeCode(text)) return std::nullopt;
-
-  std::string value;
-  bool isPartShort = false;
-  bool areAllFull = true;
-  for (const Piece& piece : pieces) {
-    if (isLiteral(piece)) {
-      const std::size_t size = text.size();
-      for (const std::string_view mark : splitCharacters(piece.text)) removePrefix(text, mark);
-      if (isPartShort && text.size() == size) break;
-      isPartShort = false;
-      continue;
-    }
-
-    // Only a text that fills all places can be longer than the format.
-    const bool takesAll = piece.kind == PieceKind::general || (takesRest(piece) && areAllFull);
-    for (bool isFirst = true; !text.empty() && (isFirst || takesAll); isFirst = false) {
-      const std::string_view character = text.substr(0, mbcs::charSize(text, 0));
-      isPartShort = isFirst && !hasOnlyLettersAndDigits(character);
-      if (!hasOnlyLettersAndDigits(character)) break;
-      value += character;
-      text.remove_prefix(character.size());
-    }
-    areAllFull = areAllFull && !isPartShort;
-  }
-  return text.empty() ? std::optional(value) : std::nullopt;
-}
+using Pieces = FormatPieces;
 
 // ---- Numbers ----
 
@@ -867,11 +624,6 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, co
 
 }  // namespace
 
-bool DisplayFormat::showsWholeText(std::string_view value) const {
-  const std::vector<ShownCharacter> shown = formatCharacters(sections_[mainSection].pieces, value);
-  return trimTrailingBlanks(valueIn(shown)) == trimTrailingBlanks(value);
-}
-
 std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
                                             DateKind dateKind) const {
   if (text == shownText) return oldValue;
@@ -904,30 +656,6 @@ DateUnit DisplayFormat::smallestUnit() const {
   DateUnit smallest = DateUnit::year;
   for (const Piece& piece : sections_[mainSection].pieces) smallest = std::max(smallest, unitOf(piece));
   return smallest;
-}
-
-std::string_view DisplayFormat::leadingWord() const { return vm::leadingWord(sections_[mainSection].pieces); }
-
-std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
-  const Pieces pieces = sections_[mainSection].pieces;
-  const auto* const old = std::get_if<std::string>(&oldValue);
-  std::optional<std::string> corrected;
-  bool continuesBehindPadding = false;
-  if (old && !shownText.empty() && formatText(*old).text.starts_with(shownText)) {
-    const std::vector<ShownCharacter> characters = formatCharacters(pieces, *old);
-    const std::span shown = std::span(characters).first(countCharactersIn(characters, shownText.size()));
-    if (old->find(text) == old->npos) corrected = readCorrection(shown, text);
-    continuesBehindPadding = shown.back().isPadding && text.starts_with(shownText);
-  }
-
-  // What another cell shows as this text comes before what the person may have left out or corrected. Only where that value has marks,
-  // these can be those of a code that is shorter than the format.
-  const std::optional<std::string> shownValue = findShownValue(pieces, text);
-  std::optional<std::string> value = continuesBehindPadding ? corrected : std::nullopt;
-  if (!value && shownValue && hasOnlyLettersAndDigits(*shownValue)) value = shownValue;
-  if (!value) value = readCode(pieces, text);
-  if (!value) value = shownValue ? shownValue : corrected;
-  return std::string(trimTrailingBlanks(value ? std::string_view(*value) : text));
 }
 
 std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {

@@ -347,8 +347,9 @@ function VN_endOfValue(shown)
 function VN_compareWithShown(shown, text)
 {
     // What the rest of what was shown has in common with the rest of the text, in their order. A literal counts more than all other characters, because
-    // people correct what stands between them.
-    var weightOf = function (character) { return character.isLiteral ? shown.length : 1; };
+    // people correct what stands between them. But a value with marks of its own can have the same as the format.
+    var hasOwnMarks = shown.some(function (character) { return !character.isLiteral && !character.isPadding && /[\x00-\/:-@\[-`{-\x7f]/.test(character.text); });
+    var weightOf = function (character) { return character.isLiteral && !hasOwnMarks ? shown.length : 1; };
     var common = shown.concat(0).map(function () { return []; });
     for (var i = shown.length; i >= 0; i--) {
         for (var j = text.length; j >= 0; j--) {

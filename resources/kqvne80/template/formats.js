@@ -739,10 +739,32 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     // What another cell shows as this text comes before what the user may have left out or corrected. Only where that value has marks, these can be those
     // of a code that is shorter than the format.
     var shownValue = VN_FormatString.findShownValue(pieces, text);
-    var value = shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue) ? shownValue : VN_FormatString.readCode(pieces, text);
-    if (value == null) value = shownValue;
-    if (value == null && shownText != "" && old.indexOf(text) < 0) value = VN_FormatString.readCorrection(shown, text);
-    return trimEnd(value == null ? text : value);
+    var typed = text;
+    var corrected = null;
+    var prefersCorrection = false;
+    if (shownText != "") {
+        if (old.indexOf(text) < 0) corrected = VN_FormatString.readCorrection(shown, text);
+
+        // The field of a short value can end with a mark, which stays if the value is corrected or typed over.
+        var literalAtEnd = shownText.substring(VN_endOfValue(shown));
+        var hasLiteralAtEnd = literalAtEnd != "" && text.slice(-literalAtEnd.length) == literalAtEnd && text.indexOf(shownText) != 0;
+        if (hasLiteralAtEnd) typed = text.slice(0, -literalAtEnd.length);
+
+        // The marks of the old value stay.
+        prefersCorrection = hasLiteralAtEnd || !VN_FormatString.hasOnlyLettersAndDigits(old);
+    }
+    var value = prefersCorrection ? corrected : null;
+    if (value == null && shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) value = shownValue;
+    if (value == null) value = VN_FormatString.readCode(pieces, shownValue == null ? typed : text);
+
+    // A lone mark is what is left of a value, or in an empty field a text of its own.
+    if (value == "" && shownText == "") value = null;
+    if (value == null) value = shownValue != null ? shownValue : corrected;
+    if (value != null) return trimEnd(value);
+
+    var word = VN_FormatString.leadingWord(pieces);
+    var hasWholeWord = VN_FormatString.endsWithMark(word) && VN_FormatString.withoutPrefix(text, word) != null;
+    return trimEnd(hasWholeWord ? text.substring(word.length) : text);
 };
 
 // Characters beyond ASCII count as letters.
@@ -762,20 +784,33 @@ VN_FormatString.takesRest = function (piece)
     return piece.part == "general" || piece.maxDigits > 1;
 };
 
-VN_FormatString.joinLiterals = function (pieces)
+VN_FormatString.textOfLiterals = function (pieces)
 {
-    return pieces.map(function (piece) { return piece.text || ""; }).join("").replace(/^ +| +$$/g, "");
+    return pieces.map(function (piece) { return piece.text || ""; }).join("");
+};
+
+VN_FormatString.hasLetterOrDigit = function (text)
+{
+    return /[^\x00-\/:-@\[-`{-\x7f]/.test(text);
+};
+
+VN_FormatString.leadingWord = function (pieces)
+{
+    var hasWord = pieces.length > 0 && VN_isLiteralPiece(pieces[0]) && VN_FormatString.hasLetterOrDigit(pieces[0].text);
+    return hasWord ? pieces[0].text : "";
+};
+
+VN_FormatString.endsWithMark = function (text)
+{
+    return text != "" && !VN_FormatString.hasOnlyLettersAndDigits(text.slice(-1));
 };
 
 // Returns the value if the user has corrected or continued the shown text and left its literals, or null for another text.
 VN_FormatString.readCorrection = function (shown, text)
 {
-    var textOf = function (characters) { return characters.map(function (character) { return character.text; }).join(""); };
+    var shownText = shown.map(function (character) { return character.text; }).join("");
     var correction = VN_compareWithShown(shown, text);
-    var literalAtEnd = textOf(shown.slice(VN_endOfValue(shown)));
-    var endsWithLiteral = literalAtEnd != "" && text.slice(-literalAtEnd.length) == literalAtEnd;
-    var replacesValue = endsWithLiteral && VN_FormatString.hasOnlyLettersAndDigits(correction.inserted);
-    var isCorrection = text.indexOf(textOf(shown)) == 0 || replacesValue || correction.keptCount > correction.inserted.length;
+    var isCorrection = text.indexOf(shownText) == 0 || correction.keptCount > correction.inserted.length;
     return correction.hasAllLiterals && isCorrection ? correction.value : null;
 };
 
@@ -790,7 +825,7 @@ VN_FormatString.withoutLiteral = function (text, literal)
 {
     var rest = VN_FormatString.withoutPrefix(text, literal);
     var visible = literal.replace(/ +$$/, "");
-    var mayLackBlanks = visible != "" && (!VN_FormatString.hasOnlyLettersAndDigits(visible.slice(-1)) || text.length == visible.length);
+    var mayLackBlanks = visible != "" && (VN_FormatString.endsWithMark(visible) || text.length == visible.length);
     return rest == null && mayLackBlanks ? VN_FormatString.withoutPrefix(text, visible) : rest;
 };
 
@@ -804,7 +839,7 @@ VN_FormatString.findShownValue = function (pieces, text)
             text = VN_FormatString.withoutLiteral(text, pieces[i].text);
             if (text == null) return null;
         } else if (VN_FormatString.takesRest(pieces[i])) {
-            var end = VN_FormatString.joinLiterals(pieces.slice(i + 1));
+            var end = VN_FormatString.textOfLiterals(pieces.slice(i + 1)).replace(/^ +| +$$/g, "");
             var length = text.length - end.length;
             if (length >= 0 && text.substring(length) == end) return value + text.substring(0, length);
             return text.indexOf(end) < 0 ? value + text : null;
@@ -816,58 +851,70 @@ VN_FormatString.findShownValue = function (pieces, text)
     return text == "" ? value : null;
 };
 
-// Returns the pieces and the text without the words of the format in front of a code and behind it. Where the one in front ends with a letter or digit, as
-// in "20@@-@@@@", it can also be the beginning of the code, unless the rest has a character for each place.
-VN_FormatString.withoutWords = function (pieces, text)
+// Reads the characters of a code, which has the marks of the format in their order. Some may be missing, and a part may be shorter than the format has
+// places for. Returns the value, the rest of the text, and whether each place has a character.
+VN_FormatString.readPlaces = function (pieces, text)
 {
-    var hasWord = function (literal) { return /[^\x00-\/:-@\[-`{-\x7f]/.test(literal); };
-    var places = pieces.filter(function (piece) { return !VN_isLiteralPiece(piece); });
-    var end = VN_FormatString.joinLiterals(pieces.slice(pieces.indexOf(places[places.length - 1]) + 1));
-    if (hasWord(end) && text.length >= end.length && text.slice(-end.length) == end) text = text.slice(0, -end.length).replace(/ +$$/, "");
-
-    var word = pieces.length > 0 && VN_isLiteralPiece(pieces[0]) ? pieces[0].text : "";
-    if (!hasWord(word)) return {pieces: pieces, text: text};
-
-    var whole = VN_FormatString.withoutPrefix(text, word);
-    var rest = whole != null ? whole : VN_FormatString.withoutPrefix(text, word.replace(/[\x00-\/:-@\[-`{-\x7f]+$$/, ""));
-    var fillsFormat = rest != null && rest.split("").filter(VN_FormatString.hasOnlyLettersAndDigits).length == places.length;
-    var endsWithMark = !VN_FormatString.hasOnlyLettersAndDigits(word.slice(-1));
-    return {pieces: pieces.slice(1), text: fillsFormat || (whole != null && endsWithMark) ? rest : text};
-};
-
-// Returns the value of a code that has the marks of the format in their order. Some may be missing, and a part may be shorter than the format has places
-// for. Returns null for another text. A code, such as AB-1234, has digits and no small letters. A text without any letter or digit is what is left of one.
-VN_FormatString.readCode = function (pieces, text)
-{
-    var code = VN_FormatString.withoutWords(pieces, text.replace(/ +$$/, ""));
-    text = code.text;
-    if (HTVN_convertCase(text, "!") != text || !(/[0-9]/.test(text) || !/[^\x00-\/:-@\[-`{-\x7f]/.test(text))) return null;
-
-    var value = "";
+    var reading = {value: "", isFull: true};
     var isPartShort = false;
-    var areAllFull = true;
-    for (var i = 0; i < code.pieces.length; i++) {
-        var piece = code.pieces[i];
-        if (VN_isLiteralPiece(piece)) {
+    var partStart = 0;
+    for (var i = 0; i < pieces.length; i++) {
+        if (VN_isLiteralPiece(pieces[i])) {
+            var isPartMissing = reading.value != "" && reading.value.length == partStart;
             var length = text.length;
-            piece.text.split("").forEach(function (mark) {
+            pieces[i].text.split("").forEach(function (mark) {
                 var rest = VN_FormatString.withoutPrefix(text, mark);
                 if (rest != null) text = rest;
             });
-            if (isPartShort && text.length == length) break;
+            if (isPartShort && (isPartMissing || text.length == length)) break;
             isPartShort = false;
+            partStart = reading.value.length;
             continue;
         }
-
-        // Only a text that fills all places can be longer than the format.
-        var takesAll = piece.part == "general" || (VN_FormatString.takesRest(piece) && areAllFull);
-        var taken = (takesAll ? /^[^\x00-\/:-@\[-`{-\x7f]*/ : /^[^\x00-\/:-@\[-`{-\x7f]?/).exec(text)[0];
-        isPartShort = taken == "" && text != "";
-        areAllFull = areAllFull && !isPartShort;
-        value += taken;
+        var taken = (pieces[i].part == "general" ? /^[^\x00-\/:-@\[-`{-\x7f]*/ : /^[^\x00-\/:-@\[-`{-\x7f]?/).exec(text)[0];
+        reading.value += taken;
         text = text.substring(taken.length);
+        isPartShort = taken == "" || pieces[i].part == "general";
+        reading.isFull = reading.isFull && !isPartShort;
     }
-    return text == "" ? value : null;
+    reading.rest = text;
+    return reading;
 };
 
+// Returns the value of a code in which marks of the format are missing, or its words. Behind a code that fills the format, other text can stand. Returns null
+// for another text.
+VN_FormatString.readCode = function (pieces, text)
+{
+    text = VN_Trim(text);
+    var end = pieces.length;
+    while (end > 0 && VN_isLiteralPiece(pieces[end - 1])) end--;
+    var literalsAtEnd = VN_FormatString.textOfLiterals(pieces.slice(end));
+    var wordAtEnd = VN_FormatString.hasLetterOrDigit(literalsAtEnd) ? literalsAtEnd : "";
+    var visible = VN_Trim(wordAtEnd);
+    if (visible != "" && text.slice(-visible.length) == visible) text = text.slice(0, -visible.length).replace(/ +$$/, "");
+
+    var word = VN_FormatString.leadingWord(pieces);
+    var places = pieces.slice(word == "" ? 0 : 1, end);
+
+    // A code, such as AB-1234, has digits and no small letters. A text without any letter or digit is what is left of one.
+    var valueOf = function (reading) {
+        var value = reading.value;
+        var canBeCode = HTVN_convertCase(value, "!") == value && (value == "" || /[0-9]/.test(value));
+        var rest = VN_FormatString.withoutPrefix(reading.rest, wordAtEnd);
+        return canBeCode ? value + (rest == null ? reading.rest : rest) : null;
+    };
+    var whole = VN_FormatString.readPlaces(places, text);
+
+    // A word that ends with a letter or digit, such as 20 in "20@@-@@@@", can also be the beginning of the code.
+    var behindWholeWord = word == "" ? null : VN_FormatString.withoutPrefix(text, word);
+    var withoutMarksAtEnd = word.replace(/[\x00-\/:-@\[-`{-\x7f]+$$/, "");
+    var behindWord = behindWholeWord != null || word == "" ? behindWholeWord : VN_FormatString.withoutPrefix(text, withoutMarksAtEnd);
+    if (behindWord != null) {
+        var reading = VN_FormatString.readPlaces(places, behindWord);
+        var endsCode = reading.rest == "" || !VN_FormatString.hasOnlyLettersAndDigits(reading.rest.charAt(0));
+        var isShortCode = behindWholeWord != null && reading.rest == "" && (VN_FormatString.endsWithMark(word) || !whole.isFull);
+        if ((reading.isFull && endsCode) || isShortCode) return valueOf(reading);
+    }
+    return whole.isFull || whole.rest == "" ? valueOf(whole) : null;
+};
 #es
