@@ -79,9 +79,12 @@ bool isLiteral(const Piece& piece) { return piece.kind == PieceKind::literal; }
 // Returns whether the piece takes the whole rest of the value.
 bool takesRest(const Piece& piece) { return piece.kind == PieceKind::general || piece.maxDigits > 1; }
 
+std::string_view leadingLiteral(Pieces pieces) {
+  return !pieces.empty() && isLiteral(pieces.front()) ? std::string_view(pieces.front().text) : std::string_view();
+}
+
 std::string_view leadingWord(Pieces pieces) {
-  const bool hasWord = !pieces.empty() && isLiteral(pieces.front()) && hasLetterOrDigit(pieces.front().text);
-  return hasWord ? std::string_view(pieces.front().text) : std::string_view();
+  return hasLetterOrDigit(leadingLiteral(pieces)) ? leadingLiteral(pieces) : std::string_view();
 }
 
 bool endsWithMark(std::string_view text) { return !text.empty() && !hasOnlyLettersAndDigits(text.substr(text.size() - 1)); }
@@ -107,7 +110,7 @@ std::optional<std::string> findShownValue(Pieces pieces, std::string_view text) 
       if (!removeLiteral(text, pieces.front().text)) return std::nullopt;
     } else if (takesRest(pieces.front())) {
       const std::string end = joinLiterals(pieces.subspan(1));
-      if (text.ends_with(end)) return value.append(text.substr(0, text.size() - end.size()));
+      if (text.ends_with(end)) return value.append(trimTrailingBlanks(text.substr(0, text.size() - end.size())));
       return text.find(end) == text.npos ? std::optional(value.append(text)) : std::nullopt;
     } else {
       const std::size_t size = mbcs::charSize(text, 0);
@@ -123,6 +126,20 @@ bool canBeCode(std::string_view text) {
   return mbcs::upper(text) == text && (std::ranges::any_of(text, isDigit) || !hasLetterOrDigit(text));
 }
 
+// Whether more blanks than those of the format can stand beside the marks of a code.
+enum class Blanks { ofFormat, any };
+
+// Removes the marks of a literal from the beginning of the text, some of which may be missing. Returns whether there was one.
+bool removeMarks(std::string_view& text, std::string_view literal, Blanks blanks) {
+  const std::size_t size = text.size();
+  std::string_view rest = blanks == Blanks::any ? trimLeadingBlanks(text) : text;
+  const std::size_t sizeOfMarks = rest.size();
+  for (const std::string_view mark : splitCharacters(literal)) removePrefix(rest, mark);
+  const bool hasMark = rest.size() < sizeOfMarks || (rest.size() < size && literal.find(' ') != literal.npos);
+  if (hasMark) text = blanks == Blanks::any ? trimLeadingBlanks(rest) : rest;
+  return hasMark;
+}
+
 struct CodeReading {
   std::string value{};
   std::string_view rest{};
@@ -133,16 +150,17 @@ struct CodeReading {
 
 // Reads the characters of a code, which has the marks of the format in their order. Some may be missing, and a part may be shorter than the
 // format has places for.
-CodeReading readPlaces(Pieces pieces, std::string_view text) {
+CodeReading readPlaces(Pieces pieces, std::string_view text, Blanks blanks) {
   CodeReading reading;
   bool isPartShort = false;
   std::size_t partStart = 0;
   for (const Piece& piece : pieces) {
     if (isLiteral(piece)) {
       const bool isPartMissing = !reading.value.empty() && reading.value.size() == partStart;
-      const std::size_t size = text.size();
-      for (const std::string_view mark : splitCharacters(piece.text)) removePrefix(text, mark);
-      if (isPartShort && (isPartMissing || text.size() == size)) break;
+      std::string_view textBehindMarks = text;
+      const bool hasMark = removeMarks(textBehindMarks, piece.text, blanks);
+      if (isPartShort && (isPartMissing || !hasMark)) break;
+      text = textBehindMarks;
       isPartShort = false;
       partStart = reading.value.size();
       continue;
@@ -160,9 +178,9 @@ CodeReading readPlaces(Pieces pieces, std::string_view text) {
   return reading;
 }
 
-// Returns the value of a code in which marks of the format are missing, or its words. Behind a code that fills the format, other text can
-// stand. Returns nullopt for another text.
-std::optional<std::string> readCode(Pieces pieces, std::string_view text) {
+// Reads a code in which marks of the format are missing, or its words. Behind a code that fills the format, other text can stand, which is
+// part of the value then. Returns nullopt for another text.
+std::optional<CodeReading> readCode(Pieces pieces, std::string_view text, Blanks blanks) {
   text = trimSurroundingBlanks(text);
   const auto end = std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base();
   const std::string wordAtEnd = hasLetterOrDigit(textOfLiterals({end, pieces.end()})) ? textOfLiterals({end, pieces.end()}) : "";
@@ -171,22 +189,65 @@ std::optional<std::string> readCode(Pieces pieces, std::string_view text) {
 
   const std::string_view word = leadingWord(pieces);
   const Pieces places{word.empty() ? pieces.begin() : pieces.begin() + 1, end};
-  const auto valueOf = [&](CodeReading reading) {
+  const auto withRest = [&](CodeReading reading) {
+    if (!canBeCode(reading.value)) return std::optional<CodeReading>();
     removePrefix(reading.rest, wordAtEnd);
-    return canBeCode(reading.value) ? std::optional(reading.value + std::string(reading.rest)) : std::nullopt;
+    reading.value += reading.rest;
+    return std::optional(reading);
   };
-  const CodeReading whole = readPlaces(places, text);
+  const CodeReading whole = readPlaces(places, text, blanks);
 
   // A word that ends with a letter or digit, such as 20 in "20@@-@@@@", can also be the beginning of the code.
   std::string_view textBehindWord = text;
   const bool hasWholeWord = !word.empty() && removePrefix(textBehindWord, word);
   if (hasWholeWord || (!word.empty() && removePrefix(textBehindWord, withoutMarksAtEnd(word)))) {
-    const CodeReading reading = readPlaces(places, textBehindWord);
+    const CodeReading reading = readPlaces(places, textBehindWord, blanks);
     const bool endsCode = reading.rest.empty() || !hasOnlyLettersAndDigits(reading.rest.substr(0, 1));
     const bool isShortCode = hasWholeWord && reading.rest.empty() && (endsWithMark(word) || !whole.isFull);
-    if ((reading.isFull && endsCode) || isShortCode) return valueOf(reading);
+    if ((reading.isFull && endsCode) || isShortCode) return withRest(reading);
   }
-  return whole.isFull || whole.rest.empty() ? valueOf(whole) : std::nullopt;
+  return whole.isFull || whole.rest.empty() ? withRest(whole) : std::nullopt;
+}
+
+// What a person may have made out of the old value of a cell.
+struct Edit {
+  std::optional<std::string> correctedValue{};
+
+  // Whether the old value has had marks like those of the format, or an end of the shown text that still stands.
+  bool isCorrectionLikely = false;
+
+  // The text without a mark that the cell has shown behind a short value.
+  std::string_view typed{};
+};
+
+Edit compareWithOld(Pieces pieces, std::string_view old, std::string_view shownText, std::string_view text) {
+  const std::vector<ShownCharacter> characters = formatCharacters(pieces, old);
+  if (shownText.empty() || !textOf(characters).starts_with(shownText)) return {.typed = text};
+
+  const std::span shown = std::span(characters).first(countCharactersIn(characters, shownText.size()));
+  const std::string literalAtEnd = textOf(shown.subspan(endOfValue(shown)));
+  const bool isContinued = text.starts_with(shownText);
+  const bool hasLiteralAtEnd = !literalAtEnd.empty() && text.ends_with(literalAtEnd) && !isContinued;
+
+  const auto placeCount = std::size_t(std::ranges::count_if(pieces, std::not_fn(isLiteral)));
+  const bool wasCode = hasOnlyLettersAndDigits(old.substr(0, mbcs::charsToBytes(old, placeCount)));
+  return {.correctedValue = readCorrection(shown, text),
+          .isCorrectionLikely = hasLiteralAtEnd || !wasCode || (isContinued && shown.back().isPadding),
+          .typed = text.substr(0, text.size() - (hasLiteralAtEnd ? literalAtEnd.size() : 0))};
+}
+
+std::optional<CodeReading> readCode(Pieces pieces, std::string_view text) {
+  const std::optional<CodeReading> code = readCode(pieces, text, Blanks::any);
+  return code && code->isFull ? code : readCode(pieces, text, Blanks::ofFormat);
+}
+
+// Returns a text that is no code without the marks between which it stands, if the cell has had them around the old value. A parenthesis
+// that is closed belongs to the text.
+std::string_view withoutMarksAround(Pieces pieces, std::string_view text, std::string_view typed, bool wasEmpty) {
+  const std::string_view literal = leadingLiteral(pieces);
+  const bool isOpen = typed.size() < text.size() || (!wasEmpty && text.find(')') == text.npos);
+  if (!isOpen && !hasLetterOrDigit(literal)) return text;
+  return literal.empty() || (endsWithMark(literal) && removePrefix(typed, literal)) ? typed : text;
 }
 
 }  // namespace
@@ -201,39 +262,25 @@ std::string_view DisplayFormat::leadingWord() const { return vm::leadingWord(sec
 std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
   const Pieces pieces = sections_[mainSection].pieces;
   const auto* const old = std::get_if<std::string>(&oldValue);
-  std::optional<std::string> corrected;
-  std::string_view typed = text;
-  bool prefersCorrection = false;
-  if (old && !shownText.empty() && formatText(*old).text.starts_with(shownText)) {
-    const std::vector<ShownCharacter> characters = formatCharacters(pieces, *old);
-    const std::span shown = std::span(characters).first(countCharactersIn(characters, shownText.size()));
-    if (old->find(text) == old->npos) corrected = readCorrection(shown, text);
-
-    // The cell of a short value can end with a mark, which stays if the value is corrected or typed over.
-    const std::string literalAtEnd = textOf(shown.subspan(endOfValue(shown)));
-    const bool hasLiteralAtEnd = !literalAtEnd.empty() && text.ends_with(literalAtEnd) && !text.starts_with(shownText);
-    if (hasLiteralAtEnd) typed.remove_suffix(literalAtEnd.size());
-
-    // The marks of the old value stay, and the blanks that fill up a short one are no part of it.
-    const bool continuesBehindPadding = shown.back().isPadding && text.starts_with(shownText);
-    prefersCorrection = hasLiteralAtEnd || continuesBehindPadding || !hasOnlyLettersAndDigits(*old);
-  }
+  const Edit edit = old ? compareWithOld(pieces, *old, shownText, text) : Edit{.typed = text};
 
   // What another cell shows as this text comes before what the person may have left out or corrected. Only where that value has marks,
-  // these can be those of a code that is shorter than the format.
+  // these can also be those of a code that is shorter than the format, or of the old value.
   const std::optional<std::string> shownValue = findShownValue(pieces, text);
-  std::optional<std::string> value = prefersCorrection ? corrected : std::nullopt;
-  if (!value && shownValue && hasOnlyLettersAndDigits(*shownValue)) value = shownValue;
-  if (!value) value = readCode(pieces, shownValue ? text : typed);
+  std::optional<std::string> value;
+  if (shownValue && hasOnlyLettersAndDigits(*shownValue)) {
+    value = shownValue;
+  } else if (edit.isCorrectionLikely && edit.correctedValue) {
+    value = edit.correctedValue;
+  } else if (const std::optional<CodeReading> code = readCode(pieces, shownValue ? text : edit.typed)) {
+    value = code->value;
+  }
 
   // A lone mark is what is left of a value, or in an empty cell a text of its own.
   if (value && value->empty() && shownText.empty()) value.reset();
-  if (!value) value = shownValue ? shownValue : corrected;
-  if (value) return std::string(trimTrailingBlanks(*value));
-
-  const std::string_view word = leadingWord();
-  if (endsWithMark(word)) removePrefix(text, word);
-  return std::string(trimTrailingBlanks(text));
+  if (!value) value = shownValue ? shownValue : edit.correctedValue;
+  const std::string_view result = value ? std::string_view(*value) : withoutMarksAround(pieces, text, edit.typed, shownText.empty());
+  return std::string(trimTrailingBlanks(result));
 }
 
 }  // namespace vm

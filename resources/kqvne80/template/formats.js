@@ -736,35 +736,53 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     var shownText = shown.map(function (character) { return character.text; }).join("");
     if (old != null && text == shownText) return old;
 
-    // What another cell shows as this text comes before what the user may have left out or corrected. Only where that value has marks, these can be those
-    // of a code that is shorter than the format.
+    // What another cell shows as this text comes before what the user may have left out or corrected. Only where that value has marks, these can also be
+    // those of a code that is shorter than the format, or of the old value.
+    var edit = shownText == "" ? {typed: text, value: null} : VN_FormatString.compareWithOld(pieces, old, shown, text);
     var shownValue = VN_FormatString.findShownValue(pieces, text);
-    var typed = text;
-    var corrected = null;
-    var prefersCorrection = false;
-    if (shownText != "") {
-        if (old.indexOf(text) < 0) corrected = VN_FormatString.readCorrection(shown, text);
-
-        // The field of a short value can end with a mark, which stays if the value is corrected or typed over.
-        var literalAtEnd = shownText.substring(VN_endOfValue(shown));
-        var hasLiteralAtEnd = literalAtEnd != "" && text.slice(-literalAtEnd.length) == literalAtEnd && text.indexOf(shownText) != 0;
-        if (hasLiteralAtEnd) typed = text.slice(0, -literalAtEnd.length);
-
-        // The marks of the old value stay.
-        prefersCorrection = hasLiteralAtEnd || !VN_FormatString.hasOnlyLettersAndDigits(old);
+    var value = null;
+    if (shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) {
+        value = shownValue;
+    } else if (edit.isCorrectionLikely && edit.value != null) {
+        value = edit.value;
+    } else {
+        var typed = shownValue == null ? edit.typed : text;
+        var code = VN_FormatString.readCode(pieces, typed, true);
+        if (code == null || !code.isFull) code = VN_FormatString.readCode(pieces, typed, false);
+        if (code != null) value = code.value;
     }
-    var value = prefersCorrection ? corrected : null;
-    if (value == null && shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) value = shownValue;
-    if (value == null) value = VN_FormatString.readCode(pieces, shownValue == null ? typed : text);
 
     // A lone mark is what is left of a value, or in an empty field a text of its own.
     if (value == "" && shownText == "") value = null;
-    if (value == null) value = shownValue != null ? shownValue : corrected;
-    if (value != null) return trimEnd(value);
+    if (value == null) value = shownValue != null ? shownValue : edit.value;
+    return trimEnd(value != null ? value : VN_FormatString.withoutMarksAround(pieces, text, edit.typed, shownText == ""));
+};
 
-    var word = VN_FormatString.leadingWord(pieces);
-    var hasWholeWord = VN_FormatString.endsWithMark(word) && VN_FormatString.withoutPrefix(text, word) != null;
-    return trimEnd(hasWholeWord ? text.substring(word.length) : text);
+// Returns what the user may have made out of the old value: the corrected value or null, whether a correction is likely, and the text without a mark that
+// the field has shown behind a short value.
+VN_FormatString.compareWithOld = function (pieces, old, shown, text)
+{
+    var shownText = shown.map(function (character) { return character.text; }).join("");
+    var literalAtEnd = shownText.substring(VN_endOfValue(shown));
+    var hasLiteralAtEnd = literalAtEnd != "" && text.slice(-literalAtEnd.length) == literalAtEnd && text.indexOf(shownText) != 0;
+    var placeCount = pieces.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
+    return {
+        value: VN_FormatString.readCorrection(shown, text),
+        isCorrectionLikely: hasLiteralAtEnd || !VN_FormatString.hasOnlyLettersAndDigits(old.substring(0, placeCount)),
+        typed: hasLiteralAtEnd ? text.slice(0, -literalAtEnd.length) : text
+    };
+};
+
+// Returns a text that is no code without the marks between which it stands, if the field has had them around the old value. A parenthesis that is closed
+// belongs to the text.
+VN_FormatString.withoutMarksAround = function (pieces, text, typed, wasEmpty)
+{
+    var literal = VN_FormatString.leadingLiteral(pieces);
+    var isOpen = typed.length < text.length || (!wasEmpty && text.indexOf(")") < 0);
+    if (!isOpen && !VN_FormatString.hasLetterOrDigit(literal)) return text;
+    if (literal == "") return typed;
+    var rest = VN_FormatString.endsWithMark(literal) ? VN_FormatString.withoutPrefix(typed, literal) : null;
+    return rest == null ? text : rest;
 };
 
 // Characters beyond ASCII count as letters.
@@ -794,10 +812,9 @@ VN_FormatString.hasLetterOrDigit = function (text)
     return /[^\x00-\/:-@\[-`{-\x7f]/.test(text);
 };
 
-VN_FormatString.leadingWord = function (pieces)
+VN_FormatString.leadingLiteral = function (pieces)
 {
-    var hasWord = pieces.length > 0 && VN_isLiteralPiece(pieces[0]) && VN_FormatString.hasLetterOrDigit(pieces[0].text);
-    return hasWord ? pieces[0].text : "";
+    return pieces.length > 0 && VN_isLiteralPiece(pieces[0]) ? pieces[0].text : "";
 };
 
 VN_FormatString.endsWithMark = function (text)
@@ -841,7 +858,7 @@ VN_FormatString.findShownValue = function (pieces, text)
         } else if (VN_FormatString.takesRest(pieces[i])) {
             var end = VN_FormatString.textOfLiterals(pieces.slice(i + 1)).replace(/^ +| +$$/g, "");
             var length = text.length - end.length;
-            if (length >= 0 && text.substring(length) == end) return value + text.substring(0, length);
+            if (length >= 0 && text.substring(length) == end) return value + text.substring(0, length).replace(/ +$$/, "");
             return text.indexOf(end) < 0 ? value + text : null;
         } else {
             value += text.charAt(0);
@@ -851,9 +868,24 @@ VN_FormatString.findShownValue = function (pieces, text)
     return text == "" ? value : null;
 };
 
+// Returns the text without the marks of a literal at its beginning, some of which may be missing, or null if there is none. More blanks than those of the
+// format can stand beside them.
+VN_FormatString.withoutMarks = function (text, literal, mayHaveMoreBlanks)
+{
+    var trimStart = function (some) { return mayHaveMoreBlanks ? some.replace(/^ +/, "") : some; };
+    var rest = trimStart(text);
+    var lengthOfMarks = rest.length;
+    literal.split("").forEach(function (mark) {
+        var behindMark = VN_FormatString.withoutPrefix(rest, mark);
+        if (behindMark != null) rest = behindMark;
+    });
+    var hasMark = rest.length < lengthOfMarks || (rest.length < text.length && literal.indexOf(" ") >= 0);
+    return hasMark ? trimStart(rest) : null;
+};
+
 // Reads the characters of a code, which has the marks of the format in their order. Some may be missing, and a part may be shorter than the format has
 // places for. Returns the value, the rest of the text, and whether each place has a character.
-VN_FormatString.readPlaces = function (pieces, text)
+VN_FormatString.readPlaces = function (pieces, text, mayHaveMoreBlanks)
 {
     var reading = {value: "", isFull: true};
     var isPartShort = false;
@@ -861,12 +893,9 @@ VN_FormatString.readPlaces = function (pieces, text)
     for (var i = 0; i < pieces.length; i++) {
         if (VN_isLiteralPiece(pieces[i])) {
             var isPartMissing = reading.value != "" && reading.value.length == partStart;
-            var length = text.length;
-            pieces[i].text.split("").forEach(function (mark) {
-                var rest = VN_FormatString.withoutPrefix(text, mark);
-                if (rest != null) text = rest;
-            });
-            if (isPartShort && (isPartMissing || text.length == length)) break;
+            var rest = VN_FormatString.withoutMarks(text, pieces[i].text, mayHaveMoreBlanks);
+            if (isPartShort && (isPartMissing || rest == null)) break;
+            if (rest != null) text = rest;
             isPartShort = false;
             partStart = reading.value.length;
             continue;
@@ -881,9 +910,9 @@ VN_FormatString.readPlaces = function (pieces, text)
     return reading;
 };
 
-// Returns the value of a code in which marks of the format are missing, or its words. Behind a code that fills the format, other text can stand. Returns null
-// for another text.
-VN_FormatString.readCode = function (pieces, text)
+// Reads a code in which marks of the format are missing, or its words. Behind a code that fills the format, other text can stand, which is part of the value
+// then. Returns null for another text.
+VN_FormatString.readCode = function (pieces, text, mayHaveMoreBlanks)
 {
     text = VN_Trim(text);
     var end = pieces.length;
@@ -893,28 +922,29 @@ VN_FormatString.readCode = function (pieces, text)
     var visible = VN_Trim(wordAtEnd);
     if (visible != "" && text.slice(-visible.length) == visible) text = text.slice(0, -visible.length).replace(/ +$$/, "");
 
-    var word = VN_FormatString.leadingWord(pieces);
+    var literal = VN_FormatString.leadingLiteral(pieces);
+    var word = VN_FormatString.hasLetterOrDigit(literal) ? literal : "";
     var places = pieces.slice(word == "" ? 0 : 1, end);
 
     // A code, such as AB-1234, has digits and no small letters. A text without any letter or digit is what is left of one.
-    var valueOf = function (reading) {
+    var withRest = function (reading) {
         var value = reading.value;
         var canBeCode = HTVN_convertCase(value, "!") == value && (value == "" || /[0-9]/.test(value));
         var rest = VN_FormatString.withoutPrefix(reading.rest, wordAtEnd);
-        return canBeCode ? value + (rest == null ? reading.rest : rest) : null;
+        return canBeCode ? {value: value + (rest == null ? reading.rest : rest), isFull: reading.isFull} : null;
     };
-    var whole = VN_FormatString.readPlaces(places, text);
+    var whole = VN_FormatString.readPlaces(places, text, mayHaveMoreBlanks);
 
     // A word that ends with a letter or digit, such as 20 in "20@@-@@@@", can also be the beginning of the code.
     var behindWholeWord = word == "" ? null : VN_FormatString.withoutPrefix(text, word);
     var withoutMarksAtEnd = word.replace(/[\x00-\/:-@\[-`{-\x7f]+$$/, "");
     var behindWord = behindWholeWord != null || word == "" ? behindWholeWord : VN_FormatString.withoutPrefix(text, withoutMarksAtEnd);
     if (behindWord != null) {
-        var reading = VN_FormatString.readPlaces(places, behindWord);
+        var reading = VN_FormatString.readPlaces(places, behindWord, mayHaveMoreBlanks);
         var endsCode = reading.rest == "" || !VN_FormatString.hasOnlyLettersAndDigits(reading.rest.charAt(0));
         var isShortCode = behindWholeWord != null && reading.rest == "" && (VN_FormatString.endsWithMark(word) || !whole.isFull);
-        if ((reading.isFull && endsCode) || isShortCode) return valueOf(reading);
+        if ((reading.isFull && endsCode) || isShortCode) return withRest(reading);
     }
-    return whole.isFull || whole.rest == "" ? valueOf(whole) : null;
+    return whole.isFull || whole.rest == "" ? withRest(whole) : null;
 };
 #es
