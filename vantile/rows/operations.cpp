@@ -52,7 +52,8 @@ bool sortRows(const View& view) {
   if (!vantile.groups.empty() && std::ranges::any_of(keys, readsOtherRows)) {
     std::vector<SortKey> groupKeys;
     for (const auto& group : vantile.groups)
-      for (const auto& key : group->by.keys) groupKeys.push_back({key->expression});
+      for (const auto& key : group->by.keys)
+        if (key->expression) groupKeys.push_back({key->expression});
     if (!sortRowsBy(view, groupKeys)) return false;
   }
   return sortRowsBy(view, keys);
