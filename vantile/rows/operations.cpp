@@ -227,7 +227,21 @@ bool arrangeRows(VnInstance& vantile, unsigned steps) {
   return isArranged;
 }
 
-void arrangeLoadedRows(VnInstance& vantile) { arrangeRows(vantile, stepsForLoadedRows(vantile)); }
+bool isFilterApplied(VnInstance& vantile) {
+  VnInstance& primary = primaryVantile(vantile);
+  const auto* const applied = primary.state.find<AppliedFilter>();
+  return primary.table && applied && applied->expression == filterOf(*primary.table);
+}
+
+void arrangeLoadedRows(VnInstance& vantile, LoadedRows state) {
+  unsigned steps = stepsForLoadedRows(vantile);
+  if (state == LoadedRows::filtered) {
+    VnInstance& primary = primaryVantile(vantile);
+    primary.state.get<AppliedFilter>().expression = filterOf(*primary.table);
+    steps &= ~filterStep;
+  }
+  arrangeRows(vantile, steps);
+}
 
 void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping) { arrangeInPlace(vantile, stepsForLoadedRows(vantile), mapping); }
 
