@@ -837,7 +837,7 @@ typedef struct VnRetrieveArgs {
    for them after VNN_RETRIEVESTART; cancelling that leaves the rows as they are, sends VNN_RETRIEVEEND and returns VNE_FAILED. */
 VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments);
 
-/* Returns the names of the columns with changes that an update does not save, because the definition does not give them update=yes. They
+/* Returns the names of the columns with changes that an update does not save, because they have no update=yes or have been destroyed. They
    are separated by commas. During VNN_UPDATESTART the text that the user was typing counts too. Free the result with vnStgFree. Returns
    null for an invalid window. */
 char* vnUnsavedColumns(VnWindow window);

@@ -252,6 +252,37 @@ TEST_F(SavedEmployees, CannotReplaceTheRowsOfARunningUpdate) {
   EXPECT_EQ(viewOf(*vantile).rowCount(), 5);
 }
 
+TEST(SavedRows, AreNotFilteredOnceMoreByTheSameFilter) {
+  const std::string table = "release 8; vantile() detail(height=20) table(column=(type=long name=price dbname='price') filter='price > ";
+  const std::string aboveAverage = table + "avg(price for all)') ";
+  WindowFixture saved(aboveAverage + "data(1, 2, 3, 10, 20, 40)");
+  WindowFixture again(aboveAverage);
+  WindowFixture other(table + "30') ");
+  const auto visibleAndHidden = [](const WindowFixture& fixture) {
+    const Rows& rows = *viewOf(fixture.vantile()).rows;
+    return std::to_string(rows.count()) + "+" + std::to_string(rows.count(Rows::filtered));
+  };
+
+  for (const RowState state : {RowState::dropped, RowState::kept}) {
+    const auto storage = std::make_shared<Storage>();
+    ASSERT_TRUE(putRows(*storage, saved.vantile(), state));
+    ASSERT_TRUE(takeRows(storage, again.vantile(), state));
+    ASSERT_TRUE(putRows(*storage, again.vantile(), state));
+    ASSERT_TRUE(takeRows(storage, again.vantile(), state));
+    EXPECT_EQ(visibleAndHidden(again), "2+4");
+
+    ASSERT_TRUE(takeRows(storage, other.vantile(), state));
+    EXPECT_EQ(visibleAndHidden(other), "1+5");
+  }
+
+  // A filter that has been set, but not applied, still has to test the rows that are loaded.
+  ASSERT_TRUE(setFilter(saved.vantile(), "price > 30"));
+  const auto storage = std::make_shared<Storage>();
+  ASSERT_TRUE(putRows(*storage, saved.vantile(), RowState::dropped));
+  ASSERT_TRUE(takeRows(storage, other.vantile(), RowState::dropped));
+  EXPECT_EQ(visibleAndHidden(other), "1+5");
+}
+
 struct RowFile : testing::TestWithParam<StoredFile::Form> {
   WindowFixture saved{fourLetters};
   WindowFixture loaded{letterTable + std::string("data('z', 9)")};

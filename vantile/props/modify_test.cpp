@@ -226,6 +226,32 @@ TEST(Modify, NewTableColumnNeedsAnUnusedName) {
   EXPECT_EQ(fixture.describe("vantile.table.columns sal.coltype"), "name\thidden\tsal\nlong");
 }
 
+TEST(Modify, ExpressionsUseTheColumnThatReplacesADestroyedOne) {
+  const PropertyFixture fixture(R"vn(release 8;
+vantile(units=1) detail(height=20 color="7~tprice")
+table(column=(type=long name=price dbname="price") column=(type=long name=pieces dbname="pieces" validation="isnull(price) or pieces < 9")
+      sort="price D" filter="price > 1")
+group(level=1 by=("Price") header.height=0 trailer.height=0)
+compute(band=detail name=worth expression="price * pieces" tag="price~tstring(PRICE)" x="0" y="0" height="18" width="50")
+compute(band=detail name=former expression="#1" x="0" y="0" height="18" width="50")
+compute(band=detail name=half expression="price / 2" x="0" y="0" height="18" width="50"))vn");
+  const std::string properties = "worth.expression worth.tag vantile.table.sort vantile.table.filter vantile.detail.color";
+  const std::string before = fixture.describe(properties);
+  ASSERT_EQ(fixture.modify("destroy column price create tablecolumn (type=decimal(2) name=price dbname='price')"), "done");
+  EXPECT_EQ(fixture.describe(properties), before);
+
+  VnImportRequest request{};
+  request.source = "2\t1.5\n2\t0.5\n2\t2.5";
+  request.kind = VNIMPORT_STRING;
+  request.toColumn = 2;
+  ASSERT_EQ(fixture.send(VNM_IMPORT, 0, platform::param(&request)), 3);
+  fixture.send(VNM_FILTER);
+  fixture.send(VNM_SORT);
+  EXPECT_EQ(fixture.describe(
+                "evaluate('rowcount()', 1) evaluate('worth', 1) evaluate('worth', 2) evaluate('half', 1) evaluate('isnull(former)', 1)"),
+            "2\n5\n3\n1.25\ntrue");
+}
+
 TEST(Modify, KeepsTheRetrievalArgumentsThatExpressionsUse) {
   const PropertyFixture fixture(staffDefinition);
   const std::string setArguments = "vantile.table.arguments=";

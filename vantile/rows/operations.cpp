@@ -52,7 +52,8 @@ bool sortRows(const View& view) {
   if (!vantile.groups.empty() && std::ranges::any_of(keys, readsOtherRows)) {
     std::vector<SortKey> groupKeys;
     for (const auto& group : vantile.groups)
-      for (const auto& key : group->by.keys) groupKeys.push_back({key->expression});
+      for (const auto& key : group->by.keys)
+        if (key->expression) groupKeys.push_back({key->expression});
     if (!sortRowsBy(view, groupKeys)) return false;
   }
   return sortRowsBy(view, keys);
@@ -226,7 +227,21 @@ bool arrangeRows(VnInstance& vantile, unsigned steps) {
   return isArranged;
 }
 
-void arrangeLoadedRows(VnInstance& vantile) { arrangeRows(vantile, stepsForLoadedRows(vantile)); }
+bool isFilterApplied(VnInstance& vantile) {
+  VnInstance& primary = primaryVantile(vantile);
+  const auto* const applied = primary.state.find<AppliedFilter>();
+  return primary.table && applied && applied->expression == filterOf(*primary.table);
+}
+
+void arrangeLoadedRows(VnInstance& vantile, LoadedRows state) {
+  unsigned steps = stepsForLoadedRows(vantile);
+  if (state == LoadedRows::filtered) {
+    VnInstance& primary = primaryVantile(vantile);
+    primary.state.get<AppliedFilter>().expression = filterOf(*primary.table);
+    steps &= ~filterStep;
+  }
+  arrangeRows(vantile, steps);
+}
 
 void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping) { arrangeInPlace(vantile, stepsForLoadedRows(vantile), mapping); }
 

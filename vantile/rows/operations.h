@@ -40,8 +40,15 @@ ExpressionPtr filterOf(const VnTable& table);
 // steps.
 bool arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
 
-// Runs all steps on rows that have come from a file or a full state. If there is no filter, rows that arrived hidden stay hidden.
-void arrangeLoadedRows(VnInstance& vantile);
+// Returns whether the rows have been arranged with the filter that the table has now.
+bool isFilterApplied(VnInstance& vantile);
+
+// Whether rows that are loaded were arranged with the same filter before they were saved.
+enum class LoadedRows { unfiltered, filtered };
+
+// Runs all steps on rows that have come from a file or a full state, but does not test filtered rows again: a filter such as "price >
+// average" would hide more of them each time. If there is no filter, rows that arrived hidden stay hidden.
+void arrangeLoadedRows(VnInstance& vantile, LoadedRows state = LoadedRows::unfiltered);
 
 // Does the same after rows have joined those that were there, or a partner's changes have been stored. The windows keep their current cell
 // and scroll position. `mapping` dates from before the change.

@@ -57,6 +57,13 @@ TEST(Sort, TotalsOfGroupsKeepTheirRowsTogether) {
   EXPECT_EQ(joinFirstColumn(*vantile), "bbaaacc");
 }
 
+TEST(Sort, GroupWithAWrongExpressionHasAllRows) {
+  const auto vantile = makeVantile(
+      "release 8; table(column=(type=char(1) name=kind dbname='k') column=(type=long name=amount dbname='a') "
+      "sort='sum(amount for group 1) D, kind A') group(level=1 by=('knd')) data('b', 5, 'a', 9, 'b', 1)");
+  EXPECT_EQ(joinFirstColumn(*vantile), "abb");
+}
+
 // The children are arranged by a function of their own.
 TEST(Filter, IsIgnoredIfItDoesNotCompile) {
   for (const char* filter : {"", "nosuch > 1"}) {

@@ -3,14 +3,18 @@
 #include <algorithm>
 #include <cstddef>
 #include <optional>
+#include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
+#include "mbcs/mbcs.h"
 #include "vantile/expr/parser.h"
 #include "vantile/record/messages.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/finish.h"
 #include "vantile/syntax/objectstatements.h"
+#include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/statements.h"
 
 namespace vn {
@@ -38,6 +42,29 @@ bool parseSupportedRelease(Tokenizer& tokens) {
 
   const auto release = parseIntegerValue(tokens);
   return release && *release >= oldestRelease && *release <= newestRelease && tokens.take(TokenKind::symbol, ";");
+}
+
+// Sets the properties of the record that mention the name to their own values, which compiles their expressions anew. A property whose
+// expression does not compile any more stays as it is.
+void renewExpressions(VnInstance& vantile, const PropertyTable& table, Record& record, std::string_view name) {
+  for (const std::size_t index : table.attributes()) {
+    const PropertyEntry& property = table.entries()[index];
+    const auto value = property.hasType<std::vector<VnColumn>>() ? std::nullopt : formatProperty(vantile, property, record);
+    if (!value || mbcs::lower(*value).find(mbcs::lower(name)) == std::string::npos) continue;
+    assignProperty(vantile, property, record, isQuoted(property) ? quoteWithTildes(*value, quoteAndTilde) : *value);
+  }
+}
+
+// Compiled expressions know a column by its number, so those with the name of a dropped column have to learn that another one has it now.
+void renewExpressions(VnInstance& vantile, std::string_view columnName) {
+  const auto renew = [&](const PropertyTable& table, Record& record) { renewExpressions(vantile, table, record, columnName); };
+  renew(vantileProperties(), vantile);
+  renew(htmlSettingsProperties(), vantile);
+  renew(tableProperties(), *vantile.table);
+  for (VnColumn& column : vantile.table->columns) renew(columnProperties(), column);
+  for (VnBand* const band : vantile.bands()) renew(bandProperties(band->kind), *band);
+  for (const auto& group : vantile.groups) renew(groupProperties(), *group);
+  forEachObject(vantile, [&](VnObject& object) { renew(propertiesOf(object.type), object); });
 }
 
 }  // namespace
@@ -95,7 +122,10 @@ bool createTableColumn(VnInstance& vantile, Tokenizer& tokens) {
   // A dropped column gives up its name. The new column is appended before compiling because its validation rule may refer to it.
   if (isNameInUse) columns[namesakeIndex].name.clear();
   columns.push_back(std::move(parsed.front()));
-  if (attributes.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed) return true;
+  if (attributes.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed) {
+    if (isNameInUse) renewExpressions(vantile, name);
+    return true;
+  }
 
   columns.pop_back();
   if (isNameInUse) columns[namesakeIndex].name = name;

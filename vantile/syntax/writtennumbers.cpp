@@ -13,12 +13,13 @@
 
 namespace vn {
 
-int WrittenNumbers::numberOf(int runningNumber) const {
-  const VnColumn* const column = columnAt(vantile_, runningNumber);
-  if (!column) return runningNumber;
-  if (column->dropped) return 0;
-  return int(std::ranges::count(std::span(vantile_.table->columns).first(runningNumber), false, &VnColumn::dropped));
-}
+WrittenNumbers::WrittenNumbers(const VnInstance& vantile)
+    : numberOf_([&vantile](int runningNumber) {
+        const VnColumn* const column = columnAt(vantile, runningNumber);
+        if (!column) return runningNumber;
+        if (column->dropped) return 0;
+        return int(std::ranges::count(std::span(vantile.table->columns).first(runningNumber), false, &VnColumn::dropped));
+      }) {}
 
 std::string WrittenNumbers::renumbered(std::string_view expression) const {
   if (expression.find('#') == expression.npos) return std::string(expression);
@@ -28,14 +29,14 @@ std::string WrittenNumbers::renumbered(std::string_view expression) const {
   Tokenizer tokens(expression);
   for (Token token = tokens.next(); token.kind != TokenKind::end; token = tokens.next()) {
     if (token.kind != TokenKind::columnNumber) continue;
-    result.append(expression, copied, token.begin - copied) += "#" + std::to_string(numberOf(vm::parseLeadingInteger(token.text)));
+    result.append(expression, copied, token.begin - copied) += "#" + std::to_string(numberOf_(vm::parseLeadingInteger(token.text)));
     copied = token.end;
   }
   return result.append(expression, copied);
 }
 
 void WrittenNumbers::renumber(VnAttr& attr, bool isExpressionOnly) const {
-  if (!attr) return;
+  if (!attr || attr->source.find('#') == std::string::npos) return;
 
   AttrValue value = *attr.operator->();
   const std::size_t constantSize = isExpressionOnly ? 0 : std::min(value.source.find('\t'), value.source.size());

@@ -1,9 +1,12 @@
 #pragma once
-// In an open Vantile the columns keep their numbers when one is dropped. A written definition leaves dropped columns out, so that the later
-// columns have smaller numbers there. Property values refer to columns by number in an "id" and in expressions such as "#3 * 100".
+// In an open Vantile, and in its image, the columns keep their numbers when one is dropped. A written definition leaves dropped columns
+// out, so that the later columns have smaller numbers there. Property values refer to columns by number in an "id" and in expressions such
+// as "#3 * 100".
 
+#include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "vantile/record/instance.h"
@@ -14,9 +17,13 @@ namespace vn {
 // can contain such numbers.
 class WrittenNumbers {
  public:
-  explicit WrittenNumbers(const VnInstance& vantile) : vantile_(vantile) {}
+  // Returns the number that a column has in the written definition, or 0, which is no column, if it is left out there.
+  using NumberOf = std::function<int(int runningNumber)>;
 
-  void operator()(VnColumnNumber& column) const { column.value = numberOf(column.value); }
+  explicit WrittenNumbers(const VnInstance& vantile);
+  explicit WrittenNumbers(NumberOf numberOf) : numberOf_(std::move(numberOf)) {}
+
+  void operator()(VnColumnNumber& column) const { column.value = numberOf_(column.value); }
   void operator()(VnSortList& sort) const;
   void operator()(VnGroupSort& sort) const { (*this)(sort.list); }
   void operator()(VnGroupBy& by) const;
@@ -30,13 +37,10 @@ class WrittenNumbers {
   }
 
  private:
-  // Returns 0, which is no column, if the column has been dropped.
-  int numberOf(int runningNumber) const;
-
   std::string renumbered(std::string_view expression) const;
   void renumber(VnAttr& attr, bool isExpressionOnly) const;
 
-  const VnInstance& vantile_;
+  NumberOf numberOf_;
 };
 
 }  // namespace vn

@@ -417,8 +417,8 @@ class UpdateRun {
     return callsProcedure || (insertsAllColumns_ && builder_.canBeInsertedAgain(*rows_, row) && !hasCorrectedTexts(row));
   }
 
-  // Returns whether others may have changed texts of the row in a way that the DELETE does not notice, because the server takes capitals and
-  // small letters for equal, or ignores blanks at the end. All calls for a row return the same, so that it is not deleted without being
+  // Returns whether others may have changed texts of the row in a way that the DELETE does not notice, because the server takes capitals
+  // and small letters for equal, or ignores blanks at the end. All calls for a row return the same, so that it is not deleted without being
   // inserted again.
   bool hasCorrectedTexts(const Row& row) {
     // A timestamp notices every change.
@@ -960,7 +960,9 @@ std::vector<std::string> unsavedColumns(VnInstance& vantile) {
   int number = 0;
   for (const VnColumn& column : vantile.table->columns) {
     number++;
-    const bool isWritten = column.update || column.type.type == VnValueType::timestamp || !isDataColumn(column);
+    // Another Vantile that shares the rows may still display a dropped column.
+    const bool isDropped = column.dropped && column.type.type != VnValueType::blob;
+    const bool isWritten = !isDropped && (column.update || column.type.type == VnValueType::timestamp || !isDataColumn(column));
     if (!isWritten && std::ranges::any_of(undeletedBuffers, [&](Rows::Buffer buffer) { return hasChange(buffer, number, column); }))
       names.push_back(column.name);
   }

@@ -407,6 +407,9 @@ TEST_F(Update, NamesColumnsThatItDoesNotSave) {
   EXPECT_EQ(unsavedColumns(*vantile), std::vector<std::string>());
   storeItem(*vantile, 0, nameColumn, "Anna");
   EXPECT_EQ(unsavedColumns(*vantile), std::vector<std::string>{"name"});
+  vantile->table->columns[salaryColumn - 1].dropped = true;
+  EXPECT_EQ(unsavedColumns(*vantile).size(), 2u);
+  vantile->table->columns[salaryColumn - 1].dropped = false;
 
   // Afterwards the row shows what the database has.
   EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;

@@ -7,6 +7,7 @@
 #include "vantile/storage/image/offsets.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/propertyvalues.h"
+#include "vantile/syntax/writtennumbers.h"
 
 namespace vn::image {
 
@@ -16,6 +17,12 @@ std::vector<std::string> textsOf(const Block& list) {
   std::vector<std::string> texts(list.count(referenceList));
   for (std::size_t i = 0; i < texts.size(); ++i) texts[i] = list.text(referenceList.entry(i));
   return texts;
+}
+
+// Returns an attribute that has only its source text, which is all that formatting needs.
+template <class AttrType>
+AttrType storedAttribute(const Block& node) {
+  return AttrType(std::make_shared<const AttrValue>(AttrValue{.source = std::string(node.text(value_node::source))}));
 }
 
 }  // namespace
@@ -93,8 +100,9 @@ std::optional<int> FieldReader::readScalar(const Block& block, const Field& fiel
 std::string FieldReader::referencedValue(const Block& block, const Field& field) {
   const PropertyEntry& property = *field.property;
   if (property.hasType<std::string>() || property.hasType<VnLinkArguments>()) {
-    const std::string_view text = block.text(field.offset);
-    return isQuoted(property) ? quoteWithTildes(text) : std::string(text);
+    const bool isLink = property.hasType<VnLinkArguments>();
+    const std::string text = isLink ? linkArguments(block, field.offset).source : std::string(block.text(field.offset));
+    return isQuoted(property) ? quoteWithTildes(text) : text;
   }
 
   const Block target = block.follow(field.offset);
@@ -102,11 +110,15 @@ std::string FieldReader::referencedValue(const Block& block, const Field& field)
   if (property.hasType<VnNestArguments>()) return formatValue(anyVantile_, property, nestArguments(target));
   if (property.hasType<std::vector<VnRetrieveArgument>>()) return formatValue(anyVantile_, property, retrieveArguments(target));
   if (property.hasType<std::vector<VnUpdateArgument>>()) return formatValue(anyVantile_, property, updateArguments(target));
-  return quoteWithTildes(target.text(value_node::source));
+  return property.visitMember([&]<class T>(T Record::*) -> std::string {
+    if constexpr (std::is_base_of_v<VnAttr, T>) return quoteWithTildes(uncompiled<T>(target)->source);
+    blocks_.fail();
+    return {};
+  });
 }
 
 std::string FieldReader::keyText(const Block& node) {
-  if (node.reference(value_node::source) != 0) return std::string(node.text(value_node::source));
+  if (node.reference(value_node::source) != 0) return uncompiled(node)->source;
 
   const Block expression = node.follow(value_node::expression);
   const auto code = OpCode(expression.get<std::uint16_t>(0));
@@ -130,9 +142,27 @@ std::string FieldReader::sortText(const Block& list) {
   return text;
 }
 
-// Returns an attribute that has only its source text, which is all that formatting needs.
-AnyAttr FieldReader::uncompiled(const Block& node) {
-  return AnyAttr(std::make_shared<const AttrValue>(AttrValue{.source = std::string(node.text(value_node::source))}));
+template <class T>
+void FieldReader::renumber(T& value) const {
+  const auto numberInText = [this](int entry) { return entry > 0 && entry < std::ssize(columnNumbers_) ? columnNumbers_[entry] : entry; };
+  WrittenNumbers{numberInText}(value);
+}
+
+template <class AttrType>
+AttrType FieldReader::uncompiled(const Block& node) {
+  auto attribute = storedAttribute<AttrType>(node);
+  renumber(attribute);
+  return attribute;
+}
+
+VnLinkArguments FieldReader::linkArguments(const Block& link, std::size_t sourceOffset) {
+  VnLinkArguments arguments{std::string(link.text(sourceOffset)), {}};
+  for (std::size_t i = 0; i < link.count(linkArgumentList); ++i) {
+    const std::size_t entry = linkArgumentList.entry(i);
+    arguments.values.push_back({std::string(link.text(entry)), storedAttribute<AnyAttr>(link.follow(entry + pair_entry::linkValue))});
+  }
+  renumber(arguments);
+  return arguments;
 }
 
 VnNestArguments FieldReader::nestArguments(const Block& list) {

@@ -31,7 +31,8 @@ class FieldReader {
   // Returns the text of the value node of a sort key or group key. A key without a text names a column.
   std::string keyText(const Block& node);
 
-  // Says for each column entry which number its column has in the text, or 0 if the column is left out.
+  // Says for each column entry which number its column has in the text, or 0 if the column is left out. Expressions refer to columns, so
+  // this comes before all records are read.
   void setColumnNumbers(std::vector<int> numbers) { columnNumbers_ = std::move(numbers); }
 
   // Returns whether the object displays a column that is left out.
@@ -39,11 +40,20 @@ class FieldReader {
 
  private:
   int columnNumber(std::size_t entry);
+
+  // Returns an attribute that has only its source text, with the column numbers of the text that is being written.
+  template <class AttrType = AnyAttr>
+  AttrType uncompiled(const Block& node);
+
+  // Gives the expressions inside a value the column numbers of the text.
+  template <class T>
+  void renumber(T& value) const;
+
   std::optional<int> readScalar(const Block& block, const Field& field);
   void readProperty(std::string& out, const Block& block, const Field& field, Defaults defaults, std::string_view keywordPrefix);
   std::string referencedValue(const Block& block, const Field& field);
   std::string sortText(const Block& list);
-  AnyAttr uncompiled(const Block& node);
+  VnLinkArguments linkArguments(const Block& link, std::size_t sourceOffset);
   VnNestArguments nestArguments(const Block& list);
   std::vector<VnRetrieveArgument> retrieveArguments(const Block& list);
   std::vector<VnUpdateArgument> updateArguments(const Block& list);

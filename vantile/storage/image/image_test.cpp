@@ -274,6 +274,22 @@ TEST(Image, LeavesOutDroppedColumnsAndGeneratedObjects) {
   EXPECT_EQ(copy->zoom, 150);
 }
 
+TEST(Image, ExpressionsKeepTheirColumnsWithoutDroppedOnes) {
+  const auto vantile = compiled(R"vn(vantile(units=1 pointer="1~tstring(#3)") detail(height=20 color="2~t#3")
+    table(column=(type=long name=first dbname="first") column=(type=long dbname="second" validation="#3 > 0") column=(type=long dbname="third")
+          sort="#3 D, #2 A" filter="#2 < 7" update="t" update.method="m" update.method.arguments=(("x", EXPRESSION=("#3"))))
+    group(level=1 by=("#2" "#3 + 1") header.height=1 trailer.height=0 header.color="3~t#2")
+    compute(band=detail expression="#3 * #2" tag="see #3~tstring(#3)" html.link="a" html.linkargs="a=#3|b=1"
+            x="1" y="2" width="3" height="4")
+    report(band=detail nest_arguments=(("#2")) x="1" y="2" width="3" height="4")
+    graph(band=summary graphtype="7" category="#2" values="sum(#3 for graph)" x="1" y="2" width="3" height="4"))vn");
+  vantile->table->columns[0].dropped = true;
+
+  const std::string syntax = writeSyntax(*reloaded(*vantile));
+  EXPECT_EQ(syntax, writeSyntax(*vantile) + "htmltable()\r\nhtmlgen()\r\n");
+  EXPECT_EQ(syntax.find("#3", syntax.find("see #3") + 6), syntax.npos) << syntax;
+}
+
 // The reader meets the fields band by band, which is not the order in which the compiler has numbered them.
 TEST(Image, ComputedFieldsKeepTheirNumbers) {
   for (const std::string settings : {"", "vantile(processing=7)"}) {

@@ -102,6 +102,7 @@ class ImageReader {
 
   // Objects name their bands and columns, so they come last. The settings come first, although other records contribute to them.
   std::string definitionText() {
+    numberColumns();
     fields_.read(fields_.settings(), main_, layouts().settings, Defaults::written);
     if (main_.reference(main_record::richText) != 0) richText_ = main_.follow(main_record::richText);
     if (richText_) fields_.read(fields_.settings(), *richText_, layouts().richText);
@@ -212,25 +213,39 @@ class ImageReader {
     text_ += ")\n";
   }
 
+  Block columnEntry(const Block& table, std::size_t index) {
+    return {blocks_, table.bytes().substr(table_record::columns.entry(index), table_record::columns.entrySize)};
+  }
+
+  static bool isDropped(const Block& entry) { return entry.get<std::uint16_t>(column_entry::flags) & column_entry::dropped; }
+
   // Dropped columns are left out, as they are in the written syntax.
-  void readColumns(const Block& table) {
+  void numberColumns() {
+    if (main_.reference(main_record::table) == 0) return;
+
+    const Block table = main_.follow(main_record::table);
     std::vector<int> numbers(table.count(table_record::columns));
     int lastNumber = 0;
-    for (std::size_t index = 1; index < numbers.size(); ++index) {
-      const Block entry(blocks_, table.bytes().substr(table_record::columns.entry(index), table_record::columns.entrySize));
-      if (entry.get<std::uint16_t>(column_entry::flags) & column_entry::dropped) continue;
+    for (std::size_t index = 1; index < numbers.size(); ++index)
+      if (!isDropped(columnEntry(table, index))) numbers[index] = ++lastNumber;
+    fields_.setColumnNumbers(std::move(numbers));
+  }
 
-      numbers[index] = ++lastNumber;
+  void readColumns(const Block& table) {
+    const std::size_t entryCount = table.count(table_record::columns);
+    for (std::size_t index = 1; index < entryCount; ++index) {
+      const Block entry = columnEntry(table, index);
+      if (isDropped(entry)) continue;
+
       text_ += "column=(";
       if (entry.reference(column_entry::compute) == 0) {
         text_ += "type=" + columnTypeName(typeOf(entry)) + " ";
         storedEntries_.push_back(index);
       }
       fields_.read(text_, entry, layouts().column);
-      readBehind(table, table_record::columns.entry(numbers.size()), fieldsOfEntry(layouts().newerOfColumn, index, numbers.size()));
+      readBehind(table, table_record::columns.entry(entryCount), fieldsOfEntry(layouts().newerOfColumn, index, entryCount));
       text_ += ")\n";
     }
-    fields_.setColumnNumbers(std::move(numbers));
   }
 
   static VnColumnType typeOf(const Block& entry) {
