@@ -239,9 +239,9 @@ TEST_F(Dialogs, MessageBoxTakesNoKeyOfATextThatItInterrupts) {
       {'A', 0, 0, 'Y', false, IDCANCEL},
       {'A', 0, 400, VK_SPACE, false, IDCANCEL},
       {'A', 0, 400, VK_RETURN, false, IDCANCEL},
+      {VK_DOWN, 0, 0, 'Y', false, IDCANCEL},  // The user goes on with the cell below.
       {'A', 0, 600, 'Y', false, IDYES},
       {'A', 0, 600, VK_RETURN, false, IDYES},
-      {VK_DOWN, 0, 0, 'Y', false, IDCANCEL},  // The user goes on with the cell below.
       {'A', 0, 0, 'N', true, IDNO},
       {VK_DOWN, 0, 0, 'Y', false, IDYES},   // Since that command he has only moved, and may know the question.
       {'A', MK_ALT, 0, 'Y', false, IDYES},  // A command has opened the box.
@@ -268,6 +268,31 @@ TEST_F(Dialogs, MessageBoxTakesNoKeyOfATextThatItInterrupts) {
     EXPECT_EQ(pressed, expected) << key << " after " << pause;
     EXPECT_EQ(person.beeps, expected == IDCANCEL) << key << " after " << pause;
   }
+}
+
+TEST_F(Dialogs, MessageBoxTakesAKeyBehindAPauseAndTheNextOneAnyKey) {
+  int answerCount = 0;
+  log.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
+    if (window != main || message != WM_CHAR) return std::nullopt;
+    for (int question = 0; question < 2; question++) answerCount += messageBox(main, "text", "caption", MB_YESNO) == IDYES;
+    return std::nullopt;
+  };
+  const auto typeYes = [&](unsigned pause) {
+    person.wait(pause);
+    keyInput('Y', /*down=*/true, "y");
+    keyInput('Y', /*down=*/false);
+  };
+  main.setFocus();
+  person.onNextModal([&](Window) {
+    for (int key = 0; key < 6; key++) typeYes(130);
+    person.wait(0);
+    EXPECT_EQ(person.beeps, 6);
+    person.onNextModal([&](Window) { typeYes(0); });
+    typeYes(300);
+  });
+  person.press('A');
+  EXPECT_EQ(answerCount, 2);
+  EXPECT_EQ(person.beeps, 6);
 }
 
 TEST_F(Dialogs, MessageBoxWithALongPathFitsTheScreen) {

@@ -160,10 +160,7 @@ bool filterDialogKey(Window dialog, const Message& message) {
 
   // Whoever types on without looking means the window that he has seen, and none of the buttons here.
   const bool pressesButton = message.message == WM_CHAR || message.wParam == VK_RETURN || message.wParam == VK_SPACE;
-  if (pressesButton && !(claimedKeys & DLGC_WANTCHARS) && isTypedUnseen(dialog)) {
-    messageBeep();
-    return true;
-  }
+  if (pressesButton && !(claimedKeys & DLGC_WANTCHARS) && refuseUnseenKey(dialog)) return true;
 
   if (message.message == WM_KEYDOWN) return handleNavigationKey(dialog, focused, message.wParam, claimedKeys);
 

@@ -62,10 +62,11 @@ std::optional<Point> restingPointer;
 // The user is typing a text: he has given no command since, and pressed no mouse button.
 bool isTyping = false;
 
-// The top-level window that has appeared last while the user was typing, and when.
+// The top-level window that has appeared last while the user was typing, when that was, and when he has typed the last character since.
 struct {
   Window window;
   unsigned time = 0;
+  unsigned lastKeyTime = 0;
 } interruption;
 
 // Returns whether the user has made the current input before he can have reacted to what has changed at that time. The input may have
@@ -420,10 +421,20 @@ void noteInputPoll() {
 
 void noteWindowShown(Window topLevel) {
   mayPointerRest = true;
-  if (isTyping) interruption = {topLevel, getTickCount()};
+  if (isTyping) interruption = {topLevel, getTickCount(), getMessageTime()};
 }
 
-bool isTypedUnseen(Window topLevel) { return topLevel == interruption.window && isBeforeReaction(interruption.time); }
+bool refuseUnseenKey(Window topLevel) {
+  constexpr unsigned typingPause = 250;
+  const bool goesOnTyping = getMessageTime() - interruption.lastKeyTime <= typingPause;
+  if (topLevel == interruption.window && (isBeforeReaction(interruption.time) || goesOnTyping)) {
+    interruption.lastKeyTime = getMessageTime();
+    messageBeep();
+    return true;
+  }
+  isTyping = false;
+  return false;
+}
 
 void noteWindowsSeen() { interruption = {}; }
 

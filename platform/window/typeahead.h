@@ -7,9 +7,9 @@
 
 namespace platform {
 
-// Returns whether the key that is being handled was not meant for this top-level window: the user was typing when it appeared, and has
-// gone on before he can have read it.
-bool isTypedUnseen(Window topLevel);
+// Refuses the key that is being handled with a beep if it was not meant for a button of this top-level window: the user was typing when it
+// appeared, and has gone on before he can have read it, or without a pause. Any other such key is a command, which ends his typing.
+bool refuseUnseenKey(Window topLevel);
 
 // The user has seen the windows that are open, so what he types next is meant for them. This is for simulated users, who read in no time.
 void noteWindowsSeen();

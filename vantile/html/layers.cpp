@@ -62,7 +62,7 @@ int digitWidthOf(const platform::Font& font) {
   return int(std::lround(exact.getCharWidth()['0'] * std::min(widening, 1.0)));
 }
 
-// Lists the fonts that a browser takes if it lacks this one. They are like the font that takes its place here, because the capitals of others
+// Lists the fonts that a browser takes if it lacks this one. They are like the one that replaces it here, because the capitals of others
 // can be much wider beside their digits, by which the browser scales them.
 std::string fontsLike(const platform::LogFont& font) {
   struct SimilarFonts {
