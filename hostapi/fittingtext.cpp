@@ -116,33 +116,62 @@ std::string fitSingleLine(std::string_view text, const TextSpace& space) {
   return std::string(text);
 }
 
-// Returns a word that may be divided, with "#" in place of the amounts that are too wide for a line. Digits without a separator are a part
-// of the word.
-std::string fitDividedWord(std::string_view word, const TextSpace& space) {
-  constexpr std::string_view separators = ".,:'\xA0";
-  if (isAmount(word)) {
-    // In "1500kg", the line may end before the unit.
-    const std::size_t unit = endOfNumber(word, word.find_first_of(digits));
-    const bool isNumberWhole = unit < word.size() && isSmallLetter(word[unit]) && fitsOnOneLine(space, word.substr(0, unit));
-    return isNumberWhole ? std::string(word.substr(0, unit)) + " " + std::string(word.substr(unit))
-                         : filling(space.font, space.area.width());
-  }
-
-  std::string result;
-  for (std::size_t begin = 0; begin < word.size();) {
-    const std::size_t end = std::max(endOfNumber(word, begin), begin + 1);
-    const std::string_view part = word.substr(begin, end - begin);
-    const bool isTooWide = contains(part, separators) && isAmount(part) && !fitsOnOneLine(space, part);
-    result += isTooWide ? filling(space.font, space.area.width()) : std::string(part);
-    begin = end;
-  }
-  return result;
-}
-
 // Whether one of the characters separates two digits.
 bool separatesDigits(std::string_view text, std::size_t index, std::string_view characters) {
   return index > 0 && index + 1 < text.size() && contains(text.substr(index, 1), characters) && isDigit(text[index - 1]) &&
          isDigit(text[index + 1]);
+}
+
+// Breaks a word into lines that end between its amounts or before their units, and fills the place of those that are too wide. The dash of
+// a range does not begin a line with the next amount, because it would read as its sign.
+std::string fitAmounts(const std::vector<Amount>& amounts, const TextSpace& space) {
+  std::string result;
+  std::string line;
+  const auto endLine = [&] {
+    if (!line.empty()) result += line + "\n";
+    line.clear();
+  };
+  for (const auto& [number, rest] : amounts) {
+    const std::string amount = std::string(number) + std::string(rest);
+    if (!fitsOnOneLine(space, line + amount)) endLine();
+    if (fitsOnOneLine(space, amount)) {
+      line += amount;
+      continue;
+    }
+    const bool isNumberWhole = fitsOnOneLine(space, number);
+    result += isNumberWhole ? std::string(number) + "\n" + std::string(rest) : filling(space.font, space.area.width());
+    if (&number != &amounts.back().number) result += "\n";
+  }
+  return result + line;
+}
+
+// Returns a word that may be divided, with "#" in place of the amounts that are too wide for a line. Digits without a separator are a part
+// of the word.
+std::string fitDividedWord(std::string_view word, const TextSpace& space) {
+  constexpr std::string_view separators = ".,:'\xA0";
+  constexpr std::string_view dateMarks = "-/";
+  if (const std::vector<Amount> amounts = amountsOf(word); !amounts.empty()) return fitAmounts(amounts, space);
+
+  // In "CHE-123.456.789", "12.345.678-9" and "12-34-5678-9", the groups of digits are those of a code.
+  const auto isInCode = [&](std::size_t begin, std::size_t end) {
+    constexpr std::size_t digitsOfGroup = 3;
+    const std::string_view part = word.substr(begin, end - begin);
+    const std::size_t lastSeparator = part.find_last_of(separators);
+    const bool hasGroups = part.find_first_of(separators) < lastSeparator && part.size() - lastSeparator - 1 == digitsOfGroup;
+    const bool isBehindMark = begin > 0 && contains(word.substr(begin - 1, 1), dateMarks);
+    const bool isBeforeMark = separatesDigits(word, end, dateMarks) || (hasGroups && word.substr(end).starts_with('-'));
+    return (hasGroups || contains(part, dateMarks)) && (isBehindMark || isBeforeMark);
+  };
+  std::string result;
+  for (std::size_t begin = 0; begin < word.size();) {
+    const std::size_t end = std::max(endOfNumber(word, begin), begin + 1);
+    const std::string_view part = word.substr(begin, end - begin);
+    const bool hasSeparator = contains(part, separators) || contains(part.substr(1), dateMarks);
+    const bool isTooWide = hasSeparator && isAmount(part) && !isInCode(begin, end) && !fitsOnOneLine(space, part);
+    result += isTooWide ? filling(space.font, space.area.width()) : std::string(part);
+    begin = end;
+  }
+  return result;
 }
 
 std::string_view wordEndingAt(std::string_view text, std::size_t end) {
@@ -158,8 +187,25 @@ std::string_view wordStartingAt(std::string_view text, std::size_t begin) {
 // Whether digits are the end of a word that is no number, such as "m2", "10:30" and "978-3".
 bool endWord(std::string_view text, std::size_t begin) {
   const std::string_view word = wordEndingAt(text, begin);
-  const auto dashes = std::ranges::count_if(word, [](char c) { return c == '-' || c == '/'; });
-  return dashes > 1 || (!word.empty() && (isSmallLetter(word.back()) || separatesDigits(text, begin - 1, ".,:'")));
+  const auto dashes = std::ranges::count_if(word.substr(word.starts_with('-')), [](char c) { return c == '-' || c == '/'; });
+  const bool isFactor = begin > 0 && separatesDigits(text, begin - 1, "x");
+  return dashes > 1 || (!word.empty() && ((isSmallLetter(word.back()) && !isFactor) || separatesDigits(text, begin - 1, ".,:'")));
+}
+
+// Whether a number, which can have blanks between its thousands, is the first or second of a range such as "1 500-2 000" and "500-1 500".
+bool isInRange(std::string_view text, std::size_t begin, std::size_t end) {
+  constexpr std::size_t digitsOfGroup = 3;
+  const auto hasNeedlessZero = [&](std::size_t index) { return text[index] == '0' && index + 1 < text.size() && isDigit(text[index + 1]); };
+  const auto followsDigits = [&](std::size_t index) { return index > 0 && separatesDigits(text, index - 1, " "); };
+  if (hasNeedlessZero(begin) || separatesDigits(text, end, " ") || followsDigits(begin)) return false;
+  if (separatesDigits(text, end, "-/")) return !hasNeedlessZero(end + 1);
+  if (begin == 0 || !separatesDigits(text, begin - 1, "-/")) return false;
+
+  const std::size_t mark = begin - 1;
+  std::size_t previous = mark;
+  while (previous > 0 && isDigit(text[previous - 1])) previous--;
+  if (followsDigits(previous)) return mark - previous == digitsOfGroup;
+  return !hasNeedlessZero(previous) || (previous > 0 && separatesDigits(text, previous - 1, ".,"));
 }
 
 // Whether groups of digits can belong to a telephone number, as in "08 123 456 78" and "070-123 456".
@@ -168,7 +214,7 @@ bool mayBeTelephoneNumber(std::string_view text, std::size_t begin, std::size_t 
     constexpr std::size_t longestGroup = 7;
     return word.size() <= longestGroup && word.find_first_not_of("0123456789+()-/") == word.npos;
   };
-  if (separatesDigits(text, end, ".,")) return false;
+  if (separatesDigits(text, end, ".,") || isInRange(text, begin, end)) return false;
   if (text[begin] == '0' || separatesDigits(text, end, "-/") || (begin > 0 && separatesDigits(text, begin - 1, "-/"))) return true;
   return (separatesDigits(text, end, " ") && isGroup(wordStartingAt(text, end + 1))) ||
          (begin > 0 && separatesDigits(text, begin - 1, " ") && isGroup(wordEndingAt(text, begin - 1)));
@@ -241,7 +287,11 @@ std::string filling(const Font& font, int width) {
 
 std::string fittingText(std::string_view text, const TextSpace& space) {
   const bool dividesWords = space.flags & DT_WORDBREAK && space.flags & DT_EDITCONTROL;
-  if (!contains(text, digits) || !(isCutOff(space) || dividesWords) || fitsOnOneLine(space, text)) return std::string(text);
+  if (!contains(text, digits) || !(isCutOff(space) || dividesWords)) return std::string(text);
+
+  // A text that is wider by the blank beside a character is wrapped, although it would fit.
+  const bool isWrapped = space.flags & DT_WORDBREAK && !surelyFits(space, text) && widthOf(space, text) > space.area.width();
+  if (!isWrapped && fitsOnOneLine(space, text)) return std::string(text);
   return space.flags & DT_WORDBREAK ? fitWrappedText(text, space) : fitSingleLine(text, space);
 }
 

@@ -19,7 +19,7 @@ constexpr std::string_view digits = "0123456789";
 // Numbers without the separators of their thousands.
 constexpr const char* numbers[] = {
     "^[0-9]+[.,]?[0-9]*$",
-    "^[0-9][.,][0-9]+E[-+]?[0-9]+$",
+    "^[0-9][.,][0-9]+[Ee][-+]?[0-9]+$",
 };
 
 constexpr const char* times[] = {
@@ -51,33 +51,74 @@ bool matchesAny(const std::vector<MatchPattern>& patterns, std::string_view text
 
 bool isLetter(char c) { return isAsciiLetter(c) || !isAscii(c); }
 
-// Removes the separators of thousands, but not those of "10.0.177.532". In India, "12,34,567" also has groups of two digits.
+// Removes the separators of thousands, but not those of "10.0.177.532" and "0.125". In India, "12,34,567" also has groups of two digits.
 std::string withoutThousandsSeparators(std::string_view number) {
   constexpr std::string_view separators = ".,'\xA0";
   constexpr std::size_t sizeOfGroup = 3;
   std::string result(number.substr(0, number.find_first_not_of(digits)));
-  bool isGrouped = result.size() <= sizeOfGroup;
+  const char firstSeparator = result.size() < number.size() ? number[result.size()] : '\0';
+  bool isGrouped = result.size() <= sizeOfGroup && result != "0";
   for (std::size_t i = result.size(); i < number.size();) {
     const std::size_t next = std::min(number.find_first_not_of(digits, i + 1), number.size());
     const std::size_t size = next - i - 1;
     const bool isIndian = number[i] == ',' && size == sizeOfGroup - 1 && number.substr(next).starts_with(',');
-    isGrouped &= separators.find(number[i]) != separators.npos && (size == sizeOfGroup || isIndian);
+    isGrouped &= number[i] == firstSeparator && separators.find(number[i]) != separators.npos && (size == sizeOfGroup || isIndian);
     result += number.substr(isGrouped ? i + 1 : i, isGrouped ? size : size + 1);
     i = next;
   }
   return result;
 }
 
+// Returns the letters beside a number without its sign and without the punctuation around them.
+std::string_view withoutPunctuation(std::string_view text) {
+  constexpr std::string_view punctuation = "()[]+-<>=~.,:;!?*";
+  const std::size_t begin = std::min(text.find_first_not_of(punctuation), text.size());
+  return text.substr(begin, text.find_last_not_of(punctuation) + 1 - begin);
+}
+
+// A single character beyond ASCII is a sign, such as that of the pound.
 bool isCurrency(std::string_view text) {
-  return text == localeSettings().currencySymbol || std::ranges::find(currencies, text) != std::end(currencies);
+  return text == localeSettings().currencySymbol || text.ends_with('$') || (text.size() == 1 && !isAscii(text[0])) ||
+         std::ranges::find(currencies, text) != std::end(currencies);
 }
 
 // Whether the letters beside a number without separators are its currency or its unit. Behind many digits, capital letters are the end of a
 // code, as in "12345678Z".
 bool isQuantity(std::string_view before, std::string_view number, std::string_view after) {
   constexpr std::size_t mostDigits = 6;
-  if (std::ranges::any_of(before, isLetter)) return isCurrency(before) && std::ranges::none_of(after, isLetter);
-  return number.size() <= mostDigits || isCurrency(after) || asciiLower(after.front()) == after.front();
+  if (std::ranges::any_of(before, isLetter)) return isCurrency(withoutPunctuation(before)) && std::ranges::none_of(after, isLetter);
+  return number.size() <= mostDigits || isCurrency(withoutPunctuation(after)) || asciiLower(after.front()) == after.front();
+}
+
+// The digit of a square or cubic meter belongs to the unit.
+std::string_view withoutDigitOfUnit(std::string_view word) {
+  return word.substr(0, word.size() - (word.ends_with("m2") || word.ends_with("m3")));
+}
+
+constexpr std::string_view dashes = "-\x96\x97";
+
+// Whether the character can stand between two amounts, as in "10-20", "10/20", "10x20cm", "2025-12-31T10:30" and "10:30,12:45".
+bool isMarkBetweenAmounts(std::string_view word, std::size_t index) {
+  constexpr std::string_view marks = "/x+*;";
+  const std::string_view next = word.substr(index + 1);
+  const bool isSign = index > 0 && word[index - 1] == '-';
+  if (next.empty() || isSign) return false;
+  if (word[index] == 'T') return next.substr(std::min<std::size_t>(2, next.size())).starts_with(':');
+  if (word[index] == ',') return word.substr(0, index).find(':') != word.npos;
+
+  // In some code pages, a dash beyond ASCII can also begin a letter, but no digit follows then.
+  return marks.find(word[index]) != marks.npos || word[index] == '-' || (dashes.find(word[index]) != dashes.npos && isDigit(next[0]));
+}
+
+// Whole numbers of very different length are no range but a code, such as "555-1234567" and "12.345.678-9". With separators of thousands,
+// the second may be longer, as in "0-1.000.000".
+bool canBeRange(std::string_view first, std::string_view second) {
+  constexpr std::size_t mostDigits = 6;
+  const std::string begin = withoutThousandsSeparators(first);
+  const std::string end = withoutThousandsSeparators(second);
+  const bool areWholeNumbers = (begin + end).find_first_not_of(digits) == std::string::npos;
+  if (!areWholeNumbers || std::max(begin.size(), end.size()) <= mostDigits) return true;
+  return begin.size() <= end.size() + 1 && (end.size() <= begin.size() + 1 || end.size() < second.size());
 }
 
 }  // namespace
@@ -87,8 +128,7 @@ bool isAmount(std::string_view word) {
   static const std::vector<MatchPattern> timePatterns = compileAll(times);
   static const std::vector<MatchPattern> datePatterns = compileAll(dates);
 
-  // The digit of a square or cubic meter belongs to the unit.
-  if (word.ends_with("m2") || word.ends_with("m3")) word.remove_suffix(1);
+  word = withoutDigitOfUnit(word);
   const std::size_t begin = word.find_first_of(digits);
   if (begin == word.npos) return false;
 
@@ -99,8 +139,12 @@ bool isAmount(std::string_view word) {
   const bool hasLetters = std::ranges::any_of(before, isLetter) || std::ranges::any_of(after, isLetter);
   if (!hasLetters && matchesAny(datePatterns, number)) return true;
 
+  // A longer unit is a whole word, as in "12Flaschen".
   constexpr std::size_t longestUnit = 4;
-  if (hasLetters && std::max(before.size(), after.size()) > longestUnit) return false;
+  constexpr std::size_t longestWord = 10;
+  const std::size_t longestAfter = std::ranges::all_of(after, isLetter) ? longestWord : longestUnit;
+  if (hasLetters && (before.size() > longestUnit || after.size() > longestAfter)) return false;
+  if (std::ranges::any_of(before, isLetter) && before.ends_with('-') && !isCurrency(withoutPunctuation(before))) return false;
   if (matchesAny(timePatterns, number)) return true;
 
   // A number with more digits than a double can hold, or with a zero that it does not need, is a code.
@@ -110,6 +154,33 @@ bool isAmount(std::string_view word) {
   if (hasNeedlessZero || !matchesAny(numberPatterns, plain)) return false;
   if (number.find_first_not_of(digits) != number.npos) return true;
   return number.size() <= mostDigits && (!hasLetters || isQuantity(before, number, after));
+}
+
+std::vector<Amount> amountsOf(std::string_view word) {
+  constexpr std::size_t longestWord = 80;
+  if (word.size() > longestWord) return {};
+
+  std::vector<Amount> amounts;
+  std::string_view previous;
+  bool isBehindDash = false;
+  while (!word.empty()) {
+    std::size_t end = word.size();
+    while (end > 0 && !((end == word.size() || isMarkBetweenAmounts(word, end)) && isAmount(word.substr(0, end)))) end--;
+    const std::string_view amount = word.substr(0, end);
+
+    // "978-3-16" is a code, because a range has only one dash.
+    const bool isBeforeDash = end < word.size() && dashes.find(word[end]) != dashes.npos;
+    if (end == 0 || (isBehindDash && isBeforeDash) || (!previous.empty() && !canBeRange(previous, amount))) return {};
+
+    const std::size_t unit = withoutDigitOfUnit(amount).find_last_of(digits) + 1;
+    const std::size_t endOfNumber = unit < end && isAsciiLetter(amount[unit]) ? unit : end;
+    const std::size_t next = std::min(end + 1, word.size());
+    amounts.push_back({.number = word.substr(0, endOfNumber), .rest = word.substr(endOfNumber, next - endOfNumber)});
+    word.remove_prefix(next);
+    previous = amount;
+    isBehindDash = isBeforeDash;
+  }
+  return amounts;
 }
 
 }  // namespace vm

@@ -3,11 +3,23 @@
 // showed only a part of an amount, or divided it between two lines, it would read as another one.
 
 #include <string_view>
+#include <vector>
 
 namespace vm {
 
 // Returns whether a word reads as a number, a time or a date, also with a sign, a currency or a unit: "(12.50)", "EUR1,234.50", "1500kg".
 // The separators are those of any country, because a text may come from another one.
 bool isAmount(std::string_view word);
+
+struct Amount {
+  // Also has the sign and a currency in front.
+  std::string_view number;
+
+  // The unit, and the mark between this amount and the next.
+  std::string_view rest;
+};
+
+// Returns the amounts of which a word consists, such as the two of the ranges "10:30-12:45" and "5kg-10kg". A code has none.
+std::vector<Amount> amountsOf(std::string_view word);
 
 }  // namespace vm

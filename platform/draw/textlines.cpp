@@ -121,9 +121,16 @@ TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, u
 }
 
 void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int maxWidth, unsigned format, std::vector<TextLine>& lines) {
+  bool isBehindDigit = false;
   do {
-    lines.push_back(fitWords(font, paragraph, maxWidth, format));
-    paragraph.remove_prefix(skipBlanks(paragraph, lines.back().text.size()));
+    // A mark between digits, such as the dash of "10:30-12:45", has its own line if the one before has no space for it.
+    const std::string_view mark = paragraph.substr(0, isBehindDigit ? skipMark(paragraph, 0) : 0);
+    const TextLine line =
+        mark.empty() ? fitWords(font, paragraph, maxWidth, format) : TextLine{.text = mark, .width = font.width(mark), .isWrapped = true};
+    lines.push_back(line);
+    const std::size_t next = skipBlanks(paragraph, line.text.size());
+    isBehindDigit = next > 0 && next == line.text.size() && digits.find(line.text.back()) != digits.npos;
+    paragraph.remove_prefix(next);
   } while (lines.back().isWrapped);
 }
 

@@ -12,6 +12,7 @@
 #include <set>
 #include <sstream>
 #include <string>
+#include <vector>
 
 #include "hostapi/testing/userlocale.h"
 #include "platform/testing/seededruns.h"
@@ -314,9 +315,9 @@ void forEachDividingField(const std::string& text, const std::function<void(cons
 
 TEST(FittingText, DividesCodesButNoAmounts) {
   const char* const codes[] = {
-      "ATU12345678",        "AB12345678901234", "0731/9876543-210",  "10.0.17763.5329",   "978-3-16-148410-0",
-      "a1234567890b",       "2026-000123456",   "04711-0815-0042",   "12345678Z",         "CH-600.3.456.7890",
-      "550e8400-e29b-41d4", "0731-98765432",    "89370400440532013", "00:11:22:33:44:55",
+      "ATU12345678",       "AB12345678901234",  "0731/9876543-210", "10.0.17763.5329",   "978-3-16-148410-0",  "a1234567890b",
+      "2026-000123456",    "04711-0815-0042",   "12345678Z",        "CH-600.3.456.7890", "550e8400-e29b-41d4", "0731-98765432",
+      "89370400440532013", "00:11:22:33:44:55", "CHE-123.456.789",  "12.345.678-9",
   };
   for (const std::string code : codes) {
     forEachDividingField(code, [&](std::string shown, const std::string& field) {
@@ -342,6 +343,8 @@ TEST(FittingText, DividesCodesButNoAmounts) {
   EXPECT_EQ(readCell("char(99)", "'12345678kg'", 60, "height='16' height.autosize=yes"), "12345678\nkg");
   EXPECT_EQ(readCell("char(99)", "'12/31/2025-01/15/2026'", 80, "height='40'"), "12/31/2025-\n01/15/2026");
 
+  EXPECT_EQ(readCell("char(99)", "'due:12/31/2025'", 54, "height='16' height.autosize=yes"), "due:\n#######");
+
   const vm::ScopedUserLocale blankSeparatesThousands("sDecimal=,\nsThousand=\" \"\n");
   forEachDividingField("Total 1 234 567,50 kr", [](const std::string& shown, const std::string& field) {
     std::string withBlanks = shown;
@@ -351,6 +354,87 @@ TEST(FittingText, DividesCodesButNoAmounts) {
   });
   EXPECT_EQ(readCell("char(99)", "'2025-12-31 1 234 567'", 40, "height='16' height.autosize=yes"), "#####\n#####");
   EXPECT_EQ(readCell("char(99)", "'08 123 456 78'", 40, "height='16' height.autosize=yes"), "08 123\n456 78");
+}
+
+// The notation of a country for numbers, and its settings.
+struct Notation {
+  const char* thousands;
+  const char* decimal;
+  const char* settings;
+};
+
+// Large numbers without separators would read as codes.
+std::string writeNumber(RandomSource& random, const Notation& notation, int value) {
+  constexpr int largestWithoutSeparators = 999'999;
+  std::string number = std::to_string(value);
+  if (random.oneIn(2) || value > largestWithoutSeparators) {
+    for (int position = int(number.size()) - 3; position > 0; position -= 3) number.insert(std::size_t(position), notation.thousands);
+  }
+  constexpr const char* decimals[] = {"5", "50", "125", "000"};
+  if (random.oneIn(2)) number += std::string(notation.decimal) + random.pick(decimals);
+  return number;
+}
+
+// Replaces an amount that a person can read as a whole with "N".
+void markAmount(std::string& shown, const std::string& amount) {
+  const auto isDigitAt = [&](std::size_t index) { return index < shown.size() && std::isdigit(static_cast<unsigned char>(shown[index])); };
+  for (std::size_t at = shown.find(amount); at != shown.npos; at = shown.find(amount, at + 1)) {
+    if ((at == 0 || !isDigitAt(at - 1)) && !isDigitAt(at + amount.size())) return void(shown.replace(at, amount.size(), "N"));
+  }
+}
+
+TEST(FittingText, NoLineEndsWithinAnAmountOrARange) {
+  constexpr Notation notations[] = {
+      {",", ".", ""},
+      {".", ",", "sDecimal=,\nsThousand=.\n"},
+      {"'", ".", "sThousand='\n"},
+      {" ", ",", "sDecimal=,\nsThousand=\" \"\n"},
+  };
+  constexpr const char* timesAndDates[] = {"10:30", "08:15:59", "01.03.2025", "12/31/2025", "2025-12-31", "31.12.25"};
+  constexpr const char* signs[] = {"", "", "", "-", "+", "EUR", "$", "("};
+  constexpr const char* units[] = {"", "", "", "%", "kg", "g", "EUR", " kg", "h"};
+  constexpr const char* marks[] = {"-", "-", "/", "x", "\x96"};
+  long wholeAmounts = 0;
+  long placeholders = 0;
+  forEachSeed(400, [&](RandomSource& random) {
+    const Notation& notation = random.pick(notations);
+    const vm::ScopedUserLocale locale(notation.settings);
+    const bool hasNumbers = !random.oneIn(4);
+    int value = 0;
+    const auto randomAmount = [&] {
+      value += random.between(0, 20'000'000) / int(std::pow(10, random.between(0, 7)));
+      return hasNumbers ? writeNumber(random, notation, value) : random.pick(timesAndDates);
+    };
+    std::vector<std::string> amounts = {randomAmount()};
+    const std::string sign = hasNumbers ? random.pick(signs) : "";
+    const std::string unit = hasNumbers && sign != "EUR" ? random.pick(units) : "";
+    std::string source = sign + amounts[0];
+    if (random.oneIn(2)) {
+      amounts.push_back(randomAmount());
+      source += random.pick(marks) + amounts[1];
+    }
+    source += unit;
+    if (random.oneIn(3)) source = "from " + source;
+
+    std::string literal = "'";
+    for (const char c : source) literal += c == '\'' ? "~'" : std::string(1, c);
+    literal += "'";
+
+    std::ranges::sort(amounts, std::greater(), &std::string::size);
+    const auto mode = random.oneIn(2) ? Target::screen : Target::paper;
+    for (int width = 12; width <= 110; width += random.between(1, 4)) {
+      const std::string shown = readCell("char(99)", literal, width, "height='16' height.autosize=yes", mode);
+      std::string marked = shown;
+      std::ranges::replace(marked, '\xA0', ' ');
+      for (const std::string& amount : amounts) markAmount(marked, amount);
+      const bool hasWrongSign = marked.find("\n-N") != marked.npos && sign != "-";
+      EXPECT_TRUE(marked.find_first_of("0123456789") == marked.npos && !hasWrongSign) << shown << " for " << source << ", width " << width;
+      wholeAmounts += std::ranges::count(marked, 'N');
+      placeholders += marked.find('#') != marked.npos;
+    }
+  });
+  EXPECT_GT(wholeAmounts, 1000);
+  EXPECT_GT(placeholders, 1000);
 }
 
 // Every letter is there, and each amount is whole on one line or replaced.
