@@ -25,10 +25,6 @@ namespace {
 
 // ---- Choosing a family ----
 
-constexpr std::string_view sansFamily = "Liberation Sans";
-constexpr std::string_view serifFamily = "Liberation Serif";
-constexpr std::string_view monoFamily = "Liberation Mono";
-
 // The Liberation fonts lack many mathematical signs.
 constexpr std::string_view signFamily = "DejaVu Sans";
 
@@ -60,18 +56,6 @@ std::string_view withoutScriptSuffix(std::string_view faceName) {
     if (CodePage::active().compareNoCase(faceName.substr(blank + 1), script) == 0) return faceName.substr(0, blank);
   }
   return faceName;
-}
-
-// Returns the family that is used if the described face is not installed.
-std::string_view substituteFamily(const LogFont& description) {
-  const std::string_view wanted = withoutScriptSuffix(description.faceName);
-  for (const auto& [faceName, family] : substitutions) {
-    if (CodePage::active().compareNoCase(wanted, faceName) == 0) return family;
-  }
-
-  const int family = description.pitchAndFamily & fontFamilyMask;
-  if (family == romanFamily) return serifFamily;
-  return family == modernFamily || (description.pitchAndFamily & pitchMask) == fixedPitch ? monoFamily : sansFamily;
 }
 
 // ---- Choosing a file within the family ----
@@ -250,6 +234,17 @@ FontFace openFace(const FontFile& file, FontStyle style) {
 }
 
 }  // namespace
+
+std::string_view substituteFamily(const LogFont& description) {
+  const std::string_view wanted = withoutScriptSuffix(description.faceName);
+  for (const auto& [faceName, family] : substitutions) {
+    if (CodePage::active().compareNoCase(wanted, faceName) == 0) return family;
+  }
+
+  const int family = description.pitchAndFamily & fontFamilyMask;
+  if (family == romanFamily) return serifFamily;
+  return family == modernFamily || (description.pitchAndFamily & pitchMask) == fixedPitch ? monoFamily : sansFamily;
+}
 
 std::uint32_t FontFace::glyph(char16_t character) const {
   // A symbol font maps its bytes into the private use area.

@@ -6,7 +6,9 @@
 #include <span>
 #include <utility>
 
+#include "mbcs/mbcs.h"
 #include "platform/draw/constants.h"
+#include "platform/draw/fontface.h"
 #include "platform/draw/textlines.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/html/controls.h"
@@ -58,6 +60,22 @@ int digitWidthOf(const platform::Font& font) {
   const double letterHeight = std::max(metrics.height - metrics.internalLeading, 1);
   const double widening = font.getTextExtent(sentence).cx * exactHeight / letterHeight / exact.getTextExtent(sentence).cx;
   return int(std::lround(exact.getCharWidth()['0'] * std::min(widening, 1.0)));
+}
+
+// Lists the fonts that a browser takes if it lacks this one. They are like the one that replaces it here, because the capitals of others
+// can be much wider beside their digits, by which the browser scales them.
+std::string fontsLike(const platform::LogFont& font) {
+  struct SimilarFonts {
+    std::string_view family, face, generic;
+  };
+  constexpr SimilarFonts serifFonts{platform::serifFamily, "Times New Roman", "serif"};
+  constexpr SimilarFonts monoFonts{platform::monoFamily, "Courier New", "monospace"};
+  constexpr SimilarFonts sansFonts{platform::sansFamily, "Arial", "sans-serif"};
+
+  const std::string_view family = platform::substituteFamily(font);
+  const SimilarFonts& fonts = family == serifFonts.family ? serifFonts : family == monoFonts.family ? monoFonts : sansFonts;
+  const bool isNamed = mbcs::compareNoCase(font.faceName, fonts.face) == 0;
+  return (isNamed ? "" : std::string(fonts.face) + ", ") + std::string(fonts.generic);
 }
 
 // The rows are as high as the lines that are displayed elsewhere. Those of a browser may be higher.
@@ -114,6 +132,8 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
   BandAppearances& appearances = appearances_.try_emplace(object.band, page_.vantile, *object.band, target).first->second;
   const Appearance& appearance = appearances.of(object, evaluation_);
   element.look.digitWidth = digitWidthOf(appearance.font);
+  const bool hasFace = !element.look.font.ends_with(' ');
+  element.look.otherFonts = (hasFace ? ", " : "") + fontsLike(appearance.font.logFont());
 
   // What the user edits must be whole. A number that the client keeps up to date stays in its field, as in a window.
   const bool hasControl = hasOwnBorder(page_, object, element);

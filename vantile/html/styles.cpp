@@ -50,7 +50,7 @@ void appendTextRules(std::string& out, const ElementLook& look, Browser browser)
   constexpr std::string_view decorations[] = {"none", "underline", "line-through", "underline line-through"};
 
   out += ";COLOR:" + colorText(look.textColor, browser);
-  appendFontRules(out, look.font, browser);
+  appendFontRules(out, look.font + look.otherFonts, browser);
   if (look.digitWidth > 0) out += ";font-size-adjust:ch-width " + std::to_string(look.digitWidth) + "e-3";
   out += look.isItalic ? ";FONT-STYLE:italic" : ";FONT-STYLE:normal";
   out += look.weight > boldest ? ";FONT-WEIGHT:bold" : ";FONT-WEIGHT:normal";

@@ -168,6 +168,7 @@ TEST(HtmlStyles, LongTextsEndAboveTheNextRow) {
 TEST(HtmlStyles, TextsHaveTheLinesAndTheWidthWithWhichTheirRowsWereMeasured) {
   const std::string report =
       "The tenant of no. 4711-0815 has called twice since 2026-12-29 about the heating, and wants the money back that was paid in advance";
+  const std::string capitals = "FROHE WEIHNACHTEN, UND BITTE IM KELLER ABSTELLEN";
   const struct {
     std::string font, width, text, fontOfBrowser;
   } cases[] = {
@@ -176,6 +177,11 @@ TEST(HtmlStyles, TextsHaveTheLinesAndTheWidthWithWhichTheirRowsWereMeasured) {
        "Courier New"},
       {"Times New Roman", "160", report, "Arial"},
       {"Arial", "90", "Schornsteinfegerarbeiten 2026", "Arial"},
+
+      // The browser chooses another font itself.
+      {"MS Sans Serif' font.weight='700", "230", capitals, ""},
+      {"Fixedsys' font.family='3", "230", capitals, ""},
+      {"", "230", capitals, ""},
   };
   platform::Browser browser;
   for (const auto& [font, width, text, fontOfBrowser] : cases) {
