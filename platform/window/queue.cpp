@@ -160,12 +160,24 @@ auto runInBackground(bool isBackground, Work work) {
 
 void dispatch(const Message& message) { message.window.sendMessage(message.message, message.wParam, message.lParam); }
 
+bool isModifierKey(int key) { return key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU; }
+
+// Returns whether the user has pressed a key or a mouse button that can be a command.
+bool isPress(const QueueEntry& entry) {
+  if (const auto* const mouse = std::get_if<MouseEvent>(&entry.event)) return mouse->down;
+  const auto* const key = std::get_if<KeyEvent>(&entry.event);
+  return key && key->down && !isModifierKey(key->key);
+}
+
 void dispatchEntry(std::deque<QueueEntry>::iterator position) {
   const QueueEntry entry = std::move(*position);
   messageQueue.erase(position);
   const bool isInput = !std::holds_alternative<Message>(entry.event);
   if (isInput) lastInputTime = entry.time;
   runInBackground(false, [&] { std::visit([](const auto& event) { dispatch(event); }, entry.event); });
+
+  // A timer's work may have asked the user something. The rest of it follows his answer.
+  if (isPress(entry)) isBackgroundWork = false;
 }
 
 bool isNextEntryCharacter(int character) {
@@ -193,10 +205,9 @@ bool isTypedKey(const QueueEntry& entry) {
   const auto* const key = std::get_if<KeyEvent>(&entry.event);
   if (!key || !key->down) return false;
 
-  const bool isModifier = key->key == VK_SHIFT || key->key == VK_CONTROL || key->key == VK_MENU;
   constexpr int functionKeyCount = 24;
   const bool isFunctionKey = key->key >= VK_F1 && key->key < VK_F1 + functionKeyCount;
-  return !isModifier && !isFunctionKey && key->key != VK_ESCAPE && preview(*key).message != WM_SYSKEYDOWN;
+  return !isModifierKey(key->key) && !isFunctionKey && key->key != VK_ESCAPE && preview(*key).message != WM_SYSKEYDOWN;
 }
 
 bool isKeyEvent(const QueueEntry& entry) { return std::holds_alternative<KeyEvent>(entry.event); }

@@ -11,10 +11,12 @@ namespace vn {
 
 namespace {
 
-// Without key columns, all columns identify a row.
+// Without a key, all columns identify a row.
 std::vector<std::string> keysOf(const VnInstance& vantile, const Cell* cells) {
   const std::vector<VnColumn>& columns = vantile.table->columns;
-  const bool hasKey = std::ranges::any_of(columns, &VnColumn::key);
+  bool hasKey = false;
+  for (std::size_t index = 0; index < columns.size(); index++) hasKey |= columns[index].key && !cells[index + 1].isNull();
+
   std::vector<std::string> keys;
   for (std::size_t index = 0; index < columns.size(); index++) {
     const VnValueType type = columns[index].type.type;
@@ -25,11 +27,11 @@ std::vector<std::string> keysOf(const VnInstance& vantile, const Cell* cells) {
 
 }  // namespace
 
-IdentifiedRow::IdentifiedRow(VnInstance& vantile, long index)
+IdentifiedRow::IdentifiedRow(VnInstance& vantile, long index, bool findsInsertedRows)
     : row_(*viewOf(vantile).displayedRows(), index), index_(index), idEpoch_(viewOf(vantile).displayedRows()->idEpoch()) {
   const View& view = viewOf(vantile);
   const bool isRow = index >= 0 && index < view.rowCount() && !view.criteria;
-  if (isRow && !view.rows->row(index).hasFlag(Row::isNew)) keys_ = keysOf(vantile, view.cells(index));
+  if (isRow && (findsInsertedRows || !view.rows->row(index).hasFlag(Row::isNew))) keys_ = keysOf(vantile, view.cells(index));
 }
 
 std::optional<long> IdentifiedRow::find(VnInstance& vantile) const {
@@ -37,14 +39,20 @@ std::optional<long> IdentifiedRow::find(VnInstance& vantile) const {
   if (view.displayedRows()->idEpoch() == idEpoch_) return row_.find(*view.displayedRows());
   if (keys_.empty() || view.criteria || !vantile.table) return std::nullopt;
 
-  const auto hasKey = [&](long row) { return keysOf(vantile, view.cells(row)) == keys_; };
-  if (index_ < view.rowCount() && hasKey(index_)) return index_;
+  if (index_ < view.rowCount() && hasSameKey(vantile, index_)) return index_;
 
   std::optional<long> found;
   for (long row = 0; row < view.rowCount(); row++) {
-    if (hasKey(row) && std::exchange(found, row)) return std::nullopt;
+    if (hasSameKey(vantile, row) && std::exchange(found, row)) return std::nullopt;
   }
   return found;
 }
+
+bool IdentifiedRow::isAt(VnInstance& vantile, long index) const {
+  const bool hasSameRows = viewOf(vantile).displayedRows()->idEpoch() == idEpoch_;
+  return (hasSameRows || hasSameKey(vantile, index)) && find(vantile) == index;
+}
+
+bool IdentifiedRow::hasSameKey(VnInstance& vantile, long index) const { return keysOf(vantile, viewOf(vantile).cells(index)) == keys_; }
 
 }  // namespace vn

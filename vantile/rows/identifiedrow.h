@@ -13,18 +13,24 @@ namespace vn {
 
 class IdentifiedRow {
  public:
-  // Identifies the displayed row that now has this index. If there is no such row, none is ever found.
-  IdentifiedRow(VnInstance& vantile, long index);
+  // Identifies the displayed row that now has this index. If there is no such row, none is ever found. A new row is in no database. It
+  // comes back only if the program inserts it again, and is then found if `findsInsertedRows` is set.
+  IdentifiedRow(VnInstance& vantile, long index, bool findsInsertedRows = false);
 
   // Returns the index of the row, or nullopt if it has gone, or if several rows have its key.
   std::optional<long> find(VnInstance& vantile) const;
+
+  // Returns whether `find` would return this valid index. It only searches the other rows if the key is the same.
+  bool isAt(VnInstance& vantile, long index) const;
 
  private:
   TrackedRow row_;
   long index_;
   long idEpoch_;
 
-  // Empty if the row cannot come back, because it is in no database.
+  bool hasSameKey(VnInstance& vantile, long index) const;
+
+  // Empty if the row cannot come back.
   std::vector<std::string> keys_{};
 };
 

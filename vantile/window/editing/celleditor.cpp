@@ -110,19 +110,28 @@ TypedItem chosenItem(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   return {.row = editorOf(vantile).row,
           .column = cell.column(),
-          .record = std::make_shared<const IdentifiedRow>(vantile, cell.row),
+          .record = std::make_shared<const IdentifiedRow>(vantile, cell.row, /*findsInsertedRows=*/true),
           .isCriterion = isInQueryMode(vantile)};
 }
 
-// Returns whether the user can go on in the current cell although it has another row than the item that he has chosen. The program may have
-// read the same record again, or may offer a blank one, in which no text is lost.
-bool isChoiceStillCurrent(VnInstance& vantile, const TypedItem& chosen) {
-  if (!chosen.record || chosen.isBegun) return false;
+bool isCurrentItem(VnInstance& vantile, const TypedItem& item) {
+  return item.column == currentCell(vantile).column() && item.row == editorOf(vantile).row;
+}
 
+// Returns whether the program has read or inserted the record of `item` again, and the current cell shows it.
+bool isSameItem(VnInstance& vantile, const TypedItem& item) {
   const CellPosition cell = currentCell(vantile);
-  const Row& row = viewOf(vantile).displayedRows()->row(cell.row);
-  const bool isBlank = row.hasFlag(Row::isNew) && !row.hasFlag(Row::modified);
-  return isBlank || (cell.column() == chosen.column && chosen.record->find(vantile) == cell.row);
+  return item.record && item.column == cell.column() && item.record->isAt(vantile, cell.row);
+}
+
+// Returns whether the program offers the current cell for the next entry, so that no text is lost there. It may have set a date or a number
+// in a form for one new record.
+bool isOfferedForEntry(VnInstance& vantile) {
+  const View& view = viewOf(vantile);
+  const CellPosition cell = currentCell(vantile);
+  const Row& row = view.displayedRows()->row(cell.row);
+  if (!row.hasFlag(Row::isNew)) return false;
+  return !row.hasFlag(Row::modified) || (view.rowCount() == 1 && view.cells(cell.row)[cell.column()].isNull());
 }
 
 // Follows a change of the current cell that the user does not know of, unless it answers his command. He may still be typing, and what he
@@ -131,12 +140,12 @@ void keepTypedItem(VnInstance& vantile, const TypedItem& typedItem) {
   CellEditor& editor = editorOf(vantile);
   editor.typedItem = typedItem;
   const bool isAnswer = typedItem.expectsAnswer && !isSurprise(vantile);
-  if (!isAnswer && !isTypingElsewhere(vantile)) return;
+  if (!isAnswer && isCurrentItem(vantile, typedItem)) return;
 
-  if (isAnswer || isChoiceStillCurrent(vantile, typedItem)) {
+  if (isAnswer || (!typedItem.isBegun && isSameItem(vantile, typedItem))) {
     editor.typedItem = chosenItem(vantile);
     editor.typedItem.expectsAnswer = typedItem.expectsAnswer;
-  } else {
+  } else if (isTypingElsewhere(vantile)) {
     editor.typedItem.row = {};
     editor.typedItem.expectsAnswer = false;
   }
@@ -148,12 +157,9 @@ void takeUserToCurrentCell(VnInstance& vantile, const TypedItem& previous) {
   editor.typedItem = {};
   stopTyping(vantile);
 
-  const CellPosition cell = currentCell(vantile);
-  const bool isSameItem = previous.record && previous.column == cell.column() && previous.record->find(vantile) == cell.row;
-  if (!previous.interrupted || !isSameItem || !editor.control.window) return;
-  if (EditSelection(editor.control.window).text != previous.interrupted->text) return;
+  if (!previous.interrupted || !editor.control.window || !isSameItem(vantile, previous)) return;
 
-  previous.interrupted->restoreIn(editor.control.window);
+  resumeTyping(vantile, *previous.interrupted);
   rememberTypedItem(vantile);
 }
 
@@ -229,7 +235,7 @@ void followReplacedRows(VnInstance& vantile) {
 
   TypedItem typedItem = editorOf(vantile).typedItem;
   const Window window = editorOf(vantile).control.window;
-  if (typedItem.isBegun && !typedItem.interrupted && window) typedItem.interrupted = std::make_shared<const EditSelection>(window);
+  if (typedItem.isBegun && !typedItem.interrupted && window) typedItem.interrupted = std::make_shared<const InterruptedTyping>(window);
   typedItem.row = {};
   enterCell(vantile, {});
   moveToFirstCell(vantile);
@@ -350,10 +356,11 @@ void rememberTypedItem(VnInstance& vantile) {
 }
 
 bool isTypingElsewhere(VnInstance& vantile) {
-  const CellEditor& editor = editorOf(vantile);
-  const int column = currentCell(vantile).column();
-  const TypedItem& typedItem = editor.typedItem;
-  return typedItem.column != 0 && column != 0 && (typedItem.column != column || typedItem.row != editor.row);
+  const TypedItem& typedItem = editorOf(vantile).typedItem;
+  if (typedItem.column == 0 || currentCell(vantile).column() == 0 || isCurrentItem(vantile, typedItem)) return false;
+
+  const bool isChoiceOnly = typedItem.record && !typedItem.isBegun;
+  return !isChoiceOnly || !(isOfferedForEntry(vantile) || isSameItem(vantile, typedItem));
 }
 
 void refuseCharacter(VnInstance& vantile) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/controls/messagebox.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "platform/window/testing/byclock.h"
@@ -564,7 +565,9 @@ TEST(CellEditor, TextForARecordEntersNoOtherThatAClockShows) {
       [](WindowFixture& fixture) {
         fixture.person.click(fixture.window, {300, 150});
       },
-      [](WindowFixture& fixture) { fixture.person.click(fixture.window, {70, 25}, VK_RBUTTON); },
+      [](WindowFixture& fixture) {
+        fixture.person.click(fixture.window, {70, 25}, VK_RBUTTON);
+      },
       [](WindowFixture& fixture) {
         focusOtherWindow();
         fixture.window.setFocus();
@@ -607,9 +610,63 @@ TEST(CellEditor, TextForARecordEntersNoOtherThatAClockShows) {
       fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
       fixture.person.type("7");
       fixture.send(VNM_ACCEPTTEXT);
-      EXPECT_EQ(fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2), amounts) << name << " " << &giveCommand - commands;
+      EXPECT_EQ(fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2), amounts)
+          << name << " " << &giveCommand - commands;
     }
   }
+}
+
+// A program without a database inserts all rows again.
+TEST(CellEditor, TextForARecordEntersNoOtherThatTheProgramFillsIn) {
+  using Names = std::vector<const char*>;
+  const struct {
+    int chosenRow;
+    Names newNames;
+    const char* firstName;
+  } cases[] = {
+      {3, {"Anna", "Bo", "Cleo"}, "Anna"},
+      {1, {"Anna", "Bo", "Cleo"}, "7"},
+      {1, {"Zoe", "Anna", "Bo"}, "Zoe"},
+      {1, {nullptr, "Bo", "Cleo"}, "null"},
+      {3, {nullptr}, "7"},  // The program offers one new record, and has set its city.
+  };
+  for (const auto& [chosenRow, newNames, firstName] : cases) {
+    WindowFixture fixture(TestTable{{{"name", "char(10)"}, {"city", "char(10)"}}, ""}.definition());
+    const auto fill = [&](const Names& names) {
+      fixture.send(VNM_RESET);
+      for (const char* const name : names) {
+        const int row = int(fixture.send(VNM_INSERTROW));
+        vnSetItemString(fixture.window.id(), row, 2, "Graz");
+        if (name) vnSetItemString(fixture.window.id(), row, 1, name);
+      }
+    };
+    fill({"Anna", "Bo", "Cleo"});
+    fixture.person.click(fixture.window, {10, chosenRow * 20 - 15});
+    doByClock(fixture.person, [&] { fill(newNames); });
+    fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
+    fixture.person.type("7");
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), firstName) << chosenRow << " " << newNames.size();
+  }
+}
+
+TEST(CellEditor, UserTypesAtOnceWhereAClockTakesHimAfterHisAnswer) {
+  const NumbersDatabase database(3);
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.columns[0].object = "tabsequence=0";
+  WindowFixture fixture(table.definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+  fixture.person.click(fixture.window, {70, 45});
+  fixture.person.onNextModal([&](Window) { fixture.person.press(VK_RETURN); });
+  doByClock(fixture.person, [&] {
+    messageBox(fixture.window, "Others have changed rows. Read them now?", "", MB_OK);
+    fixture.send(VNM_RETRIEVE);
+  });
+  fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
+  fixture.person.type("7");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 2), "7");
 }
 
 // A careful program saves and retrieves by a clock, and takes the user back to his record.
@@ -618,11 +675,16 @@ TEST(CellEditor, TypingGoesOnAtTheCaretWhenTheProgramReturnsToTheRecord) {
       [](WindowFixture& fixture) { vnSetCurrentRowCol(fixture.window.id(), 3, 2); },
       [](WindowFixture& fixture) { fixture.send(VNM_SCROLLTOROW, 0, 3); },
   };
+  const struct {
+    const char* format;
+    bool isCharacterRefused;
+  } cases[] = {{"", false}, {"", true}, {"format='#,##0.00'", false}};
   const NumbersDatabase database(3);
   for (const auto& returnToRecord : returns) {
-    for (const bool isCharacterRefused : {false, true}) {
+    for (const auto& [format, isCharacterRefused] : cases) {
       TestTable table = NumbersDatabase::asNeededTable();
       table.columns[0].object = "tabsequence=0";
+      table.columns[1].object = format;
       WindowFixture fixture(table.definition());
       vnSetTrans(fixture.window.id(), database.connection());
       fixture.send(VNM_RETRIEVE);
@@ -640,7 +702,7 @@ TEST(CellEditor, TypingGoesOnAtTheCaretWhenTheProgramReturnsToTheRecord) {
       }
       fixture.person.type("7");
       fixture.send(VNM_ACCEPTTEXT);
-      EXPECT_EQ(fixture.item(3, 2), isCharacterRefused ? "7" : "578") << &returnToRecord - returns;
+      EXPECT_EQ(fixture.item(3, 2), isCharacterRefused ? "7" : "578") << &returnToRecord - returns << format;
     }
   }
 }

@@ -102,7 +102,7 @@ struct TypedItem {
   bool isBegun = false;
 
   // What the edit window showed when other rows have replaced that of a begun text.
-  std::shared_ptr<const EditSelection> interrupted{};
+  std::shared_ptr<const InterruptedTyping> interrupted{};
 
   // The user has given a command. In answer to it, the program may take him to another cell.
   bool expectsAnswer = false;

@@ -577,6 +577,13 @@ void putBackText(VnInstance& vantile, const InterruptedTyping& typing) {
   resumeMaskTyping(vantile, typing.masked.get());
 }
 
+void resumeTyping(VnInstance& vantile, const InterruptedTyping& typing) {
+  putBackText(vantile, typing);
+  typing.selection.restoreIn(editWindowOf(vantile));
+  editorOf(vantile).text.isOutdated = true;
+  updateEditText(vantile);
+}
+
 void discardEdit(VnInstance& vantile) {
   editorOf(vantile).text = {};
   showChangedItem(vantile);

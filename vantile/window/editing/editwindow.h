@@ -26,6 +26,9 @@ void updateEditText(VnInstance& vantile);
 // Shows a text that stands for the item as the user has typed it. If the cell has another mask now, it goes on showing the whole item.
 void putBackText(VnInstance& vantile, const InterruptedTyping& typing);
 
+// Lets the user go on at the caret of a text that has been stored meanwhile. If the item has another value now, the cell shows that.
+void resumeTyping(VnInstance& vantile, const InterruptedTyping& typing);
+
 // Throws the typed text away and shows the item again, with its text selected as when the user entered the cell.
 void discardEdit(VnInstance& vantile);
 
