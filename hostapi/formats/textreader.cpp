@@ -201,6 +201,7 @@ std::optional<CodeReading> readCode(Pieces pieces, std::string_view text, Blanks
   std::string_view textBehindWord = text;
   const bool hasWholeWord = !word.empty() && removePrefix(textBehindWord, word);
   if (hasWholeWord || (!word.empty() && removePrefix(textBehindWord, withoutMarksAtEnd(word)))) {
+    if (blanks == Blanks::any) textBehindWord = trimLeadingBlanks(textBehindWord);
     const CodeReading reading = readPlaces(places, textBehindWord, blanks);
     const bool endsCode = reading.rest.empty() || !hasOnlyLettersAndDigits(reading.rest.substr(0, 1));
     const bool isShortCode = hasWholeWord && reading.rest.empty() && (endsWithMark(word) || !whole.isFull);
@@ -227,13 +228,15 @@ Edit compareWithOld(Pieces pieces, std::string_view old, std::string_view shownT
   const std::span shown = std::span(characters).first(countCharactersIn(characters, shownText.size()));
   const std::string literalAtEnd = textOf(shown.subspan(endOfValue(shown)));
   const bool isContinued = text.starts_with(shownText);
+  const std::string_view typed = text.substr(0, text.size() - std::min(text.size(), literalAtEnd.size()));
   const bool hasLiteralAtEnd = !literalAtEnd.empty() && text.ends_with(literalAtEnd) && !isContinued;
+  const bool isFirstLiteral = typed.find(trimTrailingBlanks(literalAtEnd)) == typed.npos;
 
   const auto placeCount = std::size_t(std::ranges::count_if(pieces, std::not_fn(isLiteral)));
   const bool wasCode = hasOnlyLettersAndDigits(old.substr(0, mbcs::charsToBytes(old, placeCount)));
   return {.correctedValue = readCorrection(shown, text),
           .isCorrectionLikely = hasLiteralAtEnd || !wasCode || (isContinued && shown.back().isPadding),
-          .typed = text.substr(0, text.size() - (hasLiteralAtEnd ? literalAtEnd.size() : 0))};
+          .typed = hasLiteralAtEnd && isFirstLiteral ? typed : text};
 }
 
 std::optional<CodeReading> readCode(Pieces pieces, std::string_view text) {
@@ -266,13 +269,13 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::stri
 
   // What another cell shows as this text comes before what the person may have left out or corrected. Only where that value has marks,
   // these can also be those of a code that is shorter than the format, or of the old value.
-  const std::optional<std::string> shownValue = findShownValue(pieces, text);
+  const std::optional<std::string> shownValue = findShownValue(pieces, edit.typed);
   std::optional<std::string> value;
   if (shownValue && hasOnlyLettersAndDigits(*shownValue)) {
     value = shownValue;
   } else if (edit.isCorrectionLikely && edit.correctedValue) {
     value = edit.correctedValue;
-  } else if (const std::optional<CodeReading> code = readCode(pieces, shownValue ? text : edit.typed)) {
+  } else if (const std::optional<CodeReading> code = readCode(pieces, edit.typed)) {
     value = code->value;
   }
 

@@ -739,16 +739,15 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     // What another cell shows as this text comes before what the user may have left out or corrected. Only where that value has marks, these can also be
     // those of a code that is shorter than the format, or of the old value.
     var edit = shownText == "" ? {typed: text, value: null} : VN_FormatString.compareWithOld(pieces, old, shown, text);
-    var shownValue = VN_FormatString.findShownValue(pieces, text);
+    var shownValue = VN_FormatString.findShownValue(pieces, edit.typed);
     var value = null;
     if (shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) {
         value = shownValue;
     } else if (edit.isCorrectionLikely && edit.value != null) {
         value = edit.value;
     } else {
-        var typed = shownValue == null ? edit.typed : text;
-        var code = VN_FormatString.readCode(pieces, typed, true);
-        if (code == null || !code.isFull) code = VN_FormatString.readCode(pieces, typed, false);
+        var code = VN_FormatString.readCode(pieces, edit.typed, true);
+        if (code == null || !code.isFull) code = VN_FormatString.readCode(pieces, edit.typed, false);
         if (code != null) value = code.value;
     }
 
@@ -765,11 +764,13 @@ VN_FormatString.compareWithOld = function (pieces, old, shown, text)
     var shownText = shown.map(function (character) { return character.text; }).join("");
     var literalAtEnd = shownText.substring(VN_endOfValue(shown));
     var hasLiteralAtEnd = literalAtEnd != "" && text.slice(-literalAtEnd.length) == literalAtEnd && text.indexOf(shownText) != 0;
+    var typed = text.slice(0, text.length - literalAtEnd.length);
+    var isFirstLiteral = typed.indexOf(literalAtEnd.replace(/ +$$/, "")) < 0;
     var placeCount = pieces.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
     return {
         value: VN_FormatString.readCorrection(shown, text),
         isCorrectionLikely: hasLiteralAtEnd || !VN_FormatString.hasOnlyLettersAndDigits(old.substring(0, placeCount)),
-        typed: hasLiteralAtEnd ? text.slice(0, -literalAtEnd.length) : text
+        typed: hasLiteralAtEnd && isFirstLiteral ? typed : text
     };
 };
 
@@ -940,6 +941,7 @@ VN_FormatString.readCode = function (pieces, text, mayHaveMoreBlanks)
     var withoutMarksAtEnd = word.replace(/[\x00-\/:-@\[-`{-\x7f]+$$/, "");
     var behindWord = behindWholeWord != null || word == "" ? behindWholeWord : VN_FormatString.withoutPrefix(text, withoutMarksAtEnd);
     if (behindWord != null) {
+        if (mayHaveMoreBlanks) behindWord = behindWord.replace(/^ +/, "");
         var reading = VN_FormatString.readPlaces(places, behindWord, mayHaveMoreBlanks);
         var endsCode = reading.rest == "" || !VN_FormatString.hasOnlyLettersAndDigits(reading.rest.charAt(0));
         var isShortCode = behindWholeWord != null && reading.rest == "" && (VN_FormatString.endsWithMark(word) || !whole.isFull);

@@ -378,6 +378,7 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       {"char(20)", "format='@@@@ @@@@ @@@@'", "'AT6119043002'", "AT61 1905  3002", "AT6119053002"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(kein Tel.", "kein Tel."},
       {"char(20)", "format='(@@@@) @@@@@@'", "'Graz'", "(Graz Mitte) ", "Graz Mitte"},
+      {"char(20)", "format='@@@@@-@@@'", "'folgt'", "Wien-", "Wien"},
       {"long", "format='000-00'", "-123", "-4123-", "-4123"},
       {"long", "format='000 000'", "94865", "1948 65", "194865"},
       {"long", "format='000 000'", "948651", "48 6517", "486517"},
