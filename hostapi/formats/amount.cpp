@@ -86,6 +86,8 @@ bool isCurrency(std::string_view text) {
 // code, as in "12345678Z".
 bool isQuantity(std::string_view before, std::string_view number, std::string_view after) {
   constexpr std::size_t mostDigits = 6;
+  const bool isNumberPart = after.starts_with('/') && std::ranges::none_of(after, [](char c) { return c >= 'a' && c <= 'z'; });
+  if (isNumberPart) return false;  // such as the end of "2016/679/EU"
   if (std::ranges::any_of(before, isLetter)) return isCurrency(withoutPunctuation(before)) && std::ranges::none_of(after, isLetter);
   return number.size() <= mostDigits || isCurrency(withoutPunctuation(after)) || asciiLower(after.front()) == after.front();
 }
@@ -173,7 +175,8 @@ std::vector<Amount> amountsOf(std::string_view word) {
     if (end == 0 || (isBehindDash && isBeforeDash) || (!previous.empty() && !canBeRange(previous, amount))) return {};
 
     const std::size_t unit = withoutDigitOfUnit(amount).find_last_of(digits) + 1;
-    const std::size_t endOfNumber = unit < end && isAsciiLetter(amount[unit]) ? unit : end;
+    const std::size_t endOfCurrency = std::min(amount.find('/', unit), end);
+    const std::size_t endOfNumber = unit < end && isAsciiLetter(amount[unit]) ? unit : endOfCurrency;
     const std::size_t next = std::min(end + 1, word.size());
     amounts.push_back({.number = word.substr(0, endOfNumber), .rest = word.substr(endOfNumber, next - endOfNumber)});
     word.remove_prefix(next);

@@ -236,13 +236,9 @@ TEST_F(Dialogs, MessageBoxTakesNoKeyOfATextThatItInterrupts) {
     bool withAlt;
     int pressed;
   } cases[] = {
-      {'A', 0, 0, 'Y', false, IDCANCEL},
-      {'A', 0, 400, VK_SPACE, false, IDCANCEL},
-      {'A', 0, 400, VK_RETURN, false, IDCANCEL},
+      {'A', 0, 0, 'Y', false, IDCANCEL},     {'A', 0, 400, VK_SPACE, false, IDCANCEL}, {'A', 0, 400, VK_RETURN, false, IDCANCEL},
       {VK_DOWN, 0, 0, 'Y', false, IDCANCEL},  // The user goes on with the cell below.
-      {'A', 0, 600, 'Y', false, IDYES},
-      {'A', 0, 600, VK_RETURN, false, IDYES},
-      {'A', 0, 0, 'N', true, IDNO},
+      {'A', 0, 600, 'Y', false, IDYES},      {'A', 0, 600, VK_RETURN, false, IDYES},   {'A', 0, 0, 'N', true, IDNO},
       {VK_DOWN, 0, 0, 'Y', false, IDYES},   // Since that command he has only moved, and may know the question.
       {'A', MK_ALT, 0, 'Y', false, IDYES},  // A command has opened the box.
   };
@@ -293,6 +289,24 @@ TEST_F(Dialogs, MessageBoxTakesAKeyBehindAPauseAndTheNextOneAnyKey) {
   person.press('A');
   EXPECT_EQ(answerCount, 2);
   EXPECT_EQ(person.beeps, 6);
+}
+
+// A window manager keeps the keys for itself with which the user closes a window.
+TEST_F(Dialogs, QuestionOfAWindowThatTheUserClosesTakesAnyKey) {
+  int answer = 0;
+  log.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
+    if (window == main && message == WM_CLOSE) answer = messageBox(main, "text", "caption", MB_YESNO);
+    return 0;
+  };
+  main.setFocus();
+  person.press('A');
+  person.onNextModal([&](Window) {
+    keyInput('Y', /*down=*/true, "y");
+    keyInput('Y', /*down=*/false);
+  });
+  main.postMessage(WM_CLOSE);
+  person.wait(0);
+  EXPECT_EQ(answer, IDYES);
 }
 
 TEST_F(Dialogs, MessageBoxWithALongPathFitsTheScreen) {

@@ -341,7 +341,7 @@ void recordState(const MouseEvent& event) {
   pointerPosition = event.screen;
   if (!event.button) return;
   keyState(event.button).isDown = event.down;
-  isTyping = false;
+  endTyping();
 }
 
 void dispatch(const KeyEvent& event) {
@@ -419,6 +419,8 @@ void noteInputPoll() {
   }
 }
 
+void endTyping() { isTyping = false; }
+
 void noteWindowShown(Window topLevel) {
   mayPointerRest = true;
   if (isTyping) interruption = {topLevel, getTickCount(), getMessageTime()};
@@ -432,7 +434,7 @@ bool refuseUnseenKey(Window topLevel) {
     messageBeep();
     return true;
   }
-  isTyping = false;
+  endTyping();
   return false;
 }
 

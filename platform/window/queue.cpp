@@ -169,11 +169,17 @@ bool isPress(const QueueEntry& entry) {
   return key && key->down && !isModifierKey(key->key);
 }
 
+bool isCloseRequest(const QueueEntry& entry) {
+  const auto* const posted = std::get_if<Message>(&entry.event);
+  return posted && posted->message == WM_CLOSE;
+}
+
 void dispatchEntry(std::deque<QueueEntry>::iterator position) {
   const QueueEntry entry = std::move(*position);
   messageQueue.erase(position);
   const bool isInput = !std::holds_alternative<Message>(entry.event);
   if (isInput) lastInputTime = entry.time;
+  if (isCloseRequest(entry)) endTyping();
   runInBackground(false, [&] { std::visit([](const auto& event) { dispatch(event); }, entry.event); });
 
   // A timer's work may have asked the user something. The rest of it follows his answer.
@@ -211,11 +217,6 @@ bool isTypedKey(const QueueEntry& entry) {
 }
 
 bool isKeyEvent(const QueueEntry& entry) { return std::holds_alternative<KeyEvent>(entry.event); }
-
-bool isCloseRequest(const QueueEntry& entry) {
-  const auto* const posted = std::get_if<Message>(&entry.event);
-  return posted && posted->message == WM_CLOSE;
-}
 
 // Returns the first entry that need not wait, or the end of the queue. Whoever closes a window wants to keep what he has typed before.
 std::deque<QueueEntry>::iterator nextEntry(const std::function<bool()>& keysMustWait) {

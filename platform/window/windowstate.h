@@ -155,6 +155,9 @@ bool hasPendingPaint();
 // The program is about to look for new input, or has been waiting for it.
 void noteInputPoll();
 
+// The user has turned from his text to something else, such as a button or the closing of the window.
+void endTyping();
+
 // A top-level window has appeared, perhaps under the pointer.
 void noteWindowShown(Window topLevel);
 
