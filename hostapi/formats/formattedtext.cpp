@@ -79,7 +79,7 @@ bool removePrefix(std::string_view& text, std::string_view prefix) {
 
 std::string textOfLiterals(FormatPieces literals) {
   std::string text;
-  for (const Piece& literal : literals) text += literal.text;
+  for (const DisplayFormat::Piece& literal : literals) text += literal.text;
   return text;
 }
 
