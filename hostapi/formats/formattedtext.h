@@ -1,5 +1,7 @@
 #pragma once
-// What the readers of formatted numbers and texts share: the literals of a format, and what a person has made out of a shown text.
+// What the readers of formatted numbers and texts share. A cell with the format "(@@@@) @@@@@@" shows the value 0316123456 as
+// "(0316) 123456": the parentheses and the blank are literals of the format. When somebody corrects the shown text, most of them still
+// stand, and are no part of the new value.
 
 #include <cstddef>
 #include <span>
@@ -22,8 +24,10 @@ struct ShownCharacter {
 
 // What a person has made out of a shown text.
 struct Correction {
-  // Without the literals that still stand.
+  // The new text without the literals that still stand.
   std::string value{};
+
+  // How many characters of the old value it still has, and those that are new.
   std::size_t keptCount = 0;
   std::string insertedText{};
 
@@ -31,6 +35,7 @@ struct Correction {
   bool hasAllLiterals = true;
 };
 
+// Finds out what a person has done to make `text` out of what was shown.
 Correction compareWithShown(std::span<const ShownCharacter> shown, std::string_view text);
 
 // Returns how many characters stand in front of the literal at the end.

@@ -142,6 +142,8 @@ bool removeMarks(std::string_view& text, std::string_view literal, Blanks blanks
 
 struct CodeReading {
   std::string value{};
+
+  // The text behind the code.
   std::string_view rest{};
 
   // Whether each place of the format has a character.
@@ -239,6 +241,7 @@ Edit compareWithOld(Pieces pieces, std::string_view old, std::string_view shownT
           .typed = hasLiteralAtEnd && isFirstLiteral ? typed : text};
 }
 
+// A blank too many is only skipped in a code that fills the format. A shorter text can have blanks of its own.
 std::optional<CodeReading> readCode(Pieces pieces, std::string_view text) {
   const std::optional<CodeReading> code = readCode(pieces, text, Blanks::any);
   return code && code->isFull ? code : readCode(pieces, text, Blanks::ofFormat);

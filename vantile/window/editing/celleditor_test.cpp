@@ -22,6 +22,28 @@ namespace {
 
 const std::string twoByThree = TestTable{{{"a"}, {"b"}}, "5, 1, 5, 2, 7, 3"}.definition();
 
+// Shows the rows of a NumbersDatabase. Only the amounts can be typed into.
+struct AmountsWindow : WindowFixture {
+  explicit AmountsWindow(const NumbersDatabase& database, const char* amountObject = "") : WindowFixture(definitionWith(amountObject)) {
+    vnSetTrans(window.id(), database.connection());
+    send(VNM_RETRIEVE);
+  }
+
+  static std::string definitionWith(const char* amountObject) {
+    TestTable table = NumbersDatabase::asNeededTable();
+    table.columns[0].object = "tabsequence=0";
+    table.columns[1].object = amountObject;
+    return table.definition();
+  }
+};
+
+// Types over the text of the current cell.
+void storeText(WindowFixture& fixture, const char* text) {
+  fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
+  fixture.person.type(text);
+  fixture.send(VNM_ACCEPTTEXT);
+}
+
 TEST(CellEditor, StartsInFirstCellThatCanHaveFocus) {
   {
     const TestTable table{{{"a", "long", "protect='1'"}, {"b", "long", "protect='0~tif(b = 1, 1, 0)'"}}, "1, 1, 2, 2"};
@@ -533,9 +555,7 @@ TEST(CellEditor, TextForAChosenCellEntersNoRowThatReplacesItsOwn) {
       choose(fixture);
       if (refreshesAt && giveCommand) refreshOnce();
       if (giveCommand) giveCommand(fixture);
-      fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
-      fixture.person.type("7");
-      fixture.send(VNM_ACCEPTTEXT);
+      storeText(fixture, "7");
       EXPECT_EQ(fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2), amounts) << name << " " << &choose - choices;
     }
   }
@@ -543,16 +563,10 @@ TEST(CellEditor, TextForAChosenCellEntersNoRowThatReplacesItsOwn) {
 
 TEST(CellEditor, RefreshedRecordTakesTheTextForItsChosenCell) {
   const NumbersDatabase database(1);
-  TestTable table = NumbersDatabase::asNeededTable();
-  table.columns[0].object = "tabsequence=0";
-  WindowFixture fixture(table.definition());
-  vnSetTrans(fixture.window.id(), database.connection());
-  fixture.send(VNM_RETRIEVE);
+  AmountsWindow fixture(database);
   fixture.person.click(fixture.window, {70, 5});
   fixture.send(VNM_RETRIEVE);
-  fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
-  fixture.person.type("7");
-  fixture.send(VNM_ACCEPTTEXT);
+  storeText(fixture, "7");
   EXPECT_EQ(fixture.item(1, 2), "7");
 }
 
@@ -599,17 +613,11 @@ TEST(CellEditor, TextForARecordEntersNoOtherThatAClockShows) {
   const NumbersDatabase database(4);
   for (const auto& [name, row, work, amounts] : cases) {
     for (const auto& giveCommand : commands) {
-      TestTable table = NumbersDatabase::asNeededTable();
-      table.columns[0].object = "tabsequence=0";
-      WindowFixture fixture(table.definition());
-      vnSetTrans(fixture.window.id(), database.connection());
-      fixture.send(VNM_RETRIEVE);
+      AmountsWindow fixture(database);
       fixture.person.click(fixture.window, {70, row * 20 - 15});
       giveCommand(fixture);
       doByClock(fixture.person, [&] { work(fixture); });
-      fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
-      fixture.person.type("7");
-      fixture.send(VNM_ACCEPTTEXT);
+      storeText(fixture, "7");
       EXPECT_EQ(fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2), amounts)
           << name << " " << &giveCommand - commands;
     }
@@ -643,29 +651,21 @@ TEST(CellEditor, TextForARecordEntersNoOtherThatTheProgramFillsIn) {
     fill({"Anna", "Bo", "Cleo"});
     fixture.person.click(fixture.window, {10, chosenRow * 20 - 15});
     doByClock(fixture.person, [&] { fill(newNames); });
-    fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
-    fixture.person.type("7");
-    fixture.send(VNM_ACCEPTTEXT);
+    storeText(fixture, "7");
     EXPECT_EQ(fixture.item(1, 1), firstName) << chosenRow << " " << newNames.size();
   }
 }
 
 TEST(CellEditor, UserTypesAtOnceWhereAClockTakesHimAfterHisAnswer) {
   const NumbersDatabase database(3);
-  TestTable table = NumbersDatabase::asNeededTable();
-  table.columns[0].object = "tabsequence=0";
-  WindowFixture fixture(table.definition());
-  vnSetTrans(fixture.window.id(), database.connection());
-  fixture.send(VNM_RETRIEVE);
+  AmountsWindow fixture(database);
   fixture.person.click(fixture.window, {70, 45});
   fixture.person.onNextModal([&](Window) { fixture.person.press(VK_RETURN); });
   doByClock(fixture.person, [&] {
     messageBox(fixture.window, "Others have changed rows. Read them now?", "", MB_OK);
     fixture.send(VNM_RETRIEVE);
   });
-  fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
-  fixture.person.type("7");
-  fixture.send(VNM_ACCEPTTEXT);
+  storeText(fixture, "7");
   EXPECT_EQ(fixture.item(1, 2), "7");
 }
 
@@ -682,12 +682,7 @@ TEST(CellEditor, TypingGoesOnAtTheCaretWhenTheProgramReturnsToTheRecord) {
   const NumbersDatabase database(3);
   for (const auto& returnToRecord : returns) {
     for (const auto& [format, isCharacterRefused] : cases) {
-      TestTable table = NumbersDatabase::asNeededTable();
-      table.columns[0].object = "tabsequence=0";
-      table.columns[1].object = format;
-      WindowFixture fixture(table.definition());
-      vnSetTrans(fixture.window.id(), database.connection());
-      fixture.send(VNM_RETRIEVE);
+      AmountsWindow fixture(database, format);
       vnSetCurrentRowCol(fixture.window.id(), 3, 2);
       fixture.person.type("58");
       fixture.person.press(VK_LEFT);
