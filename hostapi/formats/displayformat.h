@@ -20,6 +20,7 @@
 #include "hostapi/database/dbblock.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/digits.h"
+#include "hostapi/formats/trackedtext.h"
 #include "include/kqvm80.h"
 #include "platform/draw/style.h"
 
@@ -54,8 +55,13 @@ class DisplayFormat {
   // The literals of the format and its currency signs are skipped where the text has them, and the parts of a date are taken in the order
   // of the format. What the format hides comes from the old value: the century, the time of day, or the digits that were rounded away. The
   // shown text itself therefore gives the old value unchanged. Any other form is read as a UserText. Returns nullopt for an invalid text.
+  //
+  // Where the changes of the text were followed, `tracked` tells which marks of a text format still stand.
   std::optional<DbValue> parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
-                               DateKind dateKind = DateKind::dateTime) const;
+                               DateKind dateKind = DateKind::dateTime, const TrackedText* tracked = nullptr) const;
+
+  // Returns the text of a value that somebody begins to edit. What this is not a text format for, or has not written so, counts as typed.
+  TrackedText trackText(std::string_view shownText, const DbValue& value) const;
 
   // Reads the text of a date or time in an empty cell, as parse() does, and returns how exactly it says it.
   std::optional<WrittenDateTime> readDateTime(std::string_view text, DateKind dateKind) const;
@@ -147,7 +153,7 @@ class DisplayFormat {
 
   FormattedValue formatDigits(Digits value, Digits::Notation generalNotation, DigitLimit generalLimit) const;
   static void appendDigits(std::string& text, const Section& section, const Digits& value, Digits::Notation generalNotation);
-  std::optional<DbValue> parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
+  std::optional<DbValue> parseText(std::string_view text, const TrackedText& tracked, bool wasEmpty) const;
   std::optional<DbValue> parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
   static void appendDatePiece(std::string& text, const Section& section, const Piece& piece, const VnDateTime& value);
 

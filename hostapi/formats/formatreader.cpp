@@ -166,7 +166,7 @@ std::optional<std::string> readCorrectedGroups(Pieces pieces, std::string_view s
   add(shownText, false);
 
   // A number does not keep the zeros in front of it.
-  const std::string digits = compareWithShown(shown, text).value;
+  const std::string digits = withoutShownLiterals(shown, text);
   const bool isNumber = !digits.empty() && std::ranges::all_of(digits, isDigit) && (digits == "0" || digits.front() != '0');
   return isNumber ? std::optional(digits) : std::nullopt;
 }
@@ -624,11 +624,18 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, co
 
 }  // namespace
 
-std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
-                                            DateKind dateKind) const {
+std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_view shownText, const DbValue& oldValue, DateKind dateKind,
+                                            const TrackedText* tracked) const {
   if (text == shownText) return oldValue;
   if (!text.empty() && text == formatNull().text) return DbValue();
-  if (kind_ == Kind::text) return parseText(text, shownText, oldValue);
+  if (kind_ == Kind::text) {
+    TrackedText changed = tracked ? *tracked : trackText(shownText, oldValue);
+    changed.change(text);
+
+    // If nobody has followed the changes, a text with other marks may have been typed as a whole.
+    const bool isCorrection = tracked || hasOnlyLettersAndDigits(changed.typedCharacters());
+    return parseText(text, isCorrection ? changed : TrackedText(), shownText.empty());
+  }
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 
   const auto written = readDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);

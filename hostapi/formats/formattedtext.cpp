@@ -1,27 +1,18 @@
 #include "hostapi/formats/formattedtext.h"
 
 #include <algorithm>
-#include <functional>
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 
 namespace vm {
 
-std::size_t endOfValue(std::span<const ShownCharacter> shown) {
-  return std::size_t(std::ranges::find_if_not(shown.rbegin(), shown.rend(), &ShownCharacter::isLiteral).base() - shown.begin());
-}
-
-Correction compareWithShown(std::span<const ShownCharacter> shown, std::string_view text) {
+std::string withoutShownLiterals(std::span<const ShownCharacter> shown, std::string_view text) {
   const std::vector<std::string_view> typed = splitCharacters(text);
 
   // What the rest of what was shown has in common with the rest of what was typed, in their order. A literal counts more than all other
-  // characters, because people correct what stands between them. But a value with marks of its own can have the same as the format.
-  const auto isOwnMark = [](const ShownCharacter& character) {
-    return !character.isLiteral && !character.isPadding && !hasOnlyLettersAndDigits(character.text);
-  };
-  const bool hasOwnMarks = std::ranges::any_of(shown, isOwnMark);
-  const auto weightOf = [&](const ShownCharacter& character) { return character.isLiteral && !hasOwnMarks ? unsigned(shown.size()) : 1u; };
+  // characters, because people correct what stands between them.
+  const auto weightOf = [&](const ShownCharacter& character) { return character.isLiteral ? unsigned(shown.size()) : 1u; };
   const std::size_t width = typed.size() + 1;
   std::vector<unsigned> common((shown.size() + 1) * width);
   const auto commonFrom = [&](std::size_t i, std::size_t j) -> unsigned& { return common[i * width + j]; };
@@ -31,29 +22,20 @@ Correction compareWithShown(std::span<const ShownCharacter> shown, std::string_v
       commonFrom(i, j) = std::max({withPair, commonFrom(i + 1, j), commonFrom(i, j + 1)});
     }
   }
-  const auto arePair = [&](std::size_t i, std::size_t j) {
-    return i < shown.size() && j < typed.size() && shown[i].text == typed[j] &&
-           commonFrom(i, j) == commonFrom(i + 1, j + 1) + weightOf(shown[i]);
-  };
 
-  Correction correction;
+  std::string value;
   std::size_t i = 0;
-  for (std::size_t j = 0; i < shown.size() || j < typed.size();) {
-    if (arePair(i, j)) {
-      if (!shown[i].isLiteral && !shown[i].isPadding) {
-        correction.value += typed[j];
-        correction.keptCount++;
-      }
-      i++, j++;
-    } else if (i < shown.size() && (j == typed.size() || commonFrom(i + 1, j) >= commonFrom(i, j + 1))) {
-      correction.hasAllLiterals = correction.hasAllLiterals && (!shown[i].isLiteral || i >= endOfValue(shown));
+  for (std::size_t j = 0; j < typed.size();) {
+    const bool isPair = i < shown.size() && shown[i].text == typed[j] && commonFrom(i, j) == commonFrom(i + 1, j + 1) + weightOf(shown[i]);
+    if (!isPair && i < shown.size() && commonFrom(i + 1, j) >= commonFrom(i, j + 1)) {
       i++;
-    } else {
-      correction.value += typed[j];
-      correction.insertedText += typed[j++];
+      continue;
     }
+    if (!isPair || !shown[i].isLiteral) value += typed[j];
+    i += isPair;
+    j++;
   }
-  return correction;
+  return value;
 }
 
 std::vector<std::string_view> splitCharacters(std::string_view text) {

@@ -22,24 +22,8 @@ struct ShownCharacter {
   bool isPadding = false;
 };
 
-// What a person has made out of a shown text.
-struct Correction {
-  // The new text without the literals that still stand.
-  std::string value{};
-
-  // How many characters of the old value it still has, and those that are new.
-  std::size_t keptCount = 0;
-  std::string insertedText{};
-
-  // Whether the literals between the characters of the old value still stand.
-  bool hasAllLiterals = true;
-};
-
-// Finds out what a person has done to make `text` out of what was shown.
-Correction compareWithShown(std::span<const ShownCharacter> shown, std::string_view text);
-
-// Returns how many characters stand in front of the literal at the end.
-std::size_t endOfValue(std::span<const ShownCharacter> shown);
+// Returns what somebody has made out of a shown number, without the literals that still stand.
+std::string withoutShownLiterals(std::span<const ShownCharacter> shown, std::string_view text);
 
 std::vector<std::string_view> splitCharacters(std::string_view text);
 

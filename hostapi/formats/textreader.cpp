@@ -66,25 +66,14 @@ std::string textOf(std::span<const ShownCharacter> characters) {
   return text;
 }
 
-// Returns the value if the person has corrected or continued the shown text and left its literals. Returns nullopt for another text.
-std::optional<std::string> readCorrection(std::span<const ShownCharacter> shown, std::string_view text) {
-  const Correction correction = compareWithShown(shown, text);
-  const bool keepsMost = correction.keptCount > splitCharacters(correction.insertedText).size();
-  const bool isCorrection = text.starts_with(textOf(shown)) || keepsMost;
-  return correction.hasAllLiterals && isCorrection ? std::optional(correction.value) : std::nullopt;
-}
-
 bool isLiteral(const Piece& piece) { return piece.kind == PieceKind::literal; }
 
 // Returns whether the piece takes the whole rest of the value.
 bool takesRest(const Piece& piece) { return piece.kind == PieceKind::general || piece.maxDigits > 1; }
 
-std::string_view leadingLiteral(Pieces pieces) {
-  return !pieces.empty() && isLiteral(pieces.front()) ? std::string_view(pieces.front().text) : std::string_view();
-}
-
 std::string_view leadingWord(Pieces pieces) {
-  return hasLetterOrDigit(leadingLiteral(pieces)) ? leadingLiteral(pieces) : std::string_view();
+  const bool hasWord = !pieces.empty() && isLiteral(pieces.front()) && hasLetterOrDigit(pieces.front().text);
+  return hasWord ? std::string_view(pieces.front().text) : std::string_view();
 }
 
 bool endsWithMark(std::string_view text) { return !text.empty() && !hasOnlyLettersAndDigits(text.substr(text.size() - 1)); }
@@ -124,6 +113,13 @@ std::optional<std::string> findShownValue(Pieces pieces, std::string_view text) 
 // A code, such as AB-1234, has digits and no small letters. A text without any letter or digit is what is left of one.
 bool canBeCode(std::string_view text) {
   return mbcs::upper(text) == text && (std::ranges::any_of(text, isDigit) || !hasLetterOrDigit(text));
+}
+
+// Whether the text is words that would lose the blanks between them, such as "New York". A cell with "@@@ @@@@" shows NewYork in the same
+// way.
+bool areWords(std::string_view text, std::string_view shownValue) {
+  const bool losesBlanks = trimTrailingBlanks(text).find(' ') != text.npos && shownValue.find(' ') == text.npos;
+  return losesBlanks && mbcs::upper(shownValue) != shownValue && text.find(shownValue) == text.npos;
 }
 
 // Whether more blanks than those of the format can stand beside the marks of a code.
@@ -212,48 +208,10 @@ std::optional<CodeReading> readCode(Pieces pieces, std::string_view text, Blanks
   return whole.isFull || whole.rest.empty() ? withRest(whole) : std::nullopt;
 }
 
-// What a person may have made out of the old value of a cell.
-struct Edit {
-  std::optional<std::string> correctedValue{};
-
-  // Whether the old value has had marks like those of the format, or an end of the shown text that still stands.
-  bool isCorrectionLikely = false;
-
-  // The text without a mark that the cell has shown behind a short value.
-  std::string_view typed{};
-};
-
-Edit compareWithOld(Pieces pieces, std::string_view old, std::string_view shownText, std::string_view text) {
-  const std::vector<ShownCharacter> characters = formatCharacters(pieces, old);
-  if (shownText.empty() || !textOf(characters).starts_with(shownText)) return {.typed = text};
-
-  const std::span shown = std::span(characters).first(countCharactersIn(characters, shownText.size()));
-  const std::string literalAtEnd = textOf(shown.subspan(endOfValue(shown)));
-  const bool isContinued = text.starts_with(shownText);
-  const std::string_view typed = text.substr(0, text.size() - std::min(text.size(), literalAtEnd.size()));
-  const bool hasLiteralAtEnd = !literalAtEnd.empty() && text.ends_with(literalAtEnd) && !isContinued;
-  const bool isFirstLiteral = typed.find(trimTrailingBlanks(literalAtEnd)) == typed.npos;
-
-  const auto placeCount = std::size_t(std::ranges::count_if(pieces, std::not_fn(isLiteral)));
-  const bool wasCode = hasOnlyLettersAndDigits(old.substr(0, mbcs::charsToBytes(old, placeCount)));
-  return {.correctedValue = readCorrection(shown, text),
-          .isCorrectionLikely = hasLiteralAtEnd || !wasCode || (isContinued && shown.back().isPadding),
-          .typed = hasLiteralAtEnd && isFirstLiteral ? typed : text};
-}
-
 // A blank too many is only skipped in a code that fills the format. A shorter text can have blanks of its own.
 std::optional<CodeReading> readCode(Pieces pieces, std::string_view text) {
   const std::optional<CodeReading> code = readCode(pieces, text, Blanks::any);
   return code && code->isFull ? code : readCode(pieces, text, Blanks::ofFormat);
-}
-
-// Returns a text that is no code without the marks between which it stands, if the cell has had them around the old value. A parenthesis
-// that is closed belongs to the text.
-std::string_view withoutMarksAround(Pieces pieces, std::string_view text, std::string_view typed, bool wasEmpty) {
-  const std::string_view literal = leadingLiteral(pieces);
-  const bool isOpen = typed.size() < text.size() || (!wasEmpty && text.find(')') == text.npos);
-  if (!isOpen && !hasLetterOrDigit(literal)) return text;
-  return literal.empty() || (endsWithMark(literal) && removePrefix(typed, literal)) ? typed : text;
 }
 
 }  // namespace
@@ -265,28 +223,42 @@ bool DisplayFormat::showsWholeText(std::string_view value) const {
 
 std::string_view DisplayFormat::leadingWord() const { return vm::leadingWord(sections_[mainSection].pieces); }
 
-std::optional<DbValue> DisplayFormat::parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
-  const Pieces pieces = sections_[mainSection].pieces;
-  const auto* const old = std::get_if<std::string>(&oldValue);
-  const Edit edit = old ? compareWithOld(pieces, *old, shownText, text) : Edit{.typed = text};
+TrackedText DisplayFormat::trackText(std::string_view shownText, const DbValue& value) const {
+  const auto* const text = std::get_if<std::string>(&value);
+  const std::vector<ShownCharacter> shown = text ? formatCharacters(sections_[mainSection].pieces, *text) : std::vector<ShownCharacter>();
+  if (!textOf(shown).starts_with(shownText)) return {};
 
-  // What another cell shows as this text comes before what the person may have left out or corrected. Only where that value has marks,
-  // these can also be those of a code that is shorter than the format, or of the old value.
-  const std::optional<std::string> shownValue = findShownValue(pieces, edit.typed);
-  std::optional<std::string> value;
-  if (shownValue && hasOnlyLettersAndDigits(*shownValue)) {
-    value = shownValue;
-  } else if (edit.isCorrectionLikely && edit.correctedValue) {
-    value = edit.correctedValue;
-  } else if (const std::optional<CodeReading> code = readCode(pieces, edit.typed)) {
-    value = code->value;
+  std::vector<TrackedText::Character> characters;
+  for (const ShownCharacter& character : std::span(shown).first(countCharactersIn(shown, shownText.size()))) {
+    const bool isValue = !character.isLiteral && !character.isPadding;
+    characters.push_back({std::string(character.text), isValue ? TrackedText::Origin::value : TrackedText::Origin::format});
   }
+  return TrackedText(std::move(characters));
+}
 
-  // A lone mark is what is left of a value, or in an empty cell a text of its own.
-  if (value && value->empty() && shownText.empty()) value.reset();
-  if (!value) value = shownValue ? shownValue : edit.correctedValue;
-  const std::string_view result = value ? std::string_view(*value) : withoutMarksAround(pieces, text, edit.typed, shownText.empty());
-  return std::string(trimTrailingBlanks(result));
+std::optional<DbValue> DisplayFormat::parseText(std::string_view text, const TrackedText& tracked, bool wasEmpty) const {
+  const Pieces pieces = sections_[mainSection].pieces;
+  const auto result = [](std::string_view value) { return std::string(trimTrailingBlanks(value)); };
+
+  // The marks that still stand are those of the format.
+  const bool isCorrection = tracked.isCorrection();
+  const std::string corrected = tracked.withoutMarksOfFormat();
+  const std::string newCharacters = tracked.typedCharacters();
+  if (isCorrection && newCharacters.empty()) return result(corrected);
+
+  // What another cell shows as this text comes before what the person may have left out. Only where that value has marks, these can also be
+  // those of a code that is shorter than the format. A lone mark is what is left of a value, or in an empty cell a text of its own.
+  const std::string_view typed = tracked.withoutMarksAtEnd(text);
+  const auto isLoneMark = [wasEmpty](std::string_view value) { return value.empty() && wasEmpty; };
+  std::optional<std::string> shownValue = findShownValue(pieces, typed);
+  if (shownValue && (isLoneMark(*shownValue) || areWords(typed, *shownValue))) shownValue.reset();
+  if (shownValue && hasOnlyLettersAndDigits(*shownValue)) return result(*shownValue);
+  if (isCorrection && hasOnlyLettersAndDigits(newCharacters)) return result(corrected);
+
+  const std::optional<CodeReading> code = readCode(pieces, typed);
+  if (isCorrection) return result(code && code->isFull ? code->value : corrected);
+  if (code && !isLoneMark(code->value)) return result(code->value);
+  return result(shownValue ? std::string_view(*shownValue) : text);
 }
 
 }  // namespace vm

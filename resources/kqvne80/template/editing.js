@@ -334,22 +334,12 @@ function VN_shownCharacters(pieces, value)
     return shown;
 }
 
-// Returns how many characters stand in front of the literal at the end.
-function VN_endOfValue(shown)
-{
-    var end = shown.length;
-    while (end > 0 && shown[end - 1].isLiteral) end--;
-    return end;
-}
-
-// Compares a text with what was shown before. Returns the value without the literals that still stand, how many characters of the old value it has, the
-// inserted text, and whether all literals between the characters of the old value still stand.
-function VN_compareWithShown(shown, text)
+// Returns what somebody has made out of a shown number, without the literals that still stand.
+function VN_withoutShownLiterals(shown, text)
 {
     // What the rest of what was shown has in common with the rest of the text, in their order. A literal counts more than all other characters, because
-    // people correct what stands between them. But a value with marks of its own can have the same as the format.
-    var hasOwnMarks = shown.some(function (character) { return !character.isLiteral && !character.isPadding && /[\x00-\/:-@\[-`{-\x7f]/.test(character.text); });
-    var weightOf = function (character) { return character.isLiteral && !hasOwnMarks ? shown.length : 1; };
+    // people correct what stands between them.
+    var weightOf = function (character) { return character.isLiteral ? shown.length : 1; };
     var common = shown.concat(0).map(function () { return []; });
     for (var i = shown.length; i >= 0; i--) {
         for (var j = text.length; j >= 0; j--) {
@@ -359,28 +349,42 @@ function VN_compareWithShown(shown, text)
             common[i][j] = Math.max(withPair, common[i + 1][j], common[i][j + 1]);
         }
     }
-    var arePair = function (i, j) {
-        return i < shown.length && j < text.length && shown[i].text == text.charAt(j) && common[i][j] == common[i + 1][j + 1] + weightOf(shown[i]);
-    };
 
-    var correction = {value: "", keptCount: 0, inserted: "", hasAllLiterals: true};
-    for (i = 0, j = 0; i < shown.length || j < text.length;) {
-        if (arePair(i, j)) {
-            if (!shown[i].isLiteral && !shown[i].isPadding) {
-                correction.value += text.charAt(j);
-                correction.keptCount++;
-            }
+    var value = "";
+    for (i = 0, j = 0; j < text.length;) {
+        var isPair = i < shown.length && shown[i].text == text.charAt(j) && common[i][j] == common[i + 1][j + 1] + weightOf(shown[i]);
+        if (!isPair && i < shown.length && common[i + 1][j] >= common[i][j + 1]) {
             i++;
-            j++;
-        } else if (i < shown.length && (j == text.length || common[i + 1][j] >= common[i][j + 1])) {
-            correction.hasAllLiterals = correction.hasAllLiterals && (!shown[i].isLiteral || i >= VN_endOfValue(shown));
-            i++;
-        } else {
-            correction.value += text.charAt(j);
-            correction.inserted += text.charAt(j++);
+            continue;
         }
+        if (!isPair || !shown[i].isLiteral) value += text.charAt(j);
+        if (isPair) i++;
+        j++;
     }
-    return correction;
+    return value;
+}
+
+// A text that somebody edits knows for each of its characters which one of the shown text it is, or null if it was typed.
+function VN_beginTyping(shownText)
+{
+    return {shownText: shownText, text: shownText, origins: shownText.split("").map(function (character, i) { return i; })};
+}
+
+// Follows a change at one place. Without the selection that was replaced, characters that are equal in both texts count as unchanged.
+function VN_afterChange(typing, text, selection)
+{
+    var old = typing.text;
+    var mostBefore = selection ? selection.start : old.length;
+    var mostBehind = selection ? old.length - selection.end : old.length;
+    var mostKept = Math.min(old.length, text.length);
+    var before = 0;
+    while (before < Math.min(mostBefore, mostKept) && old.charAt(before) == text.charAt(before)) before++;
+    var behind = 0;
+    while (behind < Math.min(mostBehind, mostKept - before) && old.slice(-behind - 1).charAt(0) == text.slice(-behind - 1).charAt(0)) behind++;
+
+    var typed = text.substring(before, text.length - behind).split("").map(function () { return null; });
+    var origins = typing.origins.slice(0, before).concat(typed, typing.origins.slice(old.length - behind));
+    return {shownText: typing.shownText, text: text, origins: origins};
 }
 
 // Returns the sections of a format, or null if it is not valid.
@@ -1360,12 +1364,26 @@ HTVN_VantileClass.convertTypedLetters = function ()
         var converted = HTVN_convertCase(typed, letterCase);
         if (converted != typed) control.setRangeText(converted, caret - count, caret, "end");
     };
-    document.addEventListener("beforeinput", function (event) { event.target.insertedAt = event.target.selectionStart; });
+    document.addEventListener("beforeinput", function (event) {
+        var control = event.target;
+        control.beforeInput = {text: control.value, start: control.selectionStart, end: control.selectionEnd};
+    });
     document.addEventListener("input", function (event) {
-        if (!event.isComposing) convertBeforeCaret(event.target, event.target.selectionStart - event.target.insertedAt);
+        var control = event.target;
+        if (!control.beforeInput) return;
+        if (!event.isComposing) convertBeforeCaret(control, control.selectionStart - control.beforeInput.start);
+        if (control.gob) HTVN_followTyping(control);
     });
     document.addEventListener("compositionend", function (event) { convertBeforeCaret(event.target, event.data.length); });
 };
+
+// Remembers which characters of the text stood there when the user has begun to change it, because a format can write marks that are also typed.
+function HTVN_followTyping(control)
+{
+    var before = control.beforeInput;
+    var isContinued = control.typing != null && control.typing.text == before.text;
+    control.typing = VN_afterChange(isContinued ? control.typing : VN_beginTyping(before.text), control.value, before);
+}
 
 // A browser would cut off the end of a text that is longer than the control allows.
 HTVN_VantileClass.refuseLongPaste = function (event)
@@ -1879,7 +1897,7 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
 
         // A text can be a correction only of the one that the user edits.
         var isCorrection = column.convertFromString != null || (i == 0 && !control.isPlain);
-        var reading = gob.format.read(format, text, isCorrection ? oldValue : null, column.convertFromString);
+        var reading = gob.format.read(format, text, isCorrection ? oldValue : null, column.convertFromString, control.typing);
         if (reading == null) continue;
 
         // Only the format in which the user edits the number hides any digits from them.

@@ -671,7 +671,7 @@ VN_FormatNumber.readCorrectedGroups = function (pieces, text, oldValue)
 
     // A number does not keep the zeros in front of it.
     var shown = VN_shownCharacters(pieces, String(oldValue)).filter(function (character) { return !character.isPadding; });
-    var digits = VN_compareWithShown(shown, text).value;
+    var digits = VN_withoutShownLiterals(shown, text);
     return /^(0|[1-9]\d*)$$/.test(digits) ? digits : null;
 };
 
@@ -720,7 +720,8 @@ VN_FormatString.compile = function (format)
     return sections && sections.map(VN_compileTextSection);
 };
 
-VN_FormatString.read = function (format, text, oldValue, convert)
+// `typing` tells which characters of the shown text still stand, as HTVN_followTyping does. It may be null.
+VN_FormatString.read = function (format, text, oldValue, convert, typing)
 {
     var sections = VN_compiledFormat(VN_FormatString, format);
     if (!sections) return null;
@@ -736,54 +737,60 @@ VN_FormatString.read = function (format, text, oldValue, convert)
     var shownText = shown.map(function (character) { return character.text; }).join("");
     if (old != null && text == shownText) return old;
 
-    // What another cell shows as this text comes before what the user may have left out or corrected. Only where that value has marks, these can also be
-    // those of a code that is shorter than the format, or of the old value.
-    var edit = shownText == "" ? {typed: text, value: null} : VN_FormatString.compareWithOld(pieces, old, shown, text);
-    var shownValue = VN_FormatString.findShownValue(pieces, edit.typed);
-    var value = null;
-    if (shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) {
-        value = shownValue;
-    } else if (edit.isCorrectionLikely && edit.value != null) {
-        value = edit.value;
-    } else {
-        var code = VN_FormatString.readCode(pieces, edit.typed, true);
-        if (code == null || !code.isFull) code = VN_FormatString.readCode(pieces, edit.typed, false);
-        if (code != null) value = code.value;
-    }
+    // The marks that still stand are those of the format.
+    var edited = VN_FormatString.compareWithShown(shown, shownText, text, typing);
+    if (edited.isCorrection && edited.typed == "") return trimEnd(edited.value);
 
-    // A lone mark is what is left of a value, or in an empty field a text of its own.
-    if (value == "" && shownText == "") value = null;
-    if (value == null) value = shownValue != null ? shownValue : edit.value;
-    return trimEnd(value != null ? value : VN_FormatString.withoutMarksAround(pieces, text, edit.typed, shownText == ""));
+    // What another cell shows as this text comes before what the user may have left out. Only where that value has marks, these can also be those of a
+    // code that is shorter than the format. A lone mark is what is left of a value, or in an empty field a text of its own.
+    var isLoneMark = function (value) { return value == "" && shownText == ""; };
+    var shownValue = VN_FormatString.findShownValue(pieces, edited.text);
+    if (shownValue != null && (isLoneMark(shownValue) || VN_FormatString.areWords(edited.text, shownValue))) shownValue = null;
+    if (shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) return trimEnd(shownValue);
+    if (edited.isCorrection && VN_FormatString.hasOnlyLettersAndDigits(edited.typed)) return trimEnd(edited.value);
+
+    var code = VN_FormatString.readCode(pieces, edited.text, true);
+    if (code == null || !code.isFull) code = VN_FormatString.readCode(pieces, edited.text, false);
+    if (edited.isCorrection) return trimEnd(code != null && code.isFull ? code.value : edited.value);
+    if (code != null && !isLoneMark(code.value)) return trimEnd(code.value);
+    return trimEnd(shownValue != null ? shownValue : text);
 };
 
-// Returns what the user may have made out of the old value: the corrected value or null, whether a correction is likely, and the text without a mark that
-// the field has shown behind a short value.
-VN_FormatString.compareWithOld = function (pieces, old, shown, text)
+// Returns the text without the marks that the format has written at its end, the value without all marks of the format, and what was typed. The text is
+// a correction if anything else still stands there.
+VN_FormatString.compareWithShown = function (shown, shownText, text, typing)
 {
-    var shownText = shown.map(function (character) { return character.text; }).join("");
-    var literalAtEnd = shownText.substring(VN_endOfValue(shown));
-    var hasLiteralAtEnd = literalAtEnd != "" && text.slice(-literalAtEnd.length) == literalAtEnd && text.indexOf(shownText) != 0;
-    var typed = text.slice(0, text.length - literalAtEnd.length);
-    var isFirstLiteral = typed.indexOf(literalAtEnd.replace(/ +$$/, "")) < 0;
-    var placeCount = pieces.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
+    var isFollowed = typing != null && typing.shownText == shownText;
+    var origins = VN_afterChange(isFollowed ? typing : VN_beginTyping(shownText), text, null).origins;
+    var isMark = function (origin) { return origin != null && (shown[origin].isLiteral || shown[origin].isPadding); };
+
+    var charactersWith = function (condition) { return text.split("").filter(function (character, i) { return condition(origins[i]); }).join(""); };
+    var isTyped = function (origin) { return origin == null; };
+
+    // If nobody has followed the changes, a text with other marks may have been typed as a whole.
+    if (!isFollowed && !VN_FormatString.hasOnlyLettersAndDigits(charactersWith(isTyped))) origins = origins.map(function () { return null; });
+
+    var end = text.length;
+    while (end > 0 && isMark(origins[end - 1])) end--;
     return {
-        value: VN_FormatString.readCorrection(shown, text),
-        isCorrectionLikely: hasLiteralAtEnd || !VN_FormatString.hasOnlyLettersAndDigits(old.substring(0, placeCount)),
-        typed: hasLiteralAtEnd && isFirstLiteral ? typed : text
+        text: text.substring(0, end),
+        value: charactersWith(function (origin) { return !isMark(origin); }),
+        typed: charactersWith(isTyped),
+        isCorrection: origins.some(function (origin) { return origin != null; })
     };
 };
 
-// Returns a text that is no code without the marks between which it stands, if the field has had them around the old value. A parenthesis that is closed
-// belongs to the text.
-VN_FormatString.withoutMarksAround = function (pieces, text, typed, wasEmpty)
+// A code, such as AB-1234, has digits and no small letters. A text without any letter or digit is what is left of one.
+VN_FormatString.canBeCode = function (text)
 {
-    var literal = VN_FormatString.leadingLiteral(pieces);
-    var isOpen = typed.length < text.length || (!wasEmpty && text.indexOf(")") < 0);
-    if (!isOpen && !VN_FormatString.hasLetterOrDigit(literal)) return text;
-    if (literal == "") return typed;
-    var rest = VN_FormatString.endsWithMark(literal) ? VN_FormatString.withoutPrefix(typed, literal) : null;
-    return rest == null ? text : rest;
+    return HTVN_convertCase(text, "!") == text && (/[0-9]/.test(text) || !VN_FormatString.hasLetterOrDigit(text));
+};
+
+// Returns whether the text is words that would lose the blanks between them, such as "New York". A field with "@@@ @@@@" shows NewYork in the same way.
+VN_FormatString.areWords = function (text, shownValue)
+{
+    var losesBlanks = text.replace(/ +$$/, "").indexOf(" ") >= 0 && shownValue.indexOf(" ") < 0;
+    return losesBlanks && HTVN_convertCase(shownValue, "!") != shownValue && text.indexOf(shownValue) < 0;
 };
 
 // Characters beyond ASCII count as letters.
@@ -821,15 +828,6 @@ VN_FormatString.leadingLiteral = function (pieces)
 VN_FormatString.endsWithMark = function (text)
 {
     return text != "" && !VN_FormatString.hasOnlyLettersAndDigits(text.slice(-1));
-};
-
-// Returns the value if the user has corrected or continued the shown text and left its literals, or null for another text.
-VN_FormatString.readCorrection = function (shown, text)
-{
-    var shownText = shown.map(function (character) { return character.text; }).join("");
-    var correction = VN_compareWithShown(shown, text);
-    var isCorrection = text.indexOf(shownText) == 0 || correction.keptCount > correction.inserted.length;
-    return correction.hasAllLiterals && isCorrection ? correction.value : null;
 };
 
 // Returns the text without its beginning, whatever its letter case, or null if it begins otherwise.
@@ -927,12 +925,10 @@ VN_FormatString.readCode = function (pieces, text, mayHaveMoreBlanks)
     var word = VN_FormatString.hasLetterOrDigit(literal) ? literal : "";
     var places = pieces.slice(word == "" ? 0 : 1, end);
 
-    // A code, such as AB-1234, has digits and no small letters. A text without any letter or digit is what is left of one.
     var withRest = function (reading) {
-        var value = reading.value;
-        var canBeCode = HTVN_convertCase(value, "!") == value && (value == "" || /[0-9]/.test(value));
+        if (!VN_FormatString.canBeCode(reading.value)) return null;
         var rest = VN_FormatString.withoutPrefix(reading.rest, wordAtEnd);
-        return canBeCode ? {value: value + (rest == null ? reading.rest : rest), isFull: reading.isFull} : null;
+        return {value: reading.value + (rest == null ? reading.rest : rest), isFull: reading.isFull};
     };
     var whole = VN_FormatString.readPlaces(places, text, mayHaveMoreBlanks);
 

@@ -54,6 +54,32 @@ struct TypedColumn {
     return leave();
   }
 
+  // Makes the text out of what the cell shows, as a person does who deletes and types single characters and leaves the others.
+  std::string correct(int row, const std::string& text) {
+    goTo(row);
+    const std::string shown = fixture.editText();
+    std::vector common(shown.size() + 1, std::vector<int>(text.size() + 1));
+    for (std::size_t i = shown.size(); i-- > 0;) {
+      for (std::size_t j = text.size(); j-- > 0;)
+        common[i][j] = shown[i] == text[j] ? common[i + 1][j + 1] + 1 : std::max(common[i + 1][j], common[i][j + 1]);
+    }
+    std::size_t i = 0;
+    for (std::size_t j = 0; i < shown.size() || j < text.size();) {
+      if (i < shown.size() && j < text.size() && shown[i] == text[j]) {
+        i++, j++;
+        continue;
+      }
+      fixture.editWindow().sendMessage(EM_SETSEL, Param(j), Param(j));
+      if (j == text.size() || (i < shown.size() && common[i + 1][j] >= common[i][j + 1])) {
+        fixture.person.press(VK_DELETE);
+        i++;
+      } else {
+        fixture.person.type({&text[j++], 1});
+      }
+    }
+    return leave();
+  }
+
   std::string leave() {
     const std::size_t messages = fixture.person.modals.size();
     fixture.person.answer(IDOK);
@@ -267,19 +293,11 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
       {"decimal(4)", "format='0.0%;(0.0%)'", "0.2", "(2.5)", "-0.025"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "0316123457", "0316123457"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(316) 123456", "316123456"},
-      {"char(20)", "format='(@@@@) @@@@@@'", "'31612345'", "(03161) 23456", "0316123456"},
-      {"char(20)", "format='@@-@@'", "'2337'", "233-17", "23317"},
-      {"char(20)", "format='@@-@@@@'", "'AT'", "DE4711-", "DE4711"},
-      {"char(20)", "format='(@@@@) @@@@@@'", "'0662'", ")", ""},
       {"char(20)", "format='@@-@@@@'", "null", "-", "-"},
-      {"char(20)", "format='(@@@@) @@@@@@'", "'0316944208'", "0662() 944208", "0662944208"},
       {"char(20)", "format='(@@@@) @@@@@@'", "null", "(0316)123456", "0316123456"},
       {"char(20)", "format='@@@-@@@'", "'AB1234'", "X-9", "X9"},
       {"char(20)", "format='@@@-@@@'", "null", "X-9", "X9"},
-      {"char(20)", "format='@@@-@@@'", "'A-1234'", "A-1-235", "A-1235"},
-      {"char(20)", "format='@@@-@@@'", "'12/345'", "112/-345", "112/345"},
       {"char(20)", "format='+43 @@@@@@@@@'", "'1112223'", "4312345", "4312345"},
-      {"char(20)", "format='@@@@ @@@@ @@@@ @@@@'", "'7893402883646'", "87893 4028 8364 68", "878934028836468"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(0316) 12345678", "031612345678"},
       {"char(20)", "format='(@@@@) @@@@@@'", "null", "(0316) 123457", "0316123457"},
       {"char(20)", "format='(@@@@) @@@@@@'", "null", "(0316)", "0316"},
@@ -364,6 +382,18 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
 TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
   const Correction cases[] = {
       {"number", "format='(000) 000-0000'", "7356935555", "(75) 693-5555", "756935555"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "'31612345'", "(03161) 23456", "0316123456"},
+      {"char(20)", "format='@@-@@'", "'2337'", "235-17", "23517"},
+      {"char(20)", "format='@@-@@@@'", "'AT'", "DE4711-", "DE4711"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "'0662'", ")", ""},
+      {"char(20)", "format='(@@@@) @@@@@@'", "'0316944208'", "77() 944208", "77944208"},
+      {"char(20)", "format='@@@-@@@'", "'A-1234'", "A-1-235", "A-1235"},
+      {"char(20)", "format='@@@-@@@'", "'12/345'", "112/-345", "112/345"},
+      {"char(20)", "format='@@@@ @@@@ @@@@ @@@@'", "'7893402883646'", "87893 4028 8364 68", "878934028836468"},
+
+      // Groups that are taken out of a code leave the rest as it was.
+      {"char(20)", "format='@@ @@ @@ @@ @@'", "'0142685300 12'", "01 68 53 00 12", "01685300 12"},
+      {"char(20)", "format='@@-@@-@@'", "'204532-2'", "20-32-2", "2032-2"},
       {"long", "format='000-00'", "123", "4123-", "4123"},
       {"char(20)", "format='@@@ kg'", "'125'", "125 kg netto", "125 netto"},
       {"char(20)", "format='+43 @@@ @@@@'", "'3161234'", "0+43 316 1234", "03161234"},
@@ -376,7 +406,6 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       {"char(20)", "format='@@@@@-@@@'", "'1-3'", "1-9", "1-9"},
       {"char(20)", "format='@@@@@-@@@'", "'12-14'", "12-1", "12-1"},
       {"char(20)", "format='@@@@ @@@@ @@@@'", "'AT6119043002'", "AT61 1905  3002", "AT6119053002"},
-      {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(kein Tel.", "kein Tel."},
       {"char(20)", "format='(@@@@) @@@@@@'", "'Graz'", "(Graz Mitte) ", "Graz Mitte"},
       {"char(20)", "format='@@@@@-@@@'", "'folgt'", "Wien-", "Wien"},
       {"long", "format='000-00'", "-123", "-4123-", "-4123"},
@@ -390,7 +419,15 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       {"number", "format='[Currency]' edit.nilisnull=yes", "3", "$", "null"},
       {"char(20)", "format='(@@@@) @@@@@@' edit.nilisnull=yes", "'0662'", ")", "null"},
   };
-  for (const Correction& each : cases) expectStored(each);
+  for (const auto& [type, object, value, text, stored] : cases) {
+    TypedColumn column(type, object, std::string(value) + ", 0");
+    EXPECT_EQ(column.correct(1, text), "");
+    EXPECT_EQ(column.fixture.item(1, 1), stored) << type << " " << object << ": " << value << " corrected to " << text;
+  }
+
+  TypedColumn column("char(20)", "format='(@@@@) @@@@@@'", "'0316123456', 0");
+  EXPECT_EQ(column.typeOver(1, 1, endOfText, "kein Tel."), "");
+  EXPECT_EQ(column.fixture.item(1, 1), "kein Tel.");
 }
 
 // What is left of 555-1234 without its first group looks like a negative number.

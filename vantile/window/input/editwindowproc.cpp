@@ -305,6 +305,7 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
 // Decides where a message goes. A typed character in `wParam` is converted to the column's case on the way.
 Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& wParam, Param lParam) {
   if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && isCommandKey(int(wParam)))) stopTyping(vantile);
+  if (changesText(message, wParam) || message == EM_REPLACESEL) rememberReplacedSelection(vantile);
   if (showsSelectedCellsOnly(vantile) || isTypingElsewhere(vantile)) {
     if (const std::optional<Routing> routing = routePastCell(vantile, message, wParam)) return *routing;
   }

@@ -1,0 +1,78 @@
+#include "hostapi/formats/trackedtext.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "hostapi/formats/formattedtext.h"
+#include "mbcs/mbcs.h"
+
+namespace vm {
+
+TrackedText TrackedText::afterStoring(std::string_view text, std::string_view value) {
+  std::vector<Character> characters;
+  for (const std::string_view character : splitCharacters(text)) characters.push_back({std::string(character), Origin::format});
+
+  // The marks of the format more often stand in front.
+  std::vector<std::string_view> rest = splitCharacters(value);
+  for (auto character = characters.rbegin(); character != characters.rend() && !rest.empty(); ++character) {
+    if (mbcs::compareNoCase(character->text, rest.back()) != 0) continue;
+    character->origin = Origin::value;
+    rest.pop_back();
+  }
+  return TrackedText(std::move(characters));
+}
+
+void TrackedText::change(std::string_view text, std::optional<Selection> selection) {
+  const std::vector<std::string_view> changed = splitCharacters(text);
+  std::size_t mostBefore = characters_.size();
+  std::size_t mostBehind = characters_.size();
+  if (selection) {
+    std::string oldText;
+    for (const Character& character : characters_) oldText += character.text;
+    mostBefore = mbcs::bytesToChars(oldText, selection->begin);
+    mostBehind -= std::min(mostBehind, mbcs::bytesToChars(oldText, selection->end));
+  }
+
+  const std::size_t mostKept = std::min(characters_.size(), changed.size());
+  std::size_t before = 0;
+  while (before < std::min(mostBefore, mostKept) && characters_[before].text == changed[before]) before++;
+  const auto isSameFromEnd = [&](std::size_t index) {
+    return characters_.end()[-std::ptrdiff_t(index)].text == changed.end()[-std::ptrdiff_t(index)];
+  };
+  std::size_t behind = 0;
+  while (behind < std::min(mostBehind, mostKept - before) && isSameFromEnd(behind + 1)) behind++;
+
+  std::vector<Character> result(characters_.begin(), characters_.begin() + std::ptrdiff_t(before));
+  for (std::size_t i = before; i < changed.size() - behind; i++) result.push_back({std::string(changed[i]), Origin::typed});
+  result.insert(result.end(), characters_.end() - std::ptrdiff_t(behind), characters_.end());
+  characters_ = std::move(result);
+}
+
+bool TrackedText::isCorrection() const {
+  return std::ranges::any_of(
+      characters_, [](Origin origin) { return origin != Origin::typed; }, &Character::origin);
+}
+
+std::string_view TrackedText::withoutMarksAtEnd(std::string_view text) const {
+  for (auto character = characters_.rbegin(); character != characters_.rend() && character->origin == Origin::format; ++character)
+    text.remove_suffix(character->text.size());
+  return text;
+}
+
+std::string TrackedText::typedCharacters() const {
+  std::string typed;
+  for (const Character& character : characters_) {
+    if (character.origin == Origin::typed) typed += character.text;
+  }
+  return typed;
+}
+
+std::string TrackedText::withoutMarksOfFormat() const {
+  std::string value;
+  for (const Character& character : characters_) {
+    if (character.origin != Origin::format) value += character.text;
+  }
+  return value;
+}
+
+}  // namespace vm
