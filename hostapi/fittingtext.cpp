@@ -142,6 +142,12 @@ std::string fitAmounts(const std::vector<Amount>& amounts, const TextSpace& spac
       continue;
     }
     endLine();
+
+    // The first amount can follow on the last line of a divided word.
+    if (number.empty()) {
+      result += rest;
+      continue;
+    }
     const std::string_view currency = fitsOnOneLine(space, number) ? "" : currencyOf(number);
     const std::string_view withoutCurrency = number.substr(currency.size());
     line = currency;
@@ -149,6 +155,7 @@ std::string fitAmounts(const std::vector<Amount>& amounts, const TextSpace& spac
       append(withoutCurrency);
       append(rest);
     } else {
+      if (!result.empty() && !result.ends_with('\n')) result += "\n";
       line = filling(space.font, space.area.width());
     }
     if (&number != &amounts.back().number) endLine();

@@ -227,10 +227,13 @@ std::vector<Amount> amountsOf(std::string_view word) {
   if (word.size() > longestWord) return {};
   if (const std::vector<Amount> amounts = splitIntoAmounts(word); !amounts.empty()) return amounts;
 
-  // Behind a word, digits without a separator can be a code.
+  // Behind a word, digits without a separator can be a code, and so can "12/2025".
+  const auto hasSeparator = [](const Amount& amount) {
+    const auto dateMarks = std::ranges::count_if(amount.number, [](char c) { return c == '-' || c == '/'; });
+    return amount.number.find_first_of(".,:'\xA0") != amount.number.npos || dateMarks > 1;
+  };
   const std::size_t begin = endOfWordInFront(word);
   std::vector<Amount> amounts = begin > 0 ? splitIntoAmounts(word.substr(begin)) : std::vector<Amount>();
-  const auto hasSeparator = [](const Amount& amount) { return amount.number.find_first_not_of(digits) != amount.number.npos; };
   if (amounts.empty() || !std::ranges::all_of(amounts, hasSeparator)) return {};
 
   amounts.insert(amounts.begin(), {.number = {}, .rest = word.substr(0, begin)});
