@@ -110,6 +110,9 @@ std::string_view withoutDigitOfUnit(std::string_view word) {
   return word.substr(0, word.size() - (word.ends_with("m2") || word.ends_with("m3")));
 }
 
+// Other characters beyond ASCII can be a part of the number, such as that of one half.
+constexpr char euroSign = '\x80';
+
 constexpr std::string_view dashes = "-\x96\x97";
 
 // Whether the character can stand between two amounts, as in "10-20", "10/20", "10x20cm", "2025-12-31T10:30" and "10:30,12:45".
@@ -159,7 +162,7 @@ std::vector<Amount> splitIntoAmounts(std::string_view word) {
 
     const std::size_t unit = withoutDigitOfUnit(amount).find_last_of(digits) + 1;
     const std::size_t endOfCurrency = std::min(amount.find('/', unit), end);
-    const std::size_t endOfNumber = unit < end && isAsciiLetter(amount[unit]) ? unit : endOfCurrency;
+    const std::size_t endOfNumber = unit < end && (isAsciiLetter(amount[unit]) || amount[unit] == euroSign) ? unit : endOfCurrency;
     const std::size_t next = std::min(end + 1, word.size());
     amounts.push_back({.number = word.substr(0, endOfNumber), .rest = word.substr(endOfNumber, next - endOfNumber)});
     word.remove_prefix(next);
@@ -217,9 +220,10 @@ bool isAmount(std::string_view word) {
 }
 
 std::string_view currencyOf(std::string_view amount) {
+  constexpr std::string_view signs = "+-(\x96\x97\xB1";
   const std::string_view before = amount.substr(0, amount.find_first_of(digits));
-  const bool beginsWithCurrency = !before.empty() && (isLetter(before[0]) || before[0] == '$');
-  return beginsWithCurrency ? before.substr(0, before.find_last_not_of("+-(") + 1) : std::string_view();
+  const bool beginsWithCurrency = !before.empty() && signs.find(before[0]) == signs.npos && (isLetter(before[0]) || before[0] == '$');
+  return beginsWithCurrency ? before.substr(0, before.find_last_not_of(signs) + 1) : std::string_view();
 }
 
 std::vector<Amount> amountsOf(std::string_view word) {

@@ -94,6 +94,7 @@ TEST(Amount, IsFoundInARange) {
       {"1500kg", "[1500|kg]"},
       {"1500/kg", "[1500|/kg]"},
       {"5.069m2", "[5.069|m2]"},
+      {"12.50\x80/kg", "[12.50|\x80/kg]"},
       {"1.500-2.000", "[1.500|-][2.000|]"},
       {"0.125-0.250g", "[0.125|-][0.250|g]"},
       {"1500-2000", "[1500|-][2000|]"},
@@ -144,6 +145,27 @@ TEST(Amount, IsFoundInARange) {
       {"", ""},
   };
   for (const auto& [word, amounts] : cases) EXPECT_EQ(withBars(amountsOf(word)), amounts) << word;
+}
+
+TEST(Amount, HasItsSignBesideTheNumber) {
+  const struct {
+    const char* amount;
+    const char* currency;
+  } cases[] = {
+      {"EUR1,234.50", "EUR"},
+      {"US$1500", "US$"},
+      {"Fr.12.50", "Fr."},
+      {"\x80-12.50", "\x80"},
+      {"CHF-12.50", "CHF"},
+      {"-EUR12.50", ""},
+      {"-12.50", ""},
+      {"\x96"
+       "12.50",
+       ""},
+      {"(12.50)", ""},
+      {"12.50EUR", ""},
+  };
+  for (const auto& [amount, currency] : cases) EXPECT_EQ(currencyOf(amount), currency) << amount;
 }
 
 }  // namespace
