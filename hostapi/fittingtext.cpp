@@ -122,8 +122,8 @@ bool separatesDigits(std::string_view text, std::size_t index, std::string_view 
          isDigit(text[index + 1]);
 }
 
-// Breaks a word into lines that end between its amounts or before their units, and fills the place of those that are too wide. The dash of
-// a range does not begin a line with the next amount, because it would read as its sign.
+// Breaks a word into lines that end between its amounts, or beside their numbers where a currency or a unit does not fit, and fills the
+// place of those that are too wide. The dash of a range does not begin a line with the next amount, because it would read as its sign.
 std::string fitAmounts(const std::vector<Amount>& amounts, const TextSpace& space) {
   std::string result;
   std::string line;
@@ -131,16 +131,34 @@ std::string fitAmounts(const std::vector<Amount>& amounts, const TextSpace& spac
     if (!line.empty()) result += line + "\n";
     line.clear();
   };
+  const auto append = [&](std::string_view part) {
+    if (!fitsOnOneLine(space, line + std::string(part))) endLine();
+    line += part;
+  };
   for (const auto& [number, rest] : amounts) {
     const std::string amount = std::string(number) + std::string(rest);
-    if (!fitsOnOneLine(space, line + amount)) endLine();
     if (fitsOnOneLine(space, amount)) {
-      line += amount;
+      append(amount);
       continue;
     }
-    const bool isNumberWhole = fitsOnOneLine(space, number);
-    result += isNumberWhole ? std::string(number) + "\n" + std::string(rest) : filling(space.font, space.area.width());
-    if (&number != &amounts.back().number) result += "\n";
+    endLine();
+
+    // The first amount can follow on the last line of a divided word.
+    if (number.empty()) {
+      result += rest;
+      continue;
+    }
+    const std::string_view currency = fitsOnOneLine(space, number) ? "" : currencyOf(number);
+    const std::string_view withoutCurrency = number.substr(currency.size());
+    line = currency;
+    if (fitsOnOneLine(space, withoutCurrency)) {
+      append(withoutCurrency);
+      append(rest);
+    } else {
+      if (!result.empty() && !result.ends_with('\n')) result += "\n";
+      line = filling(space.font, space.area.width());
+    }
+    if (&number != &amounts.back().number) endLine();
   }
   return result + line;
 }
@@ -220,30 +238,6 @@ bool mayBeTelephoneNumber(std::string_view text, std::size_t begin, std::size_t 
          (begin > 0 && separatesDigits(text, begin - 1, " ") && isGroup(wordEndingAt(text, begin - 1)));
 }
 
-// Returns the text with no-break spaces in those numbers that have blanks between their thousands, so that no line ends within them. What
-// may be a telephone number can be divided if no line has space for it.
-std::string withWholeNumbers(std::string_view text, const TextSpace& space) {
-  constexpr char noBreakSpace = '\xA0';
-  constexpr std::size_t digitsOfGroup = 3;
-  std::string result(text);
-  if (!localeSettings().isThousandsSeparator(' ')) return result;
-
-  const auto endOfDigits = [&](std::size_t begin) { return std::min(text.find_first_not_of(digits, begin), text.size()); };
-  std::size_t end = 0;
-  for (std::size_t begin = text.find_first_of(digits); begin < text.size(); begin = text.find_first_of(digits, end)) {
-    end = endOfDigits(begin);
-    const bool mayHaveGroups = end - begin <= digitsOfGroup && !endWord(text, begin);
-    while (mayHaveGroups && end < text.size() && text[end] == ' ' && endOfDigits(end + 1) == end + 1 + digitsOfGroup)
-      end += 1 + digitsOfGroup;
-
-    const std::size_t wordEnd = end + wordStartingAt(text, end).size();
-    if (!mayBeTelephoneNumber(text, begin, end) || fitsOnOneLine(space, text.substr(begin, wordEnd - begin)))
-      std::replace(result.begin() + std::ptrdiff_t(begin), result.begin() + std::ptrdiff_t(end), ' ', noBreakSpace);
-    if (separatesDigits(text, end, ".,")) end = endOfDigits(end + 1);
-  }
-  return result;
-}
-
 // A word that is too long for its line is divided, or else cut off like a text of a single line.
 std::string fitWrappedText(std::string_view source, const TextSpace& space) {
   const auto fitWord = space.flags & DT_EDITCONTROL ? fitDividedWord : fitSingleLine;
@@ -254,8 +248,10 @@ std::string fitWrappedText(std::string_view source, const TextSpace& space) {
     const std::size_t begin = std::min(text.find_first_not_of(blanks, end), text.size());
     result += text.substr(end, begin - end);
     end = std::min(text.find_first_of(blanks, begin), text.size());
-    const std::string_view word = text.substr(begin, end - begin);
-    result += !contains(word, digits) || fitsOnOneLine(space, word) ? std::string(word) : fitWord(word, space);
+
+    // In some languages, lines also end between words without a blank.
+    for (const TextLine& word : space.font.linesOf(text.substr(begin, end - begin), /*width=*/1, DT_WORDBREAK))
+      result += !contains(word.text, digits) || fitsOnOneLine(space, word.text) ? std::string(word.text) : fitWord(word.text, space);
   }
   return result;
 }
@@ -283,6 +279,28 @@ bool fitsWrapped(const TextSpace& space, std::string_view text) {
 
 std::string filling(const Font& font, int width) {
   return std::string(std::size_t(std::max(width / std::max<int>(font.getCharWidth()['#'], 1), 1)), '#');
+}
+
+std::string withWholeNumbers(std::string_view text, const TextSpace& space) {
+  constexpr char noBreakSpace = '\xA0';
+  constexpr std::size_t digitsOfGroup = 3;
+  std::string result(text);
+  if (!localeSettings().isThousandsSeparator(' ')) return result;
+
+  const auto endOfDigits = [&](std::size_t begin) { return std::min(text.find_first_not_of(digits, begin), text.size()); };
+  std::size_t end = 0;
+  for (std::size_t begin = text.find_first_of(digits); begin < text.size(); begin = text.find_first_of(digits, end)) {
+    end = endOfDigits(begin);
+    const bool mayHaveGroups = end - begin <= digitsOfGroup && !endWord(text, begin);
+    while (mayHaveGroups && end < text.size() && text[end] == ' ' && endOfDigits(end + 1) == end + 1 + digitsOfGroup)
+      end += 1 + digitsOfGroup;
+
+    const std::size_t wordEnd = end + wordStartingAt(text, end).size();
+    if (!mayBeTelephoneNumber(text, begin, end) || fitsOnOneLine(space, text.substr(begin, wordEnd - begin)))
+      std::replace(result.begin() + std::ptrdiff_t(begin), result.begin() + std::ptrdiff_t(end), ' ', noBreakSpace);
+    if (separatesDigits(text, end, ".,")) end = endOfDigits(end + 1);
+  }
+  return result;
 }
 
 std::string fittingText(std::string_view text, const TextSpace& space) {

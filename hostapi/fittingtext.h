@@ -32,6 +32,10 @@ bool fitsWrapped(const TextSpace& space, std::string_view text);
 // Returns as many "#" as the width holds, but at least one.
 std::string filling(const platform::Font& font, int width);
 
+// Returns the text with no-break spaces in those numbers that have blanks between their thousands, so that no line ends within them. What
+// may be a telephone number can be divided if no line has space for it.
+std::string withWholeNumbers(std::string_view text, const TextSpace& space);
+
 // Returns the text with "#" in place of a word with digits that the edge of the field would cut, such as the number in "room 112". Where
 // words are divided, only numbers that are too wide for a line are replaced, and nothing else gets lost.
 std::string fittingText(std::string_view text, const TextSpace& space);

@@ -27,13 +27,14 @@ constexpr const char* times[] = {
     "^[0-9]+:[0-9][0-9]:[0-9][0-9][.,]?[0-9]*$",
 };
 
-constexpr const char* dates[] = {
-    "^[0-9][0-9]?[-/.][0-9][0-9]?$",
-    "^[0-9][0-9]?[-/.][0-9][0-9][0-9][0-9]$",
-    "^[0-9][0-9][0-9][0-9][-/.][0-9][0-9]?$",
-    "^[0-9][0-9]?[-/.][0-9][0-9]?[-/.][0-9][0-9]$",
-    "^[0-9][0-9]?[-/.][0-9][0-9]?[-/.][0-9][0-9][0-9][0-9]$",
-    "^[0-9][0-9][0-9][0-9][-/.][0-9][0-9]?[-/.][0-9][0-9]?$",
+// "~" stands for "-", "/" or ".", whichever separates day, month and year in the whole date. "10-12" and "50-2000" are ranges.
+constexpr std::string_view dates[] = {
+    "^[0-9][0-9]?[/.][0-9][0-9]?$",
+    "^[0-9][0-9]?[/.][0-9][0-9][0-9][0-9]$",
+    "^[0-9][0-9][0-9][0-9][/.][0-9][0-9]?$",
+    "^[0-9][0-9]?~[0-9][0-9]?~[0-9][0-9]$",
+    "^[0-9][0-9]?~[0-9][0-9]?~[0-9][0-9][0-9][0-9]$",
+    "^[0-9][0-9][0-9][0-9]~[0-9][0-9]?~[0-9][0-9]?$",
 };
 
 // Those that often stand before a number without a blank. "ATU12345678" and "SN1234" are codes.
@@ -42,6 +43,18 @@ constexpr std::string_view currencies[] = {"EUR", "USD", "GBP", "CHF", "JPY", "S
 std::vector<MatchPattern> compileAll(std::span<const char* const> patterns) {
   std::vector<MatchPattern> compiled;
   for (const char* const pattern : patterns) compiled.push_back(MatchPattern::compile(pattern).value());
+  return compiled;
+}
+
+std::vector<MatchPattern> compileDates() {
+  std::vector<MatchPattern> compiled;
+  for (const char mark : {'-', '/', '.'}) {
+    for (const std::string_view date : dates) {
+      std::string pattern;
+      for (const char c : date) pattern += c == '~' ? std::string{'\\', mark} : std::string{c};
+      compiled.push_back(MatchPattern::compile(pattern).value());
+    }
+  }
   return compiled;
 }
 
@@ -97,6 +110,9 @@ std::string_view withoutDigitOfUnit(std::string_view word) {
   return word.substr(0, word.size() - (word.ends_with("m2") || word.ends_with("m3")));
 }
 
+// Other characters beyond ASCII can be a part of the number, such as that of one half.
+constexpr char euroSign = '\x80';
+
 constexpr std::string_view dashes = "-\x96\x97";
 
 // Whether the character can stand between two amounts, as in "10-20", "10/20", "10x20cm", "2025-12-31T10:30" and "10:30,12:45".
@@ -113,8 +129,13 @@ bool isMarkBetweenAmounts(std::string_view word, std::size_t index) {
 }
 
 // Whole numbers of very different length are no range but a code, such as "555-1234567" and "12.345.678-9". With separators of thousands,
-// the second may be longer, as in "0-1.000.000".
+// the second may be longer, as in "0-1.000.000". Neither are a date and a number, such as "12-34-5678-9".
 bool canBeRange(std::string_view first, std::string_view second) {
+  const auto areDateAndNumber = [](std::string_view date, std::string_view number) {
+    return date.find('-', 1) != date.npos && number.find_first_not_of(digits) == number.npos;
+  };
+  if (areDateAndNumber(first, second) || areDateAndNumber(second, first)) return false;
+
   constexpr std::size_t mostDigits = 6;
   const std::string begin = withoutThousandsSeparators(first);
   const std::string end = withoutThousandsSeparators(second);
@@ -123,12 +144,52 @@ bool canBeRange(std::string_view first, std::string_view second) {
   return begin.size() <= end.size() + 1 && (end.size() <= begin.size() + 1 || end.size() < second.size());
 }
 
+// Returns an empty vector if a part of the text is no amount.
+std::vector<Amount> splitIntoAmounts(std::string_view word) {
+  std::vector<Amount> amounts;
+  std::string_view previous;
+  char previousMark = '\0';
+  while (!word.empty()) {
+    std::size_t end = word.size();
+    while (end > 0 && !((end == word.size() || isMarkBetweenAmounts(word, end)) && isAmount(word.substr(0, end)))) end--;
+    const std::string_view amount = word.substr(0, end);
+
+    // "978-3-16" and "2025/82037/25" are codes, because a range has only one dash.
+    char mark = end < word.size() ? word[end] : '\0';
+    if (dashes.find(mark) != dashes.npos) mark = '-';
+    const bool hasSecondDash = mark == previousMark && (mark == '-' || mark == '/');
+    if (end == 0 || hasSecondDash || (!previous.empty() && !canBeRange(previous, amount))) return {};
+
+    const std::size_t unit = withoutDigitOfUnit(amount).find_last_of(digits) + 1;
+    const std::size_t endOfCurrency = std::min(amount.find('/', unit), end);
+    const std::size_t endOfNumber = unit < end && (isAsciiLetter(amount[unit]) || amount[unit] == euroSign) ? unit : endOfCurrency;
+    const std::size_t next = std::min(end + 1, word.size());
+    amounts.push_back({.number = word.substr(0, endOfNumber), .rest = word.substr(endOfNumber, next - endOfNumber)});
+    word.remove_prefix(next);
+    previous = amount;
+    previousMark = mark;
+  }
+  return amounts;
+}
+
+// Returns the end of a word in front of amounts, as in "Rest-1.500.000", "due:12/31/2025" and "Saldo:-12.50", or 0. The capital letters of
+// "CHE-123.456.789" belong to a code, and an address such as "example.org/2025/12/31" is no word.
+std::size_t endOfWordInFront(std::string_view word) {
+  constexpr std::string_view marks = "-:.=";
+  const auto isCapital = [](char c) { return c >= 'A' && c <= 'Z'; };
+  const std::string_view before = word.substr(0, word.find_first_of(digits));
+  std::size_t end = before.size();
+  while (end > 0 && (!isLetter(before[end - 1]) || isCapital(before[end - 1]))) end--;
+  if (end == 0 || before.find('/', end) != before.npos) return 0;
+  return end < before.size() && marks.find(before[end]) != marks.npos ? end + 1 : end;
+}
+
 }  // namespace
 
 bool isAmount(std::string_view word) {
   static const std::vector<MatchPattern> numberPatterns = compileAll(numbers);
   static const std::vector<MatchPattern> timePatterns = compileAll(times);
-  static const std::vector<MatchPattern> datePatterns = compileAll(dates);
+  static const std::vector<MatchPattern> datePatterns = compileDates();
 
   word = withoutDigitOfUnit(word);
   const std::size_t begin = word.find_first_of(digits);
@@ -158,31 +219,28 @@ bool isAmount(std::string_view word) {
   return number.size() <= mostDigits && (!hasLetters || isQuantity(before, number, after));
 }
 
+std::string_view currencyOf(std::string_view amount) {
+  constexpr std::string_view signs = "+-(\x96\x97\xB1";
+  const std::string_view before = amount.substr(0, amount.find_first_of(digits));
+  const bool beginsWithCurrency = !before.empty() && signs.find(before[0]) == signs.npos && (isLetter(before[0]) || before[0] == '$');
+  return beginsWithCurrency ? before.substr(0, before.find_last_not_of(signs) + 1) : std::string_view();
+}
+
 std::vector<Amount> amountsOf(std::string_view word) {
   constexpr std::size_t longestWord = 80;
   if (word.size() > longestWord) return {};
+  if (const std::vector<Amount> amounts = splitIntoAmounts(word); !amounts.empty()) return amounts;
 
-  std::vector<Amount> amounts;
-  std::string_view previous;
-  bool isBehindDash = false;
-  while (!word.empty()) {
-    std::size_t end = word.size();
-    while (end > 0 && !((end == word.size() || isMarkBetweenAmounts(word, end)) && isAmount(word.substr(0, end)))) end--;
-    const std::string_view amount = word.substr(0, end);
+  // Behind a word, digits without a separator can be a code, and so can "12/2025".
+  const auto hasSeparator = [](const Amount& amount) {
+    const auto dateMarks = std::ranges::count_if(amount.number, [](char c) { return c == '-' || c == '/'; });
+    return amount.number.find_first_of(".,:'\xA0") != amount.number.npos || dateMarks > 1;
+  };
+  const std::size_t begin = endOfWordInFront(word);
+  std::vector<Amount> amounts = begin > 0 ? splitIntoAmounts(word.substr(begin)) : std::vector<Amount>();
+  if (amounts.empty() || !std::ranges::all_of(amounts, hasSeparator)) return {};
 
-    // "978-3-16" is a code, because a range has only one dash.
-    const bool isBeforeDash = end < word.size() && dashes.find(word[end]) != dashes.npos;
-    if (end == 0 || (isBehindDash && isBeforeDash) || (!previous.empty() && !canBeRange(previous, amount))) return {};
-
-    const std::size_t unit = withoutDigitOfUnit(amount).find_last_of(digits) + 1;
-    const std::size_t endOfCurrency = std::min(amount.find('/', unit), end);
-    const std::size_t endOfNumber = unit < end && isAsciiLetter(amount[unit]) ? unit : endOfCurrency;
-    const std::size_t next = std::min(end + 1, word.size());
-    amounts.push_back({.number = word.substr(0, endOfNumber), .rest = word.substr(endOfNumber, next - endOfNumber)});
-    word.remove_prefix(next);
-    previous = amount;
-    isBehindDash = isBeforeDash;
-  }
+  amounts.insert(amounts.begin(), {.number = {}, .rest = word.substr(0, begin)});
   return amounts;
 }
 

@@ -11,6 +11,9 @@ namespace vm {
 // The separators are those of any country, because a text may come from another one.
 bool isAmount(std::string_view word);
 
+// Returns the currency or the word with which an amount begins, as in "EUR1,234.50". A sign belongs to the number.
+std::string_view currencyOf(std::string_view amount);
+
 struct Amount {
   // Also has the sign and a currency in front.
   std::string_view number;
@@ -19,7 +22,8 @@ struct Amount {
   std::string_view rest;
 };
 
-// Returns the amounts of which a word consists, such as the two of the ranges "10:30-12:45" and "5kg-10kg". A code has none.
+// Returns the amounts of which a word consists, such as the two of the ranges "10:30-12:45" and "5kg-10kg". A code has none. In front of
+// amounts there can be letters, as in "Rest-1,500.00", which are the rest of an empty number.
 std::vector<Amount> amountsOf(std::string_view word);
 
 }  // namespace vm

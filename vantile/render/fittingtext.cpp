@@ -92,7 +92,7 @@ unsigned wordSplittingFlag(const FormattedText& text, const TextSpace& space) {
 
   // A word without digits can be read although a part of its last letter is missing.
   const int tolerance = contains(text.text, digits) ? 0 : space.font.getCharWidth()['0'] / 4;
-  const int longestWord = space.font.calcRect(text.text, /*width=*/1, space.flags).cx;
+  const int longestWord = space.font.calcRect(vm::withWholeNumbers(text.text, space), /*width=*/1, space.flags).cx;
   if (longestWord <= space.area.width() + tolerance) return 0;
 
   const TextSpace dividing{space.font, space.area, space.flags | DT_EDITCONTROL};

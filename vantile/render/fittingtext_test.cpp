@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <climits>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -16,6 +17,7 @@
 
 #include "hostapi/testing/userlocale.h"
 #include "platform/testing/seededruns.h"
+#include "platform/text/testing/scopedcodepage.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/render/testing/paintedvantile.h"
 #include "vantile/render/testing/visibletexts.h"
@@ -296,7 +298,10 @@ TEST(FittingText, WordsThatAreTooWideAreBroken) {
       {"'Bartholomew 1,234,567.00'", "height='16' height.autosize=yes", "Bartholom\new\n########"},
       {"'Paid 1,234,567.00 Donaudampfschifffahrtsgesellschaft'", "height='16' height.autosize=yes",
        "Paid\n########\nDonauda\nmpfschifff\nahrtsgesel\nlschaft"},
-      {"'EUR1,234.50'", "height='16' height.autosize=yes", "########"},
+      {"'EUR1,234.50'", "height='16' height.autosize=yes", "EUR\n1,234.50"},
+      {"'EUR1,234,567.00'", "height='16' height.autosize=yes", "########"},
+      {"'Rest-1,234,567.00'", "height='16' height.autosize=yes", "Rest-\n########"},
+      {"'Invoice-2025-12-31'", "height='16' height.autosize=yes", "Invoice-\n########"},
   };
   for (const auto& [value, keywords, shown] : cases) EXPECT_EQ(readCell("char(99)", value, 60, keywords), shown) << value << keywords;
 }
@@ -334,7 +339,8 @@ TEST(FittingText, DividesCodesButNoAmounts) {
       "1234.5%",      "12/31/2025",   "31.12.2025", "2025-12-31", "13:05:09",   "12345678901",
   };
   for (const std::string amount : amounts) {
-    forEachDividingField(amount, [&](const std::string& shown, const std::string& field) {
+    forEachDividingField(amount, [&](std::string shown, const std::string& field) {
+      if (shown.starts_with("EUR\n")) shown.erase(shown.find('\n'), 1);
       EXPECT_TRUE(shown == amount || isPlaceholder(shown)) << shown << " for " << amount << ", " << field;
     });
   }
@@ -354,6 +360,17 @@ TEST(FittingText, DividesCodesButNoAmounts) {
   });
   EXPECT_EQ(readCell("char(99)", "'2025-12-31 1 234 567'", 40, "height='16' height.autosize=yes"), "#####\n#####");
   EXPECT_EQ(readCell("char(99)", "'08 123 456 78'", 40, "height='16' height.autosize=yes"), "08 123\n456 78");
+}
+
+// In Japanese, a line can end beside any character, but not within a number.
+TEST(FittingText, ANumberBehindAWordWithoutABlankHasTheNextLine) {
+  const platform::ScopedCodePage japanese(932);
+  const std::string price = "\x89\xBF\x8A\x69";
+  const std::string yen = "\x89\x7E";
+  for (const char* const height : {"height='40'", "height='16' height.autosize=yes"}) {
+    EXPECT_EQ(readCell("char(99)", "'" + price + "1,234,567" + yen + "'", 76, height), price + "\n1,234,567" + yen) << height;
+    EXPECT_EQ(readCell("char(99)", "'" + price + "1,234,567,890'", 60, height), price + "\n########") << height;
+  }
 }
 
 // The notation of a country for numbers, and its settings.
@@ -394,6 +411,8 @@ TEST(FittingText, NoLineEndsWithinAnAmountOrARange) {
   constexpr const char* signs[] = {"", "", "", "-", "+", "EUR", "$", "("};
   constexpr const char* units[] = {"", "", "", "%", "kg", "g", "EUR", " kg", "h"};
   constexpr const char* marks[] = {"-", "-", "/", "x", "\x96"};
+  constexpr const char* words[] = {"from ", "Rest-", "due:"};
+  const Font font({.height = -13, .faceName = "Arial"});
   long wholeAmounts = 0;
   long placeholders = 0;
   forEachSeed(400, [&](RandomSource& random) {
@@ -414,13 +433,25 @@ TEST(FittingText, NoLineEndsWithinAnAmountOrARange) {
       source += random.pick(marks) + amounts[1];
     }
     source += unit;
-    if (random.oneIn(3)) source = "from " + source;
+
+    // Digits without a separator would be a part of the word in front of them.
+    const auto hasSeparator = [](const std::string& amount) { return amount.find_first_not_of("0123456789 ") != amount.npos; };
+    const bool isRangeWithBlanks = amounts.size() > 1 && *notation.thousands == ' ';
+    const bool mayFollowWord = std::ranges::all_of(amounts, hasSeparator) && !isRangeWithBlanks && (sign.empty() || sign == "EUR");
+    if (random.oneIn(3)) source = (mayFollowWord ? random.pick(words) : words[0]) + source;
 
     std::string literal = "'";
     for (const char c : source) literal += c == '\'' ? "~'" : std::string(1, c);
     literal += "'";
 
     std::ranges::sort(amounts, std::greater(), &std::string::size);
+
+    // On paper, a digit can be half a pixel wider. "1/1484" reads as a date.
+    const bool isCurrency = sign == "EUR" || sign == "$";
+    const std::string signAndUnit = (isCurrency ? "" : sign) + (unit == "%" ? unit : "");
+    int sufficientWidth = source.find('/') == source.npos ? 0 : INT_MAX;
+    for (const std::string& amount : amounts)
+      sufficientWidth = std::max(sufficientWidth, font.getTextExtent(signAndUnit + amount).cx + int(source.size()) / 2);
     const auto mode = random.oneIn(2) ? Target::screen : Target::paper;
     for (int width = 12; width <= 110; width += random.between(1, 4)) {
       const std::string shown = readCell("char(99)", literal, width, "height='16' height.autosize=yes", mode);
@@ -429,6 +460,7 @@ TEST(FittingText, NoLineEndsWithinAnAmountOrARange) {
       for (const std::string& amount : amounts) markAmount(marked, amount);
       const bool hasWrongSign = marked.find("\n-N") != marked.npos && sign != "-";
       EXPECT_TRUE(marked.find_first_of("0123456789") == marked.npos && !hasWrongSign) << shown << " for " << source << ", width " << width;
+      EXPECT_TRUE(width < sufficientWidth || marked.find('#') == marked.npos) << shown << " for " << source << ", width " << width;
       wholeAmounts += std::ranges::count(marked, 'N');
       placeholders += marked.find('#') != marked.npos;
     }
