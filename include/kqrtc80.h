@@ -664,6 +664,10 @@ int vnrte_insert_row(VnWindow window, int row);
 /* Deletes a row and returns 1. */
 int vnrte_delete_row(VnWindow window, int row);
 
+/* The first remembers the record in a row. The second returns whether a row has that record, also after a retrieve. */
+void vnrte_remember_record(VnWindow window, int row);
+int vnrte_has_remembered_record(VnWindow window, int row);
+
 /* Returns whether the Vantile retrieves rows only as they are needed. */
 int vnrte_retrieve_as_required(VnWindow window);
 
