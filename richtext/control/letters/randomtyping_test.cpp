@@ -158,6 +158,15 @@ class RandomTyping : public LetterFixture {
     informPartner();
   }
 
+  void retrieveAndReturn(RandomSource& random) {
+    if (isSwitched || isTypedRowGone) return;
+
+    save(random);
+    vnRetrieve(letter.id(), 0, nullptr);
+    informPartner();
+    chooseSameCell(random);
+  }
+
   // The new customer leaves at once, because the others are known by their numbers.
   void insertForAWhile(RandomSource& random) {
     const long row = letter.sendMessage(VNM_INSERTROW, 0, random.between(0, 2));
@@ -215,6 +224,7 @@ class RandomTyping : public LetterFixture {
         {"save", &RandomTyping::save},
         {"save and reselect", &RandomTyping::saveAndReselect},
         {"retrieve", &RandomTyping::retrieve},
+        {"retrieve and return", &RandomTyping::retrieveAndReturn},
         {"insert for a while", &RandomTyping::insertForAWhile},
         {"switch", &RandomTyping::switchForAWhile},
     };
