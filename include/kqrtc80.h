@@ -366,6 +366,9 @@ enum RtcVantileMessage {
 
   RTCM_WASPRINTCUTOFF = 3127, /* Returns whether the last print left out what lies beyond the edge of the paper. */
 
+  /* Returns the number of pages that a print of the control's Vantile has, or 0 if it cannot be printed now. */
+  RTCM_PRINTEDPAGECOUNT = 3130,
+
   /* Returns a text for the user that names the document with which the control should have begun, if that could not be read and the text
      has not been changed since, or else an empty text. Until then a Vantile prints nothing. */
   RTCM_UNREADDOCUMENT = 3129,
@@ -663,6 +666,10 @@ int vnrte_insert_row(VnWindow window, int row);
 
 /* Deletes a row and returns 1. */
 int vnrte_delete_row(VnWindow window, int row);
+
+/* The first remembers the record in a row. The second returns whether a row has that record, also after a retrieve. */
+void vnrte_remember_record(VnWindow window, int row);
+int vnrte_has_remembered_record(VnWindow window, int row);
 
 /* Returns whether the Vantile retrieves rows only as they are needed. */
 int vnrte_retrieve_as_required(VnWindow window);

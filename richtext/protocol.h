@@ -793,6 +793,11 @@ inline constexpr Request<> resumeFieldEdit{1627};
 inline constexpr Request<> reopenFieldEdit{1633};
 inline constexpr Request<> forgetFieldEdit{1634};
 
+// Other rows are about to be shown, and the present one may come back. The first message keeps the edit that was closed last, if its text
+// was stored. The second takes the caret back to the field and opens that edit as reopenFieldEdit does, and returns whether it has.
+inline constexpr Request<> keepClosedEdit{1635};
+inline constexpr Request<bool> resumeKeptEdit{1636};
+
 // These override the styles widensToText and growsToLines of an overlay.
 inline constexpr Request<void, bool> overlayWidens{1224};
 inline constexpr Request<void, bool> overlayGrows{1361};

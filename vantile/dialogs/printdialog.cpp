@@ -79,8 +79,17 @@ class PrintDialog : public VantileDialog {
     }
   }
 
-  // Returns false after saying what is wrong with the pages that the user has entered. The pages of a letter are known only to its control,
-  // which counts them when it prints.
+  // Returns nullopt if the pages cannot be counted because some rows or the text of a letter are missing.
+  static std::optional<int> countPages(VnInstance& vantile, const Printer& printer) {
+    if (LiveDocument* const document = liveDocumentOf(vantile)) {
+      const int pageCount = document->printedPageCount();
+      return pageCount > 0 ? std::optional(pageCount) : std::nullopt;
+    }
+    if (!fetchRemainingRows(vantile)) return std::nullopt;
+    return Sheets(vantile, printer.deviceFor(paperSettings(vantile)), Target::paper).pageCount();
+  }
+
+  // Returns false after saying what is wrong with the pages that the user has entered.
   bool hasChosenPages(VnInstance& vantile) const {
     const std::string text = chosenPages(vantile);
     if (const std::optional<std::string> error = pageRangeError(text)) return refusePages(vantile, *error);
@@ -90,11 +99,11 @@ class PrintDialog : public VantileDialog {
     if (chosen == 0 && dialog.isDlgButtonChecked(pagesRadio)) return refusePages(vantile, message(unclearPagesText, {text}));
     const std::optional<Printer> printer = printerOf(vantile);
     const bool containsFirstPage = chosen <= 1 && chosenParity() == vm::PageRange::allPages;
-    if (containsFirstPage || !printer || liveDocumentOf(vantile) || !fetchRemainingRows(vantile)) return true;
+    const std::optional<int> pageCount = containsFirstPage || !printer ? std::nullopt : countPages(vantile, *printer);
+    if (!pageCount) return true;
 
-    const int pageCount = Sheets(vantile, printer->deviceFor(paperSettings(vantile)), Target::paper).pageCount();
-    if (chosen > pageCount) return refusePages(vantile, message(noSuchPageText, {chosen, pageCount}));
-    return vm::PageRange(text, chosenParity()).containsAnyOf(pageCount) || refusePages(vantile, message(noSuchPagesText, {pageCount}));
+    if (chosen > *pageCount) return refusePages(vantile, message(noSuchPageText, {chosen, *pageCount}));
+    return vm::PageRange(text, chosenParity()).containsAnyOf(*pageCount) || refusePages(vantile, message(noSuchPagesText, {*pageCount}));
   }
 
   bool refusePages(VnInstance& vantile, const std::string& reason) const {

@@ -21,6 +21,7 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/trackedrow.h"
@@ -50,6 +51,8 @@ struct ControlServices {
   std::string computedText{};
   std::string itemText{};
   platform::Printer printer{};
+
+  std::optional<IdentifiedRow> rememberedRecord{};
 };
 
 ControlServices& servicesOf(VnInstance& vantile) { return vantile.state.get<ControlServices>(); }
@@ -381,6 +384,18 @@ int vnrte_delete_row(VnWindow window, int row) {
     const ChangeByControl change(vantile);
     removeRow(vantile, row - 1L);
     return VN_DONE;
+  });
+}
+
+void vnrte_remember_record(VnWindow window, int row) {
+  serveControl(window,
+               [&](VnInstance& vantile) { servicesOf(vantile).rememberedRecord.emplace(vantile, row - 1L, /*findsInsertedRows=*/true); });
+}
+
+int vnrte_has_remembered_record(VnWindow window, int row) {
+  return serveControl(window, [&](VnInstance& vantile) {
+    const std::optional<IdentifiedRow>& record = servicesOf(vantile).rememberedRecord;
+    return record && row >= 1 && row <= viewOf(vantile).rowCount() && record->isAt(vantile, row - 1L);
   });
 }
 

@@ -17,6 +17,7 @@
 
 #include "hostapi/testing/userlocale.h"
 #include "platform/controls/controls.h"
+#include "platform/controls/dialog.h"
 #include "platform/controls/messagebox.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
@@ -967,6 +968,32 @@ TEST_F(Letters, PrintsByKeyAndThroughThePrintDialog) {
     person.answer(button);
     EXPECT_EQ(request(VNM_PRINTDIALOG), VN_OK);
     EXPECT_EQ(takeLog(), button == IDOK ? "913(3) 914(1) 914(2) 914(3) 915(0) " : "");
+  }
+}
+
+TEST_F(Letters, ThePrintDialogRefusesPagesThatTheLettersDoNotHave) {
+  constexpr int pagesEditId = 3115;
+  std::string lines = "Ida";
+  for (int line = 0; line < 100; line++) lines += "\r\n";
+  const struct {
+    const char* setting;
+    int pageCount;
+  } cases[] = {{"print.orientation=2", 4}, {"print.orientation=1", 5}, {"print.preview=yes", 5}};
+  for (const auto& [setting, pageCount] : cases) {
+    const std::string count = std::to_string(pageCount);
+    vnSetItemString(letter.id(), 1, nameColumn, lines.c_str());
+    request(VNM_SCROLLTOROW, 2);
+    modify("vantile." + std::string(setting));
+    person.onNextModal([&](Dialog dialog) {
+      dialog.getDlgItem(pagesEditId).setFocus();
+      person.answer(IDOK);
+      person.type("1,9\r");
+      EXPECT_EQ(person.modals.back().text, "There is no page 9 to print. The last one is page " + count + ".");
+      person.type("3," + count + "\r");
+    });
+    EXPECT_EQ(request(VNM_PRINTDIALOG), VN_OK);
+    EXPECT_NE(takeLog().find("913(" + count + ") 914(3) 914(" + count + ") 915(0) "), std::string::npos) << setting;
+    EXPECT_EQ(shown(), "Max/-3.00");
   }
 }
 

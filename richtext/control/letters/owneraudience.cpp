@@ -1,6 +1,7 @@
 #include "richtext/control/letters/owneraudience.h"
 
 #include <algorithm>
+#include <array>
 #include <initializer_list>
 #include <memory>
 #include <optional>
@@ -42,6 +43,9 @@ struct FieldInput {
 
   // Another row has been shown since. The rest of the text is neither for that row nor for the letter itself.
   bool hasLostRow = false;
+
+  // No character has been refused since then, so the user can go on with the text if the program returns to the record.
+  bool canResume = false;
 };
 
 // Whether a key can be one to which the owner's program answers, for example by a retrieve.
@@ -64,6 +68,26 @@ bool hasLeftWindow(const Control& control) {
 long currentRowId(const Control& control) {
   const std::shared_ptr<BoundRows> rows = control.rows;
   return rows ? rows->idOf(control.row) : 0;
+}
+
+// Returns whether the user can go on with a text that interruptTyping has ended, because the program has returned to its record.
+bool resumeTyping(Control& control) {
+  FieldInput& input = control.state<FieldInput>();
+  if (!input.canResume || !vnrte_has_remembered_record(control.window.id(), int(control.row))) return false;
+
+  const Panes panes = panesOf(control);
+  const auto resumesIn = [](Window pane) { return send(pane, msg::resumeKeptEdit); };
+  if (std::ranges::none_of(std::array{control.engine, panes.header, panes.footer}, resumesIn)) return false;
+
+  input.typedRowId = currentRowId(control);
+  input.hasLostRow = input.canResume = false;
+  return true;
+}
+
+void closeFieldEditUnstored(Control& control) {
+  const bool wasDiscarding = std::exchange(control.state<FieldInput>().discardsEdit, true);
+  closeFieldEdit(control);
+  control.state<FieldInput>().discardsEdit = wasDiscarding;
 }
 
 class OwnerAudience : public Audience {
@@ -91,6 +115,7 @@ class OwnerAudience : public Audience {
         break;
       case Notification::character:
         if (control_.state<FieldInput>().hasLostRow) {
+          control_.state<FieldInput>().canResume = false;
           platform::messageBeep();
           return keyTaken;
         }
@@ -309,7 +334,7 @@ long ExpectedTyping::row() const {
 
 void stopTyping(Control& control) {
   FieldInput& input = control.state<FieldInput>();
-  input.isTyping = input.hasLostRow = input.hasChosenPlace = false;
+  input.isTyping = input.hasLostRow = input.hasChosenPlace = input.canResume = false;
 }
 
 void loseTypedRow(Control& control) {
@@ -329,14 +354,26 @@ void noteShownRow(Control& control) {
 }
 
 void confirmCurrentRow(Control& control) {
-  if (control.row > 0 && control.state<FieldInput>().hasLostRow && Fields(control.engine).idAtCaret()) stopTyping(control);
+  if (control.row <= 0 || !control.state<FieldInput>().hasLostRow || resumeTyping(control)) return;
+  if (Fields(control.engine).idAtCaret()) stopTyping(control);
 }
 
 void discardFieldEdit(Control& control) {
-  const bool wasDiscarding = std::exchange(control.state<FieldInput>().discardsEdit, true);
-  closeFieldEdit(control);
-  control.state<FieldInput>().discardsEdit = wasDiscarding;
+  closeFieldEditUnstored(control);
   forgetFieldEdit(control);
+}
+
+void interruptTyping(Control& control) {
+  const bool isEditing = isTyping(control) && isTypingIntoRow(control) && paneInFieldEdit(control);
+  if (isEditing) vnrte_remember_record(control.window.id(), int(control.row));
+  closeFieldEditUnstored(control);
+  if (isEditing) {
+    const Panes panes = panesOf(control);
+    for (const Window pane : {control.engine, panes.header, panes.footer}) send(pane, msg::keepClosedEdit);
+    control.state<FieldInput>().canResume = true;
+  }
+  forgetFieldEdit(control);
+  loseTypedRow(control);
 }
 
 bool storeFieldEdit(Control& control, const std::function<void()>& work) {

@@ -40,6 +40,10 @@ class ExpectedTyping {
 // Notes that the user or the owner has left the field.
 void stopTyping(Control& control);
 
+// Ends a text that the user is typing without storing it, because the program replaces the rows. If the text was stored before and the
+// program returns to the record, the user goes on with it.
+void interruptTyping(Control& control);
+
 // Notes that the row into which the user is typing, or whose field he has just chosen, will not exist any more, whatever row is shown next.
 void loseTypedRow(Control& control);
 

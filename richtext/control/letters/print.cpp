@@ -101,6 +101,29 @@ class JobLayout {
   std::optional<PrinterChoice> formerChoice_;
 };
 
+void showRow(Control& control, long row) {
+  const std::shared_ptr<BoundRows> rows = control.rows;
+  if (!rows) return;
+
+  control.row = row;
+  rows->showCurrentRow();
+}
+
+// Returns the number of pages of each document, as long as `goesOn` returns true. Without rows there is one document. Rows that are
+// retrieved as needed are fetched on the way.
+std::vector<int> paginateRows(Control& control, const std::function<bool()>& goesOn) {
+  const std::shared_ptr<BoundRows> rows = control.rows;
+  std::vector<int> pagesOfRows;
+  for (long row = 1; row == 1 || (rows && rows->hasRow(row)); row++) {
+    if (!goesOn()) break;
+
+    showRow(control, row);
+    send(control.engine, msg::paginate, nullptr);
+    pagesOfRows.push_back(std::max(send(control.engine, msg::pageAndCount).y, 1));
+  }
+  return pagesOfRows;
+}
+
 class PrintJob {
  public:
   PrintJob(Control& control, PrintSettings settings, Destination destination)
@@ -122,8 +145,6 @@ class PrintJob {
   bool goesOn() const { return !isCancelled_ && control_.exists(); }
   void openCancelDialog();
   void closeCancelDialog();
-  void showRow(long row);
-  std::vector<int> paginateRows();
   bool printDocument();
   bool printRows();
   bool printSheet(const Sheet& sheet);
@@ -189,31 +210,9 @@ void PrintJob::showProgress(const Sheet& sheet) const {
                                formatPrintText(countsCopies ? copyProgressText : pageProgressText, long(sheet.number), total, sheet.copy));
 }
 
-void PrintJob::showRow(long row) {
-  const std::shared_ptr<BoundRows> rows = control_.rows;
-  if (!rows) return;
-
-  control_.row = row;
-  rows->showCurrentRow();
-}
-
-// Without rows there is one document. Rows that are retrieved as needed are fetched on the way.
-std::vector<int> PrintJob::paginateRows() {
-  const std::shared_ptr<BoundRows> rows = control_.rows;
-  std::vector<int> pagesOfRows;
-  for (long row = 1; row == 1 || (rows && rows->hasRow(row)); row++) {
-    if (!(cancelDialog_.isWindow() ? pollUser() : goesOn())) break;
-
-    showRow(row);
-    send(control_.engine, msg::paginate, nullptr);
-    pagesOfRows.push_back(std::max(send(control_.engine, msg::pageAndCount).y, 1));
-  }
-  return pagesOfRows;
-}
-
 bool PrintJob::printSheet(const Sheet& sheet) {
   pageProgressOf(control_).page = sheet.number;
-  if (control_.row != sheet.row) showRow(sheet.row);
+  if (control_.row != sheet.row) showRow(control_, sheet.row);
   if (!control_.audience->mayPrint(sheet.number)) return goesOn();
 
   if (cancelDialog_.isWindow()) {
@@ -222,7 +221,7 @@ bool PrintJob::printSheet(const Sheet& sheet) {
   }
 
   // The owner or the user may have moved to another row meanwhile.
-  if (control_.row != sheet.row) showRow(sheet.row);
+  if (control_.row != sheet.row) showRow(control_, sheet.row);
   if (const std::shared_ptr<BoundRows> rows = control_.rows) rows->recompute();
 
   // If rows have been deleted during the job, the last of the others must not be printed in their place.
@@ -237,7 +236,7 @@ bool PrintJob::printSheet(const Sheet& sheet) {
 }
 
 bool PrintJob::printRows() {
-  const std::vector<int> pagesOfRows = paginateRows();
+  const std::vector<int> pagesOfRows = paginateRows(control_, [this] { return cancelDialog_.isWindow() ? pollUser() : goesOn(); });
   const int pageCount = std::accumulate(pagesOfRows.begin(), pagesOfRows.end(), 0);
   pageProgressOf(control_).total = pageCount;
   control_.audience->printStarts(pageCount);
@@ -273,7 +272,7 @@ bool PrintJob::run() {
   }
   if (!settings_.quiet) closeCancelDialog();
   pageProgressOf(control_) = {};
-  showRow(formerRow);
+  showRow(control_, formerRow);
   control_.state<LastPrint>().wasCutOff = isPrinted && isIncomplete_;
   control_.audience->printEnds();
   return isPrinted && !isIncomplete_;
@@ -389,6 +388,44 @@ bool printOnVantilePrinter(Control& control, bool isQuiet, PrinterDc* openJob) {
   return isPrinted;
 }
 
+// Returns the printer and the paper that the control's Vantile names, or nullopt if there is no such printer.
+std::optional<PrinterChoice> printerOfVantile(const Control& control, bool isForLandscape) {
+  RtcPrintInfo info{};
+  vnrte_print_info(control.window.id(), &info);
+  const std::optional<Printer> printer = Printer::byName(textOrEmpty(info.device));
+  if (!printer) return std::nullopt;
+
+  DevMode mode = Printer::currentMode();
+  if (info.orientation == landscapeInVantile || isForLandscape) mode.orientation = DMORIENT_LANDSCAPE;
+  if (info.orientation == portraitInVantile) mode.orientation = DMORIENT_PORTRAIT;
+  if (info.paperSize != 0) mode.paperSize = info.paperSize;
+  return PrinterChoice{.printer = *printer, .mode = mode};
+}
+
+// Returns the number of pages that all rows have on the Vantile's printer, or 0 if they cannot be printed now.
+int countPrintedPages(Control& control) {
+  int pageCount = 0;
+  const auto count = [&] {
+    const std::optional<PrinterChoice> choice = printerOfVantile(control, isForLandscapePaper(control));
+    if (!choice) return false;
+
+    const long formerRow = control.row;
+    const RedrawPause pause(control.engine);
+    const Routed routed(control.engine, Pane::body);
+    pageProgressOf(control) = {.page = 1, .total = 1, .isPrinting = true};
+    {
+      const JobLayout layout(control, choice->printer.deviceFor(*choice->mode), control.audience->pageMargins());
+      const std::vector<int> pagesOfRows = paginateRows(control, [&] { return control.exists(); });
+      pageCount = std::accumulate(pagesOfRows.begin(), pagesOfRows.end(), 0);
+    }
+    pageProgressOf(control) = {};
+    showRow(control, formerRow);
+    return true;
+  };
+  printOutsidePreview(control, count);
+  return pageCount;
+}
+
 int cancelJobOf(Control& control) {
   if (!runningJob || !runningJob->isFor(control)) return VNE_FAILED;
 
@@ -399,6 +436,7 @@ int cancelJobOf(Control& control) {
 const MessageTable printMessages{
     on(RTCM_PRINT, printControl),
     on(RTCM_WASPRINTCUTOFF, [](Control& control) { return control.state<LastPrint>().wasCutOff; }),
+    on(RTCM_PRINTEDPAGECOUNT, countPrintedPages),
     on(VNM_PRINT, printVantile),
     on(VNM_PRINTCANCEL, cancelJobOf),
 };
@@ -439,23 +477,15 @@ bool showMissingPages(Control& control) {
 }
 
 void followVantilePaper(Control& control) {
-  RtcPrintInfo info{};
-  vnrte_print_info(control.window.id(), &info);
-  const std::optional<Printer> printer = Printer::byName(textOrEmpty(info.device));
-  if (!printer || pageProgressOf(control).isPrinting) return;
-
-  DevMode mode = Printer::currentMode();
-  const bool previewsLandscape = send(control.engine, msg::isPreviewing) && isForLandscapePaper(control);
-  if (info.orientation == landscapeInVantile || previewsLandscape) mode.orientation = DMORIENT_LANDSCAPE;
-  if (info.orientation == portraitInVantile) mode.orientation = DMORIENT_PORTRAIT;
-  if (info.paperSize != 0) mode.paperSize = info.paperSize;
+  const std::optional<PrinterChoice> wanted =
+      printerOfVantile(control, send(control.engine, msg::isPreviewing) && isForLandscapePaper(control));
+  if (!wanted || pageProgressOf(control).isPrinting) return;
 
   PrinterChoice current;
   send(control.engine, msg::printer, &current);
-  const PrinterChoice wanted{.printer = *printer, .mode = mode};
-  if (current.printer.device == printer->device && current.mode == wanted.mode) return;
+  if (current.printer.device == wanted->printer.device && current.mode == wanted->mode) return;
 
-  send(control.engine, msg::choosePrinter, &wanted);
+  send(control.engine, msg::choosePrinter, &*wanted);
   fitTextToWindow(control);
 }
 

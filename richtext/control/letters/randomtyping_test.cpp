@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdlib>
+#include <functional>
 #include <map>
 #include <ostream>
 #include <regex>
@@ -157,6 +158,15 @@ class RandomTyping : public LetterFixture {
     informPartner();
   }
 
+  void retrieveAndReturn(RandomSource& random) {
+    if (isSwitched || isTypedRowGone) return;
+
+    save(random);
+    vnRetrieve(letter.id(), 0, nullptr);
+    informPartner();
+    chooseSameCell(random);
+  }
+
   // The new customer leaves at once, because the others are known by their numbers.
   void insertForAWhile(RandomSource& random) {
     const long row = letter.sendMessage(VNM_INSERTROW, 0, random.between(0, 2));
@@ -214,6 +224,7 @@ class RandomTyping : public LetterFixture {
         {"save", &RandomTyping::save},
         {"save and reselect", &RandomTyping::saveAndReselect},
         {"retrieve", &RandomTyping::retrieve},
+        {"retrieve and return", &RandomTyping::retrieveAndReturn},
         {"insert for a while", &RandomTyping::insertForAWhile},
         {"switch", &RandomTyping::switchForAWhile},
     };
@@ -314,6 +325,32 @@ TEST_F(RandomTyping, WhatIsTypedForAChosenFieldEntersNoNeighborOfItsDeletedRow) 
   letter.sendMessage(VNM_ACCEPTTEXT);
   customers.erase(2);
   EXPECT_EQ(customersIn(letter), customers);
+}
+
+// The program saves and retrieves the rows by a clock, and takes the user back to the customer into whose item he is typing.
+TEST_F(RandomTyping, TypingGoesOnWhenTheProgramReturnsToTheRecord) {
+  const auto chooseCell = [&](int row, int column) { EXPECT_EQ(vnSetCurrentRowCol(letter.id(), row, column), VN_OK); };
+  const auto scroll = [&](int row, int) { EXPECT_EQ(letter.sendMessage(VNM_SCROLLTOROW, 0, row), 1); };
+  for (const std::string& definition : {customerForm, customerLetter}) {
+    for (const std::function<void(int, int)>& returnTo :
+         {std::function<void(int, int)>(chooseCell), std::function<void(int, int)>(scroll)}) {
+      for (const int id : {1, 3}) {
+        openWindows(definition);
+        chooseCell(id, nameColumn);
+        for (const char* const text : {"Max", " M", "uster"}) {
+          person.type(text);
+          doByClock(person, [&] {
+            letter.sendMessage(VNM_UPDATE);
+            vmCommit(database);
+            vnRetrieve(letter.id(), 0, nullptr);
+            returnTo(id, nameColumn);
+          });
+        }
+        customers[id].name = "Max Muster";
+        EXPECT_EQ(customersIn(letter), customers) << definition;
+      }
+    }
+  }
 }
 
 }  // namespace

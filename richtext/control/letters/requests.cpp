@@ -88,8 +88,7 @@ int acceptFieldText(Control& control) { return closeFieldEdit(control) ? VN_OK :
 
 // Even a retrieve that fails may have discarded the old rows.
 Param retrieveRows(Control& control, Param yields, Param arguments) {
-  discardFieldEdit(control);
-  loseTypedRow(control);
+  interruptTyping(control);
   const Param result = askVantile(control, VNM_RETRIEVE, yields, arguments);
   if (result > 0) {
     bindRows(control, control.window);

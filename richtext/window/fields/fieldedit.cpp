@@ -48,6 +48,9 @@ struct ClosedEdit {
 
   // A message for which the edit had to end came between suspendFieldEdit and resumeFieldEdit.
   bool wasSuspended = false;
+
+  // The parent already had the text when the edit ended.
+  bool wasStored = false;
 };
 
 struct FieldEdit {
@@ -65,6 +68,9 @@ struct FieldEdit {
   std::optional<SuspendedEdit> suspended{};
 
   std::optional<ClosedEdit> closed{};
+
+  // The edit that goes on if its row comes back.
+  std::optional<ClosedEdit> kept{};
 };
 
 FieldEdit& fieldEditOf(Engine& engine) { return engine.state.get<FieldEdit>(); }
@@ -219,7 +225,7 @@ bool endOwnFieldEdit(Engine& engine) {
   if (!hasUnstoredEdit(engine)) return true;
 
   FieldEdit& edit = fieldEditOf(engine);
-  edit.closed = {.overlay = editedOverlay(engine), .wasSuspended = edit.suspended.has_value()};
+  edit.closed = {.overlay = editedOverlay(engine), .wasSuspended = edit.suspended.has_value(), .wasStored = !hasNewText(engine, edit)};
   edit.suspended.reset();
   engine.editsField = true;
   if (!commitFieldEdit(engine)) return false;
@@ -249,6 +255,24 @@ void reopenFieldEdit(Engine& engine) {
   restoreOverlay(engine, edit.closed->overlay);
   noteStoredText(engine);
   if (hadFocus) overlay.setFocus();
+}
+
+void keepClosedEdit(Engine& engine) {
+  FieldEdit& edit = fieldEditOf(engine);
+  edit.kept = std::exchange(edit.closed, std::nullopt);
+  if (edit.kept && !edit.kept->wasStored) edit.kept.reset();
+}
+
+bool resumeKeptEdit(Engine& engine) {
+  FieldEdit& edit = fieldEditOf(engine);
+  if (!edit.kept || engine.editsField) return false;
+
+  edit.closed = std::exchange(edit.kept, std::nullopt);
+  const Selection former = engine.editor.selection();
+  engine.editor.moveCaret(edit.place, {.takesObject = true});
+  reopenFieldEdit(engine);
+  if (!engine.editsField) engine.editor.restore(former);
+  return engine.editsField;
 }
 
 void resumeFieldEdit(Engine& engine) {
@@ -294,6 +318,8 @@ const MessageTable fieldEditMessages{
     on(msg::resumeFieldEdit, Guard::none, Reach::own, resumeFieldEdit),
     on(msg::reopenFieldEdit, Guard::none, Reach::own, reopenFieldEdit),
     on(msg::forgetFieldEdit, Guard::none, Reach::own, [](Engine& engine) { fieldEditOf(engine).closed.reset(); }),
+    on(msg::keepClosedEdit, Guard::none, Reach::own, keepClosedEdit),
+    on(msg::resumeKeptEdit, Guard::none, Reach::own, resumeKeptEdit),
 };
 
 }  // namespace
