@@ -250,6 +250,9 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {text, "AT-@@", std::string("12345"), "AT-12346", "12346"},
       {text, "AT-@@", std::string("12345"), "AT-13", "13"},
       {text, "(@@@@) @@@@@@", std::string("031612345"), "(0316) 12345 6", "0316123456"},
+      {text, "0", {}, "5", "5"},  // a format without a place for the text
+      {text, "0", std::string("3"), "My 10", "My 10"},
+      {text, "'Name'", {}, "My Name", "My Name"},
   };
   for (const auto& [kind, mask, oldValue, text, expected] : cases) {
     const DisplayFormat format = *DisplayFormat::compile(kind, mask);

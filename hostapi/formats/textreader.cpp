@@ -181,6 +181,8 @@ CodeReading readPlaces(Pieces pieces, std::string_view text, Blanks blanks) {
 std::optional<CodeReading> readCode(Pieces pieces, std::string_view text, Blanks blanks) {
   text = trimSurroundingBlanks(text);
   const auto end = std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base();
+  if (end == pieces.begin()) return std::nullopt;  // The format has no places.
+
   const std::string wordAtEnd = hasLetterOrDigit(textOfLiterals({end, pieces.end()})) ? textOfLiterals({end, pieces.end()}) : "";
   if (const std::string_view visible = trimSurroundingBlanks(wordAtEnd); !visible.empty() && text.ends_with(visible))
     text = trimTrailingBlanks(text.substr(0, text.size() - visible.size()));

@@ -22,7 +22,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/loadedchildren.h"
 #include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
@@ -343,7 +343,7 @@ NestedLoader::Outcome NestedLoader::fill(const Place& place, const NestedInputs&
 // The sort order and the filter may need the texts of the lists.
 void NestedLoader::arrange(VnInstance& child, View& view) {
   fillLists(child, view);
-  callOut([&] { arrangeChildRows(child, view); });
+  callOut([&] { arrangeLoadedChildRows(child, view); });
 }
 
 // The columns of a crosstab may depend on its rows, so it has only one set of rows, which the views of all parent rows display.

@@ -17,6 +17,7 @@
 #include "vantile/expr/rowscan.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/initialvalues.h"
+#include "vantile/rows/loadedchildren.h"
 #include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/ordering/radixsort.h"
 #include "vantile/rows/ordering/sort.h"
@@ -61,7 +62,8 @@ bool sortRows(const View& view) {
 
 // ---- The filter ----
 
-// The filter that the rows in the filter buffer have failed. They are tested again only when the table has another filter than this one.
+// The filter that the rows in the filter buffer have failed, which is state of their view. They are tested again only when the table has
+// another filter than this one.
 struct AppliedFilter {
   // This is nullopt after `setFilter`, and holds null if the rows were arranged without a filter.
   std::optional<ExpressionPtr> expression;
@@ -97,7 +99,7 @@ bool hideFailingRows(const View& view, const Expression& filter, const std::vect
 
 bool filterRows(VnInstance& vantile, const View& view, const std::vector<RowId>& typedRows) {
   const ExpressionPtr filter = filterOf(*vantile.table);
-  AppliedFilter& applied = vantile.state.get<AppliedFilter>();
+  AppliedFilter& applied = viewOf(vantile).state.get<AppliedFilter>();
   Rows& rows = *view.rows;
 
   if (applied.expression != filter && rows.count(Rows::filtered) > 0) {
@@ -229,15 +231,19 @@ bool arrangeRows(VnInstance& vantile, unsigned steps) {
 
 bool isFilterApplied(VnInstance& vantile) {
   VnInstance& primary = primaryVantile(vantile);
-  const auto* const applied = primary.state.find<AppliedFilter>();
-  return primary.table && applied && applied->expression == filterOf(*primary.table);
+  return isFilterApplied(primary, viewOf(primary));
+}
+
+bool isFilterApplied(const VnInstance& child, const View& childView) {
+  const auto* const applied = childView.state.find<AppliedFilter>();
+  return child.table && applied && applied->expression == filterOf(*child.table);
 }
 
 void arrangeLoadedRows(VnInstance& vantile, LoadedRows state) {
   unsigned steps = stepsForLoadedRows(vantile);
   if (state == LoadedRows::filtered) {
     VnInstance& primary = primaryVantile(vantile);
-    primary.state.get<AppliedFilter>().expression = filterOf(*primary.table);
+    noteLoadedRows(primary, viewOf(primary), state);
     steps &= ~filterStep;
   }
   arrangeRows(vantile, steps);
@@ -245,13 +251,28 @@ void arrangeLoadedRows(VnInstance& vantile, LoadedRows state) {
 
 void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping) { arrangeInPlace(vantile, stepsForLoadedRows(vantile), mapping); }
 
+void noteLoadedRows(const VnInstance& child, View& childView, LoadedRows state) {
+  AppliedFilter& applied = childView.state.get<AppliedFilter>();
+  applied.expression.reset();
+  if (child.table && state == LoadedRows::filtered) applied.expression = filterOf(*child.table);
+}
+
 void arrangeChildRows(VnInstance& child, View& childView) {
+  noteLoadedRows(child, childView, LoadedRows::unfiltered);
+  arrangeLoadedChildRows(child, childView);
+}
+
+void arrangeLoadedChildRows(VnInstance& child, View& childView) {
   if (!child.table) return;
 
   const std::shared_ptr<Rows> rows = childView.rows;
   const ArrangedView view(childView);
   sortRows(view);
-  if (const ExpressionPtr filter = filterOf(*child.table)) hideFailingRows(view, *filter, {});
+  const ExpressionPtr filter = filterOf(*child.table);
+  if (filter && !isFilterApplied(child, childView)) {
+    hideFailingRows(view, *filter, {});
+    childView.state.get<AppliedFilter>().expression = filter;
+  }
   reorderGroups(view);
   callForeign(child, [&] { rows->notifyListeners([](RowsListener& listener) { listener.rowsReplaced(); }); });
 }
@@ -296,7 +317,7 @@ bool setFilter(VnInstance& vantile, std::string_view text) {
   }
 
   primary.table->filter = std::move(filter);
-  primary.state.get<AppliedFilter>().expression.reset();
+  viewOf(primary).state.get<AppliedFilter>().expression.reset();
   markDefinitionChanged(primary);
   return true;
 }

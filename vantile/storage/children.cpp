@@ -7,6 +7,8 @@
 // later one then goes into a storage of its own, named "objects" and the positions of the objects from that child up to the top.
 //
 // A row's number is its id if the rows are saved with their state, and otherwise its position in its buffer, from 1.
+//
+// The filters with which the rows of children have been arranged are streams of the same names, in the storage "filters" beside them.
 #include "vantile/storage/children.h"
 
 #include <algorithm>
@@ -19,14 +21,17 @@
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/loadedchildren.h"
 #include "vantile/storage/crosstabrows.h"
+#include "vantile/storage/savedfilter.h"
 
 namespace vn {
 
 namespace {
 
 constexpr Rows::Buffer buffersOfParents[] = {Rows::primary, Rows::deleted, Rows::filtered};
+
+constexpr std::string_view filtersStorageName = "filters";
 
 // ---- Names ----
 
@@ -123,11 +128,9 @@ std::unordered_map<RowId, SavedRowPlace> placesOfRows(const Rows& rows, RowState
   return places;
 }
 
-platform::Storage& storageForStream(platform::Storage& storage, const ChildAddress& address) {
-  if (!storage.contains(address.streamName)) return storage;
-
-  platform::Storage* const overflow = storage.storage(address.overflowName());
-  return overflow ? *overflow : storage.createStorage(address.overflowName());
+platform::Storage& openOrCreate(platform::Storage& storage, std::string_view name) {
+  platform::Storage* const existing = storage.storage(name);
+  return existing ? *existing : storage.createStorage(name);
 }
 
 bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, RowState state, const ChildPath& path) {
@@ -145,11 +148,13 @@ bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, Ro
 
     const std::shared_ptr<platform::Storage>& storage = into[place->second.buffer];
     const ChildAddress address = addressOf(child, place->second.number, parent, path);
-    platform::Storage& target = storageForStream(*storage, address);
+    platform::Storage& target = storage->contains(address.streamName) ? openOrCreate(*storage, address.overflowName()) : *storage;
     succeeded = !target.contains(address.streamName);
     if (!succeeded) return;
 
     target.createStream(address.streamName) = writeRowStream(*saved, Rows::primary, RowState::dropped);
+    const std::string filter = isFilterApplied(child.vantile, child.view) ? savedFilterOf(child.vantile) : std::string();
+    if (!filter.empty()) openOrCreate(target, filtersStorageName).createStream(address.streamName) = filter;
     succeeded = putChildrenOf({storage}, child.vantile, child.view, RowState::dropped, address.path);
   });
   return succeeded && rows->generation() == savedGeneration;
@@ -192,15 +197,22 @@ const SavedChildren* savedChildrenOf(View& view) {
   return nullptr;
 }
 
-const std::string* findChildStream(const platform::Storage& storage, const ChildAddress& address) {
+struct SavedChild {
+  // Null if the child has not been saved.
+  const std::string* rows = nullptr;
+  const std::string* filter = nullptr;
+};
+
+SavedChild findSavedChild(const platform::Storage& storage, const ChildAddress& address) {
   const platform::Storage* const overflow = storage.storage(address.overflowName());
-  const std::string* const stream = overflow ? overflow->stream(address.streamName) : nullptr;
-  if (stream) return stream;
-  if (storage.contains(address.streamName) || !address.streamName.starts_with("datanest")) return storage.stream(address.streamName);
+  const platform::Storage& place = overflow && overflow->stream(address.streamName) ? *overflow : storage;
+  const platform::Storage* const filters = place.storage(filtersStorageName);
+  if (place.contains(address.streamName) || !address.streamName.starts_with("datanest"))
+    return {place.stream(address.streamName), filters ? filters->stream(address.streamName) : nullptr};
 
   std::string oldName = address.streamName;
   std::erase(oldName, '_');
-  return storage.stream(oldName);
+  return {storage.stream(oldName)};
 }
 
 // A nested crosstab has one set of rows, which the views of all parent rows display.
@@ -216,14 +228,15 @@ SavedRows restoreChild(const VnInstance& parent, const SavedChildren& saved, con
     if (child.row != 0 && (child.row <= section.idOffset || child.row > section.lastId)) continue;
     const RowId number = child.row != 0 ? child.row - section.idOffset : 0;
     const ChildAddress address = addressOf(child, number, parent, saved.path);
-    const std::string* const stream = findChildStream(*section.storage, address);
-    if (!stream) continue;
+    const SavedChild found = findSavedChild(*section.storage, address);
+    if (!found.rows) continue;
 
-    if (derivedRowsOf(child.vantile)) return restoreCrosstab(child, *stream);
+    if (derivedRowsOf(child.vantile)) return restoreCrosstab(child, *found.rows);
 
-    const bool isIntact = RowStreamReader(child.view, RowState::dropped).readRows(*stream, Rows::primary);
+    const bool isIntact = RowStreamReader(child.view, RowState::dropped).readRows(*found.rows, Rows::primary);
     rememberChildrenOf(child.view, {section.storage}, RowState::dropped, address.path);
-    if (dropDownColumnOf(child)) arrangeChildRows(child.vantile, child.view);
+    noteLoadedRows(child.vantile, child.view, stateOfSavedRows(child.vantile, found.filter));
+    if (dropDownColumnOf(child)) arrangeLoadedChildRows(child.vantile, child.view);
     return isIntact ? SavedRows::restored : SavedRows::damaged;
   }
   return SavedRows::missing;

@@ -11,7 +11,7 @@
 #include "vantile/rows/operations.h"
 #include "vantile/storage/children.h"
 #include "vantile/storage/crosstabrows.h"
-#include "vantile/syntax/propertyvalues.h"
+#include "vantile/storage/savedfilter.h"
 
 namespace vn {
 
@@ -34,17 +34,6 @@ constexpr const BufferElements& primaryElements = bufferElements[0];
 
 // The text of the filter with which the rows have been arranged. The stream exists only if there is one.
 constexpr std::string_view filterStreamName = "filter";
-
-std::string writtenFilterOf(VnInstance& vantile) {
-  const VnInstance& primary = primaryVantile(vantile);
-  if (!primary.table || !filterOf(*primary.table)) return {};
-  return formatProperty(primary, *tableProperties().find("filter"), *primary.table, ColumnNumbers::written).value_or("");
-}
-
-LoadedRows stateOfSavedRows(const Storage& from, VnInstance& vantile) {
-  const std::string* const filter = from.stream(filterStreamName);
-  return filter && !filter->empty() && *filter == writtenFilterOf(vantile) ? LoadedRows::filtered : LoadedRows::unfiltered;
-}
 
 void removeRowElements(Storage& storage) {
   storage.remove(filterStreamName);
@@ -91,7 +80,7 @@ bool putRows(Storage& into, VnInstance& vantile, RowState state) {
   removeRowElements(into);
   if (state == RowState::kept) putSources(into, *view.rows);
 
-  const std::string filter = isFilterApplied(vantile) ? writtenFilterOf(vantile) : std::string();
+  const std::string filter = isFilterApplied(vantile) ? savedFilterOf(primaryVantile(vantile)) : std::string();
   if (!filter.empty()) into.createStream(filterStreamName) = filter;
 
   ChildStorages children;
@@ -148,7 +137,7 @@ bool takeRows(std::shared_ptr<const Storage> from, VnInstance& vantile, RowState
 
   // The lists come first, because the windows and the sort order may need their texts.
   const bool areListsIntact = isIntact && restoreDropDownRows(vantile);
-  arrangeLoadedRows(vantile, stateOfSavedRows(*from, vantile));
+  arrangeLoadedRows(vantile, stateOfSavedRows(primaryVantile(vantile), from->stream(filterStreamName)));
   return areListsIntact;
 }
 

@@ -758,6 +758,29 @@ TEST_F(NestedReports, SavedReportNeedsNeitherDatabaseNorLibraries) {
   EXPECT_EQ(takeBoxes(), "Load of the nested report kid failed.\n");
 }
 
+// The lines of both levels, and the list that names them, are those above the average of all. Among the ones that are left, fewer are.
+TEST_F(NestedReports, SavedRowsAreNotFilteredOnceMoreByTheSameFilter) {
+  const std::string aboveAverage = "filter='n > avg(n for all)'";
+  writeDefinition("list", reportHead() + "table(column=(type=long name=n dbname='n') column=(type=char(20) name=name dbname='name') " +
+                              aboveAverage + ") data(1, 'One', 2, 'Two', 3, 'Three', 4, 'Four')");
+  writeDefinition("leaf", reportHead() + numbersTable(aboveAverage) + "detail(height=250) column(id=1" + placeOf(0, 0, 1000, 170) +
+                              "font.height='-8' ddvn.name=list ddvn.datacolumn=n ddvn.displaycolumn=name)");
+  writeDefinition("kid", reportHead() + numbersTable(aboveAverage) + "detail(height=500 height.autosize=yes)" + numberField +
+                             " report(band=detail dataobject='leaf'" + placeOf(0, 250, 3000, 250) + nestArguments({"n", "tag"}) + growing +
+                             ")");
+  open(parentWith("'a', 4", childAt("detail", "kid", usualPlace)));
+  const std::string printed = "a a3 Three a4 Three Four ";
+  EXPECT_EQ(print(), printed);
+
+  const std::string file = testFolder() + "/filtered.hvr";
+  for (int save = 1; save <= 2; save++) {
+    ASSERT_EQ(window.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())), 1);
+    window = Window(vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 100, 100, 0, 0, 0, vnLoadFile(file.c_str(), nullptr)));
+    ASSERT_EQ(vnLoadData(file.c_str(), window.id()), VN_OK);
+    EXPECT_EQ(print(), printed) << save;
+  }
+}
+
 TEST_F(NestedReports, EachFailureIsReportedOnce) {
   std::string data = "'a', 1";
   for (int row = 1; row < 10000; row++) data += ", 'a', 1";

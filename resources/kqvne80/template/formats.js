@@ -916,6 +916,10 @@ VN_FormatString.readCode = function (pieces, text, mayHaveMoreBlanks)
     text = VN_Trim(text);
     var end = pieces.length;
     while (end > 0 && VN_isLiteralPiece(pieces[end - 1])) end--;
+
+    // The format has no places.
+    if (end == 0) return null;
+
     var literalsAtEnd = VN_FormatString.textOfLiterals(pieces.slice(end));
     var wordAtEnd = VN_FormatString.hasLetterOrDigit(literalsAtEnd) ? literalsAtEnd : "";
     var visible = VN_Trim(wordAtEnd);

@@ -83,6 +83,7 @@ constexpr FunctionCase functionCases[] = {
     {"VN_FormatString.read('@@.@@.@@', '88.476', '8847') + VN_FormatString.read('@@.@@.@@', '88.47-6', '8847')", "'884768847-6'"},
     {"VN_FormatString.read('@@.@@.@@', '88.47.6', '8847')", "'88476'"},
     {"HTVN_numberTextOf('14.-') + HTVN_numberTextOf('14-')", "'null-14'"},
+    {"VN_FormatString.read('0', 'My 10') + VN_FormatString.read('Name', 'My Name')", "'My 10My Name'"},
     {"VN_FormatString.read('[GENERAL]!@', 'a!b!c') + VN_FormatString.read('(@@) @', '12')", "'a!b!c12'"},
     {"VN_FormatNumber.read('#,##0 m2', '2,024 m2') + VN_FormatNumber.read('#,##0 m2', '2024')", "'2024null'"},
     {"VN_FormatNumber.read(\"0;(0);'none'\", '(7)') + VN_FormatNumber.read(\"0;(0);'none'\", 'none')", "'-70'"},
@@ -288,7 +289,7 @@ std::string typeOver(std::string text, platform::RandomSource& random) {
 TEST(ClientFunctions, ReadFormattedTextsAsCellsDo) {
   const std::vector<std::string> formats = {"@@-@@@@",  "@@@ @@@",      "(@@@)@@@",    "(@@@@) @@@@@@", "@@@@-@@", "@@ @@ @@",
                                             "+43 @@@@", "@@-[General]", "[General]/@", "AT-@@@",        "- @",     "(@)",
-                                            "@.",       "@ *",          "A-@@ @@",     "10@@-@@@"};
+                                            "@.",       "@ *",          "A-@@ @@",     "10@@-@@@",      "0",       "A-1"};
   const std::vector<std::string> values = {"", "A", "AB12", "3696", "0316123456", "A-1234", "1 2", "12/345", "AT-1", "New York"};
   platform::forEachSeed(/*defaultRuns=*/1, [&](platform::RandomSource& random) {
     ClientScript script;

@@ -665,8 +665,9 @@ TEST_F(ClientRuntime, EditMasksRefuseWhatTheyHaveNoPlaceFor) {
     const std::string result = browser_.run(
         "var control = document.getElementsByName('c" + std::to_string(column) + "_0')[0]; control.focus();" + "control.value = '" +
         test.typed + "'; control.blur();" + "if (stock.forcingBackFocusTo == null) return String(stock.GetItem(1, " +
-        std::to_string(column + 1) + "));" + "control.value = control.unchangedText; stock.forcingBackFocusTo = null; return 'refused';");
+        std::to_string(column + 1) + "));" + "control.value = control.unchangedText; return 'refused';");
     EXPECT_EQ(result, test.stored) << test.mask << " " << test.typed;
+    browser_.waitFor("stock.forcingBackFocusTo == null");
     column++;
   }
 }
@@ -758,7 +759,8 @@ TEST_F(ClientRuntime, FieldsMayBeEmptyWhereTheyMayBeInTheWindow) {
   for (const char* const rule : rules) {
     const std::string name = "c" + std::to_string(column++);
     browser_.run("var field = document.getElementsByName('" + name + "_0')[0]; field.focus(); field.value = ''; field.blur();" +
-                 "stock.forcingBackFocusTo = null;");
+                 "if (stock.forcingBackFocusTo != null) field.value = field.unchangedText;");
+    browser_.waitFor("stock.forcingBackFocusTo == null");
     vnSetCurrentRowCol(window.window.id(), 1, column);
     window.editWindow().sendMessage(platform::EM_SETSEL, 0, -1);
     window.person.type("\b\t");

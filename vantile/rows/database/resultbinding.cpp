@@ -4,9 +4,11 @@
 #include <cstdint>
 #include <iterator>
 #include <numeric>
+#include <string_view>
 #include <variant>
 
 #include "hostapi/database/dbnumber.h"
+#include "mbcs/mbcs.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/datacolumn.h"
 #include "vantile/rows/store/row.h"
@@ -87,6 +89,24 @@ const Conversion* findConversion(DbValueType source, VnValueType columnType) {
   return conversion == std::end(conversions) ? nullptr : conversion;
 }
 
+bool isNamed(const VnColumn& column, std::string_view resultName) {
+  const std::string_view name = column.dbName;
+  return !name.empty() && mbcs::compareNoCase(name.substr(name.rfind('.') + 1), resultName) == 0;
+}
+
+// Returns whether a SELECT still has a column that has been destroyed in front of others, which would get each other's values.
+bool hasDestroyedColumn(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns) {
+  if (result.size() <= columns.size()) return false;
+
+  for (std::size_t i = 0; i < columns.size(); i++) {
+    const std::size_t index = std::size_t(columns[i]) - 1;
+    if (isNamed(table.columns[index], result[i].name)) continue;
+    for (std::size_t before = index; before > 0 && table.columns[before - 1].dropped; before--)
+      if (isNamed(table.columns[before - 1], result[i].name)) return true;
+  }
+  return false;
+}
+
 std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns) {
   for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {
     const VnColumn& column = table.columns[std::size_t(columns[i]) - 1];
@@ -113,6 +133,8 @@ std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColu
 }
 
 std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns) {
+  if (hasDestroyedColumn(result, table, columns)) return std::nullopt;
+
   std::vector<ColumnBinding> bindings;
   for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {
     VnColumn& column = table.columns[std::size_t(columns[i]) - 1];

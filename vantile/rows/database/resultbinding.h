@@ -25,8 +25,8 @@ struct ColumnBinding {
 };
 
 // Pairs the result's columns, in order, with the table's columns numbered in `columns`; what is left over on either side is ignored.
-// Returns nullopt if the types of a pair do not match. A column bound to a long text loses its `updateWhereClause`, because the database
-// cannot compare such texts.
+// Returns nullopt if the types of a pair do not match, or if the result still has a destroyed column that was in front of others. A column
+// bound to a long text loses its `updateWhereClause`, because the database cannot compare such texts.
 std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns);
 
 // Does the same for a table that was made for the result, with one column for each of its columns.

@@ -101,6 +101,28 @@ TEST_F(Retrieve, ProcedureChangesBelongToTheOwnersTransaction) {
   EXPECT_EQ(query(state), "5 9 1 ") << "the procedure must end the transaction that it has begun";
 }
 
+// The columns behind a destroyed one would get each other's values, and an update would look for its rows by a wrong key.
+TEST_F(Retrieve, RefusesASelectThatStillHasADestroyedColumnInFrontOfOthers) {
+  const struct {
+    std::size_t destroyed;
+    const char* select;
+    bool isAccepted;
+  } cases[] = {
+      {0, "SELECT lvl, id, sal FROM emp", false}, {0, "SELECT id, sal FROM emp", true},  {0, "SELECT id, sal, lvl FROM emp", true},
+      {1, "SELECT lvl, id, sal FROM emp", false}, {1, "SELECT lvl, sal FROM emp", true}, {2, "SELECT lvl, id, sal FROM emp", true},
+  };
+  for (const auto& [destroyed, select, isAccepted] : cases) {
+    vantile = makeConnectedVantile(
+        "release 8; table(column=(type=number name=lvl dbname='emp.lvl') column=(type=number key=yes name=id dbname='emp.id') "
+        "column=(type=number name=sal dbname='SAL') retrieve='" +
+        std::string(select) + "')");
+    vantile->table->columns[destroyed].dropped = true;
+    EXPECT_EQ(retrievalOf(*vantile).start({}, /*yields=*/false), isAccepted ? 6 : VNE_FAILED) << destroyed << " " << select;
+    const std::string message = takeLog();
+    EXPECT_EQ(message.find("The SELECT returns 3 columns instead of 2.") != std::string::npos, !isAccepted) << message;
+  }
+}
+
 TEST_F(Retrieve, ReplacedSelectDecidesUpdateTable) {
   const std::string plainSelect = "SELECT id, name, sal FROM emp";
   const std::string unclosedKqselect = "KQSELECT(TABLE(NAME=\"emp\") COLUMN(NAME=\"id\") COLUMN(NAME=\"name\") COLUMN(NAME=\"sal\")";
