@@ -253,12 +253,13 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, const Tra
   const std::string_view typed = tracked.withoutMarksAtEnd(text);
   const auto isLoneMark = [wasEmpty](std::string_view value) { return value.empty() && wasEmpty; };
   std::optional<std::string> shownValue = findShownValue(pieces, typed);
-  if (shownValue && (isLoneMark(*shownValue) || areWords(typed, *shownValue))) shownValue.reset();
+  const bool losesCharacters = isCorrection && shownValue && !tracked.keepsOldCharacters(*shownValue);
+  if (shownValue && (isLoneMark(*shownValue) || areWords(typed, *shownValue) || losesCharacters)) shownValue.reset();
   if (shownValue && hasOnlyLettersAndDigits(*shownValue)) return result(*shownValue);
   if (isCorrection && hasOnlyLettersAndDigits(newCharacters)) return result(corrected);
 
   const std::optional<CodeReading> code = readCode(pieces, typed);
-  if (isCorrection) return result(code && code->isFull ? code->value : corrected);
+  if (isCorrection) return result(code && code->isFull && tracked.keepsOldCharacters(code->value) ? code->value : corrected);
   if (code && !isLoneMark(code->value)) return result(code->value);
   return result(shownValue ? std::string_view(*shownValue) : text);
 }

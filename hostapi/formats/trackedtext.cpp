@@ -23,12 +23,15 @@ TrackedText TrackedText::afterStoring(std::string_view text, std::string_view va
 }
 
 void TrackedText::change(std::string_view text, std::optional<Selection> selection) {
+  const std::string oldText = this->text();
+  if (text == oldText && !selection) return;
+
+  earlier_.emplace_back(oldText, characters_);
+
   const std::vector<std::string_view> changed = splitCharacters(text);
   std::size_t mostBefore = characters_.size();
   std::size_t mostBehind = characters_.size();
   if (selection) {
-    std::string oldText;
-    for (const Character& character : characters_) oldText += character.text;
     mostBefore = mbcs::bytesToChars(oldText, selection->begin);
     mostBehind -= std::min(mostBehind, mbcs::bytesToChars(oldText, selection->end));
   }
@@ -48,6 +51,15 @@ void TrackedText::change(std::string_view text, std::optional<Selection> selecti
   characters_ = std::move(result);
 }
 
+void TrackedText::restore(std::string_view text) {
+  const auto state = std::ranges::find(earlier_, text, &decltype(earlier_)::value_type::first);
+  if (state == earlier_.end()) return change(text);
+
+  std::vector<Character> restored = state->second;
+  earlier_.emplace_back(this->text(), std::move(characters_));
+  characters_ = std::move(restored);
+}
+
 bool TrackedText::isCorrection() const {
   return std::ranges::any_of(
       characters_, [](Origin origin) { return origin != Origin::typed; }, &Character::origin);
@@ -56,6 +68,12 @@ bool TrackedText::isCorrection() const {
 std::string_view TrackedText::withoutMarksAtEnd(std::string_view text) const {
   for (auto character = characters_.rbegin(); character != characters_.rend() && character->origin == Origin::format; ++character)
     text.remove_suffix(character->text.size());
+  return text;
+}
+
+std::string TrackedText::text() const {
+  std::string text;
+  for (const Character& character : characters_) text += character.text;
   return text;
 }
 
@@ -73,6 +91,25 @@ std::string TrackedText::withoutMarksOfFormat() const {
     if (character.origin != Origin::format) value += character.text;
   }
   return value;
+}
+
+bool TrackedText::keepsOldCharacters(std::string_view value) const {
+  // Each element tells whether so many bytes of the value can stand for the characters so far.
+  std::vector<bool> reached(value.size() + 1);
+  reached[0] = true;
+  const auto isBlank = [](const Character& character) { return character.text == " "; };
+  const auto end = std::find_if_not(characters_.rbegin(), characters_.rend(), isBlank).base();
+  for (auto character = characters_.begin(); character != end; ++character) {
+    if (character->origin == Origin::format) continue;
+    std::vector<bool> next(reached.size());
+    for (std::size_t size = 0; size < reached.size(); size++) {
+      if (!reached[size]) continue;
+      if (character->origin == Origin::typed) next[size] = true;
+      if (value.substr(size).starts_with(character->text)) next[size + character->text.size()] = true;
+    }
+    reached = std::move(next);
+  }
+  return reached.back();
 }
 
 }  // namespace vm

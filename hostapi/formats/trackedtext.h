@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace vm {
@@ -36,6 +37,9 @@ class TrackedText {
   // Follows a change at one place. Without the selection, characters that are equal in both texts count as unchanged.
   void change(std::string_view text, std::optional<Selection> selection = {});
 
+  // Follows an undo. A text that has stood there before has its former characters again.
+  void restore(std::string_view text);
+
   // Whether anything still stands there that was not typed.
   bool isCorrection() const;
 
@@ -45,8 +49,16 @@ class TrackedText {
   std::string typedCharacters() const;
   std::string withoutMarksOfFormat() const;
 
+  // Returns whether the value is the text without the marks of the format, and perhaps without some typed characters.
+  bool keepsOldCharacters(std::string_view value) const;
+
  private:
+  std::string text() const;
+
   std::vector<Character> characters_;
+
+  // The texts before each change, and their characters.
+  std::vector<std::pair<std::string, std::vector<Character>>> earlier_;
 };
 
 }  // namespace vm

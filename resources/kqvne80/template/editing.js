@@ -367,13 +367,15 @@ function VN_withoutShownLiterals(shown, text)
 // A text that somebody edits knows for each of its characters which one of the shown text it is, or null if it was typed.
 function VN_beginTyping(shownText)
 {
-    return {shownText: shownText, text: shownText, origins: shownText.split("").map(function (character, i) { return i; })};
+    return {shownText: shownText, text: shownText, origins: shownText.split("").map(function (character, i) { return i; }), earlier: []};
 }
 
 // Follows a change at one place. Without the selection that was replaced, characters that are equal in both texts count as unchanged.
 function VN_afterChange(typing, text, selection)
 {
     var old = typing.text;
+    if (text == old && !selection) return typing;
+
     var mostBefore = selection ? selection.start : old.length;
     var mostBehind = selection ? old.length - selection.end : old.length;
     var mostKept = Math.min(old.length, text.length);
@@ -384,7 +386,16 @@ function VN_afterChange(typing, text, selection)
 
     var typed = text.substring(before, text.length - behind).split("").map(function () { return null; });
     var origins = typing.origins.slice(0, before).concat(typed, typing.origins.slice(old.length - behind));
-    return {shownText: typing.shownText, text: text, origins: origins};
+    return {shownText: typing.shownText, text: text, origins: origins, earlier: typing.earlier.concat({text: old, origins: typing.origins})};
+}
+
+// Follows an undo. A text that has stood there before has its former characters again.
+function VN_afterUndo(typing, text)
+{
+    var state = typing.earlier.filter(function (state) { return state.text == text; })[0];
+    var restored = VN_afterChange(typing, text, null);
+    if (state) restored.origins = state.origins;
+    return restored;
 }
 
 // Returns the sections of a format, or null if it is not valid.
@@ -1060,7 +1071,8 @@ HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
     // The format does not read the blanks at the end.
     var readable = value.replace(/ +$$/, "");
     var format = canRead ? HTVN_formatText(gob.getEditFormat, this.contextAt(row)) : null;
-    if (canRead && gob.format.read(format, text) !== readable) control.isPlain = true;
+    var showsAll = !canRead || (gob.format.showsWholeText ? gob.format.showsWholeText(format, readable) : gob.format.read(format, text) === readable);
+    if (!showsAll) control.isPlain = true;
     if (control.isPlain) return value;
     return canRead ? HTVN_withoutFilling(text, gob.format(format, readable + "x")) : text;
 };
@@ -1372,17 +1384,17 @@ HTVN_VantileClass.convertTypedLetters = function ()
         var control = event.target;
         if (!control.beforeInput) return;
         if (!event.isComposing) convertBeforeCaret(control, control.selectionStart - control.beforeInput.start);
-        if (control.gob) HTVN_followTyping(control);
+        if (control.gob) HTVN_followTyping(control, /^history/.test(event.inputType));
     });
     document.addEventListener("compositionend", function (event) { convertBeforeCaret(event.target, event.data.length); });
 };
 
 // Remembers which characters of the text stood there when the user has begun to change it, because a format can write marks that are also typed.
-function HTVN_followTyping(control)
+function HTVN_followTyping(control, isUndo)
 {
     var before = control.beforeInput;
-    var isContinued = control.typing != null && control.typing.text == before.text;
-    control.typing = VN_afterChange(isContinued ? control.typing : VN_beginTyping(before.text), control.value, before);
+    var typing = control.typing != null && control.typing.text == before.text ? control.typing : VN_beginTyping(before.text);
+    control.typing = isUndo ? VN_afterUndo(typing, control.value) : VN_afterChange(typing, control.value, before);
 }
 
 // A browser would cut off the end of a text that is longer than the control allows.
@@ -1889,13 +1901,16 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
     var oldExactText = this.rows[control.row][0].exactTexts[control.col];
     var exprCtx = this.contextAt(control.row);
     var firstReading = null;
+    var editedFormat = null;
     var getFormats = [gob.getEditFormat, gob.getDisplayFormat];
     for (var i = 0; i < getFormats.length; i++) {
         if (getFormats[i] == null) continue;
         var format = HTVN_formatText(getFormats[i], exprCtx);
         if (gob.format(format, null) == text) return HTVN_NULL_CHOICE;
 
-        // A text can be a correction only of the one that the user edits.
+        // A text can be a correction only of the one that the user edits. The same format has nothing else to say.
+        if (i == 0) editedFormat = format;
+        if (i > 0 && !control.isPlain && format == editedFormat) continue;
         var isCorrection = column.convertFromString != null || (i == 0 && !control.isPlain);
         var reading = gob.format.read(format, text, isCorrection ? oldValue : null, column.convertFromString, control.typing);
         if (reading == null) continue;

@@ -720,6 +720,14 @@ VN_FormatString.compile = function (format)
     return sections && sections.map(VN_compileTextSection);
 };
 
+// Returns whether the field shows every character of the value. Otherwise the value has to be edited without its format.
+VN_FormatString.showsWholeText = function (format, value)
+{
+    var sections = VN_compiledFormat(VN_FormatString, format);
+    var characters = sections == null ? [] : VN_shownCharacters(sections[0].pieces, value);
+    return characters.map(function (character) { return character.isLiteral || character.isPadding ? "" : character.text; }).join("") == value;
+};
+
 // `typing` tells which characters of the shown text still stand, as HTVN_followTyping does. It may be null.
 VN_FormatString.read = function (format, text, oldValue, convert, typing)
 {
@@ -745,19 +753,19 @@ VN_FormatString.read = function (format, text, oldValue, convert, typing)
     // code that is shorter than the format. A lone mark is what is left of a value, or in an empty field a text of its own.
     var isLoneMark = function (value) { return value == "" && shownText == ""; };
     var shownValue = VN_FormatString.findShownValue(pieces, edited.text);
-    if (shownValue != null && (isLoneMark(shownValue) || VN_FormatString.areWords(edited.text, shownValue))) shownValue = null;
+    if (shownValue != null && (isLoneMark(shownValue) || VN_FormatString.areWords(edited.text, shownValue) || !edited.keepsOld(shownValue))) shownValue = null;
     if (shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) return trimEnd(shownValue);
     if (edited.isCorrection && VN_FormatString.hasOnlyLettersAndDigits(edited.typed)) return trimEnd(edited.value);
 
     var code = VN_FormatString.readCode(pieces, edited.text, true);
     if (code == null || !code.isFull) code = VN_FormatString.readCode(pieces, edited.text, false);
-    if (edited.isCorrection) return trimEnd(code != null && code.isFull ? code.value : edited.value);
+    if (edited.isCorrection) return trimEnd(code != null && code.isFull && edited.keepsOld(code.value) ? code.value : edited.value);
     if (code != null && !isLoneMark(code.value)) return trimEnd(code.value);
     return trimEnd(shownValue != null ? shownValue : text);
 };
 
 // Returns the text without the marks that the format has written at its end, the value without all marks of the format, and what was typed. The text is
-// a correction if anything else still stands there.
+// a correction if anything else still stands there. `keepsOld` tells whether a value is that value, perhaps without some typed characters.
 VN_FormatString.compareWithShown = function (shown, shownText, text, typing)
 {
     var isFollowed = typing != null && typing.shownText == shownText;
@@ -772,11 +780,28 @@ VN_FormatString.compareWithShown = function (shown, shownText, text, typing)
 
     var end = text.length;
     while (end > 0 && isMark(origins[end - 1])) end--;
+    var isCorrection = origins.some(function (origin) { return origin != null; });
+    var lengthBeforeBlanks = text.replace(/ +$$/, "").length;
+    var keepsOld = function (value) {
+        // The keys are the lengths of the value that can stand for the characters so far.
+        var reached = {0: true};
+        for (var i = 0; i < lengthBeforeBlanks; i++) {
+            if (isMark(origins[i])) continue;
+            var next = {};
+            Object.keys(reached).forEach(function (length) {
+                if (isTyped(origins[i])) next[length] = true;
+                if (value.charAt(length) == text.charAt(i)) next[Number(length) + 1] = true;
+            });
+            reached = next;
+        }
+        return reached[value.length] === true;
+    };
     return {
+        keepsOld: isCorrection ? keepsOld : function () { return true; },
         text: text.substring(0, end),
         value: charactersWith(function (origin) { return !isMark(origin); }),
         typed: charactersWith(isTyped),
-        isCorrection: origins.some(function (origin) { return origin != null; })
+        isCorrection: isCorrection
     };
 };
 

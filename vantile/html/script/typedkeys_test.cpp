@@ -2,6 +2,8 @@
 // expects, or for random keys at least the same, under the settings of every country.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <iterator>
 #include <span>
 #include <string>
 #include <vector>
@@ -377,6 +379,73 @@ TEST(TypedKeys, GiveTheSameValuesInAWindowAndOnAPage) {
         EXPECT_EQ(stored.byPage[i], stored.byWindow[i])
             << country.country << " " << columns[i].type << " " << columns[i].object << ": '" << texts[i] << "'";
       }
+    }
+  });
+  EXPECT_EQ(browser.consoleErrors(), std::vector<std::string>{});
+}
+
+// A text or a deletion that replaces some characters, counted from the end of the text.
+struct CorrectedPart {
+  int fromEnd;
+  int size;
+  std::string typed;
+};
+
+void correctInWindow(WindowFixture& fixture, const CorrectedPart& part) {
+  const int end = std::max(int(fixture.editText().size()) - part.fromEnd, 0);
+  fixture.editWindow().sendMessage(platform::EM_SETSEL, std::max(end - part.size, 0), end);
+  if (part.typed.empty()) fixture.person.press(platform::VK_DELETE);
+  fixture.person.type(part.typed);
+}
+
+std::string keysOnPage(const CorrectedPart& part) {
+  const auto repeat = [](const std::string& key, int count) {
+    std::string keys;
+    while (count-- > 0) keys += key;
+    return keys;
+  };
+  return Keys::end + repeat(Keys::left, part.fromEnd) + Keys::shift + repeat(Keys::left, part.size) + Keys::shift +
+         (part.typed.empty() ? Keys::remove : part.typed);
+}
+
+TEST(TypedKeys, CorrectATextInAWindowAsOnAPage) {
+  const EditedColumn columns[] = {
+      {"char(40)", "format='(@@@@) @@@@@@'", "'0316123456'"},
+      {"char(40)", "format='(@@@@) @@@@@@'", "'0316'"},
+      {"char(40)", "format='@@ @@ @@ @@ @@'", "'0142685300 12'"},
+      {"char(40)", "format='@@@@@-@@@'", "'folgt'"},
+      {"char(40)", "format='CHE-@@@.@@@.@@@'", "'123456789'"},
+      {"char(40)", "format='20@@-@@@@'", "'250017 alt'"},
+      {"char(40)", "format='@@-@@@@'", "'A-1234'"},
+      {"char(40)", "format='+43 @@@ @@@@'", "'New York'"},
+  };
+  const char* const typed[] = {"", "", "7", "12", "9-9", "Wien", " alt", "-"};
+  platform::Browser browser;
+  platform::forEachSeed(/*defaultRuns=*/3, [&](RandomSource& random) {
+    WindowFixture window(definition({std::begin(columns), std::end(columns)}));
+    browser.openText(platform::CodePage::active().toUtf8(window.describe("vantile.data.html")));
+    browser.waitFor("document.hasFocus()");
+
+    std::vector<std::string> corrections;
+    std::string keys;
+    for (std::size_t i = 0; i < std::size(columns); i++) {
+      vnSetCurrentRowCol(window.window.id(), typedRow, firstTypedColumn + int(i));
+      window.settle();
+      std::string& description = corrections.emplace_back(columns[i].oldValue);
+      for (int count = random.between(1, 3); count > 0; count--) {
+        const CorrectedPart part{random.between(0, 7), random.between(0, 3), random.pick(typed)};
+        correctInWindow(window, part);
+        keys += keysOnPage(part);
+        description += ", '" + part.typed + "' over " + std::to_string(part.size) + " before " + std::to_string(part.fromEnd);
+      }
+      window.person.press(platform::VK_TAB);
+      keys += Keys::tab;
+    }
+    browser.run("document.getElementsByName('c1_0')[0].focus()");
+    browser.type(keys);
+    for (std::size_t i = 0; i < std::size(columns); i++) {
+      const std::string onPage = browser.run("return String(stock.GetItem(1, 'c" + std::to_string(i + 1) + "'))");
+      EXPECT_EQ(onPage, window.item(typedRow, firstTypedColumn + int(i))) << columns[i].object << ": " << corrections[i];
     }
   });
   EXPECT_EQ(browser.consoleErrors(), std::vector<std::string>{});

@@ -448,7 +448,12 @@ void updateEditWindow(VnInstance& vantile) {
 
 void followChange(CellText& cellText, const std::string& text) {
   const auto selection = std::exchange(cellText.replacedSelection, std::nullopt);
-  if (cellText.loaded && cellText.loaded->tracked) cellText.loaded->tracked->change(text, selection);
+  if (!cellText.loaded || !cellText.loaded->tracked) return;
+  if (selection) {
+    cellText.loaded->tracked->change(text, selection);
+  } else {
+    cellText.loaded->tracked->restore(text);
+  }
 }
 
 Param onTextChanged(VnInstance& vantile) {

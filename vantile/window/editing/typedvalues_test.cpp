@@ -391,6 +391,10 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       {"char(20)", "format='@@@-@@@'", "'12/345'", "112/-345", "112/345"},
       {"char(20)", "format='@@@@ @@@@ @@@@ @@@@'", "'7893402883646'", "87893 4028 8364 68", "878934028836468"},
 
+      // What stands there of the format or of the value is not read in another way because of a remark.
+      {"char(20)", "format='0@@@/@@@@@@'", "'618392047'", "061/392047 neu", "61392047 neu"},
+      {"char(20)", "format='0@@ @@@ @@ @@'", "'1112164 12'", "011 121 64  12 neu", "1112164 12 neu"},
+
       // Groups that are taken out of a code leave the rest as it was.
       {"char(20)", "format='@@ @@ @@ @@ @@'", "'0142685300 12'", "01 68 53 00 12", "01685300 12"},
       {"char(20)", "format='@@-@@-@@'", "'204532-2'", "20-32-2", "2032-2"},
@@ -428,6 +432,16 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
   TypedColumn column("char(20)", "format='(@@@@) @@@@@@'", "'0316123456', 0");
   EXPECT_EQ(column.typeOver(1, 1, endOfText, "kein Tel."), "");
   EXPECT_EQ(column.fixture.item(1, 1), "kein Tel.");
+}
+
+TEST(TypedValues, UndoneChangesLeaveTheMarksOfAFormat) {
+  TypedColumn column("char(20)", "format='(@@@@) @@@@@@'", "'0316123456', 0");
+  column.goTo(1);
+  column.fixture.person.type("x");
+  column.fixture.editWindow().sendMessage(WM_UNDO);
+  EXPECT_EQ(column.fixture.editText(), "(0316) 123456");
+  EXPECT_EQ(column.typeOver(1, 5, 5, "0"), "");
+  EXPECT_EQ(column.fixture.item(1, 1), "03160123456");
 }
 
 // What is left of 555-1234 without its first group looks like a negative number.

@@ -262,6 +262,7 @@ Param onEditMouseButton(Window edit, unsigned message, Param keys, Param point) 
 // ---- Keys that are not meant for the current cell
 
 constexpr Param controlCharacterC = 'C' - '@';
+constexpr Param controlCharacterZ = 'Z' - '@';
 
 bool changesText(unsigned message, Param wParam) {
   switch (message) {
@@ -309,7 +310,8 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
 // Decides where a message goes. A typed character in `wParam` is converted to the column's case on the way.
 Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& wParam, Param lParam) {
   if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && isCommandKey(int(wParam)))) stopTyping(vantile);
-  if (changesText(message, wParam) || message == EM_REPLACESEL) rememberReplacedSelection(vantile);
+  const bool isUndo = message == WM_UNDO || (message == WM_CHAR && wParam == controlCharacterZ);
+  if (!isUndo && (changesText(message, wParam) || message == EM_REPLACESEL)) rememberReplacedSelection(vantile);
   if (showsSelectedCellsOnly(vantile) || isTypingElsewhere(vantile)) {
     if (const std::optional<Routing> routing = routePastCell(vantile, message, wParam)) return *routing;
   }
