@@ -364,20 +364,8 @@ bool isTypingElsewhere(VnInstance& vantile) {
 }
 
 void refuseCharacter(VnInstance& vantile) {
-  TypedItem& typedItem = editorOf(vantile).typedItem;
-  typedItem.isBegun |= bool(typedItem.record);
-  typedItem.record = nullptr;
-  typedItem.isMoveRefused = false;
+  editorOf(vantile).typedItem.record = nullptr;
   platform::messageBeep();
-}
-
-bool refuseMove(VnInstance& vantile, int key) {
-  const bool endsEntry = key == platform::VK_TAB || key == platform::VK_RETURN || key == platform::VK_UP || key == platform::VK_DOWN;
-  TypedItem& typedItem = editorOf(vantile).typedItem;
-  if (!endsEntry || !typedItem.isBegun || !isTypingElsewhere(vantile) || std::exchange(typedItem.isMoveRefused, true)) return false;
-
-  platform::messageBeep();
-  return true;
 }
 
 bool refuseKeyOfLostList(VnInstance& vantile, int key) {

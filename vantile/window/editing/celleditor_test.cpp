@@ -847,35 +847,6 @@ TEST(CellEditor, RestOfTextEntersNoOtherCellWhenItsOwnIsTakenAway) {
   }
 }
 
-// Somebody enters one item after the other without looking at the screen. He does not know that another record has become the current one.
-TEST(CellEditor, NextItemsEnterNoOtherRecordUntilTheUserHasNoticed) {
-  for (const int key : {VK_TAB, VK_RETURN, VK_DOWN}) {
-    for (const char* const begun : {"9", ""}) {
-      WindowFixture fixture(TestTable{{{"a"}, {"b"}}, "5, 1, 6, 2, 7, 3"}.definition());
-      vnSetCurrentRowCol(fixture.window.id(), 1, 1);
-      fixture.person.click(fixture.editWindow(), {3, 3});
-      fixture.person.type(begun);
-      doByClock(fixture.person, [&] {
-        fixture.send(VNM_SETFILTER, 0, param("b > 1"));
-        fixture.send(VNM_FILTER);
-      });
-      const auto items = [&] { return fixture.item(1, 1) + fixture.item(1, 2) + fixture.item(2, 1) + fixture.item(2, 2); };
-      for (int item = 0; item < 3; item++) {
-        fixture.person.type("8");
-        fixture.person.press(key);
-      }
-      fixture.person.type("8");
-      fixture.send(VNM_ACCEPTTEXT);
-      EXPECT_EQ(items(), "6273") << key << begun;
-
-      for (int press = 0; press < 2; press++) fixture.person.press(key);
-      fixture.person.type("8");
-      fixture.send(VNM_ACCEPTTEXT);
-      EXPECT_EQ(items(), key == VK_TAB ? "6873" : "6283") << key << begun;
-    }
-  }
-}
-
 TEST(CellEditor, OwnerMayDestroyWindowDuringEditing) {
   for (const VnNotice code : {VNN_KEYDOWN, VNN_EDITCHANGED, VNN_ITEMCHANGED, VNN_ITEMERROR, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED,
                               VNN_ITEMFOCUSCHANGED, VNN_ENTER}) {

@@ -112,9 +112,6 @@ struct TypedItem {
 
   // The arrow keys and Enter are meant for the open list.
   bool isListOpen = false;
-
-  // A key that would have left the current cell was refused, and no character has come since.
-  bool isMoveRefused = false;
 };
 
 // The text of a cell that has lost the focus while nothing can be edited.

@@ -14,9 +14,4 @@ void moveForProgram(VnInstance& vantile, const std::function<void()>& move);
 // Refuses a character that is not meant for the current cell, with a beep.
 void refuseCharacter(VnInstance& vantile);
 
-// Whoever types without looking at the screen presses Tab, Enter, Up or Down behind a text that is not meant for the current cell, and
-// types the next item of the same record. Refuses such a key, with a beep. The second one in succession comes from somebody who has
-// noticed.
-bool refuseMove(VnInstance& vantile, int key);
-
 }  // namespace vn

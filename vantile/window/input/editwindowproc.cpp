@@ -295,10 +295,6 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
   if (message != WM_KEYDOWN) return std::nullopt;
   if (refuseKeyOfLostList(vantile, int(wParam))) return Routing::handled;
 
-  if (refuseMove(vantile, int(wParam))) {
-    keyboardStateOf(vantile).enterInsertsLineBreak = false;
-    return Routing::handled;
-  }
   const bool isNavigation = wParam == VK_TAB || wParam == VK_ESCAPE || wParam == VK_RETURN || (wParam >= VK_PRIOR && wParam <= VK_DOWN);
   if (isNavigation) {
     const CellChoice choice(vantile);

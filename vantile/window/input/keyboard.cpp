@@ -170,7 +170,6 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
     if (!isInPreview(vantile)) takeBackEntry(vantile);
     return 0;
   }
-  if (refuseMove(vantile, key)) return 0;
   if (key == VK_DELETE && clearChosenCriterion(vantile)) return 0;
   if (!finishDropDown(vantile)) return 0;
   if (choosesRadioButton(vantile, key)) {
