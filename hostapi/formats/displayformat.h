@@ -153,6 +153,7 @@ class DisplayFormat {
 
   FormattedValue formatDigits(Digits value, Digits::Notation generalNotation, DigitLimit generalLimit) const;
   static void appendDigits(std::string& text, const Section& section, const Digits& value, Digits::Notation generalNotation);
+  TrackedText compareTexts(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
   std::optional<DbValue> parseText(std::string_view text, const TrackedText& tracked, bool wasEmpty) const;
   std::optional<DbValue> parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
   static void appendDatePiece(std::string& text, const Section& section, const Piece& piece, const VnDateTime& value);

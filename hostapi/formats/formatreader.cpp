@@ -166,7 +166,12 @@ std::optional<std::string> readCorrectedGroups(Pieces pieces, std::string_view s
   add(shownText, false);
 
   // A number does not keep the zeros in front of it.
-  const std::string digits = withoutShownLiterals(shown, text);
+  std::string digits;
+  const std::vector<std::optional<std::size_t>> origins = compareWithShown(shown, text);
+  const std::vector<std::string_view> typed = splitCharacters(text);
+  for (std::size_t i = 0; i < typed.size(); i++) {
+    if (!origins[i] || !shown[*origins[i]].isLiteral) digits += typed[i];
+  }
   const bool isNumber = !digits.empty() && std::ranges::all_of(digits, isDigit) && (digits == "0" || digits.front() != '0');
   return isNumber ? std::optional(digits) : std::nullopt;
 }
@@ -629,12 +634,9 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (text == shownText) return oldValue;
   if (!text.empty() && text == formatNull().text) return DbValue();
   if (kind_ == Kind::text) {
-    TrackedText changed = tracked ? *tracked : trackText(shownText, oldValue);
+    TrackedText changed = tracked ? *tracked : compareTexts(text, shownText, oldValue);
     changed.change(text);
-
-    // If nobody has followed the changes, a text with other marks may have been typed as a whole.
-    const bool isCorrection = tracked || hasOnlyLettersAndDigits(changed.typedCharacters());
-    return parseText(text, isCorrection ? changed : TrackedText(), shownText.empty());
+    return parseText(text, changed, shownText.empty());
   }
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 

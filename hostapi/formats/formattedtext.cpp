@@ -7,12 +7,16 @@
 
 namespace vm {
 
-std::string withoutShownLiterals(std::span<const ShownCharacter> shown, std::string_view text) {
+std::vector<std::optional<std::size_t>> compareWithShown(std::span<const ShownCharacter> shown, std::string_view text) {
   const std::vector<std::string_view> typed = splitCharacters(text);
 
   // What the rest of what was shown has in common with the rest of what was typed, in their order. A literal counts more than all other
-  // characters, because people correct what stands between them.
-  const auto weightOf = [&](const ShownCharacter& character) { return character.isLiteral ? unsigned(shown.size()) : 1u; };
+  // characters, because people correct what stands between them. But a value with marks of its own can have the same as the format.
+  const auto isOwnMark = [](const ShownCharacter& character) {
+    return !character.isLiteral && !character.isPadding && !hasOnlyLettersAndDigits(character.text);
+  };
+  const bool hasOwnMarks = std::ranges::any_of(shown, isOwnMark);
+  const auto weightOf = [&](const ShownCharacter& character) { return character.isLiteral && !hasOwnMarks ? unsigned(shown.size()) : 1u; };
   const std::size_t width = typed.size() + 1;
   std::vector<unsigned> common((shown.size() + 1) * width);
   const auto commonFrom = [&](std::size_t i, std::size_t j) -> unsigned& { return common[i * width + j]; };
@@ -23,19 +27,19 @@ std::string withoutShownLiterals(std::span<const ShownCharacter> shown, std::str
     }
   }
 
-  std::string value;
-  std::size_t i = 0;
-  for (std::size_t j = 0; j < typed.size();) {
+  std::vector<std::optional<std::size_t>> origins;
+  for (std::size_t i = 0; origins.size() < typed.size();) {
+    const std::size_t j = origins.size();
     const bool isPair = i < shown.size() && shown[i].text == typed[j] && commonFrom(i, j) == commonFrom(i + 1, j + 1) + weightOf(shown[i]);
-    if (!isPair && i < shown.size() && commonFrom(i + 1, j) >= commonFrom(i, j + 1)) {
+    if (isPair) {
+      origins.emplace_back(i++);
+    } else if (i < shown.size() && commonFrom(i + 1, j) >= commonFrom(i, j + 1)) {
       i++;
-      continue;
+    } else {
+      origins.emplace_back();
     }
-    if (!isPair || !shown[i].isLiteral) value += typed[j];
-    i += isPair;
-    j++;
   }
-  return value;
+  return origins;
 }
 
 std::vector<std::string_view> splitCharacters(std::string_view text) {
@@ -46,7 +50,10 @@ std::vector<std::string_view> splitCharacters(std::string_view text) {
 }
 
 bool hasOnlyLettersAndDigits(std::string_view text) {
-  return std::ranges::all_of(text, [](char c) { return !isAscii(c) || isDigit(c) || isAsciiLetter(c); });
+  // The second byte of a character can look like a mark.
+  return std::ranges::all_of(splitCharacters(text), [](std::string_view character) {
+    return !isAscii(character[0]) || isDigit(character[0]) || isAsciiLetter(character[0]);
+  });
 }
 
 bool startsWithIgnoringCase(std::string_view text, std::string_view start) {

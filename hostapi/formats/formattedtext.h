@@ -4,6 +4,7 @@
 // stand, and are no part of the new value.
 
 #include <cstddef>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -22,8 +23,9 @@ struct ShownCharacter {
   bool isPadding = false;
 };
 
-// Returns what somebody has made out of a shown number, without the literals that still stand.
-std::string withoutShownLiterals(std::span<const ShownCharacter> shown, std::string_view text);
+// Compares a text with what was shown before, when nobody has followed the changes. Returns for each character of the text which of the shown
+// ones it is, or nullopt if it is new.
+std::vector<std::optional<std::size_t>> compareWithShown(std::span<const ShownCharacter> shown, std::string_view text);
 
 std::vector<std::string_view> splitCharacters(std::string_view text);
 

@@ -76,7 +76,9 @@ std::string_view leadingWord(Pieces pieces) {
   return hasWord ? std::string_view(pieces.front().text) : std::string_view();
 }
 
-bool endsWithMark(std::string_view text) { return !text.empty() && !hasOnlyLettersAndDigits(text.substr(text.size() - 1)); }
+bool endsWithMark(std::string_view text) {
+  return !text.empty() && !hasOnlyLettersAndDigits(text.substr(mbcs::charStart(text, text.size() - 1)));
+}
 
 std::string_view withoutMarksAtEnd(std::string_view text) {
   while (endsWithMark(text)) text.remove_suffix(1);
@@ -115,11 +117,11 @@ bool canBeCode(std::string_view text) {
   return mbcs::upper(text) == text && (std::ranges::any_of(text, isDigit) || !hasLetterOrDigit(text));
 }
 
-// Whether the text is words that would lose the blanks between them, such as "New York". A cell with "@@@ @@@@" shows NewYork in the same
-// way.
+// Whether the text is words that would lose the blanks between them, such as "New York". A cell with "@@@ @@@@" shows NewYork in the same way.
 bool areWords(std::string_view text, std::string_view shownValue) {
   const bool losesBlanks = trimTrailingBlanks(text).find(' ') != text.npos && shownValue.find(' ') == text.npos;
-  return losesBlanks && mbcs::upper(shownValue) != shownValue && text.find(shownValue) == text.npos;
+  return losesBlanks && mbcs::upper(shownValue) != shownValue && std::ranges::none_of(shownValue, isDigit) &&
+         text.find(shownValue) == text.npos;
 }
 
 // Whether more blanks than those of the format can stand beside the marks of a code.
@@ -204,16 +206,47 @@ std::optional<CodeReading> readCode(Pieces pieces, std::string_view text, Blanks
     if (blanks == Blanks::any) textBehindWord = trimLeadingBlanks(textBehindWord);
     const CodeReading reading = readPlaces(places, textBehindWord, blanks);
     const bool endsCode = reading.rest.empty() || !hasOnlyLettersAndDigits(reading.rest.substr(0, 1));
-    const bool isShortCode = hasWholeWord && reading.rest.empty() && (endsWithMark(word) || !whole.isFull);
+    const bool isOnlyWord = endsWithMark(word) || std::ranges::none_of(word, isDigit);
+    const bool isShortCode = hasWholeWord && reading.rest.empty() && (isOnlyWord || !whole.isFull);
     if ((reading.isFull && endsCode) || isShortCode) return withRest(reading);
   }
   return whole.isFull || whole.rest.empty() ? withRest(whole) : std::nullopt;
+}
+
+// Reads digits between all marks of the format, however many stand between two of them, such as the telephone number "(089) 1234567" in
+// "(@@@@) @@@@@@".
+std::optional<std::string> readDividedDigits(Pieces pieces, std::string_view text) {
+  std::string value;
+  for (std::size_t i = 0; i < pieces.size() && !text.empty(); i++) {
+    if (isLiteral(pieces[i])) {
+      const bool isMissingWord = i == 0 && !leadingWord(pieces).empty() && !startsWithIgnoringCase(text, leadingWord(pieces));
+      if (!isMissingWord && !removeLiteral(text, pieces[i].text)) return std::nullopt;
+    } else if (i == 0 || isLiteral(pieces[i - 1])) {
+      const std::size_t size = std::min(text.find_first_not_of("0123456789"), text.size());
+      if (size == 0) return std::nullopt;
+      value += text.substr(0, size);
+      text.remove_prefix(size);
+    }
+  }
+  return text.empty() && !value.empty() ? std::optional(value) : std::nullopt;
 }
 
 // A blank too many is only skipped in a code that fills the format. A shorter text can have blanks of its own.
 std::optional<CodeReading> readCode(Pieces pieces, std::string_view text) {
   const std::optional<CodeReading> code = readCode(pieces, text, Blanks::any);
   return code && code->isFull ? code : readCode(pieces, text, Blanks::ofFormat);
+}
+
+// Returns the characters of a shown text, or none if the format has not written it.
+std::vector<ShownCharacter> shownCharacters(Pieces pieces, std::string_view shownText, const DbValue& value) {
+  const auto* const text = std::get_if<std::string>(&value);
+  std::vector<ShownCharacter> shown = text ? formatCharacters(pieces, *text) : std::vector<ShownCharacter>();
+  shown.resize(textOf(shown).starts_with(shownText) ? countCharactersIn(shown, shownText.size()) : 0);
+  return shown;
+}
+
+TrackedText::Origin originOf(const ShownCharacter& character) {
+  return character.isLiteral || character.isPadding ? TrackedText::Origin::format : TrackedText::Origin::value;
 }
 
 }  // namespace
@@ -226,15 +259,30 @@ bool DisplayFormat::showsWholeText(std::string_view value) const {
 std::string_view DisplayFormat::leadingWord() const { return vm::leadingWord(sections_[mainSection].pieces); }
 
 TrackedText DisplayFormat::trackText(std::string_view shownText, const DbValue& value) const {
-  const auto* const text = std::get_if<std::string>(&value);
-  const std::vector<ShownCharacter> shown = text ? formatCharacters(sections_[mainSection].pieces, *text) : std::vector<ShownCharacter>();
-  if (!textOf(shown).starts_with(shownText)) return {};
+  std::vector<TrackedText::Character> characters;
+  for (const ShownCharacter& character : shownCharacters(sections_[mainSection].pieces, shownText, value))
+    characters.push_back({std::string(character.text), originOf(character)});
+  return TrackedText(std::move(characters));
+}
+
+// Returns the text as it was typed if it does not look like a correction, which leaves the literals and most of the value.
+TrackedText DisplayFormat::compareTexts(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
+  const std::vector<ShownCharacter> shown = shownCharacters(sections_[mainSection].pieces, shownText, oldValue);
+  const std::vector<std::string_view> typed = splitCharacters(text);
+  const std::vector<std::optional<std::size_t>> origins = compareWithShown(shown, text);
+  const auto countKept = [&](const auto& isCounted) {
+    return std::ranges::count_if(origins, [&](const std::optional<std::size_t>& origin) { return origin && isCounted(shown[*origin]); });
+  };
+  const auto endOfValue = std::find_if(shown.rbegin(), shown.rend(), std::not_fn(&ShownCharacter::isLiteral)).base();
+  const auto literalCount = std::count_if(shown.begin(), endOfValue, [](const ShownCharacter& each) { return each.isLiteral; });
+  const bool hasAllLiterals = countKept([](const ShownCharacter& each) { return each.isLiteral; }) >= literalCount;
+  const bool keepsMost = countKept([](const ShownCharacter& each) { return !each.isLiteral && !each.isPadding; }) >
+                         std::ranges::count(origins, std::optional<std::size_t>());
+  if (!hasAllLiterals || (!keepsMost && !text.starts_with(shownText))) return {};
 
   std::vector<TrackedText::Character> characters;
-  for (const ShownCharacter& character : std::span(shown).first(countCharactersIn(shown, shownText.size()))) {
-    const bool isValue = !character.isLiteral && !character.isPadding;
-    characters.push_back({std::string(character.text), isValue ? TrackedText::Origin::value : TrackedText::Origin::format});
-  }
+  for (std::size_t i = 0; i < typed.size(); i++)
+    characters.push_back({std::string(typed[i]), origins[i] ? originOf(shown[*origins[i]]) : TrackedText::Origin::typed});
   return TrackedText(std::move(characters));
 }
 
@@ -244,7 +292,7 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, const Tra
 
   // The marks that still stand are those of the format.
   const bool isCorrection = tracked.isCorrection();
-  const std::string corrected = tracked.withoutMarksOfFormat();
+  std::string corrected = tracked.withoutMarksOfFormat();
   const std::string newCharacters = tracked.typedCharacters();
   if (isCorrection && newCharacters.empty()) return result(corrected);
 
@@ -256,10 +304,15 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, const Tra
   const bool losesCharacters = isCorrection && shownValue && !tracked.keepsOldCharacters(*shownValue);
   if (shownValue && (isLoneMark(*shownValue) || areWords(typed, *shownValue) || losesCharacters)) shownValue.reset();
   if (shownValue && hasOnlyLettersAndDigits(*shownValue)) return result(*shownValue);
-  if (isCorrection && hasOnlyLettersAndDigits(newCharacters)) return result(corrected);
+  if (isCorrection && hasOnlyLettersAndDigits(newCharacters)) return result(shownValue.value_or(corrected));
+  if (const auto digits = readDividedDigits(pieces, trimTrailingBlanks(typed)); digits && (!isCorrection || tracked.keepsOldCharacters(*digits)))
+    return result(*digits);
 
+  // Words in front of a remark are no code.
+  if (isCorrection && shownValue && canBeCode(shownValue->substr(0, shownValue->find(' ')))) corrected = *shownValue;
   const std::optional<CodeReading> code = readCode(pieces, typed);
-  if (isCorrection) return result(code && code->isFull && tracked.keepsOldCharacters(code->value) ? code->value : corrected);
+  const bool hasFewerMarks = code && code->isFull && code->value.size() < corrected.size() && tracked.keepsOldCharacters(code->value);
+  if (isCorrection) return result(hasFewerMarks ? code->value : corrected);
   if (code && !isLoneMark(code->value)) return result(code->value);
   return result(shownValue ? std::string_view(*shownValue) : text);
 }

@@ -334,12 +334,14 @@ function VN_shownCharacters(pieces, value)
     return shown;
 }
 
-// Returns what somebody has made out of a shown number, without the literals that still stand.
-function VN_withoutShownLiterals(shown, text)
+// Compares a text with what was shown before, when nobody has followed the changes. Returns for each character of the text which of the shown ones it is, or
+// null if it is new.
+function VN_compareWithShown(shown, text)
 {
     // What the rest of what was shown has in common with the rest of the text, in their order. A literal counts more than all other characters, because
-    // people correct what stands between them.
-    var weightOf = function (character) { return character.isLiteral ? shown.length : 1; };
+    // people correct what stands between them. But a value with marks of its own can have the same as the format.
+    var hasOwnMarks = shown.some(function (character) { return !character.isLiteral && !character.isPadding && /[\x00-\/:-@\[-`{-\x7f]/.test(character.text); });
+    var weightOf = function (character) { return character.isLiteral && !hasOwnMarks ? shown.length : 1; };
     var common = shown.concat(0).map(function () { return []; });
     for (var i = shown.length; i >= 0; i--) {
         for (var j = text.length; j >= 0; j--) {
@@ -350,18 +352,19 @@ function VN_withoutShownLiterals(shown, text)
         }
     }
 
-    var value = "";
-    for (i = 0, j = 0; j < text.length;) {
+    var origins = [];
+    for (i = 0; origins.length < text.length;) {
+        j = origins.length;
         var isPair = i < shown.length && shown[i].text == text.charAt(j) && common[i][j] == common[i + 1][j + 1] + weightOf(shown[i]);
-        if (!isPair && i < shown.length && common[i + 1][j] >= common[i][j + 1]) {
+        if (isPair) {
+            origins.push(i++);
+        } else if (i < shown.length && common[i + 1][j] >= common[i][j + 1]) {
             i++;
-            continue;
+        } else {
+            origins.push(null);
         }
-        if (!isPair || !shown[i].isLiteral) value += text.charAt(j);
-        if (isPair) i++;
-        j++;
     }
-    return value;
+    return origins;
 }
 
 // A text that somebody edits knows for each of its characters which one of the shown text it is, or null if it was typed.

@@ -671,7 +671,8 @@ VN_FormatNumber.readCorrectedGroups = function (pieces, text, oldValue)
 
     // A number does not keep the zeros in front of it.
     var shown = VN_shownCharacters(pieces, String(oldValue)).filter(function (character) { return !character.isPadding; });
-    var digits = VN_withoutShownLiterals(shown, text);
+    var origins = VN_compareWithShown(shown, text);
+    var digits = text.split("").filter(function (character, i) { return origins[i] == null || !shown[origins[i]].isLiteral; }).join("");
     return /^(0|[1-9]\d*)$$/.test(digits) ? digits : null;
 };
 
@@ -755,11 +756,16 @@ VN_FormatString.read = function (format, text, oldValue, convert, typing)
     var shownValue = VN_FormatString.findShownValue(pieces, edited.text);
     if (shownValue != null && (isLoneMark(shownValue) || VN_FormatString.areWords(edited.text, shownValue) || !edited.keepsOld(shownValue))) shownValue = null;
     if (shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) return trimEnd(shownValue);
-    if (edited.isCorrection && VN_FormatString.hasOnlyLettersAndDigits(edited.typed)) return trimEnd(edited.value);
+    if (edited.isCorrection && VN_FormatString.hasOnlyLettersAndDigits(edited.typed)) return trimEnd(shownValue != null ? shownValue : edited.value);
+    var digits = VN_FormatString.readDividedDigits(pieces, trimEnd(edited.text));
+    if (digits != null && edited.keepsOld(digits)) return digits;
 
+    // Words in front of a remark are no code.
+    var corrected = shownValue != null && VN_FormatString.canBeCode(shownValue.split(" ")[0]) ? shownValue : edited.value;
     var code = VN_FormatString.readCode(pieces, edited.text, true);
     if (code == null || !code.isFull) code = VN_FormatString.readCode(pieces, edited.text, false);
-    if (edited.isCorrection) return trimEnd(code != null && code.isFull && edited.keepsOld(code.value) ? code.value : edited.value);
+    var hasFewerMarks = code != null && code.isFull && code.value.length < corrected.length && edited.keepsOld(code.value);
+    if (edited.isCorrection) return trimEnd(hasFewerMarks ? code.value : corrected);
     if (code != null && !isLoneMark(code.value)) return trimEnd(code.value);
     return trimEnd(shownValue != null ? shownValue : text);
 };
@@ -769,14 +775,19 @@ VN_FormatString.read = function (format, text, oldValue, convert, typing)
 VN_FormatString.compareWithShown = function (shown, shownText, text, typing)
 {
     var isFollowed = typing != null && typing.shownText == shownText;
-    var origins = VN_afterChange(isFollowed ? typing : VN_beginTyping(shownText), text, null).origins;
-    var isMark = function (origin) { return origin != null && (shown[origin].isLiteral || shown[origin].isPadding); };
-
-    var charactersWith = function (condition) { return text.split("").filter(function (character, i) { return condition(origins[i]); }).join(""); };
+    var origins = isFollowed ? VN_afterChange(typing, text, null).origins : VN_compareWithShown(shown, text);
     var isTyped = function (origin) { return origin == null; };
+    var isMark = function (origin) { return origin != null && (shown[origin].isLiteral || shown[origin].isPadding); };
+    var charactersWith = function (condition) { return text.split("").filter(function (character, i) { return condition(origins[i]); }).join(""); };
 
-    // If nobody has followed the changes, a text with other marks may have been typed as a whole.
-    if (!isFollowed && !VN_FormatString.hasOnlyLettersAndDigits(charactersWith(isTyped))) origins = origins.map(function () { return null; });
+    // What nobody has followed was typed as a whole if it does not look like a correction, which leaves the literals and most of the value.
+    var endOfValue = shown.length;
+    while (endOfValue > 0 && shown[endOfValue - 1].isLiteral) endOfValue--;
+    var literals = shown.slice(0, endOfValue).filter(function (character) { return character.isLiteral; });
+    var hasAllLiterals = origins.filter(function (origin) { return origin != null && shown[origin].isLiteral; }).length >= literals.length;
+    var keptCount = origins.filter(function (origin) { return origin != null && !isMark(origin); }).length;
+    var isLikely = hasAllLiterals && (text.indexOf(shownText) == 0 || keptCount > origins.filter(isTyped).length);
+    if (!isFollowed && !isLikely) origins = origins.map(function () { return null; });
 
     var end = text.length;
     while (end > 0 && isMark(origins[end - 1])) end--;
@@ -815,7 +826,7 @@ VN_FormatString.canBeCode = function (text)
 VN_FormatString.areWords = function (text, shownValue)
 {
     var losesBlanks = text.replace(/ +$$/, "").indexOf(" ") >= 0 && shownValue.indexOf(" ") < 0;
-    return losesBlanks && HTVN_convertCase(shownValue, "!") != shownValue && text.indexOf(shownValue) < 0;
+    return losesBlanks && HTVN_convertCase(shownValue, "!") != shownValue && !/[0-9]/.test(shownValue) && text.indexOf(shownValue) < 0;
 };
 
 // Characters beyond ASCII count as letters.
@@ -934,6 +945,28 @@ VN_FormatString.readPlaces = function (pieces, text, mayHaveMoreBlanks)
     return reading;
 };
 
+// Reads digits between all marks of the format, however many stand between two of them, such as the telephone number "(089) 1234567" in "(@@@@) @@@@@@".
+// Returns null for another text.
+VN_FormatString.readDividedDigits = function (pieces, text)
+{
+    var word = VN_FormatString.leadingLiteral(pieces);
+    var mayLackWord = VN_FormatString.hasLetterOrDigit(word) && VN_FormatString.withoutPrefix(text, word) == null;
+    var value = "";
+    for (var i = 0; i < pieces.length && text != ""; i++) {
+        if (VN_isLiteralPiece(pieces[i])) {
+            if (i == 0 && mayLackWord) continue;
+            text = VN_FormatString.withoutLiteral(text, pieces[i].text);
+            if (text == null) return null;
+        } else if (i == 0 || VN_isLiteralPiece(pieces[i - 1])) {
+            var digits = /^[0-9]*/.exec(text)[0];
+            if (digits == "") return null;
+            value += digits;
+            text = text.substring(digits.length);
+        }
+    }
+    return text == "" && value != "" ? value : null;
+};
+
 // Reads a code in which marks of the format are missing, or its words. Behind a code that fills the format, other text can stand, which is part of the value
 // then. Returns null for another text.
 VN_FormatString.readCode = function (pieces, text, mayHaveMoreBlanks)
@@ -969,7 +1002,8 @@ VN_FormatString.readCode = function (pieces, text, mayHaveMoreBlanks)
         if (mayHaveMoreBlanks) behindWord = behindWord.replace(/^ +/, "");
         var reading = VN_FormatString.readPlaces(places, behindWord, mayHaveMoreBlanks);
         var endsCode = reading.rest == "" || !VN_FormatString.hasOnlyLettersAndDigits(reading.rest.charAt(0));
-        var isShortCode = behindWholeWord != null && reading.rest == "" && (VN_FormatString.endsWithMark(word) || !whole.isFull);
+        var isOnlyWord = VN_FormatString.endsWithMark(word) || !/[0-9]/.test(word);
+        var isShortCode = behindWholeWord != null && reading.rest == "" && (isOnlyWord || !whole.isFull);
         if ((reading.isFull && endsCode) || isShortCode) return withRest(reading);
     }
     return whole.isFull || whole.rest == "" ? withRest(whole) : null;

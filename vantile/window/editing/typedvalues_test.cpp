@@ -340,6 +340,11 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"@@.@@.@@", "St. Gallen 9000", "St. Gallen 9000"},
       {"(@@@@) @@@@@@", "Nr. 7-9", "Nr. 7-9"},
 
+      // A telephone number can have another area code.
+      {"(@@@@) @@@@@@", "(089) 1234567", "0891234567"},
+      {"(@@@@) @@@@@@", "(03133) 12345", "0313312345"},
+      {"+43 @@@ @@@@@@", "+43 1 5123456", "15123456"},
+
       // What stands behind a whole code is no part of it.
       {"(@@@@) @@@@@@", "(0316) 123456 12", "0316123456 12"},
       {"(@@@@) @@@@@@", "(0316) 123456 Kl. 12", "0316123456 Kl. 12"},
@@ -350,7 +355,7 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       // The word in front of a format need not be typed.
       {"CHE-@@@.@@@.@@@", "123.456.789", "123456789"},
       {"CHE-@@@.@@@.@@@", "123.456", "123456"},
-      {"CHE-@@@.@@@.@@@", "12.345.6789", "12.345.6789"},
+      {"CHE-@@@.@@@.@@@", "12.345.6789", "123456789"},
       {"CHE-@@@.@@@.@@@", "CHE-123456789", "123456789"},
       {"+43 @@@ @@@@", "+43 316", "316"},
       {"+43 @@@ @@@@", "+43 3161", "3161"},
@@ -367,6 +372,8 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
 
       // Where a word stands, the marks behind it need not.
       {"Nr. @@-@@@@", "Nr. 250017", "250017"},
+      {"RE@@@@/@@", "RE99/11", "9911"},
+      {"@@@@ @@@", "ec1a 1bb", "ec1a1bb"},
       {"DE@@ @@@@ @@@@", "DE8937040044", "8937040044"},
       {"20@@-@@@@", "20250018", "250018"},
       {"@@@ @@@ km", "12 km", "12"},
@@ -394,6 +401,8 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       // What stands there of the format or of the value is not read in another way because of a remark.
       {"char(20)", "format='0@@@/@@@@@@'", "'618392047'", "061/392047 neu", "61392047 neu"},
       {"char(20)", "format='0@@ @@@ @@ @@'", "'1112164 12'", "011 121 64  12 neu", "1112164 12 neu"},
+
+      {"char(20)", "format='20@@-@@@@'", "'250017 alt'", "2026-0017 alt", "260017 alt"},
 
       // Groups that are taken out of a code leave the rest as it was.
       {"char(20)", "format='@@ @@ @@ @@ @@'", "'0142685300 12'", "01 68 53 00 12", "01685300 12"},
@@ -432,6 +441,11 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
   TypedColumn column("char(20)", "format='(@@@@) @@@@@@'", "'0316123456', 0");
   EXPECT_EQ(column.typeOver(1, 1, endOfText, "kein Tel."), "");
   EXPECT_EQ(column.fixture.item(1, 1), "kein Tel.");
+
+  // The word of the format is typed with the part behind it.
+  TypedColumn numbers("char(20)", "format='0@@@/@@@@@@'", "'316123456 old', 0");
+  EXPECT_EQ(numbers.typeOver(1, 0, 4, "0664"), "");
+  EXPECT_EQ(numbers.fixture.item(1, 1), "664123456 old");
 }
 
 TEST(TypedValues, UndoneChangesLeaveTheMarksOfAFormat) {
