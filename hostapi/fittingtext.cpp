@@ -122,6 +122,8 @@ bool separatesDigits(std::string_view text, std::size_t index, std::string_view 
          isDigit(text[index + 1]);
 }
 
+std::string fitDividedWord(std::string_view word, const TextSpace& space);
+
 // Breaks a word into lines that end between its amounts, or beside their numbers where a currency or a unit does not fit, and fills the
 // place of those that are too wide. The dash of a range does not begin a line with the next amount, because it would read as its sign.
 std::string fitAmounts(const std::vector<Amount>& amounts, const TextSpace& space) {
@@ -143,9 +145,13 @@ std::string fitAmounts(const std::vector<Amount>& amounts, const TextSpace& spac
     }
     endLine();
 
-    // The first amount can follow on the last line of a divided word.
+    // The first amount can follow on the last line of a divided word, but its sign would stay there without the number.
     if (number.empty()) {
-      result += rest;
+      const std::size_t mark = rest.find_last_not_of(":=") + 1;
+      result += fitDividedWord(rest.substr(0, mark), space);
+      const bool isReplaced = result.ends_with('#');
+      if (!isReplaced) result += rest.substr(mark);
+      if (isReplaced || contains(amounts[1].number.substr(0, 1), "-+")) result += "\n";
       continue;
     }
     const std::string_view currency = fitsOnOneLine(space, number) ? "" : currencyOf(number);
@@ -185,8 +191,9 @@ std::string fitDividedWord(std::string_view word, const TextSpace& space) {
     const std::size_t end = std::max(endOfNumber(word, begin), begin + 1);
     const std::string_view part = word.substr(begin, end - begin);
     const bool hasSeparator = contains(part, separators) || contains(part.substr(1), dateMarks);
-    const bool isTooWide = hasSeparator && isAmount(part) && !isInCode(begin, end) && !fitsOnOneLine(space, part);
-    result += isTooWide ? filling(space.font, space.area.width()) : std::string(part);
+    const bool mayHaveAmounts = hasSeparator && !isInCode(begin, end) && !fitsOnOneLine(space, part);
+    const std::vector<Amount> amounts = mayHaveAmounts ? amountsOf(part) : std::vector<Amount>();
+    result += amounts.empty() ? std::string(part) : fitAmounts(amounts, space);
     begin = end;
   }
   return result;

@@ -9,6 +9,7 @@
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/pattern.h"
 #include "hostapi/text.h"
+#include "platform/draw/textlines.h"
 
 namespace vm {
 
@@ -115,14 +116,16 @@ constexpr char euroSign = '\x80';
 
 constexpr std::string_view dashes = "-\x96\x97";
 
-// Whether the character can stand between two amounts, as in "10-20", "10/20", "10x20cm", "2025-12-31T10:30" and "10:30,12:45".
+// Whether the character can stand between two amounts, as in "10-20", "10/20", "10x20cm", "10..20", "2025-12-31T10:30",
+// "10:30,12:45" and "12.50,14.90".
 bool isMarkBetweenAmounts(std::string_view word, std::size_t index) {
   constexpr std::string_view marks = "/x+*;";
   const std::string_view next = word.substr(index + 1);
   const bool isSign = index > 0 && word[index - 1] == '-';
   if (next.empty() || isSign) return false;
   if (word[index] == 'T') return next.substr(std::min<std::size_t>(2, next.size())).starts_with(':');
-  if (word[index] == ',') return word.substr(0, index).find(':') != word.npos;
+  if (word[index] == ',') return word.find_first_of(":.'") != word.npos && word.substr(0, index).find('/') == word.npos;
+  if (word[index] == '.') return word.substr(0, index).ends_with('.');
 
   // In some code pages, a dash beyond ASCII can also begin a letter, but no digit follows then.
   return marks.find(word[index]) != marks.npos || word[index] == '-' || (dashes.find(word[index]) != dashes.npos && isDigit(next[0]));
@@ -162,7 +165,8 @@ std::vector<Amount> splitIntoAmounts(std::string_view word) {
 
     const std::size_t unit = withoutDigitOfUnit(amount).find_last_of(digits) + 1;
     const std::size_t endOfCurrency = std::min(amount.find('/', unit), end);
-    const std::size_t endOfNumber = unit < end && (isAsciiLetter(amount[unit]) || amount[unit] == euroSign) ? unit : endOfCurrency;
+    const bool endsBeforeUnit = unit < end && (isAsciiLetter(amount[unit]) || amount[unit] == euroSign || mark == '.');
+    const std::size_t endOfNumber = endsBeforeUnit ? unit : endOfCurrency;
     const std::size_t next = std::min(end + 1, word.size());
     amounts.push_back({.number = word.substr(0, endOfNumber), .rest = word.substr(endOfNumber, next - endOfNumber)});
     word.remove_prefix(next);
@@ -182,6 +186,16 @@ std::size_t endOfWordInFront(std::string_view word) {
   while (end > 0 && (!isLetter(before[end - 1]) || isCapital(before[end - 1]))) end--;
   if (end == 0 || before.find('/', end) != before.npos) return 0;
   return end < before.size() && marks.find(before[end]) != marks.npos ? end + 1 : end;
+}
+
+// Returns the end of a label with digits in front of amounts, as in "KW12:1.250,00" and "12/31/2025=12.50", or 0.
+std::size_t endOfLabel(std::string_view word) {
+  std::size_t result = 0;
+  for (std::size_t begin = 0, end = 0; begin < word.size(); begin = end) {
+    end = std::max(platform::endOfNumber(word, begin), begin + 1);
+    if (word[begin] == ':' || word[begin] == '=') result = end;
+  }
+  return result;
 }
 
 }  // namespace
@@ -208,7 +222,7 @@ bool isAmount(std::string_view word) {
   const std::size_t longestAfter = std::ranges::all_of(after, isLetter) ? longestWord : longestUnit;
   if (hasLetters && (before.size() > longestUnit || after.size() > longestAfter)) return false;
   if (std::ranges::any_of(before, isLetter) && before.ends_with('-') && !isCurrency(withoutPunctuation(before))) return false;
-  if (matchesAny(timePatterns, number)) return true;
+  if (matchesAny(timePatterns, number)) return std::ranges::none_of(before, isLetter);
 
   // A number with more digits than a double can hold, or with a zero that it does not need, is a code.
   constexpr std::size_t mostDigits = 15;
@@ -236,12 +250,13 @@ std::vector<Amount> amountsOf(std::string_view word) {
     const auto dateMarks = std::ranges::count_if(amount.number, [](char c) { return c == '-' || c == '/'; });
     return amount.number.find_first_of(".,:'\xA0") != amount.number.npos || dateMarks > 1;
   };
-  const std::size_t begin = endOfWordInFront(word);
-  std::vector<Amount> amounts = begin > 0 ? splitIntoAmounts(word.substr(begin)) : std::vector<Amount>();
-  if (amounts.empty() || !std::ranges::all_of(amounts, hasSeparator)) return {};
-
-  amounts.insert(amounts.begin(), {.number = {}, .rest = word.substr(0, begin)});
-  return amounts;
+  for (const std::size_t begin : {endOfWordInFront(word), endOfLabel(word)}) {
+    std::vector<Amount> amounts = begin > 0 ? splitIntoAmounts(word.substr(begin)) : std::vector<Amount>();
+    if (amounts.empty() || !std::ranges::all_of(amounts, hasSeparator)) continue;
+    amounts.insert(amounts.begin(), {.number = {}, .rest = word.substr(0, begin)});
+    return amounts;
+  }
+  return {};
 }
 
 }  // namespace vm

@@ -43,6 +43,22 @@ std::size_t endOfDate(std::string_view text, std::size_t begin) {
   return hasYear && isDayOrMonth(secondMark - firstMark - 1) ? end : begin;
 }
 
+// Returns the end of the first number in a text of digits and marks, such as "12:1,250.00", "31.12.2025:1.250,00" and "1.5..2.5". A colon
+// belongs to a time, where only the seconds can have decimals.
+std::size_t endOfFirstNumber(std::string_view text) {
+  // "#" fills the place of a number that does not fit.
+  constexpr std::string_view marks = ".,'#\xA0";
+  text = text.substr(0, text.find(".."));
+  const std::size_t colon = text.find(':');
+  if (colon == text.npos || text.find_first_of(marks) < colon) return std::min(colon, text.size());
+
+  const std::size_t lastColon = text.rfind(':');
+  const std::string_view last = text.substr(lastColon + 1);
+  const std::size_t mark = last.find_first_of(marks);
+  const bool areSeconds = lastColon > colon && mark == 2 && last.find_last_of(marks) == mark;
+  return mark == last.npos || areSeconds ? text.size() : lastColon;
+}
+
 // Returns the offset behind the mark at `offset` if it stands before a digit, otherwise `offset`. A line that began with the mark would
 // read as a negative number or as a fraction.
 std::size_t skipMark(std::string_view text, std::size_t offset) {
@@ -148,6 +164,13 @@ std::size_t endOfNumber(std::string_view text, std::size_t begin) {
 
   std::size_t end = std::min(text.find_first_not_of(numberCharacters, first), text.size());
   while (!isDigitAt(end - 1)) end--;
+  end = first + endOfFirstNumber(text.substr(first, end - first));
+
+  // In "Q1:12/31/2025", the date is behind the colon, but "10:30/12/31/2025" begins with a time.
+  const std::size_t colon = text.substr(first, end - first).rfind(':');
+  const std::size_t date = colon == text.npos ? end : first + colon + 1;
+  const std::size_t dateEnd = endOfDate(text, date);
+  if (dateEnd > date && !text.substr(dateEnd).starts_with('/')) end = date - 1;
   return std::max(end, endOfDate(text, first));
 }
 

@@ -302,6 +302,7 @@ TEST(FittingText, WordsThatAreTooWideAreBroken) {
       {"'EUR1,234,567.00'", "height='16' height.autosize=yes", "########"},
       {"'Rest-1,234,567.00'", "height='16' height.autosize=yes", "Rest-\n########"},
       {"'Invoice-2025-12-31'", "height='16' height.autosize=yes", "Invoice-\n########"},
+      {"'Remaining:-12.50'", "height='16' height.autosize=yes", "Remainin\ng:\n-12.50"},
   };
   for (const auto& [value, keywords, shown] : cases) EXPECT_EQ(readCell("char(99)", value, 60, keywords), shown) << value << keywords;
 }
@@ -410,8 +411,8 @@ TEST(FittingText, NoLineEndsWithinAnAmountOrARange) {
   constexpr const char* timesAndDates[] = {"10:30", "08:15:59", "01.03.2025", "12/31/2025", "2025-12-31", "31.12.25"};
   constexpr const char* signs[] = {"", "", "", "-", "+", "EUR", "$", "("};
   constexpr const char* units[] = {"", "", "", "%", "kg", "g", "EUR", " kg", "h"};
-  constexpr const char* marks[] = {"-", "-", "/", "x", "\x96"};
-  constexpr const char* words[] = {"from ", "Rest-", "due:"};
+  constexpr const char* marks[] = {"-", "-", "/", "x", "\x96", ".."};
+  constexpr const char* words[] = {"from ", "Rest-", "due:", "Q1:", "31.12.2025:", "2025-12-31="};
   const Font font({.height = -13, .faceName = "Arial"});
   long wholeAmounts = 0;
   long placeholders = 0;
@@ -438,7 +439,16 @@ TEST(FittingText, NoLineEndsWithinAnAmountOrARange) {
     const auto hasSeparator = [](const std::string& amount) { return amount.find_first_not_of("0123456789 ") != amount.npos; };
     const bool isRangeWithBlanks = amounts.size() > 1 && *notation.thousands == ' ';
     const bool mayFollowWord = std::ranges::all_of(amounts, hasSeparator) && !isRangeWithBlanks && (sign.empty() || sign == "EUR");
-    if (random.oneIn(3)) source = (mayFollowWord ? random.pick(words) : words[0]) + source;
+    if (random.oneIn(3)) {
+      std::string word = mayFollowWord ? random.pick(words) : words[0];
+
+      // "1:10:30" is a time, and the blank of "12:45 500" separates no thousands.
+      const bool isUnclear = hasNumbers ? *notation.thousands == ' ' : word == "Q1:";
+      if (mayFollowWord && isUnclear) word = "due:";
+      source = word + source;
+      if (const std::size_t digit = word.find_first_of("0123456789"); digit != word.npos)
+        amounts.push_back(word.substr(digit, word.size() - digit - 1));
+    }
 
     std::string literal = "'";
     for (const char c : source) literal += c == '\'' ? "~'" : std::string(1, c);
