@@ -265,25 +265,18 @@ TrackedText DisplayFormat::trackText(std::string_view shownText, const DbValue& 
   return TrackedText(std::move(characters));
 }
 
-// Returns the text as it was typed if it does not look like a correction, which leaves the literals and most of the value.
+// Returns the text as it was typed if it does not look like a correction, which leaves most of the value.
 TrackedText DisplayFormat::compareTexts(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
   const std::vector<ShownCharacter> shown = shownCharacters(sections_[mainSection].pieces, shownText, oldValue);
   const std::vector<std::string_view> typed = splitCharacters(text);
   const std::vector<std::optional<std::size_t>> origins = compareWithShown(shown, text);
-  const auto countKept = [&](const auto& isCounted) {
-    return std::ranges::count_if(origins, [&](const std::optional<std::size_t>& origin) { return origin && isCounted(shown[*origin]); });
-  };
-  const auto endOfValue = std::find_if(shown.rbegin(), shown.rend(), std::not_fn(&ShownCharacter::isLiteral)).base();
-  const auto literalCount = std::count_if(shown.begin(), endOfValue, [](const ShownCharacter& each) { return each.isLiteral; });
-  const bool hasAllLiterals = countKept([](const ShownCharacter& each) { return each.isLiteral; }) >= literalCount;
-  const bool keepsMost = countKept([](const ShownCharacter& each) { return !each.isLiteral && !each.isPadding; }) >
-                         std::ranges::count(origins, std::optional<std::size_t>());
-  if (!hasAllLiterals || (!keepsMost && !text.starts_with(shownText))) return {};
-
   std::vector<TrackedText::Character> characters;
   for (std::size_t i = 0; i < typed.size(); i++)
     characters.push_back({std::string(typed[i]), origins[i] ? originOf(shown[*origins[i]]) : TrackedText::Origin::typed});
-  return TrackedText(std::move(characters));
+
+  const auto count = [&](TrackedText::Origin origin) { return std::ranges::count(characters, origin, &TrackedText::Character::origin); };
+  const bool keepsMost = count(TrackedText::Origin::value) > count(TrackedText::Origin::typed);
+  return keepsMost || text.starts_with(shownText) ? TrackedText(std::move(characters)) : TrackedText();
 }
 
 std::optional<DbValue> DisplayFormat::parseText(std::string_view text, const TrackedText& tracked, bool wasEmpty) const {

@@ -780,13 +780,9 @@ VN_FormatString.compareWithShown = function (shown, shownText, text, typing)
     var isMark = function (origin) { return origin != null && (shown[origin].isLiteral || shown[origin].isPadding); };
     var charactersWith = function (condition) { return text.split("").filter(function (character, i) { return condition(origins[i]); }).join(""); };
 
-    // What nobody has followed was typed as a whole if it does not look like a correction, which leaves the literals and most of the value.
-    var endOfValue = shown.length;
-    while (endOfValue > 0 && shown[endOfValue - 1].isLiteral) endOfValue--;
-    var literals = shown.slice(0, endOfValue).filter(function (character) { return character.isLiteral; });
-    var hasAllLiterals = origins.filter(function (origin) { return origin != null && shown[origin].isLiteral; }).length >= literals.length;
-    var keptCount = origins.filter(function (origin) { return origin != null && !isMark(origin); }).length;
-    var isLikely = hasAllLiterals && (text.indexOf(shownText) == 0 || keptCount > origins.filter(isTyped).length);
+    // What nobody has followed was typed as a whole if it does not look like a correction, which leaves most of the value.
+    var keptCount = origins.filter(function (origin) { return !isTyped(origin) && !isMark(origin); }).length;
+    var isLikely = text.indexOf(shownText) == 0 || keptCount > origins.filter(isTyped).length;
     if (!isFollowed && !isLikely) origins = origins.map(function () { return null; });
 
     var end = text.length;
