@@ -283,6 +283,26 @@ TEST(SavedRows, AreNotFilteredOnceMoreByTheSameFilter) {
   EXPECT_EQ(visibleAndHidden(other), "1+5");
 }
 
+// The application may keep a stream of its own beside the rows, whatever its name.
+TEST(SavedRows, AreNotFilteredOnceMoreAfterAnyWayThroughAStorage) {
+  const std::string aboveAverage =
+      "release 8; vantile() detail(height=20) table(column=(type=long name=price dbname='price') filter='price > avg(price for all)') ";
+  WindowFixture saved(aboveAverage + "data(1, 2, 3, 10, 20, 40)");
+  WindowFixture loaded(aboveAverage);
+
+  VnStorage storage{std::make_shared<Storage>()};
+  VnStorage copy{std::make_shared<Storage>()};
+  for (const VnStorage& target : {storage, copy}) target.storage->createStream("filter") = "own";
+  ASSERT_EQ(vnSaveDataStorage(&storage, saved.window.id()), VN_OK);
+  ASSERT_EQ(vnSaveDataCopyStorage(&copy, &storage, 0, 0), VN_OK);
+  for (VnStorage* const source : {&storage, &copy}) {
+    ASSERT_EQ(vnLoadDataStorage(source, loaded.window.id(), /*withState=*/0), VN_OK);
+    EXPECT_EQ(loaded.send(VNM_ROWCOUNT), 2);
+    ASSERT_TRUE(source->storage->stream("filter"));
+    EXPECT_EQ(*source->storage->stream("filter"), "own");
+  }
+}
+
 struct RowFile : testing::TestWithParam<StoredFile::Form> {
   WindowFixture saved{fourLetters};
   WindowFixture loaded{letterTable + std::string("data('z', 9)")};
@@ -328,7 +348,7 @@ TEST_P(RowFile, ForgetsTheDeletedRowsOfAnEarlierSave) {
   VnStorage* storage = nullptr;
   ASSERT_EQ(KQStgOpenStorage(file.c_str(), 0, 0, 0, 0, &storage), KQSTG_OK);
   EXPECT_EQ(vnSaveDataStorage(storage, saved.window.id()), VN_OK);
-  EXPECT_EQ(outlineOf(*storage->storage), "data neststg()");
+  EXPECT_EQ(outlineOf(*storage->storage), "data neststg(filters(data))");
   EXPECT_EQ(vnLoadDataStorage(storage, loaded.window.id(), /*withState=*/0), VN_OK);
   EXPECT_EQ(listBuffers(loaded.vantile()), "1:B | | ");
   KQStgRelease(storage);

@@ -181,6 +181,7 @@ enum class Message : int {
   rowWithoutKey = 306,
   timeWithoutDate = 307,
   labelsExceedPaper = 308,
+  selectHasDestroyedColumn = 309,
 
   // The texts of graphs.
   graphNoTitle = 1008,

@@ -1,5 +1,5 @@
 #pragma once
-// The filter of nested reports and drop-down Vantiles whose rows are saved and loaded. Each view of a child knows whether its own rows have
+// The filter of nested reports and drop-down Vantiles whose rows are saved and loaded. The rows of each parent know whether they have
 // been arranged with the filter that the child has now.
 
 #include "vantile/record/instance.h"

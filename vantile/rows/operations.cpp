@@ -62,8 +62,8 @@ bool sortRows(const View& view) {
 
 // ---- The filter ----
 
-// The filter that the rows in the filter buffer have failed, which is state of their view. They are tested again only when the table has
-// another filter than this one.
+// The filter that the rows in the filter buffer have failed, which is state of the Rows, because the window of a nested report shows those
+// of one parent after the other. They are tested again only when the table has another filter than this one.
 struct AppliedFilter {
   // This is nullopt after `setFilter`, and holds null if the rows were arranged without a filter.
   std::optional<ExpressionPtr> expression;
@@ -97,10 +97,10 @@ bool hideFailingRows(const View& view, const Expression& filter, const std::vect
   return true;
 }
 
-bool filterRows(VnInstance& vantile, const View& view, const std::vector<RowId>& typedRows) {
-  const ExpressionPtr filter = filterOf(*vantile.table);
-  AppliedFilter& applied = viewOf(vantile).state.get<AppliedFilter>();
+bool filterRows(const View& view, const std::vector<RowId>& typedRows) {
+  const ExpressionPtr filter = filterOf(*view.vantile().table);
   Rows& rows = *view.rows;
+  AppliedFilter& applied = rows.state.get<AppliedFilter>();
 
   if (applied.expression != filter && rows.count(Rows::filtered) > 0) {
     rows.countMove(Rows::filtered, 0, rows.count(Rows::filtered));
@@ -182,7 +182,7 @@ bool runArrangeSteps(VnInstance& primary, unsigned steps, const std::vector<RowI
   view.rows->invalidateDerivedValues();
 
   if ((steps & sortStep) && !sortRows(view)) return false;
-  if ((steps & filterStep) && !filterRows(primary, view, typedRows)) return false;
+  if ((steps & filterStep) && !filterRows(view, typedRows)) return false;
   return !(steps & groupSortStep) || reorderGroups(view);
 }
 
@@ -235,7 +235,7 @@ bool isFilterApplied(VnInstance& vantile) {
 }
 
 bool isFilterApplied(const VnInstance& child, const View& childView) {
-  const auto* const applied = childView.state.find<AppliedFilter>();
+  const auto* const applied = childView.rows->state.find<AppliedFilter>();
   return child.table && applied && applied->expression == filterOf(*child.table);
 }
 
@@ -252,7 +252,7 @@ void arrangeLoadedRows(VnInstance& vantile, LoadedRows state) {
 void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping) { arrangeInPlace(vantile, stepsForLoadedRows(vantile), mapping); }
 
 void noteLoadedRows(const VnInstance& child, View& childView, LoadedRows state) {
-  AppliedFilter& applied = childView.state.get<AppliedFilter>();
+  AppliedFilter& applied = childView.rows->state.get<AppliedFilter>();
   applied.expression.reset();
   if (child.table && state == LoadedRows::filtered) applied.expression = filterOf(*child.table);
 }
@@ -271,7 +271,7 @@ void arrangeLoadedChildRows(VnInstance& child, View& childView) {
   const ExpressionPtr filter = filterOf(*child.table);
   if (filter && !isFilterApplied(child, childView)) {
     hideFailingRows(view, *filter, {});
-    childView.state.get<AppliedFilter>().expression = filter;
+    rows->state.get<AppliedFilter>().expression = filter;
   }
   reorderGroups(view);
   callForeign(child, [&] { rows->notifyListeners([](RowsListener& listener) { listener.rowsReplaced(); }); });
@@ -317,7 +317,7 @@ bool setFilter(VnInstance& vantile, std::string_view text) {
   }
 
   primary.table->filter = std::move(filter);
-  viewOf(primary).state.get<AppliedFilter>().expression.reset();
+  viewOf(primary).rows->state.get<AppliedFilter>().expression.reset();
   markDefinitionChanged(primary);
   return true;
 }

@@ -8,7 +8,8 @@
 //
 // A row's number is its id if the rows are saved with their state, and otherwise its position in its buffer, from 1.
 //
-// The filters with which the rows of children have been arranged are streams of the same names, in the storage "filters" beside them.
+// The filters with which the rows have been arranged are streams of the same names, in the storage "filters" beside them. That of the parent
+// is there, too.
 #include "vantile/storage/children.h"
 
 #include <algorithm>
@@ -30,8 +31,6 @@ namespace vn {
 namespace {
 
 constexpr Rows::Buffer buffersOfParents[] = {Rows::primary, Rows::deleted, Rows::filtered};
-
-constexpr std::string_view filtersStorageName = "filters";
 
 // ---- Names ----
 
@@ -153,8 +152,7 @@ bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, Ro
     if (!succeeded) return;
 
     target.createStream(address.streamName) = writeRowStream(*saved, Rows::primary, RowState::dropped);
-    const std::string filter = isFilterApplied(child.vantile, child.view) ? savedFilterOf(child.vantile) : std::string();
-    if (!filter.empty()) openOrCreate(target, filtersStorageName).createStream(address.streamName) = filter;
+    if (isFilterApplied(child.vantile, child.view)) putSavedFilter(target, address.streamName, savedFilterOf(child.vantile));
     succeeded = putChildrenOf({storage}, child.vantile, child.view, RowState::dropped, address.path);
   });
   return succeeded && rows->generation() == savedGeneration;
@@ -206,9 +204,8 @@ struct SavedChild {
 SavedChild findSavedChild(const platform::Storage& storage, const ChildAddress& address) {
   const platform::Storage* const overflow = storage.storage(address.overflowName());
   const platform::Storage& place = overflow && overflow->stream(address.streamName) ? *overflow : storage;
-  const platform::Storage* const filters = place.storage(filtersStorageName);
   if (place.contains(address.streamName) || !address.streamName.starts_with("datanest"))
-    return {place.stream(address.streamName), filters ? filters->stream(address.streamName) : nullptr};
+    return {place.stream(address.streamName), findSavedFilter(&place, address.streamName)};
 
   std::string oldName = address.streamName;
   std::erase(oldName, '_');

@@ -32,11 +32,7 @@ constexpr BufferElements bufferElements[] = {
 };
 constexpr const BufferElements& primaryElements = bufferElements[0];
 
-// The text of the filter with which the rows have been arranged. The stream exists only if there is one.
-constexpr std::string_view filterStreamName = "filter";
-
 void removeRowElements(Storage& storage) {
-  storage.remove(filterStreamName);
   for (const BufferElements& elements : bufferElements)
     for (const std::string_view name : {elements.rows, elements.originals, elements.children}) storage.remove(name);
 }
@@ -46,6 +42,10 @@ std::shared_ptr<Storage> putBuffer(Storage& into, const BufferElements& elements
   into.createStream(elements.rows) = std::move(rowStream);
   into.createStorage(elements.children);
   return into.sharedStorage(elements.children);
+}
+
+void putFilter(Storage& children, VnInstance& vantile) {
+  if (isFilterApplied(vantile)) putSavedFilter(children, primaryElements.rows, savedFilterOf(primaryVantile(vantile)));
 }
 
 void putSources(Storage& into, Rows& rows) {
@@ -80,15 +80,13 @@ bool putRows(Storage& into, VnInstance& vantile, RowState state) {
   removeRowElements(into);
   if (state == RowState::kept) putSources(into, *view.rows);
 
-  const std::string filter = isFilterApplied(vantile) ? savedFilterOf(primaryVantile(vantile)) : std::string();
-  if (!filter.empty()) into.createStream(filterStreamName) = filter;
-
   ChildStorages children;
   for (const BufferElements& elements : bufferElements) {
     if (elements.buffer != Rows::primary && view.rows->count(elements.buffer) == 0) continue;
     children[elements.buffer] = putBuffer(into, elements, writeRowStream(view, elements.buffer, state));
     into.createStream(elements.originals) = writeOriginalsStream(view, elements.buffer);
   }
+  putFilter(*children[Rows::primary], vantile);
   return putChildRows(children, vantile, state);
 }
 
@@ -101,6 +99,7 @@ bool putPrimaryRows(Storage& into, VnInstance& vantile) {
 
   removeRowElements(into);
   const auto children = putBuffer(into, primaryElements, writeRowStream(*saved, Rows::primary, RowState::dropped));
+  putFilter(*children, vantile);
   return putChildRows({children}, vantile, RowState::dropped);
 }
 
@@ -137,7 +136,8 @@ bool takeRows(std::shared_ptr<const Storage> from, VnInstance& vantile, RowState
 
   // The lists come first, because the windows and the sort order may need their texts.
   const bool areListsIntact = isIntact && restoreDropDownRows(vantile);
-  arrangeLoadedRows(vantile, stateOfSavedRows(primaryVantile(vantile), from->stream(filterStreamName)));
+  const std::string* const filter = findSavedFilter(children[Rows::primary].get(), primaryElements.rows);
+  arrangeLoadedRows(vantile, stateOfSavedRows(primaryVantile(vantile), filter));
   return areListsIntact;
 }
 

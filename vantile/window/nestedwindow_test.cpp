@@ -781,6 +781,34 @@ TEST_F(NestedReports, SavedRowsAreNotFilteredOnceMoreByTheSameFilter) {
   }
 }
 
+// The window of a child filters the rows of one parent at a time, and each of these has rows that another filter may have hidden.
+TEST_F(NestedReports, ChildrenAreFilteredOneAfterTheOther) {
+  open(parentWith("'a', 4, 'b', 4", childAt("detail", "kid", usualPlace)));
+  const Window child = childWindow();
+  child.sendMessage(VNM_SETSORT, 0, param("n A"));
+  const auto printedAfterFilter = [&](long row, const char* filter) {
+    window.sendMessage(VNM_SCROLLTOROW, 0, row);
+    if (filter) child.sendMessage(VNM_SETFILTER, 0, param(filter));
+    child.sendMessage(VNM_FILTER);
+    return print();
+  };
+  EXPECT_EQ(printedAfterFilter(2, "n > 4"), "a a1 a2 a3 a4 b ");
+  EXPECT_EQ(printedAfterFilter(1, "n > 2"), "a a3 a4 b ");
+  EXPECT_EQ(printedAfterFilter(2, nullptr), "a a3 a4 b b3 b4 ");
+  EXPECT_EQ(printedAfterFilter(1, ""), "a a1 a2 a3 a4 b b3 b4 ");
+  EXPECT_EQ(printedAfterFilter(2, nullptr), "a a1 a2 a3 a4 b b1 b2 b3 b4 ");
+
+  printedAfterFilter(1, "n > avg(n for all)");
+  const std::string aboveAverage = "a a3 a4 b b3 b4 ";
+  EXPECT_EQ(printedAfterFilter(2, nullptr), aboveAverage);
+
+  const std::string file = testFolder() + "/onebyone.hvr";
+  ASSERT_EQ(window.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())), 2);
+  window = Window(vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 100, 100, 0, 0, 0, vnLoadFile(file.c_str(), nullptr)));
+  ASSERT_EQ(vnLoadData(file.c_str(), window.id()), VN_OK);
+  EXPECT_EQ(print(), aboveAverage);
+}
+
 TEST_F(NestedReports, EachFailureIsReportedOnce) {
   std::string data = "'a', 1";
   for (int row = 1; row < 10000; row++) data += ", 'a', 1";

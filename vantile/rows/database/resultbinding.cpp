@@ -94,17 +94,26 @@ bool isNamed(const VnColumn& column, std::string_view resultName) {
   return !name.empty() && mbcs::compareNoCase(name.substr(name.rfind('.') + 1), resultName) == 0;
 }
 
-// Returns whether a SELECT still has a column that has been destroyed in front of others, which would get each other's values.
-bool hasDestroyedColumn(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns) {
-  if (result.size() <= columns.size()) return false;
+// Returns whether a column that is expected at `first` or behind it comes later in the result.
+bool isAnyColumnLate(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns, std::size_t first) {
+  for (std::size_t i = first; i < std::min(result.size(), columns.size()); i++) {
+    const auto hasName = [&](const DbColumnInfo& info) { return isNamed(table.columns[std::size_t(columns[i]) - 1], info.name); };
+    if (!hasName(result[i]) && std::ranges::any_of(result.subspan(i + 1), hasName)) return true;
+  }
+  return false;
+}
 
-  for (std::size_t i = 0; i < columns.size(); i++) {
+// Returns the index of the result's column that a SELECT still has although it has been destroyed in front of others, which would get each
+// other's values. A SELECT may also give the name of the destroyed column to another value; then the columns behind it are in their places.
+std::optional<std::size_t> findDestroyedColumn(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns) {
+  for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {
     const std::size_t index = std::size_t(columns[i]) - 1;
     if (isNamed(table.columns[index], result[i].name)) continue;
     for (std::size_t before = index; before > 0 && table.columns[before - 1].dropped; before--)
-      if (isNamed(table.columns[before - 1], result[i].name)) return true;
+      if (isNamed(table.columns[before - 1], result[i].name) && (result.size() > columns.size() || isAnyColumnLate(result, table, columns, i)))
+        return i;
   }
-  return false;
+  return std::nullopt;
 }
 
 std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns) {
@@ -112,6 +121,8 @@ std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable
     const VnColumn& column = table.columns[std::size_t(columns[i]) - 1];
     if (!findConversion(result[i].valueType, column.type.type)) return message(Message::resultColumnUnsuitable, {long(i) + 1, column.name});
   }
+  const auto destroyed = result.size() == columns.size() ? findDestroyedColumn(result, table, columns) : std::nullopt;
+  if (destroyed) return message(Message::selectHasDestroyedColumn, {long(*destroyed) + 1, result[*destroyed].name});
   return message(Message::wrongResultColumnCount, {long(result.size()), long(columns.size())});
 }
 
@@ -133,7 +144,7 @@ std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColu
 }
 
 std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns) {
-  if (hasDestroyedColumn(result, table, columns)) return std::nullopt;
+  if (findDestroyedColumn(result, table, columns)) return std::nullopt;
 
   std::vector<ColumnBinding> bindings;
   for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {

@@ -123,6 +123,32 @@ TEST_F(Retrieve, RefusesASelectThatStillHasADestroyedColumnInFrontOfOthers) {
   }
 }
 
+// A column that has been created in place of the destroyed one stands at the end, so the SELECT may have as many columns as the table.
+TEST_F(Retrieve, RefusesTheOldSelectAfterAColumnHasBeenReplaced) {
+  const struct {
+    std::size_t destroyed;
+    const char* select;
+    const char* message;
+  } cases[] = {
+      {0, "SELECT lvl, id, sal FROM emp", "Column 1 of the SELECT is lvl, which has been destroyed."},
+      {1, "SELECT lvl, id, sal FROM emp", "Column 2 of the SELECT is id, which has been destroyed."},
+      {0, "SELECT id, sal, lvl FROM emp", nullptr},
+      {0, "SELECT id AS lvl, sal, lvl AS other FROM emp", nullptr},
+      {0, "SELECT id + 0, sal * 2, 5 FROM emp", nullptr},
+      {1, "SELECT lvl, sal AS id, lvl AS other FROM emp", nullptr},
+  };
+  for (const auto& [destroyed, select, message] : cases) {
+    vantile = makeConnectedVantile(
+        "release 8; table(column=(type=number name=lvl dbname='emp.lvl') column=(type=number key=yes name=id dbname='emp.id') "
+        "column=(type=number name=sal dbname='SAL') column=(type=number name=created dbname='emp.lvl') retrieve='" +
+        std::string(select) + "')");
+    vantile->table->columns[destroyed].dropped = true;
+    EXPECT_EQ(retrievalOf(*vantile).start({}, /*yields=*/false), message ? VNE_FAILED : 6) << destroyed << " " << select;
+    const std::string shown = takeLog();
+    EXPECT_NE(shown.find(message ? message : ""), std::string::npos) << shown;
+  }
+}
+
 TEST_F(Retrieve, ReplacedSelectDecidesUpdateTable) {
   const std::string plainSelect = "SELECT id, name, sal FROM emp";
   const std::string unclosedKqselect = "KQSELECT(TABLE(NAME=\"emp\") COLUMN(NAME=\"id\") COLUMN(NAME=\"name\") COLUMN(NAME=\"sal\")";

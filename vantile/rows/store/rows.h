@@ -26,6 +26,7 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "platform/support/stateslots.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/store/blobstore.h"
@@ -212,6 +213,9 @@ class Rows {
   // Returns where the rows have changed since they had this version. The result is nullopt if that is so many changes ago that it is no
   // longer known, or if the version is that of another object.
   std::optional<ChangedRows> changedSince(long version) const;
+
+  // Higher layers keep here what they know about these rows, whichever Vantile or view displays them.
+  platform::StateSlots state;
 
   // ---- Listeners ----
 
