@@ -636,6 +636,7 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (kind_ == Kind::text) {
     TrackedText changed = tracked ? *tracked : compareTexts(text, shownText, oldValue);
     changed.change(text);
+    changed.recognizeRetypedMarks();
     return parseText(text, changed, shownText.empty());
   }
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);

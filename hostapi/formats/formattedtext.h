@@ -23,8 +23,8 @@ struct ShownCharacter {
   bool isPadding = false;
 };
 
-// Compares a text with what was shown before, when nobody has followed the changes. Returns for each character of the text which of the shown
-// ones it is, or nullopt if it is new.
+// Compares a text with what was shown before, when nobody has followed the changes. Returns for each character of the text which of the
+// shown ones it is, or nullopt if it is new.
 std::vector<std::optional<std::size_t>> compareWithShown(std::span<const ShownCharacter> shown, std::string_view text);
 
 std::vector<std::string_view> splitCharacters(std::string_view text);

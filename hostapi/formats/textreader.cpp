@@ -117,7 +117,8 @@ bool canBeCode(std::string_view text) {
   return mbcs::upper(text) == text && (std::ranges::any_of(text, isDigit) || !hasLetterOrDigit(text));
 }
 
-// Whether the text is words that would lose the blanks between them, such as "New York". A cell with "@@@ @@@@" shows NewYork in the same way.
+// Whether the text is words that would lose the blanks between them, such as "New York". A cell with "@@@ @@@@" shows NewYork in the same
+// way.
 bool areWords(std::string_view text, std::string_view shownValue) {
   const bool losesBlanks = trimTrailingBlanks(text).find(' ') != text.npos && shownValue.find(' ') == text.npos;
   return losesBlanks && mbcs::upper(shownValue) != shownValue && std::ranges::none_of(shownValue, isDigit) &&
@@ -213,22 +214,36 @@ std::optional<CodeReading> readCode(Pieces pieces, std::string_view text, Blanks
   return whole.isFull || whole.rest.empty() ? withRest(whole) : std::nullopt;
 }
 
-// Reads digits between all marks of the format, however many stand between two of them, such as the telephone number "(089) 1234567" in
-// "(@@@@) @@@@@@".
-std::optional<std::string> readDividedDigits(Pieces pieces, std::string_view text) {
+// Reads a code that has all marks of the format, however many characters stand between two of them, such as the telephone number
+// "(089) 1234567" in "(@@@@) @@@@@@". Behind a last part that is long enough, other text can stand.
+std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text) {
   std::string value;
-  for (std::size_t i = 0; i < pieces.size() && !text.empty(); i++) {
+  std::size_t lastPart = 0;
+  std::size_t lastPlaces = 0;
+  for (std::size_t i = 0; i < pieces.size(); i++) {
     if (isLiteral(pieces[i])) {
       const bool isMissingWord = i == 0 && !leadingWord(pieces).empty() && !startsWithIgnoringCase(text, leadingWord(pieces));
-      if (!isMissingWord && !removeLiteral(text, pieces[i].text)) return std::nullopt;
-    } else if (i == 0 || isLiteral(pieces[i - 1])) {
-      const std::size_t size = std::min(text.find_first_not_of("0123456789"), text.size());
-      if (size == 0) return std::nullopt;
+      const bool isAtEnd = i + 1 == pieces.size();
+      if (isAtEnd && text == trimTrailingBlanks(pieces[i].text)) text = {};
+      if (!isAtEnd && !isMissingWord && !removeLiteral(text, pieces[i].text)) return std::nullopt;
+      continue;
+    }
+    if (i > 0 && !isLiteral(pieces[i - 1])) {
+      lastPlaces++;
+      continue;
+    }
+    lastPart = 0;
+    lastPlaces = 1;
+    while (!text.empty() && hasOnlyLettersAndDigits(text.substr(0, mbcs::charSize(text, 0)))) {
+      const std::size_t size = mbcs::charSize(text, 0);
       value += text.substr(0, size);
       text.remove_prefix(size);
+      lastPart++;
     }
+    if (lastPart == 0) return std::nullopt;
   }
-  return text.empty() && !value.empty() ? std::optional(value) : std::nullopt;
+  const bool isCode = canBeCode(value) && (text.empty() || lastPart >= lastPlaces);
+  return isCode ? std::optional(value.append(text)) : std::nullopt;
 }
 
 // A blank too many is only skipped in a code that fills the format. A shorter text can have blanks of its own.
@@ -245,8 +260,15 @@ std::vector<ShownCharacter> shownCharacters(Pieces pieces, std::string_view show
   return shown;
 }
 
-TrackedText::Origin originOf(const ShownCharacter& character) {
-  return character.isLiteral || character.isPadding ? TrackedText::Origin::format : TrackedText::Origin::value;
+bool isWordCharacter(const ShownCharacter& character) { return hasOnlyLettersAndDigits(character.text); }
+
+std::vector<TrackedText::Character> trackedCharacters(std::span<const ShownCharacter> shown) {
+  std::vector<TrackedText::Character> characters;
+  for (const ShownCharacter& character : shown) {
+    const bool isValue = !character.isLiteral && !character.isPadding;
+    characters.push_back({std::string(character.text), isValue ? TrackedText::Origin::value : TrackedText::Origin::format});
+  }
+  return characters;
 }
 
 }  // namespace
@@ -259,24 +281,34 @@ bool DisplayFormat::showsWholeText(std::string_view value) const {
 std::string_view DisplayFormat::leadingWord() const { return vm::leadingWord(sections_[mainSection].pieces); }
 
 TrackedText DisplayFormat::trackText(std::string_view shownText, const DbValue& value) const {
-  std::vector<TrackedText::Character> characters;
-  for (const ShownCharacter& character : shownCharacters(sections_[mainSection].pieces, shownText, value))
-    characters.push_back({std::string(character.text), originOf(character)});
-  return TrackedText(std::move(characters));
+  return TrackedText(trackedCharacters(shownCharacters(sections_[mainSection].pieces, shownText, value)));
 }
 
 // Returns the text as it was typed if it does not look like a correction, which leaves most of the value.
 TrackedText DisplayFormat::compareTexts(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
   const std::vector<ShownCharacter> shown = shownCharacters(sections_[mainSection].pieces, shownText, oldValue);
+  const std::vector<TrackedText::Character> tracked = trackedCharacters(shown);
   const std::vector<std::string_view> typed = splitCharacters(text);
   const std::vector<std::optional<std::size_t>> origins = compareWithShown(shown, text);
   std::vector<TrackedText::Character> characters;
-  for (std::size_t i = 0; i < typed.size(); i++)
-    characters.push_back({std::string(typed[i]), origins[i] ? originOf(shown[*origins[i]]) : TrackedText::Origin::typed});
+  for (std::size_t i = 0; i < typed.size(); i++) {
+    characters.push_back(origins[i] ? tracked[*origins[i]] : TrackedText::Character{std::string(typed[i])});
+    if (origins[i]) characters.back().shownIndex = *origins[i];
+  }
+
+  // The digits of a word such as "+43" can be those of a number.
+  std::vector<bool> isKept(shown.size());
+  for (const std::optional<std::size_t>& origin : origins) {
+    if (origin) isKept[*origin] = true;
+  }
+  for (std::size_t i = 1; i < shown.size(); i++) {
+    const bool isInWord = shown[i - 1].isLiteral && shown[i].isLiteral && (isWordCharacter(shown[i - 1]) || isWordCharacter(shown[i]));
+    if (isInWord && isKept[i] != isKept[i - 1]) return {};
+  }
 
   const auto count = [&](TrackedText::Origin origin) { return std::ranges::count(characters, origin, &TrackedText::Character::origin); };
   const bool keepsMost = count(TrackedText::Origin::value) > count(TrackedText::Origin::typed);
-  return keepsMost || text.starts_with(shownText) ? TrackedText(std::move(characters)) : TrackedText();
+  return keepsMost || text.starts_with(shownText) ? TrackedText(tracked, std::move(characters)) : TrackedText();
 }
 
 std::optional<DbValue> DisplayFormat::parseText(std::string_view text, const TrackedText& tracked, bool wasEmpty) const {
@@ -298,8 +330,8 @@ std::optional<DbValue> DisplayFormat::parseText(std::string_view text, const Tra
   if (shownValue && (isLoneMark(*shownValue) || areWords(typed, *shownValue) || losesCharacters)) shownValue.reset();
   if (shownValue && hasOnlyLettersAndDigits(*shownValue)) return result(*shownValue);
   if (isCorrection && hasOnlyLettersAndDigits(newCharacters)) return result(shownValue.value_or(corrected));
-  if (const auto digits = readDividedDigits(pieces, trimTrailingBlanks(typed)); digits && (!isCorrection || tracked.keepsOldCharacters(*digits)))
-    return result(*digits);
+  const std::optional<std::string> dividedCode = readDividedCode(pieces, trimTrailingBlanks(typed));
+  if (dividedCode && (!isCorrection || tracked.keepsOldCharacters(*dividedCode))) return result(*dividedCode);
 
   // Words in front of a remark are no code.
   if (isCorrection && shownValue && canBeCode(shownValue->substr(0, shownValue->find(' ')))) corrected = *shownValue;

@@ -8,6 +8,11 @@
 
 namespace vm {
 
+TrackedText::TrackedText(std::vector<Character> shown) : shown_(std::move(shown)) {
+  for (std::size_t i = 0; i < shown_.size(); i++) shown_[i].shownIndex = i;
+  characters_ = shown_;
+}
+
 TrackedText TrackedText::afterStoring(std::string_view text, std::string_view value) {
   std::vector<Character> characters;
   for (const std::string_view character : splitCharacters(text)) characters.push_back({std::string(character), Origin::format});
@@ -60,6 +65,40 @@ void TrackedText::restore(std::string_view text) {
   characters_ = std::move(restored);
 }
 
+void TrackedText::recognizeRetypedMarks() {
+  if (!isCorrection()) return;
+
+  const auto stands = [](const Character& character) { return character.origin != Origin::typed; };
+  const auto isMark = [](const Character& character) { return character.origin == Origin::format; };
+  std::size_t next = 0;
+  for (std::size_t i = 0; i < characters_.size(); i++) {
+    if (stands(characters_[i])) {
+      next = characters_[i].shownIndex + 1;
+      continue;
+    }
+    const auto following = std::find_if(characters_.begin() + std::ptrdiff_t(i), characters_.end(), stands);
+    const std::size_t end = following == characters_.end() ? shown_.size() : std::max(next, following->shownIndex);
+    for (std::size_t mark = next; mark < end; mark++) {
+      // The characters of a literal follow each other, and one with a word counts only as a whole.
+      const bool isContinued = i > 0 && stands(characters_[i - 1]) && characters_[i - 1].shownIndex + 1 == mark;
+      if (!isMark(shown_[mark]) || (mark > 0 && isMark(shown_[mark - 1]) && !isContinued)) continue;
+
+      const auto begin = shown_.begin() + std::ptrdiff_t(mark);
+      const auto endOfLiteral = std::find_if_not(begin, shown_.begin() + std::ptrdiff_t(end), isMark);
+      const bool hasWord = std::any_of(begin, endOfLiteral, [](const Character& each) { return hasOnlyLettersAndDigits(each.text); });
+      const std::size_t size = hasWord ? std::size_t(endOfLiteral - begin) : 1;
+      const auto isRetyped = [&](const Character& shown, const Character& typed) { return !stands(typed) && typed.text == shown.text; };
+      const auto typed = characters_.begin() + std::ptrdiff_t(i);
+      if (size > characters_.size() - i || !std::equal(begin, begin + std::ptrdiff_t(size), typed, isRetyped)) continue;
+
+      std::copy(begin, begin + std::ptrdiff_t(size), typed);
+      next = mark + size;
+      i += size - 1;
+      break;
+    }
+  }
+}
+
 bool TrackedText::isCorrection() const {
   return std::ranges::any_of(
       characters_, [](Origin origin) { return origin != Origin::typed; }, &Character::origin);
@@ -94,6 +133,8 @@ std::string TrackedText::withoutMarksOfFormat() const {
 }
 
 bool TrackedText::keepsOldCharacters(std::string_view value) const {
+  if (value == withoutMarksOfFormat()) return true;
+
   // Each element tells whether so many bytes of the value can stand for the characters so far.
   std::vector<bool> reached(value.size() + 1);
   reached[0] = true;

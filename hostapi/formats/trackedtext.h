@@ -20,6 +20,9 @@ class TrackedText {
   struct Character {
     std::string text;
     Origin origin = Origin::typed;
+
+    // Where it was in the text as that was shown, unless it is typed.
+    std::size_t shownIndex = 0;
   };
 
   // The selection before a change, in bytes.
@@ -29,7 +32,13 @@ class TrackedText {
   };
 
   TrackedText() = default;
-  explicit TrackedText(std::vector<Character> characters) : characters_(std::move(characters)) {}
+
+  // Takes a text that has not been changed yet.
+  explicit TrackedText(std::vector<Character> shown);
+
+  // Takes a text that has been made out of another one.
+  TrackedText(std::vector<Character> shown, std::vector<Character> characters)
+      : shown_(std::move(shown)), characters_(std::move(characters)) {}
 
   // Returns a text that stays as it is after its value has been stored. The value has all its characters, apart from some marks.
   static TrackedText afterStoring(std::string_view text, std::string_view value);
@@ -39,6 +48,9 @@ class TrackedText {
 
   // Follows an undo. A text that has stood there before has its former characters again.
   void restore(std::string_view text);
+
+  // Counts marks that were typed where the same ones of the format had stood as those of the format, if anything else still stands there.
+  void recognizeRetypedMarks();
 
   // Whether anything still stands there that was not typed.
   bool isCorrection() const;
@@ -55,6 +67,7 @@ class TrackedText {
  private:
   std::string text() const;
 
+  std::vector<Character> shown_;
   std::vector<Character> characters_;
 
   // The texts before each change, and their characters.

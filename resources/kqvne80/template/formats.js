@@ -757,8 +757,8 @@ VN_FormatString.read = function (format, text, oldValue, convert, typing)
     if (shownValue != null && (isLoneMark(shownValue) || VN_FormatString.areWords(edited.text, shownValue) || !edited.keepsOld(shownValue))) shownValue = null;
     if (shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) return trimEnd(shownValue);
     if (edited.isCorrection && VN_FormatString.hasOnlyLettersAndDigits(edited.typed)) return trimEnd(shownValue != null ? shownValue : edited.value);
-    var digits = VN_FormatString.readDividedDigits(pieces, trimEnd(edited.text));
-    if (digits != null && edited.keepsOld(digits)) return digits;
+    var dividedCode = VN_FormatString.readDividedCode(pieces, trimEnd(edited.text));
+    if (dividedCode != null && edited.keepsOld(dividedCode)) return trimEnd(dividedCode);
 
     // Words in front of a remark are no code.
     var corrected = shownValue != null && VN_FormatString.canBeCode(shownValue.split(" ")[0]) ? shownValue : edited.value;
@@ -783,13 +783,23 @@ VN_FormatString.compareWithShown = function (shown, shownText, text, typing)
     // What nobody has followed was typed as a whole if it does not look like a correction, which leaves most of the value.
     var keptCount = origins.filter(function (origin) { return !isTyped(origin) && !isMark(origin); }).length;
     var isLikely = text.indexOf(shownText) == 0 || keptCount > origins.filter(isTyped).length;
+
+    // The digits of a word such as "+43" can be those of a number.
+    for (var i = 1; i < shown.length; i++) {
+        var isInWord = shown[i - 1].isLiteral && shown[i].isLiteral && VN_FormatString.hasLetterOrDigit(shown[i - 1].text + shown[i].text);
+        if (isInWord && (origins.indexOf(i) < 0) != (origins.indexOf(i - 1) < 0)) isLikely = false;
+    }
     if (!isFollowed && !isLikely) origins = origins.map(function () { return null; });
+    VN_FormatString.recognizeRetypedMarks(shown, text, origins);
 
     var end = text.length;
     while (end > 0 && isMark(origins[end - 1])) end--;
     var isCorrection = origins.some(function (origin) { return origin != null; });
     var lengthBeforeBlanks = text.replace(/ +$$/, "").length;
+    var valueOfText = charactersWith(function (origin) { return !isMark(origin); });
     var keepsOld = function (value) {
+        if (value == valueOfText) return true;
+
         // The keys are the lengths of the value that can stand for the characters so far.
         var reached = {0: true};
         for (var i = 0; i < lengthBeforeBlanks; i++) {
@@ -806,10 +816,43 @@ VN_FormatString.compareWithShown = function (shown, shownText, text, typing)
     return {
         keepsOld: isCorrection ? keepsOld : function () { return true; },
         text: text.substring(0, end),
-        value: charactersWith(function (origin) { return !isMark(origin); }),
+        value: valueOfText,
         typed: charactersWith(isTyped),
         isCorrection: isCorrection
     };
+};
+
+// Counts marks that were typed where the same ones of the format had stood as those of the format, if anything else still stands there.
+VN_FormatString.recognizeRetypedMarks = function (shown, text, origins)
+{
+    var stands = function (origin) { return origin != null; };
+    var isMark = function (index) { return shown[index] != null && (shown[index].isLiteral || shown[index].isPadding); };
+    var areAllTyped = !origins.some(stands);
+    var next = 0;
+    for (var i = 0; i < text.length && !areAllTyped; i++) {
+        if (stands(origins[i])) {
+            next = origins[i] + 1;
+            continue;
+        }
+        var following = origins.slice(i).filter(stands)[0];
+        var end = following == null ? shown.length : following;
+        for (var mark = next; mark < end; mark++) {
+            // The characters of a literal follow each other, and one with a word counts only as a whole.
+            var isContinued = i > 0 && stands(origins[i - 1]) && origins[i - 1] + 1 == mark;
+            if (!isMark(mark) || (isMark(mark - 1) && !isContinued)) continue;
+
+            var literal = "";
+            while (mark + literal.length < end && isMark(mark + literal.length)) literal += shown[mark + literal.length].text;
+            if (!VN_FormatString.hasLetterOrDigit(literal)) literal = literal.charAt(0);
+            var isTyped = !origins.slice(i, i + literal.length).some(stands);
+            if (!isTyped || text.substring(i, i + literal.length) != literal) continue;
+
+            for (var j = 0; j < literal.length; j++) origins[i + j] = mark + j;
+            next = mark + literal.length;
+            i += literal.length - 1;
+            break;
+        }
+    }
 };
 
 // A code, such as AB-1234, has digits and no small letters. A text without any letter or digit is what is left of one.
@@ -941,26 +984,33 @@ VN_FormatString.readPlaces = function (pieces, text, mayHaveMoreBlanks)
     return reading;
 };
 
-// Reads digits between all marks of the format, however many stand between two of them, such as the telephone number "(089) 1234567" in "(@@@@) @@@@@@".
-// Returns null for another text.
-VN_FormatString.readDividedDigits = function (pieces, text)
+// Reads a code that has all marks of the format, however many characters stand between two of them, such as the telephone number "(089) 1234567" in
+// "(@@@@) @@@@@@". Behind a last part that is long enough, other text can stand. Returns null for another text.
+VN_FormatString.readDividedCode = function (pieces, text)
 {
     var word = VN_FormatString.leadingLiteral(pieces);
     var mayLackWord = VN_FormatString.hasLetterOrDigit(word) && VN_FormatString.withoutPrefix(text, word) == null;
     var value = "";
-    for (var i = 0; i < pieces.length && text != ""; i++) {
+    var part = "";
+    var places = 0;
+    for (var i = 0; i < pieces.length; i++) {
         if (VN_isLiteralPiece(pieces[i])) {
-            if (i == 0 && mayLackWord) continue;
+            if (i + 1 == pieces.length && text == pieces[i].text.replace(/ +$$/, "")) text = "";
+            if (i + 1 == pieces.length || (i == 0 && mayLackWord)) continue;
             text = VN_FormatString.withoutLiteral(text, pieces[i].text);
             if (text == null) return null;
-        } else if (i == 0 || VN_isLiteralPiece(pieces[i - 1])) {
-            var digits = /^[0-9]*/.exec(text)[0];
-            if (digits == "") return null;
-            value += digits;
-            text = text.substring(digits.length);
+            continue;
         }
+        places++;
+        if (i > 0 && !VN_isLiteralPiece(pieces[i - 1])) continue;
+        places = 1;
+        part = /^[^\x00-\/:-@\[-`{-\x7f]*/.exec(text)[0];
+        if (part == "") return null;
+        value += part;
+        text = text.substring(part.length);
     }
-    return text == "" && value != "" ? value : null;
+    var isCode = VN_FormatString.canBeCode(value) && (text == "" || part.length >= places);
+    return isCode ? value + text : null;
 };
 
 // Reads a code in which marks of the format are missing, or its words. Behind a code that fills the format, other text can stand, which is part of the value

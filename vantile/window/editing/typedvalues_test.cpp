@@ -343,6 +343,8 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       // A telephone number can have another area code.
       {"(@@@@) @@@@@@", "(089) 1234567", "0891234567"},
       {"(@@@@) @@@@@@", "(03133) 12345", "0313312345"},
+      {"(@@@@) @@@@@@", "(01) 5123456-12", "015123456-12"},
+      {"@@-@@@@@", "W-12345A", "W12345A"},
       {"+43 @@@ @@@@@@", "+43 1 5123456", "15123456"},
 
       // What stands behind a whole code is no part of it.
@@ -446,6 +448,10 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
   TypedColumn numbers("char(20)", "format='0@@@/@@@@@@'", "'316123456 old', 0");
   EXPECT_EQ(numbers.typeOver(1, 0, 4, "0664"), "");
   EXPECT_EQ(numbers.fixture.item(1, 1), "664123456 old");
+
+  // So is a mark beside it.
+  EXPECT_EQ(numbers.typeOver(1, 0, 5, "066/"), "");
+  EXPECT_EQ(numbers.fixture.item(1, 1), "66123456 old");
 }
 
 TEST(TypedValues, UndoneChangesLeaveTheMarksOfAFormat) {
