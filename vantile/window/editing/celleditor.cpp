@@ -48,8 +48,11 @@ bool ownerAllowsRowChange(VnInstance& vantile, long from, long to) {
 // column.
 class TrackedCell {
  public:
-  TrackedCell(VnInstance& vantile, const CellPosition& cell)
-      : index_(cell.row), row_(vantile, cell.row), hasColumn_(cell.object), column_(cell.object) {}
+  TrackedCell(VnInstance& vantile, const CellPosition& cell) : TrackedCell(vantile, cell, cell.object) {}
+
+  // If the cell names only a row, the user expects to get to `preferred` there.
+  TrackedCell(VnInstance& vantile, const CellPosition& cell, VnColumnObject* preferred)
+      : index_(cell.row), row_(vantile, cell.row), hasColumn_(cell.object), column_(cell.object), choice_(vantile, {cell.row, preferred}) {}
 
   // Returns where the cell is now, or nullopt if it has gone or can no longer be the current one.
   std::optional<CellPosition> find(VnInstance& vantile) const {
@@ -62,11 +65,19 @@ class TrackedCell {
     return CellPosition{*row, hasShiftedInLine ? findTabStop(vantile, *row, object->column.value) : object};
   }
 
+  // Like `find`, after a notification. If the user has chosen the cell, what he types enters no other instead.
+  std::optional<CellPosition> findForMove(VnInstance& vantile) const {
+    const std::optional<CellPosition> cell = find(vantile);
+    if (!cell && editorOf(vantile).isUserChoosing) choice_.keep(vantile);
+    return cell;
+  }
+
  private:
   const long index_;
   const IdentifiedRow row_;
   const bool hasColumn_;
   const TrackedColumn column_;
+  const ChosenCell choice_;
 };
 
 // Notifies the owner that `cell` has become the current one.
@@ -105,14 +116,15 @@ void enterCell(VnInstance& vantile, const CellPosition& cell) {
 // Returns whether the user does not expect what the program is doing, because a clock has caused it while he is in this window.
 bool isSurprise(const VnInstance& vantile) { return platform::isInBackground() && hasFocus(vantile); }
 
-// The item of the current cell, into which the user has not typed yet.
-TypedItem chosenItem(VnInstance& vantile) {
-  const CellPosition cell = currentCell(vantile);
-  return {.row = editorOf(vantile).row,
+// The item of a cell into which the user has not typed yet.
+TypedItem itemOf(VnInstance& vantile, const CellPosition& cell) {
+  return {.row = TrackedRow(*viewOf(vantile).displayedRows(), cell.row),
           .column = cell.column(),
           .record = std::make_shared<const IdentifiedRow>(vantile, cell.row, /*findsInsertedRows=*/true),
           .isCriterion = isInQueryMode(vantile)};
 }
+
+TypedItem chosenItem(VnInstance& vantile) { return itemOf(vantile, currentCell(vantile)); }
 
 bool isCurrentItem(VnInstance& vantile, const TypedItem& item) {
   return item.column == currentCell(vantile).column() && item.row == editorOf(vantile).row;
@@ -276,7 +288,7 @@ bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
   if (!leaveCurrentCell(vantile)) return false;
 
   // The value that was just stored may have protected or released cells, so the search is repeated.
-  const std::optional<CellPosition> cell = tracked.find(vantile);
+  const std::optional<CellPosition> cell = tracked.findForMove(vantile);
   return cell && setCurrentCell(vantile, focusableCellFrom(vantile, *cell));
 }
 
@@ -287,10 +299,10 @@ bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
   }
 
   const TrackedColumn column(preferred);
-  const TrackedCell tracked(vantile, {row, nullptr});
+  const TrackedCell tracked(vantile, {row, nullptr}, preferred);
   if (!leaveCurrentCell(vantile)) return false;
 
-  const std::optional<CellPosition> cell = tracked.find(vantile);
+  const std::optional<CellPosition> cell = tracked.findForMove(vantile);
   return cell && setCurrentCell(vantile, focusableCellInRow(vantile, cell->row, column.get()));
 }
 
@@ -319,7 +331,7 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
   if (!target) return false;
 
   if (const long row = currentRow(vantile); row != target->row) {
-    target = ownerAllowsRowChange(vantile, row, target->row) ? tracked.find(vantile) : std::nullopt;
+    target = ownerAllowsRowChange(vantile, row, target->row) ? tracked.findForMove(vantile) : std::nullopt;
     if (!target) return false;
   }
 
@@ -330,6 +342,7 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
   }
   const TypedItem typedItem = editorOf(vantile).typedItem;
   enterCell(vantile, *target);
+  if (previous.row != noRow) editorOf(vantile).choiceCount++;
   if (editorOf(vantile).isUserChoosing) {
     rememberTypedItem(vantile);
   } else if (typedItem.column != 0) {
@@ -346,6 +359,15 @@ CellChoice::CellChoice(VnInstance& vantile) : vantile_(&vantile), isNested_(std:
 // The owner may have destroyed the window.
 CellChoice::~CellChoice() {
   if (VnInstance* const vantile = vantile_.get()) editorOf(*vantile).isUserChoosing = isNested_;
+}
+
+ChosenCell::ChosenCell(VnInstance& vantile, const CellPosition& cell) : choiceCount_(editorOf(vantile).choiceCount) {
+  if (cell.row == noRow || cell.row == currentRow(vantile) || !cell.object) return;
+  item_ = std::make_shared<const TypedItem>(itemOf(vantile, cell));
+}
+
+void ChosenCell::keep(VnInstance& vantile) const {
+  if (item_ && editorOf(vantile).choiceCount == choiceCount_) editorOf(vantile).typedItem = *item_;
 }
 
 void rememberTypedItem(VnInstance& vantile) {
@@ -384,6 +406,7 @@ void stopTyping(VnInstance& vantile) {
 }
 
 void confirmCurrentCell(VnInstance& vantile) {
+  editorOf(vantile).choiceCount++;
   if (isTypingElsewhere(vantile)) takeUserToCurrentCell(vantile, TypedItem(editorOf(vantile).typedItem));
   if (editorOf(vantile).isUserChoosing) rememberTypedItem(vantile);
 }

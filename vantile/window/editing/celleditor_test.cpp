@@ -561,6 +561,54 @@ TEST(CellEditor, TextForAChosenCellEntersNoRowThatReplacesItsOwn) {
   }
 }
 
+// Somebody else has deleted the record to which the user is going, or the program deletes it itself. He may have typed before.
+TEST(CellEditor, TextForAChosenRecordThatHasGoneEntersNoOther) {
+  const std::function<void(WindowFixture&)> choices[] = {
+      [](WindowFixture& fixture) {
+        fixture.person.click(fixture.window, {70, 45});
+      },
+      [](WindowFixture& fixture) { fixture.person.press(VK_DOWN); },
+      [](WindowFixture& fixture) { fixture.person.press(VK_RETURN); },
+  };
+  const auto retrieveWithoutRecord = [](WindowFixture& fixture) {
+    fixture.modify("vantile.table.select='select id, amount from numbers where id <> 3 order by id'");
+    fixture.send(VNM_RETRIEVE);
+  };
+  const struct {
+    const char* name;
+    std::function<void(WindowFixture&)> takeRecord;
+    const char* amounts;
+  } cases[] = {
+      {"retrieve", retrieveWithoutRecord, "10 20 40"},
+      {"delete", [](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 3); }, "10 20 40"},
+      {"retrieve and choose",
+       [&](WindowFixture& fixture) {
+         retrieveWithoutRecord(fixture);
+         vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+       },
+       "10 20 7"},
+  };
+  const NumbersDatabase database(4);
+  for (const int notice : {VNN_CLICKED, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGING}) {
+    for (const auto& choose : choices) {
+      if (notice == VNN_CLICKED && &choose != choices) continue;
+      for (const auto& [name, takeRecord, amounts] : cases) {
+        // A text that is just being accepted keeps the program from going elsewhere.
+        if (notice == VNN_ITEMCHANGED && std::string(name) == "retrieve and choose") continue;
+
+        AmountsWindow fixture(database);
+        vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+        if (notice == VNN_ITEMCHANGED) fixture.person.type("20");
+        fixture.owner->once(notice, [&] { takeRecord(fixture); });
+        choose(fixture);
+        storeText(fixture, "7");
+        EXPECT_EQ(fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2), amounts)
+            << notice << " " << &choose - choices << " " << name;
+      }
+    }
+  }
+}
+
 TEST(CellEditor, RefreshedRecordTakesTheTextForItsChosenCell) {
   const NumbersDatabase database(1);
   AmountsWindow fixture(database);

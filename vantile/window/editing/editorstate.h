@@ -200,6 +200,9 @@ struct CellEditor {
   // See CellChoice.
   bool isUserChoosing = false;
 
+  // How often the user or the owner has chosen a cell.
+  long choiceCount = 0;
+
   CellText text{};
   CellList list{};
   EditControl control{};
