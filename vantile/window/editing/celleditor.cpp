@@ -147,14 +147,14 @@ bool isOfferedForEntry(VnInstance& vantile) {
 }
 
 // Follows a change of the current cell that the user does not know of, unless it answers his command. He may still be typing, and what he
-// types enters no other cell, also if a later change leads back to his item.
+// types enters no other cell. His next key takes him back to his item if it can be found (see returnToTypedItem).
 void keepTypedItem(VnInstance& vantile, const TypedItem& typedItem) {
   CellEditor& editor = editorOf(vantile);
   editor.typedItem = typedItem;
   const bool isAnswer = typedItem.expectsAnswer && !isSurprise(vantile);
   if (!isAnswer && isCurrentItem(vantile, typedItem)) return;
 
-  if (isAnswer || (!typedItem.isBegun && isSameItem(vantile, typedItem))) {
+  if (isAnswer) {
     editor.typedItem = chosenItem(vantile);
     editor.typedItem.expectsAnswer = typedItem.expectsAnswer;
   } else if (isTypingElsewhere(vantile)) {
@@ -169,10 +169,43 @@ void takeUserToCurrentCell(VnInstance& vantile, const TypedItem& previous) {
   editor.typedItem = {};
   stopTyping(vantile);
 
-  if (!previous.interrupted || !editor.control.window || !isSameItem(vantile, previous)) return;
+  if (!previous.isBegun || !previous.interrupted || !editor.control.window || !isSameItem(vantile, previous)) return;
 
   resumeTyping(vantile, *previous.interrupted);
   rememberTypedItem(vantile);
+}
+
+// Returns where the item is now that the user has chosen or into which he was typing, or nullopt if he must not be taken there. Without a
+// key, the record can be another one with the same values. An arrow key that was meant for an open list would change the item.
+std::optional<CellPosition> findTypedCell(VnInstance& vantile, const TypedItem& item) {
+  if (!item.record || item.isLeftBehind || item.isListOpen || isOfferedForEntry(vantile)) return std::nullopt;
+  if (!item.isBegun && isSameItem(vantile, item)) return currentCell(vantile);
+  if (!item.record->hasKey()) return std::nullopt;
+
+  const std::optional<long> row = item.record->find(vantile);
+  VnColumnObject* const object = row ? findTabStop(vantile, *row, item.column) : nullptr;
+  const CellPosition cell{row.value_or(noRow), object};
+  return object && canHaveFocus(vantile, cell) ? std::optional(cell) : std::nullopt;
+}
+
+// The current cell shows the item again that the user has left without knowing. Takes the caret back to where it was. Returns false if the
+// item has lost the text that he has begun, which the rest must not follow. The letters that choose an entry of a list count only together.
+bool goOnInItem(VnInstance& vantile, const TypedItem& item) {
+  const Window window = editorOf(vantile).control.window;
+  if (!item.isBegun) {
+    if (item.interrupted && window) item.interrupted->selection.restoreIn(window);
+    return true;
+  }
+  const DropDownOptions list = currentDropDownOptions(vantile);
+  if (!item.interrupted || !window || (list.isDropDown && !list.allowEdit)) return false;
+
+  resumeTyping(vantile, *item.interrupted);
+  if (EditSelection(window).text == item.interrupted->selection.text) return true;
+
+  // The next entry replaces the item, as if the user had just arrived.
+  editorOf(vantile).text = {};
+  updateEditText(vantile);
+  return false;
 }
 
 CellPosition focusableCellFrom(VnInstance& vantile, const CellPosition& start) {
@@ -247,7 +280,8 @@ void followReplacedRows(VnInstance& vantile) {
 
   TypedItem typedItem = editorOf(vantile).typedItem;
   const Window window = editorOf(vantile).control.window;
-  if (typedItem.isBegun && !typedItem.interrupted && window) typedItem.interrupted = std::make_shared<const InterruptedTyping>(window);
+  const bool isInItem = typedItem.row == editorOf(vantile).row;
+  if (isInItem && !typedItem.interrupted && window) typedItem.interrupted = std::make_shared<const InterruptedTyping>(window);
   typedItem.row = {};
   enterCell(vantile, {});
   moveToFirstCell(vantile);
@@ -316,7 +350,10 @@ bool moveToRowUnasked(VnInstance& vantile, long row, VnColumnObject* preferred) 
 void moveForProgram(VnInstance& vantile, const std::function<void()>& move) {
   const TypedItem typedItem = editorOf(vantile).typedItem;
   move();
-  if (isSurprise(vantile)) keepTypedItem(vantile, typedItem);
+  if (!isSurprise(vantile)) return;
+
+  keepTypedItem(vantile, typedItem);
+  editorOf(vantile).typedItem.isLeftBehind = isTypingElsewhere(vantile);
 }
 
 bool leaveCurrentCell(VnInstance& vantile) {
@@ -382,7 +419,37 @@ bool isTypingElsewhere(VnInstance& vantile) {
   if (typedItem.column == 0 || currentCell(vantile).column() == 0 || isCurrentItem(vantile, typedItem)) return false;
 
   const bool isChoiceOnly = typedItem.record && !typedItem.isBegun;
-  return !isChoiceOnly || !(isOfferedForEntry(vantile) || isSameItem(vantile, typedItem));
+  return !isChoiceOnly || !isOfferedForEntry(vantile);
+}
+
+bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
+  if (!isTypingElsewhere(vantile)) return true;
+
+  const TypedItem item = editorOf(vantile).typedItem;
+  const std::optional<CellPosition> cell = findTypedCell(vantile, item);
+  if (!cell) return true;
+
+  const CellChoice choice(vantile);
+  if (*cell != currentCell(vantile) && leaveCurrentCell(vantile)) setCurrentCell(vantile, *cell);
+
+  // The owner may have refused the move, or have gone to another cell.
+  bool isRefused = false;
+  if (isSameItem(vantile, item)) {
+    const bool hasLostText = !goOnInItem(vantile, item);
+    rememberTypedItem(vantile);
+    editorOf(vantile).typedItem.isBegun = item.isBegun;
+    isRefused = hasLostText && addsToText;
+    if (isRefused) editorOf(vantile).typedItem.row = {};
+  } else {
+    isRefused = isTypingElsewhere(vantile);
+  }
+  if (isRefused) refuseCharacter(vantile);
+  return !isRefused;
+}
+
+void forgetItemOfLostKey(VnInstance& vantile) {
+  TypedItem& typedItem = editorOf(vantile).typedItem;
+  if (typedItem.isBegun || !isSameItem(vantile, typedItem)) typedItem.record = nullptr;
 }
 
 void refuseCharacter(VnInstance& vantile) {
