@@ -11,12 +11,18 @@ namespace vn {
 
 namespace {
 
+bool isKeySet(const VnInstance& vantile, const Cell* cells) {
+  const std::vector<VnColumn>& columns = vantile.table->columns;
+  for (std::size_t index = 0; index < columns.size(); index++) {
+    if (columns[index].key && !cells[index + 1].isNull()) return true;
+  }
+  return false;
+}
+
 // Without a key, all columns identify a row.
 std::vector<std::string> keysOf(const VnInstance& vantile, const Cell* cells) {
   const std::vector<VnColumn>& columns = vantile.table->columns;
-  bool hasKey = false;
-  for (std::size_t index = 0; index < columns.size(); index++) hasKey |= columns[index].key && !cells[index + 1].isNull();
-
+  const bool hasKey = isKeySet(vantile, cells);
   std::vector<std::string> keys;
   for (std::size_t index = 0; index < columns.size(); index++) {
     const VnValueType type = columns[index].type.type;
@@ -31,7 +37,10 @@ IdentifiedRow::IdentifiedRow(VnInstance& vantile, long index, bool findsInserted
     : row_(*viewOf(vantile).displayedRows(), index), index_(index), idEpoch_(viewOf(vantile).displayedRows()->idEpoch()) {
   const View& view = viewOf(vantile);
   const bool isRow = index >= 0 && index < view.rowCount() && !view.criteria;
-  if (isRow && (findsInsertedRows || !view.rows->row(index).hasFlag(Row::isNew))) keys_ = keysOf(vantile, view.cells(index));
+  if (!isRow || (!findsInsertedRows && view.rows->row(index).hasFlag(Row::isNew))) return;
+
+  keys_ = keysOf(vantile, view.cells(index));
+  hasKey_ = isKeySet(vantile, view.cells(index));
 }
 
 std::optional<long> IdentifiedRow::find(VnInstance& vantile) const {

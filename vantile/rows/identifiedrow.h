@@ -20,6 +20,9 @@ class IdentifiedRow {
   // Returns the index of the row, or nullopt if it has gone, or if several rows have its key.
   std::optional<long> find(VnInstance& vantile) const;
 
+  // Returns whether the row is found by its key after a retrieve, and not only by all its values.
+  bool hasKey() const { return hasKey_; }
+
   // Returns whether `find` would return this valid index. It only searches the other rows if the key is the same.
   bool isAt(VnInstance& vantile, long index) const;
 
@@ -32,6 +35,7 @@ class IdentifiedRow {
 
   // Empty if the row cannot come back.
   std::vector<std::string> keys_{};
+  bool hasKey_ = false;
 };
 
 }  // namespace vn

@@ -48,8 +48,11 @@ bool ownerAllowsRowChange(VnInstance& vantile, long from, long to) {
 // column.
 class TrackedCell {
  public:
-  TrackedCell(VnInstance& vantile, const CellPosition& cell)
-      : index_(cell.row), row_(vantile, cell.row), hasColumn_(cell.object), column_(cell.object) {}
+  TrackedCell(VnInstance& vantile, const CellPosition& cell) : TrackedCell(vantile, cell, cell.object) {}
+
+  // If the cell names only a row, the user expects to get to `preferred` there.
+  TrackedCell(VnInstance& vantile, const CellPosition& cell, VnColumnObject* preferred)
+      : index_(cell.row), row_(vantile, cell.row), hasColumn_(cell.object), column_(cell.object), choice_(vantile, {cell.row, preferred}) {}
 
   // Returns where the cell is now, or nullopt if it has gone or can no longer be the current one.
   std::optional<CellPosition> find(VnInstance& vantile) const {
@@ -62,11 +65,19 @@ class TrackedCell {
     return CellPosition{*row, hasShiftedInLine ? findTabStop(vantile, *row, object->column.value) : object};
   }
 
+  // Like `find`, after a notification. If the user has chosen the cell, what he types enters no other instead.
+  std::optional<CellPosition> findForMove(VnInstance& vantile) const {
+    const std::optional<CellPosition> cell = find(vantile);
+    if (!cell && editorOf(vantile).isUserChoosing) choice_.keep(vantile);
+    return cell;
+  }
+
  private:
   const long index_;
   const IdentifiedRow row_;
   const bool hasColumn_;
   const TrackedColumn column_;
+  const ChosenCell choice_;
 };
 
 // Notifies the owner that `cell` has become the current one.
@@ -105,14 +116,15 @@ void enterCell(VnInstance& vantile, const CellPosition& cell) {
 // Returns whether the user does not expect what the program is doing, because a clock has caused it while he is in this window.
 bool isSurprise(const VnInstance& vantile) { return platform::isInBackground() && hasFocus(vantile); }
 
-// The item of the current cell, into which the user has not typed yet.
-TypedItem chosenItem(VnInstance& vantile) {
-  const CellPosition cell = currentCell(vantile);
-  return {.row = editorOf(vantile).row,
+// The item of a cell into which the user has not typed yet.
+TypedItem itemOf(VnInstance& vantile, const CellPosition& cell) {
+  return {.row = TrackedRow(*viewOf(vantile).displayedRows(), cell.row),
           .column = cell.column(),
           .record = std::make_shared<const IdentifiedRow>(vantile, cell.row, /*findsInsertedRows=*/true),
           .isCriterion = isInQueryMode(vantile)};
 }
+
+TypedItem chosenItem(VnInstance& vantile) { return itemOf(vantile, currentCell(vantile)); }
 
 bool isCurrentItem(VnInstance& vantile, const TypedItem& item) {
   return item.column == currentCell(vantile).column() && item.row == editorOf(vantile).row;
@@ -135,14 +147,14 @@ bool isOfferedForEntry(VnInstance& vantile) {
 }
 
 // Follows a change of the current cell that the user does not know of, unless it answers his command. He may still be typing, and what he
-// types enters no other cell, also if a later change leads back to his item.
+// types enters no other cell. His next key takes him back to his item if it can be found (see returnToTypedItem).
 void keepTypedItem(VnInstance& vantile, const TypedItem& typedItem) {
   CellEditor& editor = editorOf(vantile);
   editor.typedItem = typedItem;
   const bool isAnswer = typedItem.expectsAnswer && !isSurprise(vantile);
   if (!isAnswer && isCurrentItem(vantile, typedItem)) return;
 
-  if (isAnswer || (!typedItem.isBegun && isSameItem(vantile, typedItem))) {
+  if (isAnswer) {
     editor.typedItem = chosenItem(vantile);
     editor.typedItem.expectsAnswer = typedItem.expectsAnswer;
   } else if (isTypingElsewhere(vantile)) {
@@ -157,10 +169,43 @@ void takeUserToCurrentCell(VnInstance& vantile, const TypedItem& previous) {
   editor.typedItem = {};
   stopTyping(vantile);
 
-  if (!previous.interrupted || !editor.control.window || !isSameItem(vantile, previous)) return;
+  if (!previous.isBegun || !previous.interrupted || !editor.control.window || !isSameItem(vantile, previous)) return;
 
   resumeTyping(vantile, *previous.interrupted);
   rememberTypedItem(vantile);
+}
+
+// Returns where the item is now that the user has chosen or into which he was typing, or nullopt if he must not be taken there. Without a
+// key, the record can be another one with the same values. An arrow key that was meant for an open list would change the item.
+std::optional<CellPosition> findTypedCell(VnInstance& vantile, const TypedItem& item) {
+  if (!item.record || item.isLeftBehind || item.isListOpen || isOfferedForEntry(vantile)) return std::nullopt;
+  if (!item.isBegun && isSameItem(vantile, item)) return currentCell(vantile);
+  if (!item.record->hasKey()) return std::nullopt;
+
+  const std::optional<long> row = item.record->find(vantile);
+  VnColumnObject* const object = row ? findTabStop(vantile, *row, item.column) : nullptr;
+  const CellPosition cell{row.value_or(noRow), object};
+  return object && canHaveFocus(vantile, cell) ? std::optional(cell) : std::nullopt;
+}
+
+// The current cell shows the item again that the user has left without knowing. Takes the caret back to where it was. Returns false if the
+// item has lost the text that he has begun, which the rest must not follow. The letters that choose an entry of a list count only together.
+bool goOnInItem(VnInstance& vantile, const TypedItem& item) {
+  const Window window = editorOf(vantile).control.window;
+  if (!item.isBegun) {
+    if (item.interrupted && window) item.interrupted->selection.restoreIn(window);
+    return true;
+  }
+  const DropDownOptions list = currentDropDownOptions(vantile);
+  if (!item.interrupted || !window || (list.isDropDown && !list.allowEdit)) return false;
+
+  resumeTyping(vantile, *item.interrupted);
+  if (EditSelection(window).text == item.interrupted->selection.text) return true;
+
+  // The next entry replaces the item, as if the user had just arrived.
+  editorOf(vantile).text = {};
+  updateEditText(vantile);
+  return false;
 }
 
 CellPosition focusableCellFrom(VnInstance& vantile, const CellPosition& start) {
@@ -235,7 +280,8 @@ void followReplacedRows(VnInstance& vantile) {
 
   TypedItem typedItem = editorOf(vantile).typedItem;
   const Window window = editorOf(vantile).control.window;
-  if (typedItem.isBegun && !typedItem.interrupted && window) typedItem.interrupted = std::make_shared<const InterruptedTyping>(window);
+  const bool isInItem = typedItem.row == editorOf(vantile).row;
+  if (isInItem && !typedItem.interrupted && window) typedItem.interrupted = std::make_shared<const InterruptedTyping>(window);
   typedItem.row = {};
   enterCell(vantile, {});
   moveToFirstCell(vantile);
@@ -276,7 +322,7 @@ bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
   if (!leaveCurrentCell(vantile)) return false;
 
   // The value that was just stored may have protected or released cells, so the search is repeated.
-  const std::optional<CellPosition> cell = tracked.find(vantile);
+  const std::optional<CellPosition> cell = tracked.findForMove(vantile);
   return cell && setCurrentCell(vantile, focusableCellFrom(vantile, *cell));
 }
 
@@ -287,10 +333,10 @@ bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
   }
 
   const TrackedColumn column(preferred);
-  const TrackedCell tracked(vantile, {row, nullptr});
+  const TrackedCell tracked(vantile, {row, nullptr}, preferred);
   if (!leaveCurrentCell(vantile)) return false;
 
-  const std::optional<CellPosition> cell = tracked.find(vantile);
+  const std::optional<CellPosition> cell = tracked.findForMove(vantile);
   return cell && setCurrentCell(vantile, focusableCellInRow(vantile, cell->row, column.get()));
 }
 
@@ -304,7 +350,10 @@ bool moveToRowUnasked(VnInstance& vantile, long row, VnColumnObject* preferred) 
 void moveForProgram(VnInstance& vantile, const std::function<void()>& move) {
   const TypedItem typedItem = editorOf(vantile).typedItem;
   move();
-  if (isSurprise(vantile)) keepTypedItem(vantile, typedItem);
+  if (!isSurprise(vantile)) return;
+
+  keepTypedItem(vantile, typedItem);
+  editorOf(vantile).typedItem.isLeftBehind = isTypingElsewhere(vantile);
 }
 
 bool leaveCurrentCell(VnInstance& vantile) {
@@ -319,7 +368,7 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
   if (!target) return false;
 
   if (const long row = currentRow(vantile); row != target->row) {
-    target = ownerAllowsRowChange(vantile, row, target->row) ? tracked.find(vantile) : std::nullopt;
+    target = ownerAllowsRowChange(vantile, row, target->row) ? tracked.findForMove(vantile) : std::nullopt;
     if (!target) return false;
   }
 
@@ -330,6 +379,7 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
   }
   const TypedItem typedItem = editorOf(vantile).typedItem;
   enterCell(vantile, *target);
+  if (previous.row != noRow) editorOf(vantile).choiceCount++;
   if (editorOf(vantile).isUserChoosing) {
     rememberTypedItem(vantile);
   } else if (typedItem.column != 0) {
@@ -348,6 +398,15 @@ CellChoice::~CellChoice() {
   if (VnInstance* const vantile = vantile_.get()) editorOf(*vantile).isUserChoosing = isNested_;
 }
 
+ChosenCell::ChosenCell(VnInstance& vantile, const CellPosition& cell) : choiceCount_(editorOf(vantile).choiceCount) {
+  if (cell.row == noRow || cell.row == currentRow(vantile) || !cell.object) return;
+  item_ = std::make_shared<const TypedItem>(itemOf(vantile, cell));
+}
+
+void ChosenCell::keep(VnInstance& vantile) const {
+  if (item_ && editorOf(vantile).choiceCount == choiceCount_) editorOf(vantile).typedItem = *item_;
+}
+
 void rememberTypedItem(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
   editor.typedItem = chosenItem(vantile);
@@ -360,7 +419,37 @@ bool isTypingElsewhere(VnInstance& vantile) {
   if (typedItem.column == 0 || currentCell(vantile).column() == 0 || isCurrentItem(vantile, typedItem)) return false;
 
   const bool isChoiceOnly = typedItem.record && !typedItem.isBegun;
-  return !isChoiceOnly || !(isOfferedForEntry(vantile) || isSameItem(vantile, typedItem));
+  return !isChoiceOnly || !isOfferedForEntry(vantile);
+}
+
+bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
+  if (!isTypingElsewhere(vantile)) return true;
+
+  const TypedItem item = editorOf(vantile).typedItem;
+  const std::optional<CellPosition> cell = findTypedCell(vantile, item);
+  if (!cell) return true;
+
+  const CellChoice choice(vantile);
+  if (*cell != currentCell(vantile) && leaveCurrentCell(vantile)) setCurrentCell(vantile, *cell);
+
+  // The owner may have refused the move, or have gone to another cell.
+  bool isRefused = false;
+  if (isSameItem(vantile, item)) {
+    const bool hasLostText = !goOnInItem(vantile, item);
+    rememberTypedItem(vantile);
+    editorOf(vantile).typedItem.isBegun = item.isBegun;
+    isRefused = hasLostText && addsToText;
+    if (isRefused) editorOf(vantile).typedItem.row = {};
+  } else {
+    isRefused = isTypingElsewhere(vantile);
+  }
+  if (isRefused) refuseCharacter(vantile);
+  return !isRefused;
+}
+
+void forgetItemOfLostKey(VnInstance& vantile) {
+  TypedItem& typedItem = editorOf(vantile).typedItem;
+  if (typedItem.isBegun || !isSameItem(vantile, typedItem)) typedItem.record = nullptr;
 }
 
 void refuseCharacter(VnInstance& vantile) {
@@ -384,6 +473,7 @@ void stopTyping(VnInstance& vantile) {
 }
 
 void confirmCurrentCell(VnInstance& vantile) {
+  editorOf(vantile).choiceCount++;
   if (isTypingElsewhere(vantile)) takeUserToCurrentCell(vantile, TypedItem(editorOf(vantile).typedItem));
   if (editorOf(vantile).isUserChoosing) rememberTypedItem(vantile);
 }

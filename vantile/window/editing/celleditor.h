@@ -4,6 +4,7 @@
 // The current cell follows its row when rows are inserted, deleted or moved, and loses its column when that object is destroyed. Every
 // function here except the three queries may notify the owner, who may then change the rows or the definition, or destroy the window.
 
+#include <memory>
 #include <optional>
 
 #include "platform/draw/geometry.h"
@@ -13,6 +14,8 @@
 #include "vantile/window/rowschange.h"
 
 namespace vn {
+
+struct TypedItem;
 
 // Returns the current cell. Its row is either noRow or a valid index, even in the middle of a change to the rows. A row can be current
 // without a column object, for example in a report.
@@ -49,6 +52,19 @@ class CellChoice {
  private:
   const Tracked<VnInstance> vantile_;
   const bool isNested_;
+};
+
+// A cell of another row that the user has chosen, while foreign code runs before he gets there.
+class ChosenCell {
+ public:
+  ChosenCell(VnInstance& vantile, const CellPosition& cell);
+
+  // The cell has gone. What the user types for it enters no other, unless he or the owner has chosen one meanwhile.
+  void keep(VnInstance& vantile) const;
+
+ private:
+  std::shared_ptr<const TypedItem> item_{};
+  const long choiceCount_;
 };
 
 // Notes that the user has changed or chosen the current cell, or has opened its list.

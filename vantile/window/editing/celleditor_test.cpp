@@ -39,7 +39,7 @@ struct AmountsWindow : WindowFixture {
 
 // Types over the text of the current cell.
 void storeText(WindowFixture& fixture, const char* text) {
-  fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
+  fixture.person.press('A', MK_CONTROL);
   fixture.person.type(text);
   fixture.send(VNM_ACCEPTTEXT);
 }
@@ -511,10 +511,10 @@ TEST(CellEditor, TextForAChosenCellEntersNoRowThatReplacesItsOwn) {
     std::function<void(WindowFixture&)> giveCommand;
     const char* amounts;
   } cases[] = {
-      {"at the move to the row", VNN_ROWFOCUSCHANGED, {}, "10 20 30"},
-      {"at the move to the cell", VNN_ITEMFOCUSCHANGED, {}, "10 20 30"},
+      {"at the move to the row", VNN_ROWFOCUSCHANGED, {}, "10 20 7"},
+      {"at the move to the cell", VNN_ITEMFOCUSCHANGED, {}, "10 20 7"},
       {"before the move", VNN_ROWFOCUSCHANGING, {}, "10 20 7"},
-      {"by a clock", noNotice, [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); }, "10 20 30"},
+      {"by a clock", noNotice, [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); }, "10 20 7"},
       {"by a clock that chooses a row", noNotice,
        [](WindowFixture& fixture) {
          fixture.send(VNM_RETRIEVE);
@@ -561,6 +561,54 @@ TEST(CellEditor, TextForAChosenCellEntersNoRowThatReplacesItsOwn) {
   }
 }
 
+// Somebody else has deleted the record to which the user is going, or the program deletes it itself. He may have typed before.
+TEST(CellEditor, TextForAChosenRecordThatHasGoneEntersNoOther) {
+  const std::function<void(WindowFixture&)> choices[] = {
+      [](WindowFixture& fixture) {
+        fixture.person.click(fixture.window, {70, 45});
+      },
+      [](WindowFixture& fixture) { fixture.person.press(VK_DOWN); },
+      [](WindowFixture& fixture) { fixture.person.press(VK_RETURN); },
+  };
+  const auto retrieveWithoutRecord = [](WindowFixture& fixture) {
+    fixture.modify("vantile.table.select='select id, amount from numbers where id <> 3 order by id'");
+    fixture.send(VNM_RETRIEVE);
+  };
+  const struct {
+    const char* name;
+    std::function<void(WindowFixture&)> takeRecord;
+    const char* amounts;
+  } cases[] = {
+      {"retrieve", retrieveWithoutRecord, "10 20 40"},
+      {"delete", [](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 3); }, "10 20 40"},
+      {"retrieve and choose",
+       [&](WindowFixture& fixture) {
+         retrieveWithoutRecord(fixture);
+         vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+       },
+       "10 20 7"},
+  };
+  const NumbersDatabase database(4);
+  for (const int notice : {VNN_CLICKED, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGING}) {
+    for (const auto& choose : choices) {
+      if (notice == VNN_CLICKED && &choose != choices) continue;
+      for (const auto& [name, takeRecord, amounts] : cases) {
+        // A text that is just being accepted keeps the program from going elsewhere.
+        if (notice == VNN_ITEMCHANGED && std::string(name) == "retrieve and choose") continue;
+
+        AmountsWindow fixture(database);
+        vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+        if (notice == VNN_ITEMCHANGED) fixture.person.type("20");
+        fixture.owner->once(notice, [&] { takeRecord(fixture); });
+        choose(fixture);
+        storeText(fixture, "7");
+        EXPECT_EQ(fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2), amounts)
+            << notice << " " << &choose - choices << " " << name;
+      }
+    }
+  }
+}
+
 TEST(CellEditor, RefreshedRecordTakesTheTextForItsChosenCell) {
   const NumbersDatabase database(1);
   AmountsWindow fixture(database);
@@ -568,6 +616,60 @@ TEST(CellEditor, RefreshedRecordTakesTheTextForItsChosenCell) {
   fixture.send(VNM_RETRIEVE);
   storeText(fixture, "7");
   EXPECT_EQ(fixture.item(1, 2), "7");
+}
+
+// A clock saves and retrieves, and the first record becomes the current one. The user does not look at the screen.
+TEST(CellEditor, NextKeyActsOnTheRecordOfTheUserAfterAClockHasReadTheRows) {
+  const struct {
+    const char* begun;
+    int key;
+    const char* rest;
+    const char* amounts;
+  } cases[] = {
+      {"", VK_END, "5", "10 20 305 40"}, {"", VK_HOME, "5", "10 20 530 40"}, {"", VK_DOWN, "5", "10 20 30 5"},
+      {"", VK_UP, "5", "10 5 30 40"},    {"", VK_DELETE, "5", "10 20 5 40"}, {"5", 0, "6", "10 20 56 40"},
+      {"5", VK_DOWN, "6", "10 20 5 6"},  {"5", VK_RETURN, "6", "10 20 5 6"}, {"5", VK_TAB, "6", "10 20 5 6"},
+      {"5", VK_BACK, "6", "10 20 6 40"},
+  };
+  const NumbersDatabase database(4);
+  for (const auto& [begun, key, rest, amounts] : cases) {
+    for (const bool isRefused : {false, true}) {
+      ASSERT_EQ(vmExecute(database.connection(), "update numbers set amount = 10 * id"), 0);
+      AmountsWindow fixture(database);
+      vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+      fixture.person.press('A', MK_CONTROL);
+      fixture.person.type(begun);
+      doByClock(fixture.person, [&] {
+        EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+        fixture.send(VNM_RETRIEVE);
+      });
+      if (isRefused) fixture.owner->on(VNN_ROWFOCUSCHANGING, [] { return 1; });
+      if (key) fixture.person.press(key);
+      fixture.person.type(rest);
+      fixture.send(VNM_ACCEPTTEXT);
+      const auto items = [&] {
+        return fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2) + " " + fixture.item(4, 2);
+      };
+      EXPECT_EQ(items(), isRefused ? std::string("10 20 ") + (*begun ? begun : "30") + " 40" : amounts) << begun << " " << key;
+    }
+  }
+}
+
+// The program saves and reads the rows when it hears of the key behind a text. The next text does not continue it.
+TEST(CellEditor, TextEndsWithItsKeyAlsoIfTheProgramReadsTheRowsThen) {
+  const NumbersDatabase database(3);
+  AmountsWindow fixture(database);
+  vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+  fixture.person.press('A', MK_CONTROL);
+  fixture.person.type("5");
+  fixture.owner->once(VNN_KEYDOWN, [&] {
+    fixture.send(VNM_UPDATE);
+    fixture.send(VNM_RETRIEVE);
+  });
+  fixture.person.press(VK_TAB);
+  fixture.person.type("6");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2), "10 20 5");
 }
 
 // The user goes to a record and may give a command. Long after that, a clock takes the record away.
@@ -597,7 +699,7 @@ TEST(CellEditor, TextForARecordEntersNoOtherThatAClockShows) {
     std::function<void(WindowFixture&)> work;
     const char* amounts;
   } cases[] = {
-      {"retrieve", 3, [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); }, "10 20 30"},
+      {"retrieve", 3, [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); }, "10 20 7"},
       {"retrieve the same record", 1, [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); }, "7 20 30"},
       {"retrieve without the record", 1,
        [](WindowFixture& fixture) {
@@ -677,11 +779,11 @@ TEST(CellEditor, TypingGoesOnAtTheCaretWhenTheProgramReturnsToTheRecord) {
   };
   const struct {
     const char* format;
-    bool isCharacterRefused;
+    bool isLate;
   } cases[] = {{"", false}, {"", true}, {"format='#,##0.00'", false}};
   const NumbersDatabase database(3);
   for (const auto& returnToRecord : returns) {
-    for (const auto& [format, isCharacterRefused] : cases) {
+    for (const auto& [format, isLate] : cases) {
       AmountsWindow fixture(database, format);
       vnSetCurrentRowCol(fixture.window.id(), 3, 2);
       fixture.person.type("58");
@@ -689,15 +791,15 @@ TEST(CellEditor, TypingGoesOnAtTheCaretWhenTheProgramReturnsToTheRecord) {
       doByClock(fixture.person, [&] {
         EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
         fixture.send(VNM_RETRIEVE);
-        if (!isCharacterRefused) returnToRecord(fixture);
+        if (!isLate) returnToRecord(fixture);
       });
-      if (isCharacterRefused) {
+      if (isLate) {
         fixture.person.type("6");
         doByClock(fixture.person, [&] { returnToRecord(fixture); });
       }
       fixture.person.type("7");
       fixture.send(VNM_ACCEPTTEXT);
-      EXPECT_EQ(fixture.item(3, 2), isCharacterRefused ? "7" : "578") << &returnToRecord - returns << format;
+      EXPECT_EQ(fixture.item(3, 2), isLate ? "5678" : "578") << &returnToRecord - returns << format;
     }
   }
 }

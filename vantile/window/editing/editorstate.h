@@ -94,14 +94,14 @@ struct TypedItem {
   TrackedRow row{};
   int column = 0;  // 0 if the program has chosen the cell, and the user has done nothing since
 
-  // The record of the row. A retrieve replaces the row, but the record may be the current one again. This is null once a character has been
+  // The record of the row. A retrieve replaces the row, but the record may still be there. This is null once a character has been
   // refused, without which the rest would make another text.
   std::shared_ptr<const IdentifiedRow> record{};
 
   // The user has begun to type, or has opened the list.
   bool isBegun = false;
 
-  // What the edit window showed when other rows have replaced that of a begun text.
+  // What the edit window showed when other rows have replaced that of the item.
   std::shared_ptr<const InterruptedTyping> interrupted{};
 
   // The user has given a command. In answer to it, the program may take him to another cell.
@@ -109,6 +109,9 @@ struct TypedItem {
 
   // The user was typing in query mode.
   bool isCriterion = false;
+
+  // A clock has gone on to another row, and the user is not taken back.
+  bool isLeftBehind = false;
 
   // The arrow keys and Enter are meant for the open list.
   bool isListOpen = false;
@@ -199,6 +202,9 @@ struct CellEditor {
 
   // See CellChoice.
   bool isUserChoosing = false;
+
+  // How often the user or the owner has chosen a cell.
+  long choiceCount = 0;
 
   CellText text{};
   CellList list{};

@@ -11,6 +11,14 @@ namespace vn {
 // window, he may not have asked for it.
 void moveForProgram(VnInstance& vantile, const std::function<void()>& move);
 
+// A key is about to act on the current cell, which may have become so without the user. Takes him back first to the cell that he has chosen
+// or into which he was typing, if its record is still there. The owner is notified as of any other move, and may refuse it. Returns false
+// if the key must do nothing, with a beep. That is also so if it `addsToText` and the first part of the text has been lost.
+bool returnToTypedItem(VnInstance& vantile, bool addsToText);
+
+// The owner has replaced the row when it heard of a key, which then does nothing. What follows it must not enter the same item.
+void forgetItemOfLostKey(VnInstance& vantile);
+
 // Refuses a character that is not meant for the current cell, with a beep.
 void refuseCharacter(VnInstance& vantile);
 

@@ -30,6 +30,7 @@
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/keyboard.h"
 #include "vantile/window/input/navigation.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 
 namespace vn {
@@ -280,6 +281,16 @@ bool changesText(unsigned message, Param wParam) {
   }
 }
 
+bool isNavigation(unsigned message, Param key) {
+  return message == WM_KEYDOWN && (key == VK_TAB || key == VK_ESCAPE || key == VK_RETURN || (key >= VK_PRIOR && key <= VK_DOWN));
+}
+
+// Returns the window that gets the keys for the current cell.
+Window keyWindowOf(VnInstance& vantile) {
+  const Window edit = editWindowOf(vantile);
+  return edit ? edit : windowOf(vantile);
+}
+
 // The user sees selected cells instead of the edit window, or does not know yet that another cell has become the current one. Until he
 // chooses a cell, no key may change the current one. Returns nullopt for messages that change nothing.
 std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Param wParam) {
@@ -295,8 +306,7 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
   if (message != WM_KEYDOWN) return std::nullopt;
   if (refuseKeyOfLostList(vantile, int(wParam))) return Routing::handled;
 
-  const bool isNavigation = wParam == VK_TAB || wParam == VK_ESCAPE || wParam == VK_RETURN || (wParam >= VK_PRIOR && wParam <= VK_DOWN);
-  if (isNavigation) {
+  if (isNavigation(message, wParam)) {
     const CellChoice choice(vantile);
     confirmCurrentCell(vantile);
   }
@@ -306,6 +316,8 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
 // Decides where a message goes. A typed character in `wParam` is converted to the column's case on the way.
 Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& wParam, Param lParam) {
   if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && isCommandKey(int(wParam)))) stopTyping(vantile);
+  if (redirectKey(vantile, message, wParam, lParam)) return Routing::handled;
+
   const bool isUndo = message == WM_UNDO || (message == WM_CHAR && wParam == controlCharacterZ);
   if (!isUndo && (changesText(message, wParam) || message == EM_REPLACESEL)) rememberReplacedSelection(vantile);
   if (showsSelectedCellsOnly(vantile) || isTypingElsewhere(vantile)) {
@@ -369,6 +381,19 @@ Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) 
 
   if (routing == Routing::toVantile) return parent.sendMessage(message, wParam, lParam);
   return routing == Routing::toControl ? controlProc(edit, message, wParam, lParam) : 1;
+}
+
+bool redirectKey(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
+  const bool addsToText = changesText(message, wParam);
+  if ((!addsToText && !isNavigation(message, wParam)) || showsSelectedCellsOnly(vantile) || isInPreview(vantile)) return false;
+
+  const Window receiver = keyWindowOf(vantile);
+  if (!returnToTypedItem(vantile, addsToText)) return true;
+
+  const Window window = keyWindowOf(vantile);
+  if (window == receiver) return false;
+  callForeign(vantile, [&] { window.sendMessage(message, wParam, lParam); });
+  return true;
 }
 
 void rememberFirstClick(VnInstance& vantile) { mouseStateOf(vantile).firstClick = currentPress(); }

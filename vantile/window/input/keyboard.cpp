@@ -18,6 +18,7 @@
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/mnemonics.h"
 #include "vantile/window/input/navigation.h"
@@ -150,15 +151,20 @@ bool notifyKeyDown(VnInstance& vantile, int key) {
   isRowGone = row != noRow && !rowOfKey.find(*viewOf(vantile).displayedRows());
 
   // The user has deleted the row, and goes on in the next one.
-  if (isRowGone && key == VK_DELETE) confirmCurrentCell(vantile);
+  if (isRowGone && key == VK_DELETE) {
+    confirmCurrentCell(vantile);
+  } else if (isRowGone) {
+    forgetItemOfLostKey(vantile);
+  }
   return isConsumed || isRowGone;
 }
 
-Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
+Param onKeyDown(VnInstance& vantile, Param keyParam, Param keyData) {
   constexpr Param consumed = 1;
   const int key = int(keyParam);
   const ModifierKeys modifiers = ModifierKeys::current();
   if (isCommandKey(key)) stopTyping(vantile);
+  if (redirectKey(vantile, WM_KEYDOWN, keyParam, keyData)) return 0;
   if (notifyKeyDown(vantile, key)) return consumed;
 
   if (key == VK_RETURN && isEntryUnderPointer(vantile)) {
@@ -186,12 +192,13 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
   return isAtEdge && key == VK_TAB;
 }
 
-Param onChar(VnInstance& vantile, Param character, Param) {
+Param onChar(VnInstance& vantile, Param character, Param keyData) {
   const bool showsSheet = isInPreview(vantile);
   const Window edit = showsSheet ? Window() : editWindowOf(vantile);
   if (edit) return callForeign(vantile, [&] { return edit.sendMessage(WM_CHAR, character); });
   if (keyboardStateOf(vantile).isRowOfKeyGone) return 0;
   if (character >= VK_SPACE && refuseInterruptedTyping(vantile)) return 0;
+  if (redirectKey(vantile, WM_CHAR, character, keyData)) return 0;
 
   // The user sees only the selected cells, and not the current one that the key would change.
   constexpr Param controlCharacterC = 'C' - '@';

@@ -52,6 +52,12 @@ CellPosition cellOfHit(VnInstance& vantile, const HitResult& hit) {
 
 CellPosition cellAtPoint(VnInstance& vantile, Point point) { return cellOfHit(vantile, hitTest(vantile, point)); }
 
+// Returns the cell that a click at `point` enters, or an empty position.
+CellPosition focusableCellAt(VnInstance& vantile, Point point) {
+  const CellPosition cell = isInPreview(vantile) ? CellPosition{} : cellAtPoint(vantile, point);
+  return cell.object && canHaveFocus(vantile, cell) ? cell : CellPosition{};
+}
+
 // Makes the cell at `point` available to VNM_GETCLICKEDROW and VNM_GETCLICKEDCOLUMN while `handler` runs.
 template <class Handler>
 Param withClickedCell(VnInstance& vantile, Point point, Handler handler) {
@@ -209,13 +215,18 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   if (isRepeatedPress() && pressedSpot && !pressedSpot->isStillAt(vantile, pointOf(packedPoint))) return consumed;
 
   const ClickedSpot spot = pressedSpot.emplace(vantile, pointOf(packedPoint));
+  const ChosenCell chosen(vantile, focusableCellAt(vantile, pointOf(packedPoint)));
   scrollClickedRowIntoView(vantile, pointOf(packedPoint));
   const std::optional<Point> shownPoint = spot.find(vantile);
-  if (!shownPoint) return consumed;
+  if (!shownPoint) {
+    chosen.keep(vantile);
+    return consumed;
+  }
 
   return withClickedCell(vantile, *shownPoint, [&] {
     const bool isRefused = notifyMouseEvent(vantile, clicked, *shownPoint);
     const std::optional<Point> point = spot.find(vantile);
+    if (!point) chosen.keep(vantile);
     if (!point || (!isRefused && isBesideGridCells(vantile, *point))) return consumed;
 
     const Click click = isRefused ? Click::consumed : moveToClickedCell(vantile, spot);
