@@ -1416,6 +1416,14 @@ HTVN_VantileClass.refuseLongPaste = function (event)
     setTimeout(function () { alert(message); }, 0);
 };
 
+// Some browsers keep one list of changes for the whole page. When all of the current control are undone, they would go on with the control before. Its text has
+// been accepted, so its item would keep the new value while the page shows the old text.
+HTVN_VantileClass.refuseUndoElsewhere = function (event)
+{
+    var control = event.target;
+    if (/^history/.test(event.inputType) && control.gob && control != document.activeElement) event.preventDefault();
+};
+
 // Pages for some browsers give a tab index only to check boxes, radio buttons and text areas. These would come before all other controls, so the
 // controls of such a page follow its order instead.
 HTVN_VantileClass.makeTabOrderEven = function ()

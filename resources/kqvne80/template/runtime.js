@@ -116,6 +116,7 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
     document.addEventListener("mouseup", HTVN_VantileClass.endClick, true);
     document.addEventListener("keydown", HTVN_VantileClass.forgetClick, true);
     document.addEventListener("beforeinput", HTVN_VantileClass.refuseLongPaste);
+    document.addEventListener("beforeinput", HTVN_VantileClass.refuseUndoElsewhere);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.convertTypedLetters);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.makeTabOrderEven);
     document.addEventListener("DOMContentLoaded", function () { HTVN_VantileClass.setTextMemory(HTVN_isReachedByHistory()); });

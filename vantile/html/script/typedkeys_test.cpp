@@ -153,6 +153,17 @@ struct StoredValues {
   std::vector<std::string> onPage;
 };
 
+// Returns what the server stores when the page is posted.
+std::vector<std::string> postedValues(platform::Browser& browser, const std::vector<EditedColumn>& columns) {
+  const WindowFixture posted(definition(columns));
+  posted.describe("vantile.data.html");
+  const std::string context = platform::CodePage::active().fromUtf8(browser.run("return stock.GetFullContext()"));
+  EXPECT_EQ(vnSetHTMLAction(posted.window.id(), "", context.c_str()), 0) << context;
+  std::vector<std::string> values;
+  for (std::size_t i = 0; i < columns.size(); i++) values.push_back(posted.item(typedRow, firstTypedColumn + int(i)));
+  return values;
+}
+
 // Types one text into each column. Both the owner and the page's script keep the old value if a text is refused.
 StoredValues typeIntoBoth(platform::Browser& browser, const std::vector<EditedColumn>& columns, const std::vector<std::string>& texts) {
   WindowFixture typed(definition(columns));
@@ -170,12 +181,8 @@ StoredValues typeIntoBoth(platform::Browser& browser, const std::vector<EditedCo
   browser.run("document.getElementsByName('c1_0')[0].focus()");
   browser.type(keys);
 
-  const WindowFixture posted(definition(columns));
-  posted.describe("vantile.data.html");
-  const std::string context = platform::CodePage::active().fromUtf8(browser.run("return stock.GetFullContext()"));
-  EXPECT_EQ(vnSetHTMLAction(posted.window.id(), "", context.c_str()), 0) << context;
+  stored.byPage = postedValues(browser, columns);
   for (std::size_t i = 0; i < columns.size(); i++) {
-    stored.byPage.push_back(posted.item(typedRow, firstTypedColumn + int(i)));
     const std::string value = browser.run("return String(stock.GetItem(1, 'c" + std::to_string(i + 1) + "'))");
     stored.onPage.push_back(platform::CodePage::active().fromUtf8(value));
   }
@@ -448,6 +455,40 @@ TEST(TypedKeys, CorrectATextInAWindowAsOnAPage) {
       EXPECT_EQ(onPage, window.item(typedRow, firstTypedColumn + int(i))) << columns[i].object << ": " << corrections[i];
     }
   });
+  EXPECT_EQ(browser.consoleErrors(), std::vector<std::string>{});
+}
+
+// A browser may go on undoing and redoing in the fields that the user has left. Their texts would then differ from the values that are posted.
+TEST(TypedKeys, AreUndoneOnlyInTheFieldThatIsEdited) {
+  const TypedCase cases[] = {
+      {{"char(40)", "", "'Moser'"}, "Loser", "Loser", "Loser"},
+      {{"char(40)", "format='(@@@@) @@@@@@'", "'0316123456'"}, "0316923456", "0316923456", "(0316) 923456"},
+      {{"char(9)", "editmask.mask='###-##-####'", "'123456789'"}, "987654321", "987654321", "987-65-4321"},
+      {{"decimal(2)", "format='#,##0.00'", "7"}, "1234.5", "1234.5", "1,234.50"},
+      {{"date", "editmask.mask='dd.mm.yyyy'", "2026-03-04"}, "05.03.2027", "2027-03-05", "05.03.2027"},
+      {{"char(99)", "height='36' edit.autovscroll=yes edit.vscrollbar=yes", "'old'"}, "new", "new", "new"},
+  };
+  const std::string undo = Keys::control + "z" + Keys::control;
+  const std::string redo = Keys::control + "y" + Keys::control;
+  std::vector<EditedColumn> columns;
+  std::string keys;
+  for (const TypedCase& each : cases) {
+    columns.push_back(each.column);
+    keys += Keys::selectAll + each.text + Keys::left + "9" + undo + Keys::tab + redo + undo + undo;
+  }
+  const vm::ScopedCountry settings(vm::countrySettings[0]);
+  const WindowFixture window(definition(columns));
+  platform::Browser browser;
+  browser.openText(platform::CodePage::active().toUtf8(window.describe("vantile.data.html")));
+  browser.waitFor("document.hasFocus()");
+  browser.run("document.getElementsByName('c1_0')[0].focus()");
+  browser.type(keys + Keys::tab);
+
+  const std::vector<std::string> stored = postedValues(browser, columns);
+  for (std::size_t i = 0; i < columns.size(); i++) {
+    EXPECT_EQ(stored[i], cases[i].stored) << columns[i].object;
+    EXPECT_EQ(browser.run("return document.getElementsByName('c" + std::to_string(i + 1) + "_0')[0].value"), cases[i].shown) << columns[i].object;
+  }
   EXPECT_EQ(browser.consoleErrors(), std::vector<std::string>{});
 }
 
