@@ -174,14 +174,12 @@ void print(Session& session, Words words) {
   const std::string setFileName = toCodePage("vantile.print.filename=" + quoteForModify(toUtf8(toFileName(words[0]).c_str())));
   constexpr VnParam withoutDialogs = 1;
 
-  // Letters do not say how many sheets they have printed.
-  const bool countsSheets = !session.isLetter();
   bool isEmpty = false;
   bool hasBegun = false;
   setNotificationListener([&](int notice) {
     // A letter whose file cannot be opened notifies only the end of the job.
     if (notice == VNN_PRINTSTART || notice == VNN_PRINTEND) hasBegun = true;
-    if (notice == VNN_PRINTEND) isEmpty = countsSheets && vnGetEventArg(session.window(), 0) == 0;
+    if (notice == VNN_PRINTEND) isEmpty = vnGetEventArg(session.window(), 0) == 0;
   });
   const bool isPrinted =
       vnModify(session.window(), setFileName.c_str()) == 0 && vnSendMessage(session.window(), VNM_PRINT, withoutDialogs, 0) == VN_OK;

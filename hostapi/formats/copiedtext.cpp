@@ -6,9 +6,11 @@ namespace vm {
 
 namespace {
 
-bool isSpace(char c) { return c == '\t' || c == '\r' || c == '\n' || platform::CodePage::active().isBlank(static_cast<unsigned char>(c)); }
+bool isSpace(char c) { return c == '\t' || c == '\r' || c == '\n' || isAnyBlank(c); }
 
 }  // namespace
+
+bool isAnyBlank(char c) { return platform::CodePage::active().isBlank(static_cast<unsigned char>(c)); }
 
 std::string_view withoutSurroundingSpace(std::string_view text) {
   while (!text.empty() && isSpace(text.front())) text.remove_prefix(1);

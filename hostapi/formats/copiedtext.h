@@ -5,6 +5,9 @@
 
 namespace vm {
 
+// Returns whether the character is a blank of any width, including the no-break blank.
+bool isAnyBlank(char c);
+
 // Removes the tabs, line breaks and blanks of any kind around the text. Web pages and PDF files often have a no-break blank there.
 std::string_view withoutSurroundingSpace(std::string_view text);
 

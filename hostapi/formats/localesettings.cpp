@@ -6,6 +6,7 @@
 #include <optional>
 #include <string_view>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/files/profile.h"
@@ -90,8 +91,6 @@ LocaleSettings readLocaleSettings() {
   return settings;
 }
 
-bool isBlank(char c) { return platform::CodePage::active().isBlank(static_cast<unsigned char>(c)); }
-
 bool isApostrophe(char c) {
   constexpr char16_t typographicApostrophe = 0x2019;
   return c == '\'' || platform::CodePage::active().toUnicode(static_cast<unsigned char>(c)) == typographicApostrophe;
@@ -115,8 +114,8 @@ void activateUsersCodePage() {
 }
 
 bool LocaleSettings::isThousandsSeparator(char c) const {
-  return thousandsSeparator != '\0' &&
-         (c == thousandsSeparator || (isBlank(c) && isBlank(thousandsSeparator)) || (isApostrophe(c) && isApostrophe(thousandsSeparator)));
+  return thousandsSeparator != '\0' && (c == thousandsSeparator || (isAnyBlank(c) && isAnyBlank(thousandsSeparator)) ||
+                                        (isApostrophe(c) && isApostrophe(thousandsSeparator)));
 }
 
 std::string LocaleSettings::currencyMask(bool negative) const {

@@ -10,6 +10,7 @@
 #include <iterator>
 #include <system_error>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/digits.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/text.h"
@@ -29,6 +30,17 @@ struct UndecoratedNumber {
 // thousands, it is a negative number.
 bool writesDashForZero(const LocaleSettings& locale) { return locale.decimalSeparator == ',' || locale.isThousandsSeparator('\''); }
 
+// Many programs write a no-break blank between an amount and its currency.
+std::string_view withoutBlanksBehind(std::string_view text) {
+  while (!text.empty() && isAnyBlank(text.back())) text.remove_suffix(1);
+  return text;
+}
+
+std::string_view withoutBlanksAround(std::string_view text) {
+  while (!text.empty() && isAnyBlank(text.front())) text.remove_prefix(1);
+  return withoutBlanksBehind(text);
+}
+
 // Removes a sign or parentheses, the currency symbol and a percent sign, each at most once but nested in any order.
 std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
   const std::string& currency = localeSettings().currencySymbol;
@@ -37,16 +49,16 @@ std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
   bool mayHaveSign = true;
   bool needsClosingParenthesis = false;
 
-  text = trimSurroundingBlanks(text);
+  text = withoutBlanksAround(text);
   while (!text.empty()) {
     const char first = text.front();
     const char last = text.back();
     if (mayHaveCurrency && text.starts_with(currency)) {
       mayHaveCurrency = false;
-      text = trimSurroundingBlanks(text.substr(currency.size()));
+      text = withoutBlanksAround(text.substr(currency.size()));
     } else if (mayHaveCurrency && text.ends_with(currency)) {
       mayHaveCurrency = false;
-      text = trimSurroundingBlanks(text.substr(0, text.size() - currency.size()));
+      text = withoutBlanksAround(text.substr(0, text.size() - currency.size()));
     } else if (mayHaveSign && (first == '-' || first == '+' || first == '(')) {
       mayHaveSign = false;
       number.isNegative = first != '+';
@@ -66,7 +78,7 @@ std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
       text.remove_suffix(1);
     } else if (!number.isPercentage && last == '%') {
       number.isPercentage = true;
-      text = trimTrailingBlanks(text.substr(0, text.size() - 1));
+      text = withoutBlanksBehind(text.substr(0, text.size() - 1));
     } else {
       break;
     }

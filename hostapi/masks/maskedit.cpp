@@ -436,6 +436,10 @@ void MaskEditControl::repeatSpinButton() {
 }
 
 void MaskEditControl::spin(SpinButton button) {
+  // A refused number is no start for counting, because the person may mean another one than the mask shows.
+  const bool isRefused = refusedText_ || !entry_->isStorable();
+  if (isNumberMask(settings_.kind) && !hasChoices() && isRefused) return messageBeep();
+
   typedKeys_.clear();
   const MaskSelection selection = beginChange();
   if (hasChoices()) {

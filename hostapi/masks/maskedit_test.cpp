@@ -61,6 +61,20 @@ TEST(MaskEdit, SpinsInsideItsRange) {
   EXPECT_EQ(fixture.edit.getWindowText(), "7");
 }
 
+TEST(MaskEdit, CountsOnFromNoNumberThatItRefuses) {
+  for (const char* const refused : {"1,25", "1,25.5", "12e3"}) {
+    MaskEditFixture fixture({.mask = "#,##0.00", .kind = MaskKind::decimal, .hasSpinButtons = true});
+    fixture.edit.setValue(8.0);
+    fixture.edit.sendMessage(EM_SETSEL, 0, -1);
+    fixture.person.type(refused);
+    const std::string shown = fixture.edit.getWindowText();
+    fixture.person.press(VK_UP);
+    fixture.person.press(VK_DOWN);
+    fixture.person.press(VK_UP);
+    EXPECT_EQ(fixture.edit.getWindowText(), shown) << refused;
+  }
+}
+
 TEST(MaskEdit, SkipsToTheNextFieldWhenItIsFull) {
   const struct {
     const char* mask;

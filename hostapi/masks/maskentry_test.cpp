@@ -273,7 +273,7 @@ TEST(MaskEntry, PicksFromChoices) {
   const auto list = MaskEntry::forChoices({{"Open", "O"}, {"Paid", "P"}, {"Pending", "N"}});
   list->setValue(std::string("O"));
   EXPECT_EQ(typeKeys(*list, "x"), "|Open_ = O");
-  EXPECT_EQ(typeKeys(*list, "pp"), "Pending| = N");
+  EXPECT_EQ(typeKeys(*list, "<pp"), "Pending| = N");
   list->spin(1, {});
   EXPECT_EQ(list->valueText(), "N");  // spinning stops selection the last choice
   list->spin(-2, {});

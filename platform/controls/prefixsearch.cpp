@@ -96,8 +96,11 @@ std::optional<long> PrefixSearch::continueWord(std::string_view character, const
 }
 
 std::optional<long> PrefixSearch::begin(std::string_view character, const ListTexts& list, std::optional<long> current) {
+  // The rest of a word whose first character no entry has would lead to other entries. Whoever chooses one in another way ends the word.
+  if (word_.hasIgnored && word_.start == current) return std::nullopt;
+
   const std::optional<long> found = findTypedEntry(list, character, current.value_or(0), current ? *current + 1 : 0);
-  word_ = {.prefix = found ? std::string(character) : "", .start = current};
+  word_ = {.prefix = found ? std::string(character) : "", .start = current, .hasIgnored = !found};
   return found;
 }
 

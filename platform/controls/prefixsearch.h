@@ -24,7 +24,8 @@ std::optional<long> findEntryByPrefix(const ListTexts& list, std::string_view pr
 class PrefixSearch {
  public:
   // Returns the entry for the character and those typed before it, or the next one with that initial after a pause or if a single letter is
-  // repeated. Returns nullopt if there is none. The character is then ignored, so that a typing error does not lead to another entry.
+  // repeated. Returns nullopt if there is none. The character is then ignored, so that a typing error does not lead to another entry. If it
+  // was the first one, the rest of the word is ignored, too.
   //
   // Backspace ("\b") takes the last character back, also an ignored one, and returns the entry that was current before it.
   std::optional<long> typeCharacter(std::string_view character, const ListTexts& list, std::optional<long> current);
@@ -36,7 +37,7 @@ class PrefixSearch {
     // The current entry when the prefix was begun.
     std::optional<long> start{};
 
-    // No entry has continued the prefix with one of the characters that came after it.
+    // No entry has continued the prefix with one of the characters that came after it, or begun with the first character.
     bool hasIgnored = false;
   };
 

@@ -13,6 +13,8 @@ namespace {
 struct TypedWord {
   std::vector<std::string> entries;
   std::string current;
+
+  // A line break stands for the key that goes to the next entry.
   std::string typed;
   std::string found;
 
@@ -28,7 +30,13 @@ TEST(PrefixSearch, FindsTheTypedWordOrStaysAtItsBeginning) {
       {countries, "Austria", "france", "France", ""},
       {countries, "Austria", "Frannce", "France", "n"},
       {countries, "", "Neterlands", "Netherlands", "erlands"},
-      {countries, "Estonia", "XF", "France", "X"},
+
+      // The rest of a word that no entry begins leads to no other one.
+      {countries, "France", "Spain", "France", "Spain"},
+      {countries, "", "Xestonia", "", "Xestonia"},
+      {{"5 pieces", "10 pieces", "25 pieces"}, "25 pieces", "35", "25 pieces", "35"},
+      {countries, "Austria", "Xf\b\bFrance", "France", "Xf"},
+      {countries, "Austria", "Xf\nFrance", "France", "Xf"},
 
       // A whole text goes before one that only begins with it, wherever the search begins.
       {mines, "Nigeria", "Niger", "Niger", ""},
@@ -72,6 +80,10 @@ TEST(PrefixSearch, FindsTheTypedWordOrStaysAtItsBeginning) {
     PrefixSearch search;
     std::string refused;
     for (const char character : word.typed) {
+      if (character == '\n') {
+        current = *current + 1;
+        continue;
+      }
       const std::optional<long> found = search.typeCharacter({&character, 1}, list, current);
       found ? void(current = found) : refused.push_back(character);
     }

@@ -43,7 +43,7 @@ class Audience {
 
   virtual void printStarts(int /*pageCount*/) {}
   virtual bool mayPrint(int /*page*/) { return true; }
-  virtual void printEnds() {}
+  virtual void printEnds(int /*sheetCount*/) {}
 };
 
 // Makes the audience that sends RtcEventCode events to the parent window.

@@ -119,7 +119,7 @@ TEST_F(Letters, PrintsOneDocumentForEachRow) {
   takeLog();
   ASSERT_EQ(print(), VN_OK);
   EXPECT_EQ(printed(), ida + zoe);
-  EXPECT_EQ(takeLog(), "913(3) 914(1) 914(3) 915(0) ");
+  EXPECT_EQ(takeLog(), "913(3) 914(1) 914(3) 915(2) ");
 
   modify("vantile.print.page.range='3 to 5'");
   EXPECT_EQ(print(), VNE_FAILED);
@@ -967,7 +967,7 @@ TEST_F(Letters, PrintsByKeyAndThroughThePrintDialog) {
     takeLog();
     person.answer(button);
     EXPECT_EQ(request(VNM_PRINTDIALOG), VN_OK);
-    EXPECT_EQ(takeLog(), button == IDOK ? "913(3) 914(1) 914(2) 914(3) 915(0) " : "");
+    EXPECT_EQ(takeLog(), button == IDOK ? "913(3) 914(1) 914(2) 914(3) 915(3) " : "");
   }
 }
 
@@ -992,7 +992,7 @@ TEST_F(Letters, ThePrintDialogRefusesPagesThatTheLettersDoNotHave) {
       person.type("3," + count + "\r");
     });
     EXPECT_EQ(request(VNM_PRINTDIALOG), VN_OK);
-    EXPECT_NE(takeLog().find("913(" + count + ") 914(3) 914(" + count + ") 915(0) "), std::string::npos) << setting;
+    EXPECT_NE(takeLog().find("913(" + count + ") 914(3) 914(" + count + ") 915(2) "), std::string::npos) << setting;
     EXPECT_EQ(shown(), "Max/-3.00");
   }
 }

@@ -192,7 +192,7 @@ class OwnerAudience : public Audience {
   void unitChanged(int unitsPerInch) override { vnrte_set_units(vantile(), unitsPerInch); }
   void printStarts(int pageCount) override { notifyOwner(VNN_PRINTSTART, {pageCount}); }
   bool mayPrint(int page) override { return notifyOwner(VNN_PRINTPAGE, {page}) == 0; }
-  void printEnds() override { notifyOwner(VNN_PRINTEND); }
+  void printEnds(int sheetCount) override { notifyOwner(VNN_PRINTEND, {sheetCount}); }
 
  private:
   static constexpr int noColumn = 0;

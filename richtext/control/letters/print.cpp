@@ -164,6 +164,8 @@ class PrintJob {
 
   // Something lies beyond the edge of the paper.
   bool isIncomplete_ = false;
+
+  int printedSheets_ = 0;
 };
 
 struct LastPrint {
@@ -232,6 +234,7 @@ bool PrintJob::printSheet(const Sheet& sheet) {
   const bool isPrinted =
       goesOn() && dc.startPage() > 0 && send(control_.engine, msg::print, printIntoDc, &request) && goesOn() && dc.endPage() > 0;
   isIncomplete_ |= request.isIncomplete;
+  if (isPrinted) printedSheets_++;
   return isPrinted;
 }
 
@@ -274,7 +277,7 @@ bool PrintJob::run() {
   pageProgressOf(control_) = {};
   showRow(control_, formerRow);
   control_.state<LastPrint>().wasCutOff = isPrinted && isIncomplete_;
-  control_.audience->printEnds();
+  control_.audience->printEnds(printedSheets_);
   return isPrinted && !isIncomplete_;
 }
 

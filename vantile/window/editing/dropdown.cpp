@@ -230,6 +230,9 @@ void selectTypedEntry(VnInstance& vantile, char character) {
 
   const bool isCriterion = isInQueryMode(vantile) && !isSortRow(vantile, currentCell(vantile).row);
   if (isCriterion && (character == '<' || character == '>')) list.hasRefusedComparison = true;
+
+  // What is typed behind a comparison chooses an entry nevertheless, so that a message refuses it, and not only a beep.
+  if (list.hasRefusedComparison) list.search = {};
   messageBeep();
 }
 

@@ -808,11 +808,13 @@ TEST(TypedValues, UndoneAndPastedTextsAreRead) {
   EXPECT_EQ(column.fixture.item(1, 1), "-1234.5");
 }
 
-// Web pages and PDF files have no-break blanks around their numbers.
+// Web pages and PDF files have no-break blanks around their numbers and currencies.
 TEST(TypedValues, PastedNumbersAndDatesMayHaveBlanksAroundThem) {
   for (const char* const object : {"", "format='#,##0.00'", "editmask.mask='#,##0.00'"}) {
     for (const char* const pasted : {"1,234.50\xA0",
                                      "\xA0"
+                                     "1,234.50",
+                                     "$\xA0"
                                      "1,234.50",
                                      "\t1,234.50 \xA0\r\n"}) {
       TypedColumn column("number", object, "7, 0");
