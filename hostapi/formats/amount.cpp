@@ -124,7 +124,11 @@ bool isMarkBetweenAmounts(std::string_view word, std::size_t index) {
   const bool isSign = index > 0 && word[index - 1] == '-';
   if (next.empty() || isSign) return false;
   if (word[index] == 'T') return next.substr(std::min<std::size_t>(2, next.size())).starts_with(':');
-  if (word[index] == ',') return word.find_first_of(":.'") != word.npos && word.substr(0, index).find('/') == word.npos;
+  if (word[index] == ',') {
+    constexpr std::size_t sizeOfGroup = 3;
+    const bool canSeparateThousands = std::min(next.find_first_not_of(digits), next.size()) == sizeOfGroup;
+    return !canSeparateThousands && word.find_first_of(":.'") != word.npos && word.substr(0, index).find('/') == word.npos;
+  }
   if (word[index] == '.') return word.substr(0, index).ends_with('.');
 
   // In some code pages, a dash beyond ASCII can also begin a letter, but no digit follows then.

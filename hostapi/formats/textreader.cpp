@@ -179,17 +179,27 @@ CodeReading readPlaces(Pieces pieces, std::string_view text, Blanks blanks) {
   return reading;
 }
 
+// Returns the literal behind the last place if it has a letter or digit, such as " kg", or an empty text.
+std::string textOfWordAtEnd(Pieces pieces) {
+  const auto end = std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base();
+  const std::string text = textOfLiterals({end, pieces.end()});
+  return hasLetterOrDigit(text) ? text : "";
+}
+
+std::string_view withoutWordAtEnd(Pieces pieces, std::string_view text) {
+  const std::string word = textOfWordAtEnd(pieces);
+  const std::string_view visible = trimSurroundingBlanks(word);
+  return !visible.empty() && text.ends_with(visible) ? trimTrailingBlanks(text.substr(0, text.size() - visible.size())) : text;
+}
+
 // Reads a code in which marks of the format are missing, or its words. Behind a code that fills the format, other text can stand, which is
 // part of the value then. Returns nullopt for another text.
 std::optional<CodeReading> readCode(Pieces pieces, std::string_view text, Blanks blanks) {
-  text = trimSurroundingBlanks(text);
+  text = withoutWordAtEnd(pieces, trimSurroundingBlanks(text));
   const auto end = std::find_if_not(pieces.rbegin(), pieces.rend(), isLiteral).base();
   if (end == pieces.begin()) return std::nullopt;  // The format has no places.
 
-  const std::string wordAtEnd = hasLetterOrDigit(textOfLiterals({end, pieces.end()})) ? textOfLiterals({end, pieces.end()}) : "";
-  if (const std::string_view visible = trimSurroundingBlanks(wordAtEnd); !visible.empty() && text.ends_with(visible))
-    text = trimTrailingBlanks(text.substr(0, text.size() - visible.size()));
-
+  const std::string wordAtEnd = textOfWordAtEnd(pieces);
   const std::string_view word = leadingWord(pieces);
   const Pieces places{word.empty() ? pieces.begin() : pieces.begin() + 1, end};
   const auto withRest = [&](CodeReading reading) {
@@ -217,6 +227,7 @@ std::optional<CodeReading> readCode(Pieces pieces, std::string_view text, Blanks
 // Reads a code that has all marks of the format, however many characters stand between two of them, such as the telephone number
 // "(089) 1234567" in "(@@@@) @@@@@@". Behind a last part that is long enough, other text can stand.
 std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text) {
+  text = withoutWordAtEnd(pieces, text);
   std::string value;
   std::size_t lastPart = 0;
   std::size_t lastPlaces = 0;
@@ -242,7 +253,11 @@ std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text)
     }
     if (lastPart == 0) return std::nullopt;
   }
-  const bool isCode = canBeCode(value) && (text.empty() || lastPart >= lastPlaces);
+
+  // Two short numbers, as in "12-14 h", are no code.
+  constexpr std::size_t leastSize = 6;
+  const bool isLong = lastPart >= lastPlaces || value.size() >= leastSize;
+  const bool isCode = lastPlaces > 0 && canBeCode(value) && (text.empty() || isLong);
   return isCode ? std::optional(value.append(text)) : std::nullopt;
 }
 
@@ -269,6 +284,37 @@ std::vector<TrackedText::Character> trackedCharacters(std::span<const ShownChara
     characters.push_back({std::string(character.text), isValue ? TrackedText::Origin::value : TrackedText::Origin::format});
   }
   return characters;
+}
+
+// Returns what somebody means by a text that he has typed or corrected.
+std::string readText(Pieces pieces, std::string_view text, const TrackedText& tracked, bool wasEmpty) {
+  const auto result = [](std::string_view value) { return std::string(trimTrailingBlanks(value)); };
+
+  // The marks that still stand are those of the format.
+  const bool isCorrection = tracked.isCorrection();
+  std::string corrected = tracked.withoutMarksOfFormat();
+  const std::string newCharacters = tracked.typedCharacters();
+  if (isCorrection && newCharacters.empty()) return result(corrected);
+
+  // What another cell shows as this text comes before what the person may have left out. Only where that value has marks, these can also be
+  // those of a code that is shorter than the format. A lone mark is what is left of a value, or in an empty cell a text of its own.
+  const std::string_view typed = tracked.withoutMarksAtEnd(text);
+  const auto isLoneMark = [wasEmpty](std::string_view value) { return value.empty() && wasEmpty; };
+  std::optional<std::string> shownValue = findShownValue(pieces, typed);
+  const bool losesCharacters = isCorrection && shownValue && !tracked.keepsOldCharacters(*shownValue);
+  if (shownValue && (isLoneMark(*shownValue) || areWords(typed, *shownValue) || losesCharacters)) shownValue.reset();
+  if (shownValue && hasOnlyLettersAndDigits(*shownValue)) return result(*shownValue);
+  if (isCorrection && hasOnlyLettersAndDigits(newCharacters)) return result(shownValue.value_or(corrected));
+  const std::optional<std::string> dividedCode = readDividedCode(pieces, trimTrailingBlanks(typed));
+  if (dividedCode && (!isCorrection || tracked.keepsOldCharacters(*dividedCode))) return result(*dividedCode);
+
+  // Words in front of a remark are no code.
+  if (isCorrection && shownValue && canBeCode(shownValue->substr(0, shownValue->find(' ')))) corrected = *shownValue;
+  const std::optional<CodeReading> code = readCode(pieces, typed);
+  const bool hasFewerMarks = code && code->isFull && code->value.size() < corrected.size() && tracked.keepsOldCharacters(code->value);
+  if (isCorrection) return result(hasFewerMarks ? code->value : corrected);
+  if (code && !isLoneMark(code->value)) return result(code->value);
+  return result(shownValue ? std::string_view(*shownValue) : text);
 }
 
 }  // namespace
@@ -313,33 +359,13 @@ TrackedText DisplayFormat::compareTexts(std::string_view text, std::string_view 
 
 std::optional<DbValue> DisplayFormat::parseText(std::string_view text, const TrackedText& tracked, bool wasEmpty) const {
   const Pieces pieces = sections_[mainSection].pieces;
-  const auto result = [](std::string_view value) { return std::string(trimTrailingBlanks(value)); };
+  const std::string value = readText(pieces, text, tracked, wasEmpty);
+  if (!tracked.isCorrection() || tracked.typedCharacters().empty() || !tracked.hasChangedWord()) return value;
 
-  // The marks that still stand are those of the format.
-  const bool isCorrection = tracked.isCorrection();
-  std::string corrected = tracked.withoutMarksOfFormat();
-  const std::string newCharacters = tracked.typedCharacters();
-  if (isCorrection && newCharacters.empty()) return result(corrected);
-
-  // What another cell shows as this text comes before what the person may have left out. Only where that value has marks, these can also be
-  // those of a code that is shorter than the format. A lone mark is what is left of a value, or in an empty cell a text of its own.
-  const std::string_view typed = tracked.withoutMarksAtEnd(text);
-  const auto isLoneMark = [wasEmpty](std::string_view value) { return value.empty() && wasEmpty; };
-  std::optional<std::string> shownValue = findShownValue(pieces, typed);
-  const bool losesCharacters = isCorrection && shownValue && !tracked.keepsOldCharacters(*shownValue);
-  if (shownValue && (isLoneMark(*shownValue) || areWords(typed, *shownValue) || losesCharacters)) shownValue.reset();
-  if (shownValue && hasOnlyLettersAndDigits(*shownValue)) return result(*shownValue);
-  if (isCorrection && hasOnlyLettersAndDigits(newCharacters)) return result(shownValue.value_or(corrected));
-  const std::optional<std::string> dividedCode = readDividedCode(pieces, trimTrailingBlanks(typed));
-  if (dividedCode && (!isCorrection || tracked.keepsOldCharacters(*dividedCode))) return result(*dividedCode);
-
-  // Words in front of a remark are no code.
-  if (isCorrection && shownValue && canBeCode(shownValue->substr(0, shownValue->find(' ')))) corrected = *shownValue;
-  const std::optional<CodeReading> code = readCode(pieces, typed);
-  const bool hasFewerMarks = code && code->isFull && code->value.size() < corrected.size() && tracked.keepsOldCharacters(code->value);
-  if (isCorrection) return result(hasFewerMarks ? code->value : corrected);
-  if (code && !isLoneMark(code->value)) return result(code->value);
-  return result(shownValue ? std::string_view(*shownValue) : text);
+  // Who changes the "+43" of a telephone number to "+49" does not mean a number that the cell would show with "+43".
+  const std::string shown = textOf(formatCharacters(pieces, value));
+  const std::string_view typed = trimTrailingBlanks(text);
+  return trimTrailingBlanks(shown).ends_with(typed) ? value : std::string(typed);
 }
 
 }  // namespace vm

@@ -104,6 +104,22 @@ bool TrackedText::isCorrection() const {
       characters_, [](Origin origin) { return origin != Origin::typed; }, &Character::origin);
 }
 
+bool TrackedText::hasChangedWord() const {
+  std::vector<bool> stands(shown_.size());
+  for (const Character& character : characters_) {
+    if (character.origin != Origin::typed) stands[character.shownIndex] = true;
+  }
+  const auto isMark = [](const Character& character) { return character.origin == Origin::format; };
+  for (auto begin = std::ranges::find_if(shown_, isMark); begin != shown_.end(); begin = std::find_if(begin, shown_.end(), isMark)) {
+    const auto end = std::find_if_not(begin, shown_.end(), isMark);
+    const bool hasWord = std::any_of(begin, end, [](const Character& each) { return hasOnlyLettersAndDigits(each.text); });
+    const auto firstStanding = stands.begin() + (begin - shown_.begin());
+    if (hasWord && std::find(firstStanding, firstStanding + (end - begin), false) != firstStanding + (end - begin)) return true;
+    begin = end;
+  }
+  return false;
+}
+
 std::string_view TrackedText::withoutMarksAtEnd(std::string_view text) const {
   for (auto character = characters_.rbegin(); character != characters_.rend() && character->origin == Origin::format; ++character)
     text.remove_suffix(character->text.size());

@@ -55,6 +55,9 @@ class TrackedText {
   // Whether anything still stands there that was not typed.
   bool isCorrection() const;
 
+  // Whether a word of the format, such as "+43" or "kg", no longer stands there as a whole.
+  bool hasChangedWord() const;
+
   // Returns the current text without the marks that the format has written at its end.
   std::string_view withoutMarksAtEnd(std::string_view text) const;
 

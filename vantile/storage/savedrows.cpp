@@ -136,7 +136,10 @@ bool takeRows(std::shared_ptr<const Storage> from, VnInstance& vantile, RowState
 
   // The lists come first, because the windows and the sort order may need their texts.
   const bool areListsIntact = isIntact && restoreDropDownRows(vantile);
-  const std::string* const filter = findSavedFilter(children[Rows::primary].get(), primaryElements.rows);
+  const std::string* filter = findSavedFilter(children[Rows::primary].get(), primaryElements.rows);
+
+  // Some files have it beside the rows.
+  if (!filter) filter = from->stream("filter");
   arrangeLoadedRows(vantile, stateOfSavedRows(primaryVantile(vantile), filter));
   return areListsIntact;
 }

@@ -748,11 +748,24 @@ VN_FormatString.read = function (format, text, oldValue, convert, typing)
 
     // The marks that still stand are those of the format.
     var edited = VN_FormatString.compareWithShown(shown, shownText, text, typing);
+    var value = VN_FormatString.readText(pieces, text, edited, shownText == "");
+    if (!edited.isCorrection || edited.typed == "" || !edited.hasChangedWord) return value;
+
+    // Who changes the "+43" of a telephone number to "+49" does not mean a number that the field would show with "+43".
+    var newText = trimEnd(VN_FormatString(format, value));
+    var typed = trimEnd(text);
+    return newText.slice(-typed.length) == typed ? value : typed;
+};
+
+// Returns what the user means by a text that he has typed or corrected, which compareWithShown has described.
+VN_FormatString.readText = function (pieces, text, edited, wasEmpty)
+{
+    var trimEnd = function (padded) { return padded.replace(/ +$$/, ""); };
     if (edited.isCorrection && edited.typed == "") return trimEnd(edited.value);
 
     // What another cell shows as this text comes before what the user may have left out. Only where that value has marks, these can also be those of a
     // code that is shorter than the format. A lone mark is what is left of a value, or in an empty field a text of its own.
-    var isLoneMark = function (value) { return value == "" && shownText == ""; };
+    var isLoneMark = function (value) { return value == "" && wasEmpty; };
     var shownValue = VN_FormatString.findShownValue(pieces, edited.text);
     if (shownValue != null && (isLoneMark(shownValue) || VN_FormatString.areWords(edited.text, shownValue) || !edited.keepsOld(shownValue))) shownValue = null;
     if (shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) return trimEnd(shownValue);
@@ -813,7 +826,19 @@ VN_FormatString.compareWithShown = function (shown, shownText, text, typing)
         }
         return reached[value.length] === true;
     };
+
+    // Whether a word of the format, such as "+43" or "kg", no longer stands there as a whole.
+    var hasChangedWord = false;
+    for (var begin = 0; begin < shown.length; begin++) {
+        var literal = "";
+        while (begin + literal.length < shown.length && shown[begin + literal.length].isLiteral) literal += shown[begin + literal.length].text;
+        for (var i = begin; VN_FormatString.hasLetterOrDigit(literal) && i < begin + literal.length; i++) {
+            if (origins.indexOf(i) < 0) hasChangedWord = true;
+        }
+        begin += literal.length;
+    }
     return {
+        hasChangedWord: hasChangedWord,
         keepsOld: isCorrection ? keepsOld : function () { return true; },
         text: text.substring(0, end),
         value: valueOfText,
@@ -984,10 +1009,27 @@ VN_FormatString.readPlaces = function (pieces, text, mayHaveMoreBlanks)
     return reading;
 };
 
+// Returns the literal behind the last place if it has a letter or digit, such as " kg", or an empty text.
+VN_FormatString.textOfWordAtEnd = function (pieces)
+{
+    var end = pieces.length;
+    while (end > 0 && VN_isLiteralPiece(pieces[end - 1])) end--;
+    var text = VN_FormatString.textOfLiterals(pieces.slice(end));
+    return VN_FormatString.hasLetterOrDigit(text) ? text : "";
+};
+
+VN_FormatString.withoutWordAtEnd = function (pieces, text)
+{
+    var visible = VN_Trim(VN_FormatString.textOfWordAtEnd(pieces));
+    var hasWord = visible != "" && text.slice(-visible.length) == visible;
+    return hasWord ? text.slice(0, -visible.length).replace(/ +$$/, "") : text;
+};
+
 // Reads a code that has all marks of the format, however many characters stand between two of them, such as the telephone number "(089) 1234567" in
 // "(@@@@) @@@@@@". Behind a last part that is long enough, other text can stand. Returns null for another text.
 VN_FormatString.readDividedCode = function (pieces, text)
 {
+    text = VN_FormatString.withoutWordAtEnd(pieces, text);
     var word = VN_FormatString.leadingLiteral(pieces);
     var mayLackWord = VN_FormatString.hasLetterOrDigit(word) && VN_FormatString.withoutPrefix(text, word) == null;
     var value = "";
@@ -1009,7 +1051,11 @@ VN_FormatString.readDividedCode = function (pieces, text)
         value += part;
         text = text.substring(part.length);
     }
-    var isCode = VN_FormatString.canBeCode(value) && (text == "" || part.length >= places);
+
+    // Two short numbers, as in "12-14 h", are no code.
+    var leastSize = 6;
+    var isLong = part.length >= places || value.length >= leastSize;
+    var isCode = places > 0 && VN_FormatString.canBeCode(value) && (text == "" || isLong);
     return isCode ? value + text : null;
 };
 
@@ -1024,11 +1070,8 @@ VN_FormatString.readCode = function (pieces, text, mayHaveMoreBlanks)
     // The format has no places.
     if (end == 0) return null;
 
-    var literalsAtEnd = VN_FormatString.textOfLiterals(pieces.slice(end));
-    var wordAtEnd = VN_FormatString.hasLetterOrDigit(literalsAtEnd) ? literalsAtEnd : "";
-    var visible = VN_Trim(wordAtEnd);
-    if (visible != "" && text.slice(-visible.length) == visible) text = text.slice(0, -visible.length).replace(/ +$$/, "");
-
+    var wordAtEnd = VN_FormatString.textOfWordAtEnd(pieces);
+    text = VN_FormatString.withoutWordAtEnd(pieces, text);
     var literal = VN_FormatString.leadingLiteral(pieces);
     var word = VN_FormatString.hasLetterOrDigit(literal) ? literal : "";
     var places = pieces.slice(word == "" ? 0 : 1, end);

@@ -107,6 +107,10 @@ class RandomTyping : public LetterFixture {
     return begin == text.npos ? "" : std::regex_replace(text.substr(begin), std::regex(R"(\\fldrslt\{[^}]*)"), "");
   }
 
+  bool hasText(const Customer& customer, const std::string& text) const {
+    return !text.empty() && (typedColumn == nameColumn ? customer.name == text : customer.amount == std::atof(text.c_str()));
+  }
+
   // ---- What happens while somebody is typing
 
   void accept(RandomSource&) { letter.sendMessage(VNM_ACCEPTTEXT); }
@@ -154,6 +158,9 @@ class RandomTyping : public LetterFixture {
   void retrieve(RandomSource&) {
     vnRetrieve(letter.id(), 0, nullptr);
     customers = savedCustomers;
+
+    // He may type on if the record has what he has typed so far. A letter refuses the rest.
+    mayGoOn = !isTypedRowGone && customers.contains(typedId) && hasText(customers[typedId], typed);
     isTypedRowGone = true;
     informPartner();
   }
@@ -248,17 +255,21 @@ class RandomTyping : public LetterFixture {
     steps = "customer " + std::to_string(typedId);
     const std::vector<std::string> pieces =
         typedColumn == nameColumn ? std::vector<std::string>{"Max", " M", "uster"} : std::vector<std::string>{"1", "2.", "0", "5"};
-    std::string typed;
+    typed.clear();
+    mayGoOn = false;
+    std::string wholeText;
     for (const std::string& piece : pieces) {
       steps += ", '" + piece + "'";
       person.type(piece);
       if (!isTypedRowGone) typed += piece;
+      wholeText += piece;
       if (random.oneIn(2)) act(random);
     }
     letter.sendMessage(VNM_ACCEPTTEXT);
 
     // The text of a row that was hidden may have been stored before.
     const Customers stored = customersIn(letter);
+    if (mayGoOn && stored.contains(typedId) && hasText(stored.at(typedId), wholeText)) typed = wholeText;
     if (customers.contains(typedId) && !(isTypedRowGone && stored.contains(typedId) && stored.at(typedId) == customers[typedId])) {
       if (typedColumn == nameColumn) {
         customers[typedId].name = typed;
@@ -272,6 +283,8 @@ class RandomTyping : public LetterFixture {
   VmTransaction* const database = vmConnect(nullptr, nullptr, nullptr, nullptr);
   Window partner;
   Window neighbor;
+  std::string typed;
+  bool mayGoOn = false;
   Customers customers;
   Customers savedCustomers;
   int typedId = 0;

@@ -344,6 +344,8 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"(@@@@) @@@@@@", "(089) 1234567", "0891234567"},
       {"(@@@@) @@@@@@", "(03133) 12345", "0313312345"},
       {"(@@@@) @@@@@@", "(01) 5123456-12", "015123456-12"},
+      {"(@@@@) @@@@@@", "(02742) 9005-0", "027429005-0"},
+      {"@@@ kg", "555 net kg", "555 net"},
       {"@@-@@@@@", "W-12345A", "W12345A"},
       {"+43 @@@ @@@@@@", "+43 1 5123456", "15123456"},
 
@@ -405,6 +407,10 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       {"char(20)", "format='0@@ @@@ @@ @@'", "'1112164 12'", "011 121 64  12 neu", "1112164 12 neu"},
 
       {"char(20)", "format='20@@-@@@@'", "'250017 alt'", "2026-0017 alt", "260017 alt"},
+
+      // Another country code is another text than the format writes.
+      {"char(20)", "format='+43 @@@ @@@@'", "'7312997'", "+49 731 2997", "+49 731 2997"},
+      {"char(20)", "format='@@@ kg'", "'316'", "316 t", "316 t"},
 
       // Groups that are taken out of a code leave the rest as it was.
       {"char(20)", "format='@@ @@ @@ @@ @@'", "'0142685300 12'", "01 68 53 00 12", "01685300 12"},
