@@ -152,7 +152,14 @@ class OwnerAudience : public Audience {
 
     // Enter and Delete would change the text of the letter.
     const bool isMove = movesCaret(key, shiftState);
-    if (!isMove && control_.state<FieldInput>().hasLostRow) return keyTaken;
+    const bool hasLostRow = control_.state<FieldInput>().hasLostRow;
+    if (!isMove && hasLostRow) return keyTaken;
+
+    // Who goes on to the next field without looking means that of his own row.
+    if (key == platform::VK_TAB && hasLostRow) {
+      platform::messageBeep();
+      return keyTaken;
+    }
     if (isMove || key == platform::VK_RETURN) stopTyping(control_);
     if (isMove) control_.state<FieldInput>().hasChosenPlace = true;
     return 0;

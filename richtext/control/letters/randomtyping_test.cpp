@@ -322,6 +322,7 @@ TEST_F(RandomTyping, WhatIsTypedForAChosenFieldEntersNoRowThatReplacesItsOwn) {
     person.press(platform::VK_TAB, platform::MK_CONTROL);
     if (isCommandGiven) person.press(platform::VK_F1 + 4);
     isClock ? doByClock(person, retrieveRows) : retrieveRows();
+    if (!isCommandGiven) person.press(platform::VK_TAB, platform::MK_CONTROL);
     person.type("7");
     letter.sendMessage(VNM_ACCEPTTEXT);
     if (isCommandGiven && !isClock) customers[1].amount = 7;
