@@ -224,10 +224,23 @@ std::optional<CodeReading> readCode(Pieces pieces, std::string_view text, Blanks
   return whole.isFull || whole.rest.empty() ? withRest(whole) : std::nullopt;
 }
 
+// Shorter numbers are no code, such as those of "12-14 h".
+constexpr std::size_t leastDigits = 6;
+
+// Reads a number that is divided by blanks only, such as "0316 12 34 56" in "(@@@@) @@@@@@".
+std::optional<std::string> readSpacedDigits(Pieces pieces, std::string_view text) {
+  std::string number(text);
+  std::erase(number, ' ');
+  const auto places = std::size_t(std::ranges::count_if(pieces, std::not_fn(isLiteral)));
+  const bool isNumber = number.size() >= leastDigits && number.size() <= places && std::ranges::all_of(number, isDigit);
+  return isNumber && leadingWord(pieces).empty() ? std::optional(number) : std::nullopt;
+}
+
 // Reads a code that has all marks of the format, however many characters stand between two of them, such as the telephone number
 // "(089) 1234567" in "(@@@@) @@@@@@". Behind a last part that is long enough, other text can stand.
 std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text) {
   text = withoutWordAtEnd(pieces, text);
+
   std::string value;
   std::size_t lastPart = 0;
   std::size_t lastPlaces = 0;
@@ -253,10 +266,7 @@ std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text)
     }
     if (lastPart == 0) return std::nullopt;
   }
-
-  // Two short numbers, as in "12-14 h", are no code.
-  constexpr std::size_t leastSize = 6;
-  const bool isLong = lastPart >= lastPlaces || value.size() >= leastSize;
+  const bool isLong = lastPart >= lastPlaces || value.size() >= leastDigits;
   const bool isCode = lastPlaces > 0 && canBeCode(value) && (text.empty() || isLong);
   return isCode ? std::optional(value.append(text)) : std::nullopt;
 }
@@ -305,6 +315,8 @@ std::string readText(Pieces pieces, std::string_view text, const TrackedText& tr
   if (shownValue && (isLoneMark(*shownValue) || areWords(typed, *shownValue) || losesCharacters)) shownValue.reset();
   if (shownValue && hasOnlyLettersAndDigits(*shownValue)) return result(*shownValue);
   if (isCorrection && hasOnlyLettersAndDigits(newCharacters)) return result(shownValue.value_or(corrected));
+  if (const auto number = readSpacedDigits(pieces, text); number && !isCorrection) return *number;
+
   const std::optional<std::string> dividedCode = readDividedCode(pieces, trimTrailingBlanks(typed));
   if (dividedCode && (!isCorrection || tracked.keepsOldCharacters(*dividedCode))) return result(*dividedCode);
 

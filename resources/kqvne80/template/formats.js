@@ -770,6 +770,9 @@ VN_FormatString.readText = function (pieces, text, edited, wasEmpty)
     if (shownValue != null && (isLoneMark(shownValue) || VN_FormatString.areWords(edited.text, shownValue) || !edited.keepsOld(shownValue))) shownValue = null;
     if (shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) return trimEnd(shownValue);
     if (edited.isCorrection && VN_FormatString.hasOnlyLettersAndDigits(edited.typed)) return trimEnd(shownValue != null ? shownValue : edited.value);
+    var number = VN_FormatString.readSpacedDigits(pieces, text);
+    if (number != null && !edited.isCorrection) return number;
+
     var dividedCode = VN_FormatString.readDividedCode(pieces, trimEnd(edited.text));
     if (dividedCode != null && edited.keepsOld(dividedCode)) return trimEnd(dividedCode);
 
@@ -1025,6 +1028,18 @@ VN_FormatString.withoutWordAtEnd = function (pieces, text)
     return hasWord ? text.slice(0, -visible.length).replace(/ +$$/, "") : text;
 };
 
+// Shorter numbers are no code, such as those of "12-14 h".
+VN_FormatString.leastDigits = 6;
+
+// Reads a number that is divided by blanks only, such as "0316 12 34 56" in "(@@@@) @@@@@@". Returns null for another text.
+VN_FormatString.readSpacedDigits = function (pieces, text)
+{
+    var number = text.replace(/ /g, "");
+    var places = pieces.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
+    var isNumber = number.length >= VN_FormatString.leastDigits && number.length <= places && /^[0-9]+$$/.test(number);
+    return isNumber && !VN_FormatString.hasLetterOrDigit(VN_FormatString.leadingLiteral(pieces)) ? number : null;
+};
+
 // Reads a code that has all marks of the format, however many characters stand between two of them, such as the telephone number "(089) 1234567" in
 // "(@@@@) @@@@@@". Behind a last part that is long enough, other text can stand. Returns null for another text.
 VN_FormatString.readDividedCode = function (pieces, text)
@@ -1051,10 +1066,7 @@ VN_FormatString.readDividedCode = function (pieces, text)
         value += part;
         text = text.substring(part.length);
     }
-
-    // Two short numbers, as in "12-14 h", are no code.
-    var leastSize = 6;
-    var isLong = part.length >= places || value.length >= leastSize;
+    var isLong = part.length >= places || value.length >= VN_FormatString.leastDigits;
     var isCode = places > 0 && VN_FormatString.canBeCode(value) && (text == "" || isLong);
     return isCode ? value + text : null;
 };
