@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/controls/messagebox.h"
+#include "platform/window/clipboard.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "platform/window/testing/byclock.h"
@@ -653,6 +654,16 @@ TEST(CellEditor, NextKeyActsOnTheRecordOfTheUserAfterAClockHasReadTheRows) {
       EXPECT_EQ(items(), isRefused ? std::string("10 20 ") + (*begun ? begun : "30") + " 40" : amounts) << begun << " " << key;
     }
   }
+}
+
+TEST(CellEditor, CopiesTheItemOfTheUserAfterAClockHasReadTheRows) {
+  const NumbersDatabase database(3);
+  AmountsWindow fixture(database);
+  vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+  fixture.person.press('A', MK_CONTROL);
+  doByClock(fixture.person, [&] { fixture.send(VNM_RETRIEVE); });
+  fixture.person.press('C', MK_CONTROL);
+  EXPECT_EQ(getClipboardData(CF_TEXT), "30");
 }
 
 // The program saves and reads the rows when it hears of the key behind a text. The next text does not continue it.

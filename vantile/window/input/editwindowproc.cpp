@@ -281,6 +281,8 @@ bool changesText(unsigned message, Param wParam) {
   }
 }
 
+bool isCopy(unsigned message, Param wParam) { return message == WM_COPY || (message == WM_CHAR && wParam == controlCharacterC); }
+
 bool isNavigation(unsigned message, Param key) {
   return message == WM_KEYDOWN && (key == VK_TAB || key == VK_ESCAPE || key == VK_RETURN || (key >= VK_PRIOR && key <= VK_DOWN));
 }
@@ -294,8 +296,7 @@ Window keyWindowOf(VnInstance& vantile) {
 // The user sees selected cells instead of the edit window, or does not know yet that another cell has become the current one. Until he
 // chooses a cell, no key may change the current one. Returns nullopt for messages that change nothing.
 std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Param wParam) {
-  const bool isCopy = message == WM_COPY || (message == WM_CHAR && wParam == controlCharacterC);
-  if (isCopy && showsSelectedCellsOnly(vantile)) {
+  if (isCopy(message, wParam) && showsSelectedCellsOnly(vantile)) {
     copySelectedCells(vantile);
     return Routing::handled;
   }
@@ -385,7 +386,8 @@ Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) 
 
 bool redirectKey(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
   const bool addsToText = changesText(message, wParam);
-  if ((!addsToText && !isNavigation(message, wParam)) || showsSelectedCellsOnly(vantile) || isInPreview(vantile)) return false;
+  const bool meansItem = addsToText || isNavigation(message, wParam) || isCopy(message, wParam);
+  if (!meansItem || showsSelectedCellsOnly(vantile) || isInPreview(vantile)) return false;
 
   const Window receiver = keyWindowOf(vantile);
   if (!returnToTypedItem(vantile, addsToText)) return true;
