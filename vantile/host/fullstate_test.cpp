@@ -231,6 +231,35 @@ TEST_F(FullState, APartnersFilterDoesNotHideTheRowIntoWhichSomebodyIsTyping) {
   vmDestroyWindow(client);
 }
 
+TEST_F(FullState, PartnersShowTheSameRowsIfTheFilterDependsOnOtherRows) {
+  const auto rowsIn = [](VnWindow window) { return MethodCall(VN_Describe, window, {textValue("vantile.data")}).outcome(); };
+
+  for (const char* filter : {"price > avg(price for all)", "price > avg(price for group 1)", "price > price[-1]", "getrow() > 2"}) {
+    SCOPED_TRACE(filter);
+    const WindowFixture first(
+        "release 8; detail(height=20) table(column=(type=long name=team dbname='team') "
+        "column=(type=long name=price dbname='price') column=(type=long name=qty dbname='qty') filter='" +
+        std::string(filter) + "') group(level=1 by=('team')) data(2,1,0, 2,2,0, 2,9,0, 2,30,0, 1,10,0, 1,20,0, 1,40,0, 1,50,0)");
+    const VnWindow sender = first.window.id();
+    const std::string shown = rowsIn(sender);
+    ASSERT_GE(vnSendMessage(sender, VNM_ROWCOUNT, 0, 0), 2);
+
+    const VnWindow client = openWindow("release 8;");
+    const VnWindow clientOfClient = openWindow("release 8;");
+    ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, sender)), "2");
+    EXPECT_EQ(rowsIn(client), shown);
+    ASSERT_EQ(giveBlob(VN_SetFullState, clientOfClient, takeBlob(VN_GetFullState, client)), "2");
+    EXPECT_EQ(rowsIn(clientOfClient), shown);
+
+    // A change in another column hides nothing on the other side either.
+    ASSERT_EQ(vnSetItemLong(client, 1, 3, &newAmount), VN_DONE);
+    ASSERT_EQ(giveBlob(VN_SetChanges, sender, takeBlob(VN_GetChanges, client)), "0");
+    EXPECT_EQ(rowsIn(sender), rowsIn(client));
+    EXPECT_NE(rowsIn(sender), shown);
+    for (const VnWindow window : {client, clientOfClient}) vmDestroyWindow(window);
+  }
+}
+
 TEST_F(FullState, TheRestOfATextEntersNoOtherRowWhenAPartnerDeletesItsOwn) {
   const VnWindow client = openWindow("release 8;");
   ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");

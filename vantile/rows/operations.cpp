@@ -249,7 +249,17 @@ void arrangeLoadedRows(VnInstance& vantile, LoadedRows state) {
   arrangeRows(vantile, steps);
 }
 
-void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping) { arrangeInPlace(vantile, stepsForLoadedRows(vantile), mapping); }
+LoadedRows stateOfArrangedRows(VnInstance& vantile) {
+  VnInstance& primary = primaryVantile(vantile);
+  const ExpressionPtr filter = primary.table ? filterOf(*primary.table) : nullptr;
+  const bool havePassed = filter && viewOf(primary).rows->count() > 0 && isFilterApplied(primary);
+  return havePassed && !ownRowColumnsReadBy(primary, *filter) ? LoadedRows::filtered : LoadedRows::unfiltered;
+}
+
+void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping, LoadedRows state) {
+  const unsigned steps = stepsForLoadedRows(vantile);
+  arrangeInPlace(vantile, state == LoadedRows::filtered ? steps & ~filterStep : steps, mapping);
+}
 
 void noteLoadedRows(const VnInstance& child, View& childView, LoadedRows state) {
   AppliedFilter& applied = childView.rows->state.get<AppliedFilter>();
@@ -325,8 +335,9 @@ bool setFilter(VnInstance& vantile, std::string_view text) {
 void loadDataStatement(VnInstance& vantile) {
   if (!vantile.table) return;
   Rows& rows = *viewOf(vantile).rows;
-  for (const std::vector<DbValue>& values : std::exchange(vantile.table->data, {})) appendValues(rows, values);
-  arrangeLoadedRows(vantile);
+  const std::vector<std::vector<DbValue>> data = std::exchange(vantile.table->data, {});
+  for (const std::vector<DbValue>& values : data) appendValues(rows, values);
+  arrangeLoadedRows(vantile, data.empty() ? stateOfArrangedRows(vantile) : LoadedRows::unfiltered);
 }
 
 void discardRows(VnInstance& vantile) {

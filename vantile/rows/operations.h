@@ -50,9 +50,13 @@ enum class LoadedRows { unfiltered, filtered };
 // average" would hide more of them each time. If there is no filter, rows that arrived hidden stay hidden.
 void arrangeLoadedRows(VnInstance& vantile, LoadedRows state = LoadedRows::unfiltered);
 
-// Does the same after rows have joined those that were there, or a partner's changes have been stored. The windows keep their current cell
-// and scroll position. `mapping` dates from before the change.
-void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping);
+// Returns `filtered` if the visible rows have passed a filter that depends on more than a row's own values. Such a filter must not test
+// them again when a full state gets its window or a partner's changes arrive.
+LoadedRows stateOfArrangedRows(VnInstance& vantile);
+
+// Does the same as `arrangeLoadedRows` after rows have joined those that were there, or a partner's changes have been stored. The windows
+// keep their current cell and scroll position. `mapping` dates from before the change.
+void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping, LoadedRows state = LoadedRows::unfiltered);
 
 // Runs all steps on the new rows of a child Vantile, which may have a view for each row of its parent.
 void arrangeChildRows(VnInstance& child, View& childView);

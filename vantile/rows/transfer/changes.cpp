@@ -307,6 +307,7 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   std::optional<std::vector<unsigned>> sourceIndexes = mergeSources(sources, changes.sources);
   if (!sourceIndexes) return VNC_OUTOFSTEP;
   const RowMapping mapping(rows);
+  const LoadedRows state = stateOfArrangedRows(vantile);
   std::vector<RowId> typedRows = typedRowsOf(vantile, mapping);
   rows.sources() = std::move(sources);
 
@@ -328,7 +329,7 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   for (const Rows::Buffer buffer : Rows::allBuffers) receiver.receive(changes.sections[buffer], buffer);
   notePresentNewRows(reported, rows);
   const std::shared_ptr<const void> token = primary.state.get<ReceivedChanges>().token;
-  arrangeReceivedRows(vantile, mapping);
+  arrangeReceivedRows(vantile, mapping, state);
   return VN_OK;
 }
 
