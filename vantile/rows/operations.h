@@ -50,8 +50,8 @@ enum class LoadedRows { unfiltered, filtered };
 // average" would hide more of them each time. If there is no filter, rows that arrived hidden stay hidden.
 void arrangeLoadedRows(VnInstance& vantile, LoadedRows state = LoadedRows::unfiltered);
 
-// Returns `filtered` if the visible rows have passed a filter that depends on more than a row's own values. Such a filter must not test them
-// again when a full state gets its window or a partner's changes arrive.
+// Returns `filtered` if the visible rows have passed a filter that depends on more than a row's own values. Such a filter must not test
+// them again when a full state gets its window or a partner's changes arrive.
 LoadedRows stateOfArrangedRows(VnInstance& vantile);
 
 // Does the same as `arrangeLoadedRows` after rows have joined those that were there, or a partner's changes have been stored. The windows
