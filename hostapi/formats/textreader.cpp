@@ -229,25 +229,34 @@ constexpr std::size_t leastDigits = 6;
 
 // Reads a number that is divided by blanks only, such as "0316 12 34 56" in "(@@@@) @@@@@@".
 std::optional<std::string> readSpacedDigits(Pieces pieces, std::string_view text) {
+  const std::string_view word = leadingWord(pieces);
+  if (!word.empty() && !(endsWithMark(word) && removePrefix(text, word))) return std::nullopt;
+
   std::string number(text);
   std::erase(number, ' ');
   const auto places = std::size_t(std::ranges::count_if(pieces, std::not_fn(isLiteral)));
   const bool isNumber = number.size() >= leastDigits && number.size() <= places && std::ranges::all_of(number, isDigit);
-  return isNumber && leadingWord(pieces).empty() ? std::optional(number) : std::nullopt;
+  return isNumber ? std::optional(number) : std::nullopt;
 }
 
-// Reads a code that has all marks of the format, however many characters stand between two of them, such as the telephone number
-// "(089) 1234567" in "(@@@@) @@@@@@". Behind a last part that is long enough, other text can stand.
+// Reads a code that has all marks of the format but is divided otherwise, such as the telephone number "(089) 1234567" in "(@@@@) @@@@@@".
+// Behind a last part that is long enough, other text can stand.
 std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text) {
+  // "(03133) 12345" has a digit more in front, but "0316123456-12" is a whole number with an extension.
+  constexpr std::size_t mostSurplus = 2;
+  constexpr std::size_t leastBehindSurplus = 3;
   text = withoutWordAtEnd(pieces, text);
 
   std::string value;
+  bool hasSurplus = false;
   std::size_t lastPart = 0;
   std::size_t lastPlaces = 0;
   for (std::size_t i = 0; i < pieces.size(); i++) {
     if (isLiteral(pieces[i])) {
       const bool isMissingWord = i == 0 && !leadingWord(pieces).empty() && !startsWithIgnoringCase(text, leadingWord(pieces));
       const bool isAtEnd = i + 1 == pieces.size();
+      hasSurplus |= !isAtEnd && lastPart > lastPlaces;
+      if (!isAtEnd && lastPart > lastPlaces + mostSurplus) return std::nullopt;
       if (isAtEnd && text == trimTrailingBlanks(pieces[i].text)) text = {};
       if (!isAtEnd && !isMissingWord && !removeLiteral(text, pieces[i].text)) return std::nullopt;
       continue;
@@ -266,6 +275,8 @@ std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text)
     }
     if (lastPart == 0) return std::nullopt;
   }
+  if (hasSurplus && lastPart < leastBehindSurplus) return std::nullopt;
+
   const bool isLong = lastPart >= lastPlaces || value.size() >= leastDigits;
   const bool isCode = lastPlaces > 0 && canBeCode(value) && (text.empty() || isLong);
   return isCode ? std::optional(value.append(text)) : std::nullopt;
@@ -326,7 +337,12 @@ std::string readText(Pieces pieces, std::string_view text, const TrackedText& tr
   const bool hasFewerMarks = code && code->isFull && code->value.size() < corrected.size() && tracked.keepsOldCharacters(code->value);
   if (isCorrection) return result(hasFewerMarks ? code->value : corrected);
   if (code && !isLoneMark(code->value)) return result(code->value);
-  return result(shownValue ? std::string_view(*shownValue) : text);
+  if (shownValue) return result(*shownValue);
+
+  // Behind the word of the format, anything can stand.
+  const std::string_view word = leadingWord(pieces);
+  if (!word.empty() && endsWithMark(word)) removePrefix(text, word);
+  return result(text);
 }
 
 }  // namespace

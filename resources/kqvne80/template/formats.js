@@ -783,7 +783,11 @@ VN_FormatString.readText = function (pieces, text, edited, wasEmpty)
     var hasFewerMarks = code != null && code.isFull && code.value.length < corrected.length && edited.keepsOld(code.value);
     if (edited.isCorrection) return trimEnd(hasFewerMarks ? code.value : corrected);
     if (code != null && !isLoneMark(code.value)) return trimEnd(code.value);
-    return trimEnd(shownValue != null ? shownValue : text);
+    if (shownValue != null) return trimEnd(shownValue);
+
+    // Behind the word of the format, anything can stand.
+    var behindWord = VN_FormatString.withoutLeadingWord(pieces, text);
+    return trimEnd(behindWord != null ? behindWord : text);
 };
 
 // Returns the text without the marks that the format has written at its end, the value without all marks of the format, and what was typed. The text is
@@ -1034,14 +1038,25 @@ VN_FormatString.leastDigits = 6;
 // Reads a number that is divided by blanks only, such as "0316 12 34 56" in "(@@@@) @@@@@@". Returns null for another text.
 VN_FormatString.readSpacedDigits = function (pieces, text)
 {
+    text = VN_FormatString.withoutLeadingWord(pieces, text);
+    if (text == null) return null;
+
     var number = text.replace(/ /g, "");
     var places = pieces.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
     var isNumber = number.length >= VN_FormatString.leastDigits && number.length <= places && /^[0-9]+$$/.test(number);
-    return isNumber && !VN_FormatString.hasLetterOrDigit(VN_FormatString.leadingLiteral(pieces)) ? number : null;
+    return isNumber ? number : null;
 };
 
-// Reads a code that has all marks of the format, however many characters stand between two of them, such as the telephone number "(089) 1234567" in
-// "(@@@@) @@@@@@". Behind a last part that is long enough, other text can stand. Returns null for another text.
+// Returns the text without the word in front of the format, or null if it has one that the text lacks or that can be a part of the value.
+VN_FormatString.withoutLeadingWord = function (pieces, text)
+{
+    var word = VN_FormatString.leadingLiteral(pieces);
+    if (!VN_FormatString.hasLetterOrDigit(word)) return text;
+    return VN_FormatString.endsWithMark(word) ? VN_FormatString.withoutPrefix(text, word) : null;
+};
+
+// Reads a code that has all marks of the format but is divided otherwise, such as the telephone number "(089) 1234567" in "(@@@@) @@@@@@". Behind a last part
+// that is long enough, other text can stand. Returns null for another text.
 VN_FormatString.readDividedCode = function (pieces, text)
 {
     text = VN_FormatString.withoutWordAtEnd(pieces, text);
@@ -1050,8 +1065,15 @@ VN_FormatString.readDividedCode = function (pieces, text)
     var value = "";
     var part = "";
     var places = 0;
+
+    // "(03133) 12345" has a digit more in front, but "0316123456-12" is a whole number with an extension.
+    var mostSurplus = 2;
+    var leastBehindSurplus = 3;
+    var hasSurplus = false;
     for (var i = 0; i < pieces.length; i++) {
         if (VN_isLiteralPiece(pieces[i])) {
+            if (i + 1 < pieces.length && part.length > places) hasSurplus = true;
+            if (i + 1 < pieces.length && part.length > places + mostSurplus) return null;
             if (i + 1 == pieces.length && text == pieces[i].text.replace(/ +$$/, "")) text = "";
             if (i + 1 == pieces.length || (i == 0 && mayLackWord)) continue;
             text = VN_FormatString.withoutLiteral(text, pieces[i].text);
@@ -1066,6 +1088,8 @@ VN_FormatString.readDividedCode = function (pieces, text)
         value += part;
         text = text.substring(part.length);
     }
+    if (hasSurplus && part.length < leastBehindSurplus) return null;
+
     var isLong = part.length >= places || value.length >= VN_FormatString.leastDigits;
     var isCode = places > 0 && VN_FormatString.canBeCode(value) && (text == "" || isLong);
     return isCode ? value + text : null;
