@@ -247,13 +247,18 @@ std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text)
   constexpr std::size_t leastBehindSurplus = 3;
   text = withoutWordAtEnd(pieces, text);
 
+  // A word without the mark behind it is none of the code either.
+  const std::string_view word = leadingWord(pieces);
+  const bool lacksWord = !word.empty() && !startsWithIgnoringCase(text, word);
+  if (lacksWord && startsWithIgnoringCase(text, withoutMarksAtEnd(word))) return std::nullopt;
+
   std::string value;
   bool hasSurplus = false;
   std::size_t lastPart = 0;
   std::size_t lastPlaces = 0;
   for (std::size_t i = 0; i < pieces.size(); i++) {
     if (isLiteral(pieces[i])) {
-      const bool isMissingWord = i == 0 && !leadingWord(pieces).empty() && !startsWithIgnoringCase(text, leadingWord(pieces));
+      const bool isMissingWord = i == 0 && lacksWord;
       const bool isAtEnd = i + 1 == pieces.size();
       hasSurplus |= !isAtEnd && lastPart > lastPlaces;
       if (!isAtEnd && lastPart > lastPlaces + mostSurplus) return std::nullopt;

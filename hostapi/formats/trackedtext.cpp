@@ -70,10 +70,14 @@ void TrackedText::recognizeRetypedMarks() {
 
   const auto stands = [](const Character& character) { return character.origin != Origin::typed; };
   const auto isMark = [](const Character& character) { return character.origin == Origin::format; };
+  // Somebody who types much more than stood in front of a mark means another one, such as that of an extension.
+  constexpr std::size_t mostSurplus = 2;
   std::size_t next = 0;
+  std::size_t firstTyped = 0;
   for (std::size_t i = 0; i < characters_.size(); i++) {
     if (stands(characters_[i])) {
       next = characters_[i].shownIndex + 1;
+      firstTyped = i + 1;
       continue;
     }
     const auto following = std::find_if(characters_.begin() + std::ptrdiff_t(i), characters_.end(), stands);
@@ -82,6 +86,7 @@ void TrackedText::recognizeRetypedMarks() {
       // The characters of a literal follow each other, and one with a word counts only as a whole.
       const bool isContinued = i > 0 && stands(characters_[i - 1]) && characters_[i - 1].shownIndex + 1 == mark;
       if (!isMark(shown_[mark]) || (mark > 0 && isMark(shown_[mark - 1]) && !isContinued)) continue;
+      if (i - firstTyped > mark - next + mostSurplus) continue;
 
       const auto begin = shown_.begin() + std::ptrdiff_t(mark);
       const auto endOfLiteral = std::find_if_not(begin, shown_.begin() + std::ptrdiff_t(end), isMark);
@@ -94,6 +99,7 @@ void TrackedText::recognizeRetypedMarks() {
       std::copy(begin, begin + std::ptrdiff_t(size), typed);
       next = mark + size;
       i += size - 1;
+      firstTyped = i + 1;
       break;
     }
   }

@@ -860,10 +860,15 @@ VN_FormatString.recognizeRetypedMarks = function (shown, text, origins)
     var stands = function (origin) { return origin != null; };
     var isMark = function (index) { return shown[index] != null && (shown[index].isLiteral || shown[index].isPadding); };
     var areAllTyped = !origins.some(stands);
+
+    // A user who types much more than stood in front of a mark means another one, such as that of an extension.
+    var mostSurplus = 2;
     var next = 0;
+    var firstTyped = 0;
     for (var i = 0; i < text.length && !areAllTyped; i++) {
         if (stands(origins[i])) {
             next = origins[i] + 1;
+            firstTyped = i + 1;
             continue;
         }
         var following = origins.slice(i).filter(stands)[0];
@@ -872,6 +877,7 @@ VN_FormatString.recognizeRetypedMarks = function (shown, text, origins)
             // The characters of a literal follow each other, and one with a word counts only as a whole.
             var isContinued = i > 0 && stands(origins[i - 1]) && origins[i - 1] + 1 == mark;
             if (!isMark(mark) || (isMark(mark - 1) && !isContinued)) continue;
+            if (i - firstTyped > mark - next + mostSurplus) continue;
 
             var literal = "";
             while (mark + literal.length < end && isMark(mark + literal.length)) literal += shown[mark + literal.length].text;
@@ -882,6 +888,7 @@ VN_FormatString.recognizeRetypedMarks = function (shown, text, origins)
             for (var j = 0; j < literal.length; j++) origins[i + j] = mark + j;
             next = mark + literal.length;
             i += literal.length - 1;
+            firstTyped = i + 1;
             break;
         }
     }
@@ -1062,6 +1069,11 @@ VN_FormatString.readDividedCode = function (pieces, text)
     text = VN_FormatString.withoutWordAtEnd(pieces, text);
     var word = VN_FormatString.leadingLiteral(pieces);
     var mayLackWord = VN_FormatString.hasLetterOrDigit(word) && VN_FormatString.withoutPrefix(text, word) == null;
+
+    // A word without the mark behind it is none of the code either.
+    var wordOnly = word.replace(/[\x00-\/:-@\[-`{-\x7f]+$$/, "");
+    if (mayLackWord && VN_FormatString.withoutPrefix(text, wordOnly) != null) return null;
+
     var value = "";
     var part = "";
     var places = 0;
