@@ -40,7 +40,8 @@ class TrackedText {
   TrackedText(std::vector<Character> shown, std::vector<Character> characters)
       : shown_(std::move(shown)), characters_(std::move(characters)) {}
 
-  // Returns a text that stays as it is after its value has been stored. The value has all its characters, apart from some marks.
+  // Returns a text that its window still shows as it was typed, although its value has been stored. Each character that the value lacks is a
+  // mark of the format.
   static TrackedText afterStoring(std::string_view text, std::string_view value);
 
   // Follows a change at one place. Without the selection, characters that are equal in both texts count as unchanged.

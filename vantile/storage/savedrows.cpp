@@ -32,6 +32,9 @@ constexpr BufferElements bufferElements[] = {
 };
 constexpr const BufferElements& primaryElements = bufferElements[0];
 
+// Some files have the filter of the rows in this stream beside them. No file is written so any more.
+constexpr std::string_view oldFilterStreamName = "filter";
+
 void removeRowElements(Storage& storage) {
   for (const BufferElements& elements : bufferElements)
     for (const std::string_view name : {elements.rows, elements.originals, elements.children}) storage.remove(name);
@@ -137,9 +140,7 @@ bool takeRows(std::shared_ptr<const Storage> from, VnInstance& vantile, RowState
   // The lists come first, because the windows and the sort order may need their texts.
   const bool areListsIntact = isIntact && restoreDropDownRows(vantile);
   const std::string* filter = findSavedFilter(children[Rows::primary].get(), primaryElements.rows);
-
-  // Some files have it beside the rows.
-  if (!filter) filter = from->stream("filter");
+  if (!filter) filter = from->stream(oldFilterStreamName);
   arrangeLoadedRows(vantile, stateOfSavedRows(primaryVantile(vantile), filter));
   return areListsIntact;
 }
