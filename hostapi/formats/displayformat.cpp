@@ -54,26 +54,6 @@ FormattedValue DisplayFormat::formatNull() const {
   return result;
 }
 
-FormattedValue DisplayFormat::formatText(std::string_view value) const {
-  const Section& section = sections_[mainSection];
-  FormattedValue result{{}, section.color};
-  for (const Piece& piece : section.pieces) {
-    if (piece.kind == PieceKind::literal) {
-      result.text += piece.text;
-    } else if (piece.kind == PieceKind::general) {
-      result.text += value;
-      value = {};
-    } else if (value.empty()) {
-      result.text += ' ';
-    } else {
-      const std::size_t size = piece.maxDigits > 1 ? value.size() : mbcs::charSize(value, 0);
-      result.text += value.substr(0, size);
-      value.remove_prefix(size);
-    }
-  }
-  return result;
-}
-
 FormattedValue DisplayFormat::formatNumber(double value, DigitLimit generalLimit) const {
   if (!std::isfinite(value)) return {formatGeneralNumber(value)};
 

@@ -20,7 +20,6 @@
 #include "hostapi/database/dbblock.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/digits.h"
-#include "hostapi/formats/trackedtext.h"
 #include "include/kqvm80.h"
 #include "platform/draw/style.h"
 
@@ -55,13 +54,8 @@ class DisplayFormat {
   // The literals of the format and its currency signs are skipped where the text has them, and the parts of a date are taken in the order
   // of the format. What the format hides comes from the old value: the century, the time of day, or the digits that were rounded away. The
   // shown text itself therefore gives the old value unchanged. Any other form is read as a UserText. Returns nullopt for an invalid text.
-  //
-  // Where the changes of the text were followed, `tracked` tells which marks of a text format still stand.
   std::optional<DbValue> parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
-                               DateKind dateKind = DateKind::dateTime, const TrackedText* tracked = nullptr) const;
-
-  // Returns the text of a value that somebody begins to edit. What this is not a text format for, or has not written so, counts as typed.
-  TrackedText trackText(std::string_view shownText, const DbValue& value) const;
+                               DateKind dateKind = DateKind::dateTime) const;
 
   // Reads the text of a date or time in an empty cell, as parse() does, and returns how exactly it says it.
   std::optional<WrittenDateTime> readDateTime(std::string_view text, DateKind dateKind) const;
@@ -71,8 +65,11 @@ class DisplayFormat {
   bool showsYear() const;
   DateUnit smallestUnit() const;
 
-  // Returns whether formatText shows every character of the value. Otherwise the value has to be edited without its format.
-  bool showsWholeText(std::string_view value) const;
+  // Returns what formatText writes, but without the blanks that fill up a short value and without what stands behind them.
+  std::string textForEditing(std::string_view value) const;
+
+  // Returns whether a text format shows the value. Otherwise the value has to be edited without its format.
+  bool hasPlaces() const;
 
   // The literal in front of a text format if it has a letter or digit, such as "CHE-" in "CHE-@@@.@@@". People may leave it out.
   std::string_view leadingWord() const;
@@ -153,8 +150,7 @@ class DisplayFormat {
 
   FormattedValue formatDigits(Digits value, Digits::Notation generalNotation, DigitLimit generalLimit) const;
   static void appendDigits(std::string& text, const Section& section, const Digits& value, Digits::Notation generalNotation);
-  TrackedText compareTexts(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
-  std::optional<DbValue> parseText(std::string_view text, const TrackedText& tracked, bool wasEmpty) const;
+  DbValue parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
   std::optional<DbValue> parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
   static void appendDatePiece(std::string& text, const Section& section, const Piece& piece, const VnDateTime& value);
 

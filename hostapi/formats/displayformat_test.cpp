@@ -2,13 +2,20 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <limits>
+#include <optional>
+#include <span>
 #include <string>
+#include <utility>
 #include <variant>
+#include <vector>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
+#include "hostapi/text.h"
+#include "platform/testing/seededruns.h"
 
 using namespace vm;
 
@@ -242,10 +249,9 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {dateTime, "hh:mm", birthday, "17", "none"},
       {dateTime, "m/d/yy;'never'", birthday, "never", "null"},
       {text, "(@@@@) @@@@@@", std::string("0316123456"), "(0316) 123457", "0316123457"},
-      {text, "(@@@@) @@@@@@", std::string("0316123456"), "(316) 123456", "316123456"},
+      {text, "(@@@@) @@@@@@", std::string("0316123456"), "(316) 123456", "(316) 123456"},
       {text, "(@@@@) @@@@@@", {}, "(0316) 12345678", "031612345678"},
       {text, "(@@@@) @@@@@@", {}, "0316123457", "0316123457"},
-      {text, "@@-[General]", std::string("ab-12"), "ab--13", "ab-13"},
       {text, "@@-[General]", std::string("AT"), "DE-12-", "DE12-"},  // as another cell shows it
       {text, "AT-@@", std::string("12345"), "AT-12346", "12346"},
       {text, "AT-@@", std::string("12345"), "AT-13", "13"},
@@ -266,4 +272,50 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
     ASSERT_TRUE(parsed) << text;
     EXPECT_EQ(std::get<VnDateTime>(*parsed).year + VN_BASE_YEAR, year) << text;
   }
+}
+
+// Returns the letters and digits of the text, each with the marks in front of it. Blanks count for nothing.
+static std::vector<std::string> markedCharacters(const std::string& text) {
+  std::vector<std::string> characters(1);
+  for (const char c : text) {
+    if (c != ' ') characters.back() += c;
+    if (isDigit(c) || isAsciiLetter(c)) characters.emplace_back();
+  }
+  characters.pop_back();
+  return characters;
+}
+
+// A cell may add the marks of its format to what was typed, and a word that is missing. But no character is lost or shown twice, and no
+// mark goes to another place.
+TEST(TextFormat, ShowsWhatWasTyped) {
+  const std::vector<std::pair<const char*, std::string>> formats = {
+      {"(@@@@) @@@@@@", ""}, {"@@@@-@@@@@@", ""}, {"@@-@@ @@@@", ""},    {"@@/@@@@", ""}, {"@@@@ @@@@ @@@@", ""},
+      {"@@@@.@@@.@@", ""},   {"@@ @@ @@ @@", ""}, {"@@-[General]", ""},  {"@@:@@", ""},   {"+43 @@@ @@@@@@", "+43"},
+      {"KD-@@@@@", "KD"},    {"AT@@ @@@@", "AT"}, {"CHE-@@@.@@@", "CHE"}};
+  const std::vector<std::string> parts = {"0", "1", "0316", "43", "123456", "12", "2026", "AT", "W",  "a", "Graz",
+                                          "x", " ", "-",    "/",  ".",      ":",  "(",    ")",  ") ", "  "};
+  platform::forEachSeed(/*defaultRuns=*/1, [&](platform::RandomSource& random) {
+    for (int count = 0; count < 20000; count++) {
+      const auto& [mask, word] = random.pick(formats);
+      std::string typed = random.oneIn(2) ? word : "";
+      for (int i = random.between(1, 6); i > 0; i--) typed += random.pick(parts);
+      const DisplayFormat format = *DisplayFormat::compile(DisplayFormat::Kind::text, mask);
+      const std::optional<DbValue> value = format.parse(typed, "", DbValue());
+      const auto* const stored = std::get_if<std::string>(&*value);
+      if (!stored) continue;  // There are only blanks.
+      const std::string shown = format.formatText(*stored).text;
+
+      // The marks behind the word can be those of the format.
+      std::vector<std::string> expected = markedCharacters(typed);
+      const std::vector<std::string> characters = markedCharacters(shown);
+      const std::size_t wordSize = typed.starts_with(word) ? markedCharacters(word).size() : 0;
+      const bool isNumbered = wordSize > 0 && expected.size() > wordSize && isDigit(expected[wordSize].back());
+      if (isNumbered) expected[wordSize].erase(0, expected[wordSize].size() - 1);
+      const std::size_t added = characters.size() - std::min(expected.size(), characters.size());
+      const bool isSame =
+          std::ranges::equal(expected, std::span(characters).subspan(added), [](const auto& a, const auto& b) { return b.ends_with(a); });
+      EXPECT_TRUE(isSame && (added == 0 || !isNumbered))
+          << mask << ": '" << typed << "' is stored as '" << *stored << "' and shown as '" << shown << "'";
+    }
+  });
 }

@@ -629,16 +629,11 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, co
 
 }  // namespace
 
-std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_view shownText, const DbValue& oldValue, DateKind dateKind,
-                                            const TrackedText* tracked) const {
+std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
+                                            DateKind dateKind) const {
   if (text == shownText) return oldValue;
   if (!text.empty() && text == formatNull().text) return DbValue();
-  if (kind_ == Kind::text) {
-    TrackedText changed = tracked ? *tracked : compareTexts(text, shownText, oldValue);
-    changed.change(text);
-    changed.recognizeRetypedMarks();
-    return parseText(text, changed, shownText.empty());
-  }
+  if (kind_ == Kind::text) return parseText(text, shownText, oldValue);
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 
   const auto written = readDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);

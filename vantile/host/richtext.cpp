@@ -161,7 +161,10 @@ const char* formatItem(VnInstance& vantile, const char* format, int column, long
   Evaluation evaluation(vantile, viewOf(vantile), row);
   const FormattedText formatted = displayText(object, evaluation);
   if (color) *color = formatted.color;
-  return (servicesOf(vantile).itemText = formatted.text).c_str();
+
+  // The user types behind a short text, and not behind the blanks with which its format fills it up.
+  const bool isText = formatted.kind == FormattedText::Kind::text;
+  return (servicesOf(vantile).itemText = isText ? vm::trimTrailingBlanks(formatted.text) : formatted.text).c_str();
 }
 
 // The text is read by the format that the field has in the document.

@@ -214,16 +214,6 @@ const Cell* itemOf(int column, Evaluation& evaluation) {
   return cells ? &cells[column] : nullptr;
 }
 
-// Returns the formatted value without the places that it does not fill, so that a person who goes on typing does so behind the value.
-std::string textForEditing(const DisplayFormat& format, std::string_view value) {
-  std::string text = format.formatText(value).text;
-
-  // In a short text, the next character takes the place of a blank.
-  const std::string longer = format.formatText(std::string(value) + 'x').text;
-  if (longer.size() == text.size()) text.erase(std::ranges::mismatch(text, longer).in1, text.end());
-  return text;
-}
-
 // Returns null if the code table has no entry for the value. A definition may also list the values as the object's format writes them.
 const std::string* findCodeText(const CodeTable* codes, const Cell& value, std::string_view formatted) {
   if (!codes || (value.isNull() && !formatted.empty())) return nullptr;
@@ -364,8 +354,8 @@ ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation) {
     shown.text.clear();
   } else if (const ObjectFormatter& formatter = formatterOf(column, evaluation); formatter.formatting->formatKind == FormatKind::text) {
     const std::string_view text = withoutPadding(value->text(), formatter.type);
-    if (!shown.format || !shown.format->showsWholeText(text)) return {.text = std::string(text)};
-    shown.text = textForEditing(*shown.format, trimTrailingBlanks(text));
+    if (!shown.format || !shown.format->hasPlaces()) return {.text = std::string(text)};
+    shown.text = shown.format->textForEditing(trimTrailingBlanks(text));
   }
   return shown;
 }

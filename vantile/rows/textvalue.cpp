@@ -210,9 +210,7 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
 
   if (!shown.format) return parseValue(vm::UserText(text), type, parsing);
 
-  const auto parse = [&](vm::DateKind kind) {
-    return shown.format->parse(text, shown.text, oldValue, kind, shown.tracked ? &*shown.tracked : nullptr);
-  };
+  const auto parse = [&](vm::DateKind kind) { return shown.format->parse(text, shown.text, oldValue, kind); };
   if (isDateTimeType(type.type)) return parseForDateType(type.type, parse);
 
   const std::optional<DbValue> value = parse(vm::DateKind::dateTime);

@@ -39,9 +39,6 @@ struct ShownItem {
 
   // The format that has written the text. It is nullopt if the text is the value itself.
   std::optional<vm::DisplayFormat> format{};
-
-  // The text with the changes that the person has made so far, or nullopt if they were not followed.
-  std::optional<vm::TrackedText> tracked{};
 };
 
 // Returns the value that a person means who has changed `shown`, the text of `oldValue`, to `text`. A text that does not follow the format

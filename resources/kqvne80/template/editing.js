@@ -367,40 +367,6 @@ function VN_compareWithShown(shown, text)
     return origins;
 }
 
-// A text that somebody edits knows for each of its characters which one of the shown text it is, or null if it was typed.
-function VN_beginTyping(shownText)
-{
-    return {shownText: shownText, text: shownText, origins: shownText.split("").map(function (character, i) { return i; }), earlier: []};
-}
-
-// Follows a change at one place. Without the selection that was replaced, characters that are equal in both texts count as unchanged.
-function VN_afterChange(typing, text, selection)
-{
-    var old = typing.text;
-    if (text == old && !selection) return typing;
-
-    var mostBefore = selection ? selection.start : old.length;
-    var mostBehind = selection ? old.length - selection.end : old.length;
-    var mostKept = Math.min(old.length, text.length);
-    var before = 0;
-    while (before < Math.min(mostBefore, mostKept) && old.charAt(before) == text.charAt(before)) before++;
-    var behind = 0;
-    while (behind < Math.min(mostBehind, mostKept - before) && old.slice(-behind - 1).charAt(0) == text.slice(-behind - 1).charAt(0)) behind++;
-
-    var typed = text.substring(before, text.length - behind).split("").map(function () { return null; });
-    var origins = typing.origins.slice(0, before).concat(typed, typing.origins.slice(old.length - behind));
-    return {shownText: typing.shownText, text: text, origins: origins, earlier: typing.earlier.concat({text: old, origins: typing.origins})};
-}
-
-// Follows an undo. A text that has stood there before has its former characters again.
-function VN_afterUndo(typing, text)
-{
-    var state = typing.earlier.filter(function (state) { return state.text == text; })[0];
-    var restored = VN_afterChange(typing, text, null);
-    if (state) restored.origins = state.origins;
-    return restored;
-}
-
 // Returns the sections of a format, or null if it is not valid.
 function VN_compiledFormat(formatFunction, format)
 {
@@ -1059,7 +1025,7 @@ HTVN_VantileClass.prototype.itemText = function (control, gob, getFormat, row)
     return HTVN_formatValue(gob, getFormat, value, this.contextAt(row), control, values[0].exactTexts[gob.colNum]);
 };
 
-// Returns the text that the user edits. A text value appears plain if its format has no way back, for example because it hides the end of a long one.
+// Returns the text that the user edits. A text value appears plain if its format has no place for it.
 HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
 {
     var value = this.cols[gob.colNum].withoutPadding(this.rows[row][gob.colNum]);
@@ -1072,22 +1038,11 @@ HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
     if (typeof value != "string") return text;
 
     // The format does not read the blanks at the end.
-    var readable = value.replace(/ +$$/, "");
     var format = canRead ? HTVN_formatText(gob.getEditFormat, this.contextAt(row)) : null;
-    var showsAll = !canRead || (gob.format.showsWholeText ? gob.format.showsWholeText(format, readable) : gob.format.read(format, text) === readable);
-    if (!showsAll) control.isPlain = true;
-    if (control.isPlain) return value;
-    return canRead ? HTVN_withoutFilling(text, gob.format(format, readable + "x")) : text;
+    var edited = canRead ? gob.format.textForEditing(format, value.replace(/ +$$/, "")) : text;
+    if (edited == null) control.isPlain = true;
+    return control.isPlain ? value : edited;
 };
-
-// In a short text, the next character takes the place of a blank. The field ends there, as `longer` shows, the text with one more character.
-function HTVN_withoutFilling(text, longer)
-{
-    if (longer.length != text.length) return text;
-    var end = 0;
-    while (end < text.length && text.charAt(end) == longer.charAt(end)) end++;
-    return text.substring(0, end);
-}
 
 HTVN_VantileClass.prototype.setCheckboxValue = function (control, onValue, offValue)
 {
@@ -1379,26 +1334,12 @@ HTVN_VantileClass.convertTypedLetters = function ()
         var converted = HTVN_convertCase(typed, letterCase);
         if (converted != typed) control.setRangeText(converted, caret - count, caret, "end");
     };
-    document.addEventListener("beforeinput", function (event) {
-        var control = event.target;
-        control.beforeInput = {text: control.value, start: control.selectionStart, end: control.selectionEnd};
-    });
+    document.addEventListener("beforeinput", function (event) { event.target.insertedAt = event.target.selectionStart; });
     document.addEventListener("input", function (event) {
-        var control = event.target;
-        if (!control.beforeInput) return;
-        if (!event.isComposing) convertBeforeCaret(control, control.selectionStart - control.beforeInput.start);
-        if (control.gob) HTVN_followTyping(control, /^history/.test(event.inputType));
+        if (!event.isComposing) convertBeforeCaret(event.target, event.target.selectionStart - event.target.insertedAt);
     });
     document.addEventListener("compositionend", function (event) { convertBeforeCaret(event.target, event.data.length); });
 };
-
-// Remembers which characters of the text stood there when the user has begun to change it, because a format can write marks that are also typed.
-function HTVN_followTyping(control, isUndo)
-{
-    var before = control.beforeInput;
-    var typing = control.typing != null && control.typing.text == before.text ? control.typing : VN_beginTyping(before.text);
-    control.typing = isUndo ? VN_afterUndo(typing, control.value) : VN_afterChange(typing, control.value, before);
-}
 
 // A browser would cut off the end of a text that is longer than the control allows.
 HTVN_VantileClass.refuseLongPaste = function (event)
@@ -1923,7 +1864,7 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
         if (i == 0) editedFormat = format;
         if (i > 0 && !control.isPlain && format == editedFormat) continue;
         var isCorrection = column.convertFromString != null || (i == 0 && !control.isPlain);
-        var reading = gob.format.read(format, text, isCorrection ? oldValue : null, column.convertFromString, control.typing);
+        var reading = gob.format.read(format, text, isCorrection ? oldValue : null, column.convertFromString);
         if (reading == null) continue;
 
         // Only the format in which the user edits the number hides any digits from them.

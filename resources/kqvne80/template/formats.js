@@ -703,15 +703,7 @@ function VN_FormatString(format, value, control)
 {
     var sections = VN_compiledFormat(VN_FormatString, format);
     if (!sections) return value == null ? "" : value;
-    if (value == null) return VN_literalsOf(sections[1]);
-
-    var rest = String(value);
-    return sections[0].pieces.map(function (piece) {
-        if (piece.part === undefined) return piece.text;
-        var taken = piece.part == "general" ? rest : rest.substring(0, piece.maxDigits) || " ";
-        rest = rest.substring(taken.length);
-        return taken;
-    }).join("");
+    return value == null ? VN_literalsOf(sections[1]) : VN_FormatString.showText(sections[0].pieces, String(value), true);
 }
 
 VN_FormatString.compiled = {};
@@ -721,190 +713,87 @@ VN_FormatString.compile = function (format)
     return sections && sections.map(VN_compileTextSection);
 };
 
-// Returns whether the field shows every character of the value. Otherwise the value has to be edited without its format.
-VN_FormatString.showsWholeText = function (format, value)
+// Returns the text that a user edits. It ends before the first blank that would fill up a short value. Without a place for the value, it is null.
+VN_FormatString.textForEditing = function (format, value)
 {
     var sections = VN_compiledFormat(VN_FormatString, format);
-    var characters = sections == null ? [] : VN_shownCharacters(sections[0].pieces, value);
-    return characters.map(function (character) { return character.isLiteral || character.isPadding ? "" : character.text; }).join("") == value;
+    var hasPlaces = sections != null && sections[0].pieces.some(function (piece) { return !VN_isLiteralPiece(piece); });
+    return hasPlaces ? VN_FormatString.showText(sections[0].pieces, value, false) : null;
 };
 
-// `typing` tells which characters of the shown text still stand, as HTVN_followTyping does. It may be null.
-VN_FormatString.read = function (format, text, oldValue, convert, typing)
+// A code that is divided as the format divides it is stored without the marks: (0316) 123456 is 0316123456. Every other text is stored as it is typed, and the
+// field shows it so.
+VN_FormatString.read = function (format, text, oldValue)
 {
     var sections = VN_compiledFormat(VN_FormatString, format);
     if (!sections) return null;
 
-    // The field of a short value ends before the first blank that fills up the format.
     var pieces = sections[0].pieces;
     var trimEnd = function (padded) { return padded.replace(/ +$$/, ""); };
     var old = oldValue == null ? null : trimEnd(String(oldValue));
-    var characters = old == null ? [] : VN_shownCharacters(pieces, old);
-    var hasPlaces = old != null && VN_FormatString(format, old + "x").length == characters.length;
-    var end = characters.map(function (character) { return hasPlaces && character.isPadding; }).concat(true).indexOf(true);
-    var shown = characters.slice(0, end);
-    var shownText = shown.map(function (character) { return character.text; }).join("");
+    var shownText = old == null ? "" : trimEnd(VN_FormatString.showText(pieces, old, false));
+    text = trimEnd(text);
     if (old != null && text == shownText) return old;
 
-    // The marks that still stand are those of the format.
-    var edited = VN_FormatString.compareWithShown(shown, shownText, text, typing);
-    var value = VN_FormatString.readText(pieces, text, edited, shownText == "");
-    if (!edited.isCorrection || edited.typed == "" || !edited.hasChangedWord) return value;
+    // The marks that are left of an erased value are those of the format.
+    var marks = VN_FormatString.textOfLiterals(pieces);
+    var hasOnlyMarks = text.split("").every(function (mark) { return !VN_FormatString.hasLetterOrDigit(mark) && marks.indexOf(mark) >= 0; });
+    if (hasOnlyMarks) return shownText == "" ? text : "";
 
-    // Who changes the "+43" of a telephone number to "+49" does not mean a number that the field would show with "+43".
-    var newText = trimEnd(VN_FormatString(format, value));
-    var typed = trimEnd(text);
-    return newText.slice(-typed.length) == typed ? value : typed;
+    var wasCode = old != null && VN_FormatString.hasOnlyLettersAndDigits(old);
+    return VN_FormatString.readText(pieces, text, wasCode && VN_FormatString.hasCorrectedCharacters(shownText, text));
 };
 
-// Returns what the user means by a text that he has typed or corrected, which compareWithShown has described.
-VN_FormatString.readText = function (pieces, text, edited, wasEmpty)
+// Returns what a user means who has typed the text, or has changed some characters of a code to it.
+VN_FormatString.readText = function (pieces, text, isCorrectedCode)
 {
-    var trimEnd = function (padded) { return padded.replace(/ +$$/, ""); };
-    if (edited.isCorrection && edited.typed == "") return trimEnd(edited.value);
+    var words = VN_FormatString.wordsOf(pieces);
+    var withWordInFront = words.behind == "" ? pieces : pieces.slice(0, -1);
+    var typed = VN_FormatString.withoutWordBehind(words.behind, text);
+    var behindWord = VN_FormatString.withoutWordInFront(words.inFront, typed);
 
-    // What another cell shows as this text comes before what the user may have left out. Only where that value has marks, these can also be those of a
-    // code that is shorter than the format. A lone mark is what is left of a value, or in an empty field a text of its own.
-    var isLoneMark = function (value) { return value == "" && wasEmpty; };
-    var shownValue = VN_FormatString.findShownValue(pieces, edited.text);
-    if (shownValue != null && (isLoneMark(shownValue) || VN_FormatString.areWords(edited.text, shownValue) || !edited.keepsOld(shownValue))) shownValue = null;
-    if (shownValue != null && VN_FormatString.hasOnlyLettersAndDigits(shownValue)) return trimEnd(shownValue);
-    if (edited.isCorrection && VN_FormatString.hasOnlyLettersAndDigits(edited.typed)) return trimEnd(shownValue != null ? shownValue : edited.value);
-    var number = VN_FormatString.readSpacedDigits(pieces, text);
-    if (number != null && !edited.isCorrection) return number;
+    var value = VN_FormatString.readCode(withWordInFront, typed);
 
-    var dividedCode = VN_FormatString.readDividedCode(pieces, trimEnd(edited.text));
-    if (dividedCode != null && edited.keepsOld(dividedCode)) return trimEnd(dividedCode);
+    // In "0@@@/@@@@@@", the text "061/392047" may have the word or not, and "+49 316" in "+43 @@@" has another one.
+    var mayHaveWord = behindWord == typed && typed.indexOf(words.inFront) == 0 && !VN_FormatString.hasOnlyLettersAndDigits(typed);
+    var hasOtherWord = VN_FormatString.beginsWithMark(pieces, behindWord);
+    if (value == null && words.inFront != "" && !mayHaveWord && !hasOtherWord) value = VN_FormatString.readCode(words.places, behindWord);
 
-    // Words in front of a remark are no code.
-    var corrected = shownValue != null && VN_FormatString.canBeCode(shownValue.split(" ")[0]) ? shownValue : edited.value;
-    var code = VN_FormatString.readCode(pieces, edited.text, true);
-    if (code == null || !code.isFull) code = VN_FormatString.readCode(pieces, edited.text, false);
-    var hasFewerMarks = code != null && code.isFull && code.value.length < corrected.length && edited.keepsOld(code.value);
-    if (edited.isCorrection) return trimEnd(hasFewerMarks ? code.value : corrected);
-    if (code != null && !isLoneMark(code.value)) return trimEnd(code.value);
-    if (shownValue != null) return trimEnd(shownValue);
-
-    // Behind the word of the format, anything can stand.
-    var behindWord = VN_FormatString.withoutLeadingWord(pieces, text);
-    return trimEnd(behindWord != null ? behindWord : text);
+    // Whoever adds the missing digit of a code leaves the marks where they were.
+    var code = isCorrectedCode ? behindWord.replace(/[\x00-\/:-@\[-`{-\x7f]/g, "") : "";
+    var places = words.places.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
+    if (value == null && code.length == places) value = VN_FormatString.readMarkedCode(words.places, code);
+    return value != null ? value : behindWord;
 };
 
-// Returns the text without the marks that the format has written at its end, the value without all marks of the format, and what was typed. The text is
-// a correction if anything else still stands there. `keepsOld` tells whether a value is that value, perhaps without some typed characters.
-VN_FormatString.compareWithShown = function (shown, shownText, text, typing)
+// Returns the value that is meant by the text, or null if the marks of the text are its own.
+VN_FormatString.readCode = function (pieces, text)
 {
-    var isFollowed = typing != null && typing.shownText == shownText;
-    var origins = isFollowed ? VN_afterChange(typing, text, null).origins : VN_compareWithShown(shown, text);
-    var isTyped = function (origin) { return origin == null; };
-    var isMark = function (origin) { return origin != null && (shown[origin].isLiteral || shown[origin].isPadding); };
-    var charactersWith = function (condition) { return text.split("").filter(function (character, i) { return condition(origins[i]); }).join(""); };
+    var code = VN_FormatString.countBeforeLastMark(pieces) > 0 ? VN_FormatString.readMarkedCode(pieces, text) : null;
+    if (code != null) return code;
+    var shown = VN_FormatString.findShownValue(pieces, text);
+    var hasOwnMarks = shown != null && (VN_FormatString.isDivided(pieces, shown) || VN_FormatString.beginsWithMark(pieces, shown));
+    return shown != null && !hasOwnMarks && !VN_FormatString.areWords(text, shown) ? shown : null;
+};
 
-    // What nobody has followed was typed as a whole if it does not look like a correction, which leaves most of the value.
-    var keptCount = origins.filter(function (origin) { return !isTyped(origin) && !isMark(origin); }).length;
-    var isLikely = text.indexOf(shownText) == 0 || keptCount > origins.filter(isTyped).length;
-
-    // The digits of a word such as "+43" can be those of a number.
-    for (var i = 1; i < shown.length; i++) {
-        var isInWord = shown[i - 1].isLiteral && shown[i].isLiteral && VN_FormatString.hasLetterOrDigit(shown[i - 1].text + shown[i].text);
-        if (isInWord && (origins.indexOf(i) < 0) != (origins.indexOf(i - 1) < 0)) isLikely = false;
+// Returns whether the text has been made by changing letters and digits of the shown one at a single place.
+VN_FormatString.hasCorrectedCharacters = function (shownText, text)
+{
+    var begin = 0;
+    while (begin < Math.min(shownText.length, text.length) && shownText.charAt(begin) == text.charAt(begin)) begin++;
+    var oldPart = shownText.substring(begin);
+    var newPart = text.substring(begin);
+    while (oldPart != "" && newPart != "" && oldPart.slice(-1) == newPart.slice(-1)) {
+        oldPart = oldPart.slice(0, -1);
+        newPart = newPart.slice(0, -1);
     }
-    if (!isFollowed && !isLikely) origins = origins.map(function () { return null; });
-    VN_FormatString.recognizeRetypedMarks(shown, text, origins);
-
-    var end = text.length;
-    while (end > 0 && isMark(origins[end - 1])) end--;
-    var isCorrection = origins.some(function (origin) { return origin != null; });
-    var lengthBeforeBlanks = text.replace(/ +$$/, "").length;
-    var valueOfText = charactersWith(function (origin) { return !isMark(origin); });
-    var keepsOld = function (value) {
-        if (value == valueOfText) return true;
-
-        // The keys are the lengths of the value that can stand for the characters so far.
-        var reached = {0: true};
-        for (var i = 0; i < lengthBeforeBlanks; i++) {
-            if (isMark(origins[i])) continue;
-            var next = {};
-            Object.keys(reached).forEach(function (length) {
-                if (isTyped(origins[i])) next[length] = true;
-                if (value.charAt(length) == text.charAt(i)) next[Number(length) + 1] = true;
-            });
-            reached = next;
-        }
-        return reached[value.length] === true;
-    };
-
-    // Whether a word of the format, such as "+43" or "kg", no longer stands there as a whole.
-    var hasChangedWord = false;
-    for (var begin = 0; begin < shown.length; begin++) {
-        var literal = "";
-        while (begin + literal.length < shown.length && shown[begin + literal.length].isLiteral) literal += shown[begin + literal.length].text;
-        for (var i = begin; VN_FormatString.hasLetterOrDigit(literal) && i < begin + literal.length; i++) {
-            if (origins.indexOf(i) < 0) hasChangedWord = true;
-        }
-        begin += literal.length;
-    }
-    return {
-        hasChangedWord: hasChangedWord,
-        keepsOld: isCorrection ? keepsOld : function () { return true; },
-        text: text.substring(0, end),
-        value: valueOfText,
-        typed: charactersWith(isTyped),
-        isCorrection: isCorrection
-    };
-};
-
-// Counts marks that were typed where the same ones of the format had stood as those of the format, if anything else still stands there.
-VN_FormatString.recognizeRetypedMarks = function (shown, text, origins)
-{
-    var stands = function (origin) { return origin != null; };
-    var isMark = function (index) { return shown[index] != null && (shown[index].isLiteral || shown[index].isPadding); };
-    var areAllTyped = !origins.some(stands);
-
-    // A user who types much more than stood in front of a mark means another one, such as that of an extension.
-    var mostSurplus = 2;
-    var next = 0;
-    var firstTyped = 0;
-    for (var i = 0; i < text.length && !areAllTyped; i++) {
-        if (stands(origins[i])) {
-            next = origins[i] + 1;
-            firstTyped = i + 1;
-            continue;
-        }
-        var following = origins.slice(i).filter(stands)[0];
-        var end = following == null ? shown.length : following;
-        for (var mark = next; mark < end; mark++) {
-            // The characters of a literal follow each other, and one with a word counts only as a whole.
-            var isContinued = i > 0 && stands(origins[i - 1]) && origins[i - 1] + 1 == mark;
-            if (!isMark(mark) || (isMark(mark - 1) && !isContinued)) continue;
-            if (i - firstTyped > mark - next + mostSurplus) continue;
-
-            var literal = "";
-            while (mark + literal.length < end && isMark(mark + literal.length)) literal += shown[mark + literal.length].text;
-            if (!VN_FormatString.hasLetterOrDigit(literal)) literal = literal.charAt(0);
-            var isTyped = !origins.slice(i, i + literal.length).some(stands);
-            if (!isTyped || text.substring(i, i + literal.length) != literal) continue;
-
-            for (var j = 0; j < literal.length; j++) origins[i + j] = mark + j;
-            next = mark + literal.length;
-            i += literal.length - 1;
-            firstTyped = i + 1;
-            break;
-        }
-    }
-};
-
-// A code, such as AB-1234, has digits and no small letters. A text without any letter or digit is what is left of one.
-VN_FormatString.canBeCode = function (text)
-{
-    return HTVN_convertCase(text, "!") == text && (/[0-9]/.test(text) || !VN_FormatString.hasLetterOrDigit(text));
+    return VN_FormatString.hasOnlyLettersAndDigits(oldPart + newPart);
 };
 
 // Returns whether the text is words that would lose the blanks between them, such as "New York". A field with "@@@ @@@@" shows NewYork in the same way.
 VN_FormatString.areWords = function (text, shownValue)
 {
-    var losesBlanks = text.replace(/ +$$/, "").indexOf(" ") >= 0 && shownValue.indexOf(" ") < 0;
-    return losesBlanks && HTVN_convertCase(shownValue, "!") != shownValue && !/[0-9]/.test(shownValue) && text.indexOf(shownValue) < 0;
+    return HTVN_convertCase(shownValue, "!") != shownValue && !/[0-9]/.test(shownValue) && text.indexOf(shownValue) < 0;
 };
 
 // Characters beyond ASCII count as letters.
@@ -913,35 +802,106 @@ VN_FormatString.hasOnlyLettersAndDigits = function (text)
     return !/[\x00-\/:-@\[-`{-\x7f]/.test(text);
 };
 
+VN_FormatString.hasLetterOrDigit = function (text)
+{
+    return /[^\x00-\/:-@\[-`{-\x7f]/.test(text);
+};
+
 function VN_isLiteralPiece(piece)
 {
     return piece.part === undefined;
 }
-
-// Returns whether the piece takes the whole rest of the value.
-VN_FormatString.takesRest = function (piece)
-{
-    return piece.part == "general" || piece.maxDigits > 1;
-};
 
 VN_FormatString.textOfLiterals = function (pieces)
 {
     return pieces.map(function (piece) { return piece.text || ""; }).join("");
 };
 
-VN_FormatString.hasLetterOrDigit = function (text)
+VN_FormatString.withoutMarksAtEnd = function (text)
 {
-    return /[^\x00-\/:-@\[-`{-\x7f]/.test(text);
+    return text.replace(/[\x00-\/:-@\[-`{-\x7f]+$$/, "");
 };
 
-VN_FormatString.leadingLiteral = function (pieces)
+// Returns the words around the places of a format, such as "+43 " and " kg", and the pieces between them.
+VN_FormatString.wordsOf = function (pieces)
 {
-    return pieces.length > 0 && VN_isLiteralPiece(pieces[0]) ? pieces[0].text : "";
+    var isWord = function (piece) { return piece != null && VN_isLiteralPiece(piece) && VN_FormatString.hasLetterOrDigit(piece.text); };
+    var words = {inFront: "", behind: "", places: pieces};
+    if (isWord(words.places[0])) {
+        words.inFront = words.places[0].text;
+        words.places = words.places.slice(1);
+    }
+    if (isWord(words.places[words.places.length - 1])) {
+        words.behind = words.places[words.places.length - 1].text;
+        words.places = words.places.slice(0, -1);
+    }
+    return words;
 };
 
-VN_FormatString.endsWithMark = function (text)
+// Returns how many characters of a value stand before the last mark that the format writes between them.
+VN_FormatString.countBeforeLastMark = function (pieces)
 {
-    return text != "" && !VN_FormatString.hasOnlyLettersAndDigits(text.slice(-1));
+    var isPlace = pieces.map(function (piece) { return !VN_isLiteralPiece(piece); });
+    var lastMark = isPlace.slice(0, isPlace.lastIndexOf(true) + 1).lastIndexOf(false);
+    return isPlace.slice(0, lastMark + 1).filter(Boolean).length;
+};
+
+// Returns whether the value has marks or blanks of its own where the format would write others. A sign in front of it is none of them.
+VN_FormatString.isDivided = function (pieces, value)
+{
+    return !VN_FormatString.hasOnlyLettersAndDigits(value.replace(/ +$$/, "").substring(1, 1 + VN_FormatString.countBeforeLastMark(pieces)));
+};
+
+// Returns whether the value begins with the mark of the format, such as "+49 664 1234" in "+43 @@@ @@@@".
+VN_FormatString.beginsWithMark = function (pieces, value)
+{
+    var mark = pieces.length > 0 && VN_isLiteralPiece(pieces[0]) ? pieces[0].text.charAt(0) : "";
+    return mark != "" && mark != " " && !VN_FormatString.hasOnlyLettersAndDigits(mark) && value.charAt(0) == mark;
+};
+
+// Returns whether the text has the word by itself, such as the unit of "125 kg net".
+VN_FormatString.hasWord = function (text, word)
+{
+    word = VN_Trim(word);
+    var begin = word == "" ? -1 : text.indexOf(word);
+    var rest = text.substring(begin + word.length);
+    return begin >= 0 && /^$$|[ 0-9]$$/.test(text.substring(0, begin)) && (rest == "" || !VN_FormatString.hasOnlyLettersAndDigits(rest.charAt(0)));
+};
+
+// Without `isFilledUp`, the text ends before the first blank that would fill up a short value.
+VN_FormatString.fillPlaces = function (pieces, value, isFilledUp)
+{
+    var text = "";
+    for (var i = 0; i < pieces.length; i++) {
+        if (VN_isLiteralPiece(pieces[i])) {
+            text += pieces[i].text;
+        } else if (value != "") {
+            var taken = pieces[i].part == "general" ? value : value.substring(0, pieces[i].maxDigits);
+            text += taken;
+            value = value.substring(taken.length);
+        } else if (pieces[i].part != "general") {
+            if (!isFilledUp) break;
+            text += " ";
+        }
+    }
+    return text;
+};
+
+VN_FormatString.showText = function (pieces, value, isFilledUp)
+{
+    if (VN_FormatString.beginsWithMark(pieces, value)) return value;
+
+    var words = VN_FormatString.wordsOf(pieces);
+    if (VN_FormatString.hasWord(value, words.behind)) {
+        pieces = pieces.slice(0, -1);
+        words = VN_FormatString.wordsOf(pieces);
+    }
+
+    var word = VN_FormatString.withoutMarksAtEnd(words.inFront);
+    var isWhole = VN_FormatString.isDivided(words.places, value);
+    var isBehindWord = !VN_FormatString.hasOnlyLettersAndDigits(value.charAt(word.length));
+    if (word != "" && value.indexOf(word) == 0 && (isWhole || isBehindWord)) return value + words.behind;
+    return isWhole ? words.inFront + value + words.behind : VN_FormatString.fillPlaces(pieces, value, isFilledUp);
 };
 
 // Returns the text without its beginning, whatever its letter case, or null if it begins otherwise.
@@ -955,21 +915,20 @@ VN_FormatString.withoutLiteral = function (text, literal)
 {
     var rest = VN_FormatString.withoutPrefix(text, literal);
     var visible = literal.replace(/ +$$/, "");
-    var mayLackBlanks = visible != "" && (VN_FormatString.endsWithMark(visible) || text.length == visible.length);
+    var mayLackBlanks = visible != "" && (VN_FormatString.withoutMarksAtEnd(visible) != visible || text.length == visible.length);
     return rest == null && mayLackBlanks ? VN_FormatString.withoutPrefix(text, visible) : rest;
 };
 
 // Returns the value that a field shows as this text, perhaps without the literal at its end, or null if there is none.
 VN_FormatString.findShownValue = function (pieces, text)
 {
-    text = text.replace(/ +$$/, "");
     var value = "";
     for (var i = 0; i < pieces.length && text != ""; i++) {
         if (VN_isLiteralPiece(pieces[i])) {
             text = VN_FormatString.withoutLiteral(text, pieces[i].text);
             if (text == null) return null;
-        } else if (VN_FormatString.takesRest(pieces[i])) {
-            var end = VN_FormatString.textOfLiterals(pieces.slice(i + 1)).replace(/^ +| +$$/g, "");
+        } else if (pieces[i].part == "general" || pieces[i].maxDigits > 1) {
+            var end = VN_Trim(VN_FormatString.textOfLiterals(pieces.slice(i + 1)));
             var length = text.length - end.length;
             if (length >= 0 && text.substring(length) == end) return value + text.substring(0, length).replace(/ +$$/, "");
             return text.indexOf(end) < 0 ? value + text : null;
@@ -981,168 +940,70 @@ VN_FormatString.findShownValue = function (pieces, text)
     return text == "" ? value : null;
 };
 
-// Returns the text without the marks of a literal at its beginning, some of which may be missing, or null if there is none. More blanks than those of the
-// format can stand beside them.
-VN_FormatString.withoutMarks = function (text, literal, mayHaveMoreBlanks)
+// Returns the text without the marks of a literal at its beginning, as far as they stand there. A word counts only as a whole.
+VN_FormatString.withoutMarks = function (text, literal)
 {
-    var trimStart = function (some) { return mayHaveMoreBlanks ? some.replace(/^ +/, "") : some; };
-    var rest = trimStart(text);
-    var lengthOfMarks = rest.length;
-    literal.split("").forEach(function (mark) {
+    var trimStart = function (some) { return literal.indexOf(" ") >= 0 ? some.replace(/^ +/, "") : some; };
+    var word = VN_FormatString.hasLetterOrDigit(literal) ? VN_FormatString.withoutMarksAtEnd(literal) : "";
+    var behindWord = VN_FormatString.withoutPrefix(text, word);
+    return trimStart(literal.substring(word.length).split("").reduce(function (rest, mark) {
         var behindMark = VN_FormatString.withoutPrefix(rest, mark);
-        if (behindMark != null) rest = behindMark;
-    });
-    var hasMark = rest.length < lengthOfMarks || (rest.length < text.length && literal.indexOf(" ") >= 0);
-    return hasMark ? trimStart(rest) : null;
+        return behindMark != null ? behindMark : rest;
+    }, trimStart(behindWord != null ? behindWord : text)));
 };
 
-// Reads the characters of a code, which has the marks of the format in their order. Some may be missing, and a part may be shorter than the format has
-// places for. Returns the value, the rest of the text, and whether each place has a character.
-VN_FormatString.readPlaces = function (pieces, text, mayHaveMoreBlanks)
+// Reads a code from which marks of the format may be missing. One that fills the format can also have blanks in other places, but not between two words, and
+// other text behind it. Returns null for another text.
+VN_FormatString.readMarkedCode = function (pieces, text)
 {
-    var reading = {value: "", isFull: true};
-    var isPartShort = false;
-    var partStart = 0;
-    for (var i = 0; i < pieces.length; i++) {
-        if (VN_isLiteralPiece(pieces[i])) {
-            var isPartMissing = reading.value != "" && reading.value.length == partStart;
-            var rest = VN_FormatString.withoutMarks(text, pieces[i].text, mayHaveMoreBlanks);
-            if (isPartShort && (isPartMissing || rest == null)) break;
-            if (rest != null) text = rest;
-            isPartShort = false;
-            partStart = reading.value.length;
-            continue;
-        }
-        var taken = (pieces[i].part == "general" ? /^[^\x00-\/:-@\[-`{-\x7f]*/ : /^[^\x00-\/:-@\[-`{-\x7f]?/).exec(text)[0];
-        reading.value += taken;
-        text = text.substring(taken.length);
-        isPartShort = taken == "" || pieces[i].part == "general";
-        reading.isFull = reading.isFull && !isPartShort;
-    }
-    reading.rest = text;
-    return reading;
-};
-
-// Returns the literal behind the last place if it has a letter or digit, such as " kg", or an empty text.
-VN_FormatString.textOfWordAtEnd = function (pieces)
-{
-    var end = pieces.length;
-    while (end > 0 && VN_isLiteralPiece(pieces[end - 1])) end--;
-    var text = VN_FormatString.textOfLiterals(pieces.slice(end));
-    return VN_FormatString.hasLetterOrDigit(text) ? text : "";
-};
-
-VN_FormatString.withoutWordAtEnd = function (pieces, text)
-{
-    var visible = VN_Trim(VN_FormatString.textOfWordAtEnd(pieces));
-    var hasWord = visible != "" && text.slice(-visible.length) == visible;
-    return hasWord ? text.slice(0, -visible.length).replace(/ +$$/, "") : text;
-};
-
-// Shorter numbers are no code, such as those of "12-14 h".
-VN_FormatString.leastDigits = 6;
-
-// Reads a number that is divided by blanks only, such as "0316 12 34 56" in "(@@@@) @@@@@@". Returns null for another text.
-VN_FormatString.readSpacedDigits = function (pieces, text)
-{
-    text = VN_FormatString.withoutLeadingWord(pieces, text);
-    if (text == null) return null;
-
-    var number = text.replace(/ /g, "");
-    var places = pieces.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
-    var isNumber = number.length >= VN_FormatString.leastDigits && number.length <= places && /^[0-9]+$$/.test(number);
-    return isNumber ? number : null;
-};
-
-// Returns the text without the word in front of the format, or null if it has one that the text lacks or that can be a part of the value.
-VN_FormatString.withoutLeadingWord = function (pieces, text)
-{
-    var word = VN_FormatString.leadingLiteral(pieces);
-    if (!VN_FormatString.hasLetterOrDigit(word)) return text;
-    return VN_FormatString.endsWithMark(word) ? VN_FormatString.withoutPrefix(text, word) : null;
-};
-
-// Reads a code that has all marks of the format but is divided otherwise, such as the telephone number "(089) 1234567" in "(@@@@) @@@@@@". Behind a last part
-// that is long enough, other text can stand. Returns null for another text.
-VN_FormatString.readDividedCode = function (pieces, text)
-{
-    text = VN_FormatString.withoutWordAtEnd(pieces, text);
-    var word = VN_FormatString.leadingLiteral(pieces);
-    var mayLackWord = VN_FormatString.hasLetterOrDigit(word) && VN_FormatString.withoutPrefix(text, word) == null;
-
-    // A word without the mark behind it is none of the code either.
-    var wordOnly = word.replace(/[\x00-\/:-@\[-`{-\x7f]+$$/, "");
-    if (mayLackWord && VN_FormatString.withoutPrefix(text, wordOnly) != null) return null;
-
     var value = "";
-    var part = "";
-    var places = 0;
-
-    // "(03133) 12345" has a digit more in front, but "0316123456-12" is a whole number with an extension.
-    var mostSurplus = 2;
-    var leastBehindSurplus = 3;
-    var hasSurplus = false;
+    var hasMoreBlanks = false;
+    var isFull = true;
     for (var i = 0; i < pieces.length; i++) {
         if (VN_isLiteralPiece(pieces[i])) {
-            if (i + 1 < pieces.length && part.length > places) hasSurplus = true;
-            if (i + 1 < pieces.length && part.length > places + mostSurplus) return null;
-            if (i + 1 == pieces.length && text == pieces[i].text.replace(/ +$$/, "")) text = "";
-            if (i + 1 == pieces.length || (i == 0 && mayLackWord)) continue;
-            text = VN_FormatString.withoutLiteral(text, pieces[i].text);
-            if (text == null) return null;
+            if (i + 1 < pieces.length) text = VN_FormatString.withoutMarks(text, pieces[i].text);
             continue;
         }
-        places++;
-        if (i > 0 && !VN_isLiteralPiece(pieces[i - 1])) continue;
-        places = 1;
-        part = /^[^\x00-\/:-@\[-`{-\x7f]*/.exec(text)[0];
-        if (part == "") return null;
-        value += part;
-        text = text.substring(part.length);
-    }
-    if (hasSurplus && part.length < leastBehindSurplus) return null;
+        if (pieces[i].part == "general") return null;
+        var rest = text.replace(/^ +/, "");
+        var character = rest.charAt(0);
+        if (character == "") {
+            isFull = false;
+            continue;
+        }
+        var isBehindBlank = rest.length < text.length;
+        var isNewWord = isBehindBlank && /[^0-9]$$/.test(value) && /[^0-9]/.test(character);
+        if (!VN_FormatString.hasLetterOrDigit(character) || isNewWord) return null;
 
-    var isLong = part.length >= places || value.length >= VN_FormatString.leastDigits;
-    var isCode = places > 0 && VN_FormatString.canBeCode(value) && (text == "" || isLong);
-    return isCode ? value + text : null;
+        hasMoreBlanks = hasMoreBlanks || isBehindBlank;
+        value += character;
+        text = rest.substring(1);
+    }
+    var isCode = HTVN_convertCase(value, "!") == value && /[0-9]/.test(value);
+    var endsHere = text == "" || (isFull && !VN_FormatString.hasLetterOrDigit(text.charAt(0)));
+    return isCode && endsHere && (isFull || !hasMoreBlanks) ? value + text : null;
 };
 
-// Reads a code in which marks of the format are missing, or its words. Behind a code that fills the format, other text can stand, which is part of the value
-// then. Returns null for another text.
-VN_FormatString.readCode = function (pieces, text, mayHaveMoreBlanks)
+// Returns the text without the word in front of the format. The marks behind the word may be others, as in "KD4711" for "KD-@@@@". Digits such as the 20 of
+// "20@@" can also be the beginning of a code.
+VN_FormatString.withoutWordInFront = function (word, text)
 {
-    text = VN_Trim(text);
-    var end = pieces.length;
-    while (end > 0 && VN_isLiteralPiece(pieces[end - 1])) end--;
+    var name = VN_FormatString.withoutMarksAtEnd(word);
+    var behindWord = VN_FormatString.withoutPrefix(text, word);
+    if (name != word && behindWord != null) return behindWord;
 
-    // The format has no places.
-    if (end == 0) return null;
+    var rest = VN_FormatString.withoutPrefix(text, name);
+    if (/^[0-9]*$$/.test(name) || rest == null) return text;
+    return /^[ \-\/.:]*[0-9]|^\(/.test(rest) ? rest.replace(/^[ \-\/.:]+/, "") : text;
+};
 
-    var wordAtEnd = VN_FormatString.textOfWordAtEnd(pieces);
-    text = VN_FormatString.withoutWordAtEnd(pieces, text);
-    var literal = VN_FormatString.leadingLiteral(pieces);
-    var word = VN_FormatString.hasLetterOrDigit(literal) ? literal : "";
-    var places = pieces.slice(word == "" ? 0 : 1, end);
+VN_FormatString.withoutWordBehind = function (word, text)
+{
+    word = VN_Trim(word);
+    if (word == "" || text.length < word.length) return text;
 
-    var withRest = function (reading) {
-        if (!VN_FormatString.canBeCode(reading.value)) return null;
-        var rest = VN_FormatString.withoutPrefix(reading.rest, wordAtEnd);
-        return {value: reading.value + (rest == null ? reading.rest : rest), isFull: reading.isFull};
-    };
-    var whole = VN_FormatString.readPlaces(places, text, mayHaveMoreBlanks);
-
-    // A word that ends with a letter or digit, such as 20 in "20@@-@@@@", can also be the beginning of the code.
-    var behindWholeWord = word == "" ? null : VN_FormatString.withoutPrefix(text, word);
-    var withoutMarksAtEnd = word.replace(/[\x00-\/:-@\[-`{-\x7f]+$$/, "");
-    var behindWord = behindWholeWord != null || word == "" ? behindWholeWord : VN_FormatString.withoutPrefix(text, withoutMarksAtEnd);
-    if (behindWord != null) {
-        if (mayHaveMoreBlanks) behindWord = behindWord.replace(/^ +/, "");
-        var reading = VN_FormatString.readPlaces(places, behindWord, mayHaveMoreBlanks);
-        var endsCode = reading.rest == "" || !VN_FormatString.hasOnlyLettersAndDigits(reading.rest.charAt(0));
-        var isOnlyWord = VN_FormatString.endsWithMark(word) || !/[0-9]/.test(word);
-        var isShortCode = behindWholeWord != null && reading.rest == "" && (isOnlyWord || !whole.isFull);
-        if ((reading.isFull && endsCode) || isShortCode) return withRest(reading);
-    }
-    return whole.isFull || whole.rest == "" ? withRest(whole) : null;
+    var rest = text.substring(0, text.length - word.length);
+    var isOwnWord = /^$$|[ 0-9]$$/.test(rest) && VN_FormatString.withoutPrefix(text.substring(rest.length), word) != null;
+    return isOwnWord ? rest.replace(/ +$$/, "") : text;
 };
 #es

@@ -586,7 +586,7 @@ TEST_F(Letters, TextOfOneRowGivesItsValueToAnother) {
       {"date", "dd/mm/yyyy", {"2024-02-06", "1949-05-06"}},
       {"date", "d-mmm-yyyy", {"2024-02-06", "1949-05-06"}},
       {"datetime", "dddd, d mmmm yyyy hh:mm", {"2024-02-06 17:30:00", "1949-05-06 00:00:00"}},
-      {"char(10)", "(@@@@) @@@@@@", {"\"0316123456\"", "\"4312345678\""}},
+      {"char(10)", "(@@@@) @@@@@@", {"\"0316123456\"", "\"4312345678\"", "\"0316123\"", "\"031\""}},
   };
   forEachSeed(40, [&](RandomSource& random) {
     const vm::CountrySettings& country = random.pick(vm::countrySettings);

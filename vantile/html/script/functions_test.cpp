@@ -77,10 +77,10 @@ constexpr FunctionCase functionCases[] = {
     {"VN_FormatDate.read('mm/yyyy', '6/2024', null, VN_DateParse)", "'2024/6/1'"},
     {"VN_FormatDate.read('m/d/yy', '5/7', new VN_DateClass(49, 4, 6), VN_DateParse)", "'1949/5/7'"},
     {"VN_FormatDate.read('m/d/yy', '5/7/49 128:05:00', new VN_DatetimeClass(49, 4, 6, 10, 30, 0, 0), VN_DatetimeParse)", "null"},
-    {"VN_FormatString.read('(@@@@) @@@@', '(031) 1234')", "'0311234'"},
+    {"VN_FormatString.read('(@@@@) @@@@', '(031) 1234')", "'(031) 1234'"},
     {"VN_FormatString.read('(@@@@) @@@@', '(0316 1234', '03161234')", "'03161234'"},
-    {"VN_FormatString.read('(@@@@) @@@@', '(03156) 1234', '03161234')", "'031561234'"},
-    {"VN_FormatString.read('@@.@@.@@', '88.476', '8847') + VN_FormatString.read('@@.@@.@@', '88.47-6', '8847')", "'884768847-6'"},
+    {"VN_FormatString.read('(@@@@) @@@@', '(03161) 234', '3161234')", "'03161234'"},
+    {"VN_FormatString.read('@@.@@.@@', '88.476', '8847') + VN_FormatString.read('@@.@@.@@', '88.47-6', '8847')", "'8847688.47-6'"},
     {"VN_FormatString.read('@@.@@.@@', '88.47.6', '8847')", "'88476'"},
     {"HTVN_numberTextOf('14.-') + HTVN_numberTextOf('14-')", "'null-14'"},
     {"VN_FormatString.read('0', 'My 10') + VN_FormatString.read('Name', 'My Name')", "'My 10My Name'"},
@@ -267,13 +267,6 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
   EXPECT_EQ(script.run(), "");
 }
 
-// Returns the text of the value as a cell shows it while it is edited: a short one ends where the next character will stand.
-std::string editedText(const DisplayFormat& format, const std::string& value) {
-  const std::string text = format.formatText(value).text;
-  const std::string longer = format.formatText(value + "x").text;
-  return longer.size() == text.size() ? std::string(text.begin(), std::ranges::mismatch(text, longer).in1) : text;
-}
-
 // Corrects the text at one place or several, or replaces all of it.
 std::string typeOver(std::string text, platform::RandomSource& random) {
   const std::string keys = "0137ABTat-  (./";
@@ -298,7 +291,7 @@ TEST(ClientFunctions, ReadFormattedTextsAsCellsDo) {
       const std::string& mask = random.pick(formats);
       const DisplayFormat format = *DisplayFormat::compile(DisplayFormat::Kind::text, mask);
       const std::string& value = random.pick(values);
-      const std::string shown = editedText(format, value);
+      const std::string shown = format.textForEditing(value);
       const std::string typed = typeOver(shown, random);
       const std::string inCell = std::get<std::string>(*format.parse(typed, shown, value));
       const std::string text = scriptLiteral(typed);

@@ -140,9 +140,6 @@ struct CellText {
   // The item as it was put into the edit window, or nullopt if the window has yet to be filled for this cell.
   std::optional<ShownItem> loaded{};
 
-  // What the user has selected before he changes the text. It is nullopt if he undoes his changes.
-  std::optional<vm::TrackedText::Selection> replacedSelection{};
-
   // The window has a text that was typed, and no longer counts.
   bool isOutdated = false;
 

@@ -268,16 +268,6 @@ bool showsPartOf(VnInstance& vantile, const CellPosition& cell, const CriterionP
   return period.isTimeOfDay ? format->smallestUnit() > vm::DateUnit::day : format->showsDate() || period.unit > vm::DateUnit::day;
 }
 
-// Only the marks of text formats have to be told from those that are typed. The window shows the item, or what was typed for it.
-std::optional<vm::TrackedText> trackText(VnInstance& vantile, const CellPosition& cell, const ShownItem& shown) {
-  const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
-  if (!shown.format || valueTypeOf(vantile, cell) != VnValueType::character) return std::nullopt;
-
-  const std::string text = editWindowOf(vantile).getWindowText();
-  if (text != shown.text && !item.isNull()) return vm::TrackedText::afterStoring(text, item.text());
-  return shown.format->trackText(text, toDbValue(item, VnValueType::character));
-}
-
 // A mask can display a criterion only if that is a plain value.
 DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
   // Choices are found by the text of their value.
@@ -446,22 +436,11 @@ void updateEditWindow(VnInstance& vantile) {
   }
 }
 
-void followChange(CellText& cellText, const std::string& text) {
-  const auto selection = std::exchange(cellText.replacedSelection, std::nullopt);
-  if (!cellText.loaded || !cellText.loaded->tracked) return;
-  if (selection) {
-    cellText.loaded->tracked->change(text, selection);
-  } else {
-    cellText.loaded->tracked->restore(text);
-  }
-}
-
 Param onTextChanged(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   if (!cell.object) return 0;
 
   const std::string text = editWindowOf(vantile).getWindowText();
-  followChange(editorOf(vantile).text, text);
   if (!std::exchange(editorOf(vantile).text.isEdited, true)) discardTypedTextInOtherWindows(vantile, cell.row, cell.column());
   editorOf(vantile).text.chosenValue.reset();
   rememberTypedItem(vantile);
@@ -588,7 +567,6 @@ void updateEditText(VnInstance& vantile) {
   } else if (!showsItem) {
     fillTextWindow(vantile, cell, shown.text);
   }
-  editor.text.loaded->tracked = trackText(vantile, cell, shown);
   if (!showsItem && selection) selection->restoreIn(editor.control.window);
 }
 
@@ -650,13 +628,6 @@ EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, c
 
   const bool isTextCriterion = !cell.queryStyle && type.type == VnValueType::character;
   return textOrNull(vantile, cell, isTextCriterion ? criterionForText(value) : value);
-}
-
-void rememberReplacedSelection(VnInstance& vantile) {
-  int begin = 0;
-  int end = 0;
-  editWindowOf(vantile).sendMessage(EM_GETSEL, param(&begin), param(&end));
-  editorOf(vantile).text.replacedSelection = vm::TrackedText::Selection{std::size_t(begin), std::size_t(end)};
 }
 
 EnteredItem enteredItem(VnInstance& vantile) {

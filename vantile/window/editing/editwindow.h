@@ -46,9 +46,6 @@ void placeEditWindow(VnInstance& vantile);
 // Gives the keyboard focus to the edit window, or to the Vantile's own window if there is none.
 void focusCurrentCell(VnInstance& vantile);
 
-// Call this before the user changes the text, so that the characters that he replaces are told from those that he leaves.
-void rememberReplacedSelection(VnInstance& vantile);
-
 // Returns what the user means by the text of the edit window. A text that is as the item has been shown means the item's old value.
 EnteredItem enteredItem(VnInstance& vantile);
 

@@ -292,11 +292,11 @@ TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
       {"number", "format='0%'", "0.2034", "20", "0.2034"},
       {"decimal(4)", "format='0.0%;(0.0%)'", "0.2", "(2.5)", "-0.025"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "0316123457", "0316123457"},
-      {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(316) 123456", "316123456"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(316) 123456", "(316) 123456"},
       {"char(20)", "format='@@-@@@@'", "null", "-", "-"},
       {"char(20)", "format='(@@@@) @@@@@@'", "null", "(0316)123456", "0316123456"},
-      {"char(20)", "format='@@@-@@@'", "'AB1234'", "X-9", "X9"},
-      {"char(20)", "format='@@@-@@@'", "null", "X-9", "X9"},
+      {"char(20)", "format='@@@-@@@'", "'AB1234'", "X-9", "X-9"},
+      {"char(20)", "format='@@@-@@@'", "null", "X-9", "X-9"},
       {"char(20)", "format='+43 @@@@@@@@@'", "'1112223'", "4312345", "4312345"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0316123456'", "(0316) 12345678", "031612345678"},
       {"char(20)", "format='(@@@@) @@@@@@'", "null", "(0316) 123457", "0316123457"},
@@ -316,7 +316,7 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
   } cases[] = {
       {"@@-@@@@", "AT 47", "AT 47"},
       {"(@@@)@@@", "A B", "A B"},
-      {"@@@@-@@", "-2 ", "2"},
+      {"@@@@-@@", "-2 ", "-2"},
       {"@@@ @@@", "1705 1-2", "1705 1-2"},
       {"(@@@@) @@@@@@", "0316/12-34", "0316/12-34"},
 
@@ -340,19 +340,25 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"@@.@@.@@", "St. Gallen 9000", "St. Gallen 9000"},
       {"(@@@@) @@@@@@", "Nr. 7-9", "Nr. 7-9"},
 
-      // A telephone number can have another area code.
-      {"(@@@@) @@@@@@", "(089) 1234567", "0891234567"},
-      {"(@@@@) @@@@@@", "(03133) 12345", "0313312345"},
-      {"(@@@@) @@@@@@", "(01) 5123456-12", "015123456-12"},
-      {"(@@@@) @@@@@@", "(02742) 9005-0", "027429005-0"},
-      {"(@@@@) @@@@@@", "01 512 34 56", "015123456"},
-      {"+43 @@@ @@@@@@", "+43 1 512 34 56", "15123456"},
+      // What is divided otherwise than the format does keeps its marks.
+      {"(@@@@) @@@@@@", "(089) 1234567", "(089) 1234567"},
+      {"(@@@@) @@@@@@", "(03133) 12345", "(03133) 12345"},
+      {"(@@@@) @@@@@@", "(02742) 9005-0", "(02742) 9005-0"},
+      {"(@@@@) @@@@@@", "01 512 34 56", "01 512 34 56"},
+      {"+43 @@@ @@@@@@", "+43 1 512 34 56", "1 512 34 56"},
       {"+43 @@@ @@@@@@", "+43 (0)316 123456", "(0)316 123456"},
+      {"+43 @@@ @@@@@@", "+436641234567", "6641234567"},
       {"@@@@-@@@@@@", "0316123456-12", "0316123456-12"},
+      {"@@@ @@@ @@ @@", "079 904 9876 12", "0799049876 12"},
+      {"@@-@@@@@", "W-12345A", "W-12345A"},
+      {"@@/@@@@", "7/2026", "7/2026"},
+      {"@@:@@", "8:30", "8:30"},
+      {"@@@@.@@@.@@", "471.205.12", "471.205.12"},
       {"KD-@@@@@", "KD48213", "48213"},
+      {"KD-@@@@@", "KD 4147", "4147"},
       {"@@@ kg", "555 net kg", "555 net"},
-      {"@@-@@@@@", "W-12345A", "W12345A"},
-      {"+43 @@@ @@@@@@", "+43 1 5123456", "15123456"},
+      {"@@@ kg", "5kg", "5"},
+      {"@@@ g", "Bag", "Bag"},
 
       // What stands behind a whole code is no part of it.
       {"(@@@@) @@@@@@", "(0316) 123456 12", "0316123456 12"},
@@ -364,7 +370,7 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       // The word in front of a format need not be typed.
       {"CHE-@@@.@@@.@@@", "123.456.789", "123456789"},
       {"CHE-@@@.@@@.@@@", "123.456", "123456"},
-      {"CHE-@@@.@@@.@@@", "12.345.6789", "123456789"},
+      {"CHE-@@@.@@@.@@@", "12.345.6789", "12.345.6789"},
       {"CHE-@@@.@@@.@@@", "CHE-123456789", "123456789"},
       {"+43 @@@ @@@@", "+43 316", "316"},
       {"+43 @@@ @@@@", "+43 3161", "3161"},
@@ -373,7 +379,7 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"ISBN @@@-@-@@@", "978-3-1617", "97831617"},
       {"DE @@ @@@@ @@@@", "12 3456 7890", "1234567890"},
       {"20@@-@@@@", "25-0017", "250017"},
-      {"20@@-@@@@", "20-0017", "200017"},
+      {"20@@-@@@@", "20-0017", "20-0017"},
       {"20@@-@@@@", "2020-0017", "200017"},
       {"20@@-@@@@", "265310", "265310"},
       {"Nr. @@@ @@@", "Bad Ischl Ost", "Bad Ischl Ost"},
@@ -381,7 +387,7 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
 
       // Where a word stands, the marks behind it need not.
       {"Nr. @@-@@@@", "Nr. 250017", "250017"},
-      {"RE@@@@/@@", "RE99/11", "9911"},
+      {"RE@@@@/@@", "RE99/11", "99/11"},
       {"@@@@ @@@", "ec1a 1bb", "ec1a1bb"},
       {"DE@@ @@@@ @@@@", "DE8937040044", "8937040044"},
       {"20@@-@@@@", "20250018", "250018"},
@@ -398,44 +404,20 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
 TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
   const Correction cases[] = {
       {"number", "format='(000) 000-0000'", "7356935555", "(75) 693-5555", "756935555"},
-      {"char(20)", "format='(@@@@) @@@@@@'", "'31612345'", "(03161) 23456", "0316123456"},
-      {"char(20)", "format='@@-@@'", "'2337'", "235-17", "23517"},
-      {"char(20)", "format='@@-@@@@'", "'AT'", "DE4711-", "DE4711"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "'316123456'", "(03161) 23456", "0316123456"},
+      {"char(20)", "format='@@-@@@@'", "'AT'", "AT4711-", "AT4711-"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0662'", ")", ""},
-      {"char(20)", "format='(@@@@) @@@@@@'", "'0316944208'", "77() 944208", "77944208"},
-      {"char(20)", "format='@@@-@@@'", "'A-1234'", "A-1-235", "A-1235"},
-      {"char(20)", "format='@@@-@@@'", "'12/345'", "112/-345", "112/345"},
-      {"char(20)", "format='@@@@ @@@@ @@@@ @@@@'", "'7893402883646'", "87893 4028 8364 68", "878934028836468"},
-
-      // What stands there of the format or of the value is not read in another way because of a remark.
-      {"char(20)", "format='0@@@/@@@@@@'", "'618392047'", "061/392047 neu", "61392047 neu"},
-      {"char(20)", "format='0@@ @@@ @@ @@'", "'1112164 12'", "011 121 64  12 neu", "1112164 12 neu"},
-
-      {"char(20)", "format='20@@-@@@@'", "'250017 alt'", "2026-0017 alt", "260017 alt"},
-
+      {"char(20)", "format='@@@@ @@@@ @@@@'", "'AT6119043002'", "AT61 1905  3002", "AT6119053002"},
+      {"char(20)", "format='@@@@ @@@@ @@@@'", "'411111111111'", "4111 11117", "411111117"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "'0933693206'", "(0933) 693206 offen", "0933693206 offen"},
       {"char(20)", "format='@@@@-@@@@@@'", "'0732487123'", "0732548712-12", "0732548712-12"},
 
-      // Another country code is another text than the format writes.
+      // Another country code or unit is another text than the format writes.
       {"char(20)", "format='+43 @@@ @@@@'", "'7312997'", "+49 731 2997", "+49 731 2997"},
       {"char(20)", "format='@@@ kg'", "'316'", "316 t", "316 t"},
+      {"char(20)", "format='@@@ kg'", "'125'", "125 kg netto", "125 kg netto"},
 
-      // Groups that are taken out of a code leave the rest as it was.
-      {"char(20)", "format='@@ @@ @@ @@ @@'", "'0142685300 12'", "01 68 53 00 12", "01685300 12"},
-      {"char(20)", "format='@@-@@-@@'", "'204532-2'", "20-32-2", "2032-2"},
       {"long", "format='000-00'", "123", "4123-", "4123"},
-      {"char(20)", "format='@@@ kg'", "'125'", "125 kg netto", "125 netto"},
-      {"char(20)", "format='+43 @@@ @@@@'", "'3161234'", "0+43 316 1234", "03161234"},
-      {"char(20)", "format='(@@@@) @@@@@@'", "'0933693206'", "(0933) 693206 offen", "0933693206 offen"},
-      {"char(20)", "format='@@ @@ @@ @@ @@'", "'0142685300 12'", "01 42 6954 00 12", "0142695400 12"},
-      {"char(20)", "format='20@@-@@@@'", "'250017 alt'", "20250018 alt", "250018 alt"},
-      {"char(20)", "format='+43 @@@ @@@@'", "'ruft an'", "+43 ruft an", "ruft an"},
-      {"char(20)", "format='(@@@@) @@@@@@'", "'Graz'", "(Gra) ", "Gra"},
-      {"char(20)", "format='@@@@@-@@@'", "'Am Hof 1-3'", "Am Hof 1-5", "Am Hof 1-5"},
-      {"char(20)", "format='@@@@@-@@@'", "'1-3'", "1-9", "1-9"},
-      {"char(20)", "format='@@@@@-@@@'", "'12-14'", "12-1", "12-1"},
-      {"char(20)", "format='@@@@ @@@@ @@@@'", "'AT6119043002'", "AT61 1905  3002", "AT6119053002"},
-      {"char(20)", "format='(@@@@) @@@@@@'", "'Graz'", "(Graz Mitte) ", "Graz Mitte"},
-      {"char(20)", "format='@@@@@-@@@'", "'folgt'", "Wien-", "Wien"},
       {"long", "format='000-00'", "-123", "-4123-", "-4123"},
       {"long", "format='000 000'", "94865", "1948 65", "194865"},
       {"long", "format='000 000'", "948651", "48 6517", "486517"},
@@ -452,29 +434,6 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
     EXPECT_EQ(column.correct(1, text), "");
     EXPECT_EQ(column.fixture.item(1, 1), stored) << type << " " << object << ": " << value << " corrected to " << text;
   }
-
-  TypedColumn column("char(20)", "format='(@@@@) @@@@@@'", "'0316123456', 0");
-  EXPECT_EQ(column.typeOver(1, 1, endOfText, "kein Tel."), "");
-  EXPECT_EQ(column.fixture.item(1, 1), "kein Tel.");
-
-  // The word of the format is typed with the part behind it.
-  TypedColumn numbers("char(20)", "format='0@@@/@@@@@@'", "'316123456 old', 0");
-  EXPECT_EQ(numbers.typeOver(1, 0, 4, "0664"), "");
-  EXPECT_EQ(numbers.fixture.item(1, 1), "664123456 old");
-
-  // So is a mark beside it.
-  EXPECT_EQ(numbers.typeOver(1, 0, 5, "066/"), "");
-  EXPECT_EQ(numbers.fixture.item(1, 1), "66123456 old");
-}
-
-TEST(TypedValues, UndoneChangesLeaveTheMarksOfAFormat) {
-  TypedColumn column("char(20)", "format='(@@@@) @@@@@@'", "'0316123456', 0");
-  column.goTo(1);
-  column.fixture.person.type("x");
-  column.fixture.editWindow().sendMessage(WM_UNDO);
-  EXPECT_EQ(column.fixture.editText(), "(0316) 123456");
-  EXPECT_EQ(column.typeOver(1, 5, 5, "0"), "");
-  EXPECT_EQ(column.fixture.item(1, 1), "03160123456");
 }
 
 // What is left of 555-1234 without its first group looks like a negative number.
@@ -534,7 +493,7 @@ TEST(TypedValues, TextFollowsItsFormatOverShortAndLongOnes) {
       {"(@@@@) @@@@@@", {"", "4", "460", "0316", "031612345", "0316123456", "03161234567", "0316123456 (12)", "Bad Ischl"}},
       {"@@@@ @@@@ @@@@ @@@@", {"4", "49", "4111", "411111111111", "4111111111111111"}},
       {"@@-@@@@@", {"A", "AT", "AT0123", "AT01234", "AT01234-2", "AT01234 rot-blau"}},
-      {"@@-[General]", {"A", "AT", "AT-1"}},
+      {"@@-[General]", {"A", "AT", "AT1-1"}},
   };
   for (const auto& [format, values] : cases) {
     for (const std::string typed : values) {
@@ -567,9 +526,6 @@ TEST(TypedValues, TextFollowsItsFormatOverShortAndLongOnes) {
       }
     }
   }
-
-  const Correction shortGroup{"char(20)", "format='(@@@@) @@@@@@'", "'460'", "(316) 123456", "316123456"};
-  expectStored(shortGroup);
 }
 
 TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {

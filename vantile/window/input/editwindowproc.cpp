@@ -263,7 +263,6 @@ Param onEditMouseButton(Window edit, unsigned message, Param keys, Param point) 
 // ---- Keys that are not meant for the current cell
 
 constexpr Param controlCharacterC = 'C' - '@';
-constexpr Param controlCharacterZ = 'Z' - '@';
 
 bool changesText(unsigned message, Param wParam) {
   switch (message) {
@@ -319,8 +318,6 @@ Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& 
   if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && isCommandKey(int(wParam)))) stopTyping(vantile);
   if (redirectKey(vantile, message, wParam, lParam)) return Routing::handled;
 
-  const bool isUndo = message == WM_UNDO || (message == WM_CHAR && wParam == controlCharacterZ);
-  if (!isUndo && (changesText(message, wParam) || message == EM_REPLACESEL)) rememberReplacedSelection(vantile);
   if (showsSelectedCellsOnly(vantile) || isTypingElsewhere(vantile)) {
     if (const std::optional<Routing> routing = routePastCell(vantile, message, wParam)) return *routing;
   }
