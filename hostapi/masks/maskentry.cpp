@@ -67,9 +67,10 @@ class ChoiceEntry : public MaskEntry {
 
   void caretMoved() override { search_.endWord(); }
 
-  void spin(double amount, const MaskSelection&) override {
+  bool spin(double amount, const MaskSelection&) override {
     search_.endWord();
     current_ = std::clamp(current_ + int(amount), 0, choiceCount() - 1);
+    return true;
   }
 
  private:
