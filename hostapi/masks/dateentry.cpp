@@ -22,6 +22,8 @@ VnDateTime todayAtMidnight() {
   return *makeDateTime(now.year + VN_BASE_YEAR, now.month + 1, now.day);
 }
 
+int currentYear() { return currentDateTime().year + VN_BASE_YEAR; }
+
 constexpr std::size_t fullYearDigits = 4;
 
 // Returns whether the digits are those of a year that people write in full, or its first two.
@@ -335,7 +337,9 @@ std::string DateEntry::timeText(const TypedValue& value) const {
   return smallestUnit_ <= DateUnit::second && shows(Unit::fraction) ? text.substr(0, sizeWithSeconds) : text;
 }
 
-bool DateEntry::isValid() const { return parseDateTime(UserText(toUnambiguousText(typedValue())), dateKindOf(kind_)).has_value(); }
+bool DateEntry::isValid(const TypedValue& value) const {
+  return parseDateTime(UserText(toUnambiguousText(value)), dateKindOf(kind_)).has_value();
+}
 
 std::string DateEntry::valueText() const {
   if (const std::optional<std::string> refused = refusedText()) return *refused;
@@ -565,11 +569,17 @@ const DateEntry::Field& DateEntry::fieldAtOffset(std::size_t offset) const {
   return found == fields_.rend() ? fields_.front() : *found;
 }
 
-bool DateEntry::completeYear(const Field& field) {
-  const bool isMissing = isBlank(field);
-  const int year = isMissing ? currentDateTime().year + VN_BASE_YEAR : readYear(field);
-  if (year != 0) writeField(field, year);
-  return !isMissing;
+bool DateEntry::canSpin(const Field& field) const {
+  if (isStorable()) return true;
+  if (refusedText()) return false;
+
+  // Whoever has typed the 31st before its month can go on from a shorter one.
+  TypedValue typed = typedValue();
+  if (field.unit == Unit::month && typed.day <= maxDaysPerMonth) typed.day = std::min(typed.day, daysInMonth(typed.year, typed.month));
+
+  // In a cell that was empty, the years begin with the current one.
+  if (field.unit == Unit::year && isBlank(field) && !hasOldValue_) typed.year = currentYear();
+  return isValid(typed);
 }
 
 // Fractions of a second do not spin.
@@ -594,24 +604,34 @@ void DateEntry::spinField(const Field& field, int amount) {
   }
 }
 
-void DateEntry::spin(double amount, const MaskSelection& selection) {
+bool DateEntry::spin(double amount, const MaskSelection& selection) {
+  const Field& field = fieldAtOffset(selection.end);
+  if (!canSpin(field)) return false;
+
   endTyping();
   endRun();
-  const Field& field = fieldAtOffset(selection.end);
   if (isNull() || !isDateUnit(field.unit)) smallestUnit_ = DateUnit::microsecond;
-  if (isNull()) return writeAllFields(currentDateTime());
-
-  bool hasValue = true;
-  for (const Field& each : fields_) {
-    if (each.unit == Unit::year && !completeYear(each) && &each == &field) hasValue = false;
+  if (isNull()) {
+    writeAllFields(currentDateTime());
+    return true;
   }
-  if (hasValue) spinField(field, int(amount));
+
+  if (field.unit == Unit::year && isBlank(field)) {
+    writeField(field, currentYear());
+    return true;
+  }
+
+  for (const Field& each : fields_) {
+    if (each.unit == Unit::year) writeField(each, readYear(each));
+  }
+  spinField(field, int(amount));
 
   // One month after 31 January is the last day of February.
   const TypedValue typed = typedValue();
   for (const Field& each : fields_) {
-    if (each.unit == Unit::day && !isBlank(each)) writeField(each, std::min(typed.day, daysInMonth(typed.year, typed.month)));
+    if (each.unit == Unit::day) writeField(each, std::min(typed.day, daysInMonth(typed.year, typed.month)));
   }
+  return true;
 }
 
 }  // namespace vm

@@ -44,7 +44,7 @@ class DateEntry : public SlotEntry {
   void searchAnyYear() override { searchesAnyYear_ = true; }
 
   // The field wraps around without carrying into the others. A null entry is set to the current date and time instead.
-  void spin(double amount, const MaskSelection& selection) override;
+  bool spin(double amount, const MaskSelection& selection) override;
 
  private:
   // Except for minutes, the value is the letter that the mask uses.
@@ -98,7 +98,8 @@ class DateEntry : public SlotEntry {
 
   // What the mask hides stays, but a fraction belongs to its second: whoever types 10:00:00 does not mean 10:00:00.123.
   void dropHiddenFraction(TypedValue& typed) const;
-  bool isValid() const;
+  bool isValid() const { return isValid(typedValue()); }
+  bool isValid(const TypedValue& value) const;
   std::string toUnambiguousText(const TypedValue& value) const;
   std::string timeText(const TypedValue& value) const;
   const Field& fieldAtOffset(std::size_t offset) const;
@@ -133,8 +134,7 @@ class DateEntry : public SlotEntry {
   // 05.03.200815 or the colon in 05.03.2008:15.
   void moveHourOutOfYear(std::string_view character, MaskSelection& selection);
 
-  // Writes the year with all its digits. Returns false if none has been typed; the field then shows the current one.
-  bool completeYear(const Field& field);
+  bool canSpin(const Field& field) const;
   void spinField(const Field& field, int amount);
 
   // Takes a whole date or time. Returns false if the text is none.

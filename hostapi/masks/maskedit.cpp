@@ -436,19 +436,16 @@ void MaskEditControl::repeatSpinButton() {
 }
 
 void MaskEditControl::spin(SpinButton button) {
-  // A refused number is no start for counting, because the person may mean another one than the mask shows.
-  const bool isRefused = refusedText_ || !entry_->isStorable();
-  if (isNumberMask(settings_.kind) && !hasChoices() && isRefused) return messageBeep();
+  // A refused text is no start for counting. The next choice of a list does not depend on it.
+  if (refusedText_ && !hasChoices()) return messageBeep();
 
-  typedKeys_.clear();
+  // As in a list box, down leads to the next choice.
   const MaskSelection selection = beginChange();
-  if (hasChoices()) {
-    // As in a list box, down leads to the next choice.
-    entry_->spin(-int(button), selection);
-  } else {
-    entry_->spin(int(button) * settings_.spinIncrement, selection);
-    clampToSpinRange();
-  }
+  const double amount = hasChoices() ? -int(button) : int(button) * settings_.spinIncrement;
+  if (!entry_->spin(amount, selection)) return messageBeep();
+
+  if (!hasChoices()) clampToSpinRange();
+  typedKeys_.clear();
   showEntry(selection);
 }
 

@@ -61,17 +61,51 @@ TEST(MaskEdit, SpinsInsideItsRange) {
   EXPECT_EQ(fixture.edit.getWindowText(), "7");
 }
 
-TEST(MaskEdit, CountsOnFromNoNumberThatItRefuses) {
-  for (const char* const refused : {"1,25", "1,25.5", "12e3"}) {
-    MaskEditFixture fixture({.mask = "#,##0.00", .kind = MaskKind::decimal, .hasSpinButtons = true});
-    fixture.edit.setValue(8.0);
-    fixture.edit.sendMessage(EM_SETSEL, 0, -1);
-    fixture.person.type(refused);
-    const std::string shown = fixture.edit.getWindowText();
+TEST(MaskEdit, CountsOnOnlyFromAWholeValue) {
+  const MaskEditSettings amount{.mask = "#,##0.00", .kind = MaskKind::decimal, .hasSpinButtons = true};
+  const MaskEditSettings day{.mask = "DD.MM.YYYY", .kind = MaskKind::date, .hasSpinButtons = true};
+  const MaskEditSettings time{.mask = "HH:MM", .kind = MaskKind::time, .hasSpinButtons = true};
+  const DbValue date = *makeDateTime(2024, 2, 6);
+  const struct {
+    const MaskEditSettings& settings;
+    DbValue value;
+
+    // The text is typed over the whole value or, if this is false, over its beginning.
+    bool replacesValue;
+    const char* typed;
+
+    // The value after Up, or "" if the key is refused and the text stays.
+    const char* next;
+  } cases[] = {
+      {amount, 8.0, true, "1,25", ""},
+      {amount, 8.0, true, "1,25.5", ""},
+      {amount, 8.0, true, "12e3", ""},
+      {amount, 8.0, true, "12", "13"},
+      {day, date, true, "0703", ""},
+      {day, date, true, "12", ""},
+      {day, date, true, "7.3.", ""},
+      {day, date, true, "x", ""},
+      {day, date, true, "32.01.2024", ""},
+      {day, date, false, "39", ""},
+      {day, date, true, "7.3.24", "2025-03-07"},
+      {day, {}, true, "07", ""},
+      {time, {}, true, "99", ""},
+      {time, {}, true, "9.5", ""},
+      {time, {}, true, "9", "10:00:00:000000"},
+
+      // The month belongs to the 31st that has been typed before it.
+      {day, date, false, "31", "2024-03-31"},
+  };
+  for (const auto& [settings, value, replacesValue, typed, next] : cases) {
+    MaskEditFixture fixture(settings);
+    fixture.edit.setValue(value);
+    fixture.edit.sendMessage(EM_SETSEL, 0, replacesValue ? -1 : 0);
+    fixture.person.type(typed);
+    const std::string text = fixture.edit.getWindowText();
+    const int beeps = fixture.person.beeps;
     fixture.person.press(VK_UP);
-    fixture.person.press(VK_DOWN);
-    fixture.person.press(VK_UP);
-    EXPECT_EQ(fixture.edit.getWindowText(), shown) << refused;
+    EXPECT_EQ(fixture.edit.getWindowText(), *next ? next : text) << typed;
+    EXPECT_EQ(fixture.person.beeps - beeps, *next ? 0 : 1) << typed;
   }
 }
 

@@ -61,11 +61,17 @@ class ChoiceEntry : public MaskEntry {
 
   // A choice can only be replaced by another: Backspace takes back the last typed character.
   void erase(MaskSelection& selection, Direction direction) override {
-    if (direction == Direction::backward) typeCharacter("\b", selection);
+    direction == Direction::backward ? void(typeCharacter("\b", selection)) : caretMoved();
   }
   bool isFull(const MaskSelection&) const override { return false; }
 
-  void spin(double amount, const MaskSelection&) override { current_ = std::clamp(current_ + int(amount), 0, choiceCount() - 1); }
+  void caretMoved() override { search_.endWord(); }
+
+  bool spin(double amount, const MaskSelection&) override {
+    search_.endWord();
+    current_ = std::clamp(current_ + int(amount), 0, choiceCount() - 1);
+    return true;
+  }
 
  private:
   static constexpr int noChoice = -1;

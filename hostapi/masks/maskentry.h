@@ -106,8 +106,9 @@ class MaskEntry {
   // Erases the selection or, if it is empty, the character next to the caret, and moves the caret.
   virtual void erase(MaskSelection& selection, Direction direction) = 0;
 
-  // Adds `amount` to the number, to the part of the date at the caret, or to the index of the choice.
-  virtual void spin(double amount, const MaskSelection& selection) = 0;
+  // Adds `amount` to the number, to the part of the date at the caret, or to the index of the choice. Returns false, and changes nothing,
+  // if the person has not typed a whole value: he may mean another one than that from which the entry could count.
+  virtual bool spin(double amount, const MaskSelection& selection) = 0;
 };
 
 }  // namespace vm

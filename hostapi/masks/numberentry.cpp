@@ -446,7 +446,9 @@ bool NumberEntry::isFull(const MaskSelection& selection) const {
   return decimalPlaces_ > 0 ? int(typed_.size() - point - 1) >= decimalPlaces_ : int(point - integerBegin()) >= integerPlaces_;
 }
 
-void NumberEntry::spin(double amount, const MaskSelection&) {
+bool NumberEntry::spin(double amount, const MaskSelection&) {
+  if (!isStorable()) return false;
+
   const std::string number = toNumberLiteral(UserText(numberText())).value_or("0");
   const std::optional<Decimal> exact = Decimal::parse(number);
   const std::optional<Decimal> step = exact ? Decimal{std::int64_t(amount), 0}.rescaled(exact->scale) : std::nullopt;
@@ -458,6 +460,7 @@ void NumberEntry::spin(double amount, const MaskSelection&) {
 
   const std::optional<Digits> digits = toDigits(sum);
   if (digits && fitOf_(toValueText(*digits)) == NumberFit::exact) setValue(sum);
+  return true;
 }
 
 }  // namespace vm

@@ -40,7 +40,7 @@ class NumberEntry : public MaskEntry {
   void caretMoved() override { run_ = {}; }
 
   // A sum that cannot be stored leaves the number as it is.
-  void spin(double amount, const MaskSelection& selection) override;
+  bool spin(double amount, const MaskSelection& selection) override;
 
  private:
   static constexpr int digitsPerGroup = 3;

@@ -124,8 +124,8 @@ class TextEntry : public SlotEntry {
   void setValue(const DbValue& value) override;
   std::string valueText() const override;
 
-  // A refused character is left out. But the whole text is refused with the sign of a comparison, because "<5" is not 5, and if its end does
-  // not fit only because separators have left places empty.
+  // A refused character is left out. But the whole text is refused with the sign of a comparison, because "<5" is not 5, and if its end
+  // does not fit only because separators have left places empty.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
   void caretMoved() override { endRun(); }
@@ -139,7 +139,7 @@ class TextEntry : public SlotEntry {
   bool paste(std::string_view text, MaskSelection& selection) override;
 
   // A text cannot be incremented.
-  void spin(double, const MaskSelection&) override {}
+  bool spin(double, const MaskSelection&) override { return isStorable(); }
 
  private:
   // The typed keys without the words of the mask.

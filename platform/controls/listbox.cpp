@@ -305,6 +305,7 @@ void ListBox::click(int index) {
 }
 
 void ListBox::onKeyDown(int key) {
+  search_.pressKey(key);
   if (items_.empty()) return;
   if (key == VK_SPACE && isMultiSelect()) return click(std::max(0, current_));
 

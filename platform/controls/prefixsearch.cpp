@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/text/codepage.h"
+#include "platform/window/messages.h"
 #include "platform/window/queue.h"
 
 namespace platform {
@@ -59,11 +60,12 @@ std::optional<long> findEntryByPrefix(const ListTexts& list, std::string_view pr
 std::optional<long> PrefixSearch::typeCharacter(std::string_view character, const ListTexts& list, std::optional<long> current) {
   const bool isAfterPause = getMessageTime() - lastTime_ >= searchPause;
   lastTime_ = getMessageTime();
+  const bool isNewWord = std::exchange(isWordEnded_, false) || isAfterPause;
 
   // Whoever corrects a word may have thought about it.
   if (character == "\b") return takeBack(current);
 
-  if (isAfterPause) {
+  if (isNewWord) {
     word_ = {};
     steps_.clear();
   }
@@ -99,9 +101,20 @@ std::optional<long> PrefixSearch::begin(std::string_view character, const ListTe
   // The rest of a word whose first character no entry has would lead to other entries. Whoever chooses one in another way ends the word.
   if (word_.hasIgnored && word_.start == current) return std::nullopt;
 
-  const std::optional<long> found = findTypedEntry(list, character, current.value_or(0), current ? *current + 1 : 0);
-  word_ = {.prefix = found ? std::string(character) : "", .start = current, .hasIgnored = !found};
+  std::optional<long> found = findTypedEntry(list, character, current.value_or(0), current ? *current + 1 : 0);
+
+  // Nobody would notice that another entry with the same text has been chosen.
+  while (found && current && found != current && textWithoutPadding(list, *found) == textWithoutPadding(list, *current))
+    found = findEntryByPrefix(list, character, *found + 1);
+
+  word_ = {.prefix = found ? std::string(character) : "", .start = current, .hasIgnored = !found && character != " "};
   return found;
+}
+
+void PrefixSearch::pressKey(int key) {
+  const bool isFunctionKey = key >= VK_F1 && key < VK_NUMLOCK;
+  const bool isEditingKey = key >= VK_PRIOR && key <= VK_DELETE;
+  if (isFunctionKey || isEditingKey || key == VK_TAB || key == VK_RETURN || key == VK_ESCAPE) endWord();
 }
 
 // Another entry that has been chosen since ends the word.

@@ -25,10 +25,16 @@ class PrefixSearch {
  public:
   // Returns the entry for the character and those typed before it, or the next one with that initial after a pause or if a single letter is
   // repeated. Returns nullopt if there is none. The character is then ignored, so that a typing error does not lead to another entry. If it
-  // was the first one, the rest of the word is ignored, too.
+  // was the first one, the rest of the word is ignored, too. A blank in front of the word does not belong to it.
   //
   // Backspace ("\b") takes the last character back, also an ignored one, and returns the entry that was current before it.
   std::optional<long> typeCharacter(std::string_view character, const ListTexts& list, std::optional<long> current);
+
+  // The next character begins a new word. Backspace still takes back the last one.
+  void endWord() { isWordEnded_ = true; }
+
+  // Call this for every key that is pressed. A key that types nothing, such as Delete or F4, ends the word.
+  void pressKey(int key);
 
  private:
   struct Word {
@@ -55,6 +61,7 @@ class PrefixSearch {
   Word word_;
   std::vector<Step> steps_;
   unsigned lastTime_ = 0;
+  bool isWordEnded_ = false;
 };
 
 }  // namespace platform

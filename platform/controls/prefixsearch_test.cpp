@@ -5,7 +5,10 @@
 #include <cstddef>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
+
+#include "platform/window/messages.h"
 
 namespace platform {
 namespace {
@@ -14,7 +17,7 @@ struct TypedWord {
   std::vector<std::string> entries;
   std::string current;
 
-  // A line break stands for the key that goes to the next entry.
+  // A line break stands for the key that goes to the next entry, and a tab for Delete.
   std::string typed;
   std::string found;
 
@@ -37,6 +40,14 @@ TEST(PrefixSearch, FindsTheTypedWordOrStaysAtItsBeginning) {
       {{"5 pieces", "10 pieces", "25 pieces"}, "25 pieces", "35", "25 pieces", "35"},
       {countries, "Austria", "Xf\b\bFrance", "France", "Xf"},
       {countries, "Austria", "Xf\nFrance", "France", "Xf"},
+      {countries, "Austria", "X\tFrance", "France", "X"},
+      {countries, "Austria", "F\tEstonia", "Estonia", ""},
+      {countries, "Austria", "F\t\b", "Austria", ""},
+
+      // A blank in front of the word does not count.
+      {countries, "Austria", " France", "France", " "},
+      {countries, "Austria", " X France", "Austria", " X France"},
+      {{"Paid", " Open"}, "Paid", " o", " Open", ""},
 
       // A whole text goes before one that only begins with it, wherever the search begins.
       {mines, "Nigeria", "Niger", "Niger", ""},
@@ -84,11 +95,36 @@ TEST(PrefixSearch, FindsTheTypedWordOrStaysAtItsBeginning) {
         current = *current + 1;
         continue;
       }
+      if (character == '\t') {
+        search.pressKey(VK_DELETE);
+        continue;
+      }
       const std::optional<long> found = search.typeCharacter({&character, 1}, list, current);
       found ? void(current = found) : refused.push_back(character);
     }
     EXPECT_EQ(current ? list.textOf(*current) : "", word.found) << word.typed << " over " << word.current;
     EXPECT_EQ(refused, word.refused) << word.typed << " over " << word.current;
+  }
+}
+
+TEST(PrefixSearch, AnInitialLeadsToNoEntryThatLooksLikeTheCurrentOne) {
+  const struct {
+    std::vector<std::string> entries;
+    long current;
+    const char* typed;
+    long found;
+  } cases[] = {
+      {{"Rostock", "Rostock", "Tallinn"}, 0, "r", 0},          {{"Rostock", "Rostock", "Tallinn"}, 1, "r", 1},
+      {{"Rostock", "Rostock  ", "Riga"}, 0, "r", 2},           {{"Rostock", "Riga", "Rostock"}, 2, "r", 1},
+      {{"Rostock", "Rostock", "Tallinn"}, 1, "Rostock", 1},    {{"Rostock", "Rostock", "Tallinn"}, 2, "r", 0},
+      {{"Rostock", "Rostock", "Rostock", "Riga"}, 1, "rr", 0},
+  };
+  for (const auto& [entries, current, typed, found] : cases) {
+    const ListTexts list{.count = long(entries.size()), .textOf = [&](long entry) { return entries[std::size_t(entry)]; }};
+    PrefixSearch search;
+    long entry = current;
+    for (const char character : std::string_view(typed)) entry = search.typeCharacter({&character, 1}, list, entry).value_or(entry);
+    EXPECT_EQ(entry, found) << typed << " over entry " << current;
   }
 }
 

@@ -236,6 +236,8 @@ void selectTypedEntry(VnInstance& vantile, char character) {
   messageBeep();
 }
 
+void pressListKey(VnInstance& vantile, int key) { editorOf(vantile).list.search.pressKey(key); }
+
 void highlightTypedEntry(VnInstance& vantile, const std::string& text) {
   const std::shared_ptr<Popup> popup = openPopupOf(vantile);
   if (!popup) return;
@@ -284,6 +286,7 @@ bool clickDropDown(VnInstance& vantile, Point point) {
   if (options.allowEdit && dropDownRects(*cell.object, cell.editStyle(), *rect, screenTargetOf(vantile).scale).field.ptInRect(point))
     return false;
 
+  editorOf(vantile).list.search.endWord();
   toggleDropDown(vantile);
   return true;
 }

@@ -48,6 +48,9 @@ void stepDropDownValue(VnInstance& vantile, ListStep step);
 // Makes the entry the value whose text the user is typing. A character that leads to no entry is refused with a beep. See PrefixSearch.
 void selectTypedEntry(VnInstance& vantile, char character);
 
+// Call this for every key that is pressed, so that selectTypedEntry begins a new word behind a key that types nothing.
+void pressListKey(VnInstance& vantile, int key);
+
 // Highlights the first entry of the open list that begins with `text`.
 void highlightTypedEntry(VnInstance& vantile, const std::string& text);
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
 #include "platform/controls/controls.h"
 #include "platform/window/display.h"
@@ -93,6 +94,25 @@ TEST(DropDownList, TakesTheTypedEntryOrBeeps) {
     fixture.person.type(typed);
     EXPECT_EQ(fixture.item(1, 1), chosen) << typed;
     EXPECT_EQ(fixture.person.beeps, beeps) << typed;
+  }
+}
+
+TEST(DropDownList, AKeyThatTypesNothingEndsARefusedWord) {
+  const struct {
+    const char* style;
+    std::vector<int> keys;
+  } cases[] = {
+      {"ddlb.limit=0 ", {VK_DELETE, VK_HOME, VK_LEFT, VK_ESCAPE, VK_F4}},
+      {"editmask.mask='x' editmask.codetable=yes ", {VK_DELETE, VK_HOME, VK_LEFT, VK_ESCAPE}},
+  };
+  for (const auto& [style, keys] : cases) {
+    for (const int key : keys) {
+      WindowFixture fixture(TestTable{{{"a", "char(20)", style, "values='Apple~t1/Pear~t2/Fig~t3'"}}, "'1'"}.definition());
+      fixture.person.type("x");
+      fixture.person.press(key);
+      fixture.person.type("f\t");
+      EXPECT_EQ(fixture.item(1, 1), "3") << style << key;
+    }
   }
 }
 

@@ -216,13 +216,14 @@ TEST(DropDownVantile, ArrowsAndLettersChooseRows) {
   }
   EXPECT_EQ(items, "1 2 null 4 5 5 4 ");
 
+  // An initial leads past the other Georgia, which looks the same.
   items.clear();
-  for (const char* typed : {"g", "g", "geo", "'", "a"}) {
+  for (const char* typed : {"g", "g", "geo", "'", "a", "g", "gg"}) {
     fixture.person.wait(1000);
     fixture.person.type(typed);
     items += fixture.item(1, 1) + " ";
   }
-  EXPECT_EQ(items, "5 2 4 4 1 ");
+  EXPECT_EQ(items, "2 4 4 4 1 2 5 ");
 }
 
 TEST(DropDownVantile, TypedTextObeysTheSettings) {

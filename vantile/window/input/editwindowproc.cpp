@@ -315,6 +315,7 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
 
 // Decides where a message goes. A typed character in `wParam` is converted to the column's case on the way.
 Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& wParam, Param lParam) {
+  if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN) pressListKey(vantile, int(wParam));
   if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && isCommandKey(int(wParam)))) stopTyping(vantile);
   if (redirectKey(vantile, message, wParam, lParam)) return Routing::handled;
 
