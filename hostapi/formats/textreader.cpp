@@ -60,18 +60,27 @@ std::string_view withoutMarksAtEnd(std::string_view text) {
   return text;
 }
 
-// Returns how many characters of a value stand before the last mark that the format writes between them.
-std::ptrdiff_t countBeforeLastMark(Pieces places) {
-  while (!places.empty() && isLiteral(places.back())) places = places.first(places.size() - 1);
-  const auto lastMark = std::find_if(places.rbegin(), places.rend(), isLiteral);
-  return std::count_if(lastMark, places.rend(), std::not_fn(isLiteral));
+// Returns the pieces without the literals at both ends.
+Pieces withoutEnds(Pieces pieces) {
+  while (!pieces.empty() && isLiteral(pieces.back())) pieces = pieces.first(pieces.size() - 1);
+  while (!pieces.empty() && isLiteral(pieces.front())) pieces = pieces.subspan(1);
+  return pieces;
 }
 
-// Returns whether the value has marks or blanks of its own where the format would write others. A sign in front of it is none of them.
-bool isDivided(Pieces places, std::string_view value) {
+// Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of
+// them.
+bool isDivided(Pieces pieces, std::string_view value) {
+  const Pieces places = withoutEnds(pieces);
+  const auto isInValue = [value](const Piece& piece) {
+    return isLiteral(piece) && hasLetterOrDigit(piece.text) && value.find(trimSurroundingBlanks(piece.text)) != value.npos;
+  };
+  if (std::ranges::any_of(places, isInValue)) return true;
+
+  const auto lastMark = std::find_if(places.rbegin(), places.rend(), isLiteral);
+  auto charactersBefore = std::count_if(lastMark, places.rend(), std::not_fn(isLiteral));
   value = trimTrailingBlanks(value);
   value.remove_prefix(firstCharacter(value).size());
-  for (std::ptrdiff_t count = countBeforeLastMark(places); count > 0 && !value.empty(); count--) {
+  for (; charactersBefore > 0 && !value.empty(); charactersBefore--) {
     if (isMark(firstCharacter(value))) return true;
     value.remove_prefix(firstCharacter(value).size());
   }
@@ -227,7 +236,7 @@ std::string lettersAndDigitsOf(std::string_view text) {
 
 // Returns the value that is meant by the text, or nullopt if the marks of the text are its own.
 std::optional<std::string> readCode(Pieces pieces, std::string_view text) {
-  const bool hasMarks = countBeforeLastMark(pieces) > 0;
+  const bool hasMarks = std::ranges::any_of(withoutEnds(pieces), isLiteral);
   if (auto code = hasMarks ? CodeReader(text).read(pieces) : std::nullopt) return code;
   const std::optional<std::string> shown = findShownValue(pieces, text);
   const bool isCode = shown && !isDivided(pieces, *shown) && !beginsWithMark(pieces, *shown) && !areWords(text, *shown);

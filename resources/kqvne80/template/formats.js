@@ -769,7 +769,7 @@ VN_FormatString.readText = function (pieces, text, isCorrectedCode)
 // Returns the value that is meant by the text, or null if the marks of the text are its own.
 VN_FormatString.readCode = function (pieces, text)
 {
-    var code = VN_FormatString.countBeforeLastMark(pieces) > 0 ? VN_FormatString.readMarkedCode(pieces, text) : null;
+    var code = VN_FormatString.withoutEnds(pieces).some(VN_isLiteralPiece) ? VN_FormatString.readMarkedCode(pieces, text) : null;
     if (code != null) return code;
     var shown = VN_FormatString.findShownValue(pieces, text);
     var hasOwnMarks = shown != null && (VN_FormatString.isDivided(pieces, shown) || VN_FormatString.beginsWithMark(pieces, shown));
@@ -838,18 +838,24 @@ VN_FormatString.wordsOf = function (pieces)
     return words;
 };
 
-// Returns how many characters of a value stand before the last mark that the format writes between them.
-VN_FormatString.countBeforeLastMark = function (pieces)
+// Returns the pieces without the literals at both ends.
+VN_FormatString.withoutEnds = function (pieces)
 {
-    var isPlace = pieces.map(function (piece) { return !VN_isLiteralPiece(piece); });
-    var lastMark = isPlace.slice(0, isPlace.lastIndexOf(true) + 1).lastIndexOf(false);
-    return isPlace.slice(0, lastMark + 1).filter(Boolean).length;
+    var isLiteral = pieces.map(VN_isLiteralPiece);
+    return pieces.slice(isLiteral.indexOf(false), isLiteral.lastIndexOf(false) + 1);
 };
 
-// Returns whether the value has marks or blanks of its own where the format would write others. A sign in front of it is none of them.
+// Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of them.
 VN_FormatString.isDivided = function (pieces, value)
 {
-    return !VN_FormatString.hasOnlyLettersAndDigits(value.replace(/ +$$/, "").substring(1, 1 + VN_FormatString.countBeforeLastMark(pieces)));
+    var places = VN_FormatString.withoutEnds(pieces);
+    var isInValue = function (piece) {
+        return VN_isLiteralPiece(piece) && VN_FormatString.hasLetterOrDigit(piece.text) && value.indexOf(VN_Trim(piece.text)) >= 0;
+    };
+    var lastMark = places.map(VN_isLiteralPiece).lastIndexOf(true);
+    var charactersBefore = places.slice(0, lastMark + 1).filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
+    var beginning = value.replace(/ +$$/, "").substring(1, 1 + charactersBefore);
+    return places.some(isInValue) || !VN_FormatString.hasOnlyLettersAndDigits(beginning);
 };
 
 // Returns whether the value begins with the mark of the format, such as "+49 664 1234" in "+43 @@@ @@@@".
