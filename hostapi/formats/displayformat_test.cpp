@@ -252,7 +252,7 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {text, "(@@@@) @@@@@@", std::string("0316123456"), "(316) 123456", "(316) 123456"},
       {text, "(@@@@) @@@@@@", {}, "(0316) 12345678", "031612345678"},
       {text, "(@@@@) @@@@@@", {}, "0316123457", "0316123457"},
-      {text, "@@-[General]", std::string("AT"), "DE-12-", "DE12-"},  // as another cell shows it
+      {text, "@@-[General]", std::string("AT"), "DE-12-", "DE-12-"},
       {text, "AT-@@", std::string("12345"), "AT-12346", "12346"},
       {text, "AT-@@", std::string("12345"), "AT-13", "13"},
       {text, "(@@@@) @@@@@@", std::string("031612345"), "(0316) 12345 6", "0316123456"},
@@ -308,7 +308,7 @@ TEST(TextFormat, ShowsWhatWasTyped) {
       // The marks behind the word can be those of the format.
       std::vector<std::string> expected = markedCharacters(typed);
       const std::vector<std::string> characters = markedCharacters(shown);
-      const std::size_t wordSize = typed.starts_with(word) ? markedCharacters(word).size() : 0;
+      const std::size_t wordSize = trimLeadingBlanks(typed).starts_with(word) ? markedCharacters(word).size() : 0;
       const bool isNumbered = wordSize > 0 && expected.size() > wordSize && isDigit(expected[wordSize].back());
       if (isNumbered) expected[wordSize].erase(0, expected[wordSize].size() - 1);
       const std::size_t added = characters.size() - std::min(expected.size(), characters.size());

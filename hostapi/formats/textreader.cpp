@@ -11,6 +11,7 @@
 #include <string_view>
 #include <utility>
 #include <variant>
+#include <vector>
 
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/formattedtext.h"
@@ -68,16 +69,20 @@ Pieces withoutEnds(Pieces pieces) {
 }
 
 // Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of
-// them.
+// them, and neither is the mark of an extension in a last part.
 bool isDivided(Pieces pieces, std::string_view value) {
   const Pieces places = withoutEnds(pieces);
   const auto isInValue = [value](const Piece& piece) {
     return isLiteral(piece) && hasLetterOrDigit(piece.text) && value.find(trimSurroundingBlanks(piece.text)) != value.npos;
   };
-  if (std::ranges::any_of(places, isInValue)) return true;
+  if (std::ranges::none_of(places, isLiteral)) return false;
+  if (value.starts_with('(') || std::ranges::any_of(places, isInValue)) return true;
 
+  // The parts of the value can be this much longer than those of the format, as in "034298 12345" for "@@@@/@@@@@@".
+  constexpr std::ptrdiff_t mostSurplus = 2;
   const auto lastMark = std::find_if(places.rbegin(), places.rend(), isLiteral);
-  auto charactersBefore = std::count_if(lastMark, places.rend(), std::not_fn(isLiteral));
+  const auto count = std::ranges::count_if(places, std::not_fn(isLiteral));
+  auto charactersBefore = std::min(std::count_if(lastMark, places.rend(), std::not_fn(isLiteral)) + mostSurplus, count - 1);
   value = trimTrailingBlanks(value);
   value.remove_prefix(firstCharacter(value).size());
   for (; charactersBefore > 0 && !value.empty(); charactersBefore--) {
@@ -138,59 +143,79 @@ bool areWords(std::string_view text, std::string_view shownValue) {
   return mbcs::upper(shownValue) != shownValue && std::ranges::none_of(shownValue, isDigit) && text.find(shownValue) == text.npos;
 }
 
-// Reads a code from which marks of the format may be missing. One that fills the format can also have blanks in other places, but not
-// between two words, and other text behind it.
-class CodeReader {
- public:
-  explicit CodeReader(std::string_view text) : text_(text) {}
-
-  std::optional<std::string> read(Pieces pieces) {
-    for (const Piece& piece : pieces) {
-      if (isLiteral(piece)) {
-        if (&piece != &pieces.back()) skipMarks(piece.text);
-      } else if (piece.kind == PieceKind::general || !takeCharacter()) {
-        return std::nullopt;
-      }
-    }
-    const bool isCode = mbcs::upper(value_) == value_ && std::ranges::any_of(value_, isDigit);
-    const bool endsHere = text_.empty() || (isFull_ && isMark(firstCharacter(text_)));
-    return isCode && endsHere && (isFull_ || !hasMoreBlanks_) ? std::optional(value_.append(text_)) : std::nullopt;
-  }
-
- private:
-  // A word counts only as a whole.
-  void skipMarks(std::string_view literal) {
-    const std::string_view word = hasLetterOrDigit(literal) ? withoutMarksAtEnd(literal) : std::string_view();
-    removePrefix(text_, word);
-    if (literal.find(' ') != literal.npos) text_ = trimLeadingBlanks(text_);
-    for (const std::string_view mark : splitCharacters(literal.substr(word.size()))) removePrefix(text_, mark);
-    if (literal.find(' ') != literal.npos) text_ = trimLeadingBlanks(text_);
-  }
-
-  bool takeCharacter() {
-    const std::string_view rest = trimLeadingBlanks(text_);
-    const std::string_view character = firstCharacter(rest);
-    if (character.empty()) {
-      isFull_ = false;
-      return true;
-    }
-    const bool isBehindBlank = rest.size() < text_.size();
-    const bool isNewWord = isBehindBlank && !value_.empty() && !isDigit(value_.back()) && !isDigit(character[0]);
-    if (isMark(character) || isNewWord) return false;
-
-    hasMoreBlanks_ |= isBehindBlank;
-    value_ += character;
-    text_ = rest.substr(character.size());
-    return true;
-  }
-
-  std::string_view text_;
-  std::string value_{};
-  bool hasMoreBlanks_ = false;
-
-  // Whether each place of the format has a character.
-  bool isFull_ = true;
+// A letter or digit of a text, with the marks and blanks in front of it.
+struct MarkedCharacter {
+  std::string_view marks;
+  std::string_view text;
 };
+
+std::vector<MarkedCharacter> splitAtMarks(std::string_view text) {
+  std::vector<MarkedCharacter> characters;
+  std::size_t begin = 0;
+  for (std::size_t offset = 0; offset < text.size();) {
+    const std::string_view character = firstCharacter(text.substr(offset));
+    if (!isMark(character)) {
+      characters.push_back({text.substr(begin, offset - begin), character});
+      begin = offset + character.size();
+    }
+    offset += character.size();
+  }
+  return characters;
+}
+
+// Returns what the format writes in front of each place and behind the last one.
+std::vector<std::string_view> marksOf(Pieces pieces) {
+  std::vector<std::string_view> marks(1);
+  for (const Piece& piece : pieces) {
+    if (isLiteral(piece)) {
+      marks.back() = piece.text;
+    } else {
+      marks.emplace_back();
+    }
+  }
+  return marks;
+}
+
+// Reads a code that is divided where the format divides it, or not at all. One that fills the format may lack some of the marks, or have
+// blanks in other places as well, and other text can stand behind it.
+std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text) {
+  const std::vector<MarkedCharacter> characters = splitAtMarks(text);
+  const std::vector<std::string_view> marks = marksOf(pieces);
+  const std::size_t places = marks.size() - 1;
+  const bool isFull = characters.size() >= places;
+
+  std::string value;
+  std::size_t end = 0;
+  bool hasMarks = false;
+  bool lacksMarks = false;
+  bool lacksBlanks = false;
+  bool hasMoreBlanks = false;
+  for (std::size_t i = 0; i < std::min(places, characters.size()); i++) {
+    const auto& [ownMarks, character] = characters[i];
+    const bool isBlank = trimLeadingBlanks(ownMarks).empty();
+    if (!isBlank && trimSurroundingBlanks(ownMarks) != trimSurroundingBlanks(marks[i])) return std::nullopt;
+
+    // Behind a number, a blank of its own begins a remark, such as "DW 12". But "GU 123 AB" is a number plate.
+    const bool hasOwnBlank = i > 0 && isBlank && !ownMarks.empty() && marks[i].find(' ') == marks[i].npos;
+    const bool isBehindPlate = i > 0 && isDigit(characters[i - 1].text[0]) && !isDigit(characters[0].text[0]);
+    if (hasOwnBlank && !isDigit(character[0]) && !isBehindPlate) return std::nullopt;
+
+    const bool isMarkedByFormat = i > 0 && !marks[i].empty();
+    hasMarks |= isMarkedByFormat && !ownMarks.empty();
+    (trimLeadingBlanks(marks[i]).empty() ? lacksBlanks : lacksMarks) |= isMarkedByFormat && ownMarks.empty();
+    hasMoreBlanks |= i > 0 && marks[i].empty() && !ownMarks.empty();
+    value += character;
+    end = std::size_t(character.end() - text.begin());
+  }
+  const bool isCode = mbcs::upper(value) == value && std::ranges::any_of(value, isDigit);
+  const bool isClear = hasMoreBlanks ? isFull && !lacksMarks && !lacksBlanks : isFull || !hasMarks || !lacksMarks;
+  if (!isCode || !isClear) return std::nullopt;
+
+  const std::string_view rest = text.substr(end);
+  const bool endsWithMark = trimSurroundingBlanks(rest) == trimSurroundingBlanks(marks[std::min(places, characters.size())]);
+  if (endsWithMark || rest.empty()) return value;
+  return isFull ? std::optional(value.append(rest)) : std::nullopt;
+}
 
 // Returns the text without the word in front of the format. The marks behind the word may be others, as in "KD4711" for "KD-@@@@". Digits
 // such as the 20 of "20@@" can also be the beginning of a code.
@@ -214,8 +239,8 @@ std::string_view withoutWordBehind(std::string_view word, std::string_view text)
   return isOwnWord && startsWithIgnoringCase(text.substr(rest.size()), word) ? trimTrailingBlanks(rest) : text;
 }
 
-// Returns whether the text has been made by changing letters and digits of the shown one at a single place.
-bool hasCorrectedCharacters(std::string_view shownText, std::string_view text) {
+// Returns whether the text has been made by typing more letters and digits into the shown one, at a single place.
+bool hasMoreCharacters(std::string_view shownText, std::string_view text) {
   const auto [oldBegin, newBegin] = std::ranges::mismatch(shownText, text);
   std::string_view oldPart(oldBegin, shownText.end());
   std::string_view newPart(newBegin, text.end());
@@ -223,7 +248,7 @@ bool hasCorrectedCharacters(std::string_view shownText, std::string_view text) {
     oldPart.remove_suffix(1);
     newPart.remove_suffix(1);
   }
-  return hasOnlyLettersAndDigits(oldPart) && hasOnlyLettersAndDigits(newPart);
+  return newPart.size() > oldPart.size() && hasOnlyLettersAndDigits(oldPart) && hasOnlyLettersAndDigits(newPart);
 }
 
 std::string lettersAndDigitsOf(std::string_view text) {
@@ -237,30 +262,12 @@ std::string lettersAndDigitsOf(std::string_view text) {
 // Returns the value that is meant by the text, or nullopt if the marks of the text are its own.
 std::optional<std::string> readCode(Pieces pieces, std::string_view text) {
   const bool hasMarks = std::ranges::any_of(withoutEnds(pieces), isLiteral);
-  if (auto code = hasMarks ? CodeReader(text).read(pieces) : std::nullopt) return code;
+  const bool hasRest = std::ranges::find(pieces, PieceKind::general, &Piece::kind) != pieces.end();
+  if (const auto code = hasMarks && !hasRest ? readDividedCode(pieces, text) : std::nullopt; code && !isDivided(pieces, *code)) return code;
+
   const std::optional<std::string> shown = findShownValue(pieces, text);
   const bool isCode = shown && !isDivided(pieces, *shown) && !beginsWithMark(pieces, *shown) && !areWords(text, *shown);
-  return isCode ? shown : std::nullopt;
-}
-
-// Returns what a person means who has typed the text, or has changed some characters of a code to it.
-std::string readText(Pieces pieces, std::string_view text, bool isCorrectedCode) {
-  const Words words(pieces);
-  const Pieces withWordInFront = pieces.first(pieces.size() - (words.behind.empty() ? 0 : 1));
-  const std::string_view typed = withoutWordBehind(words.behind, text);
-  const std::string_view behindWord = withoutWordInFront(words.inFront, typed);
-  std::optional<std::string> value = readCode(withWordInFront, typed);
-
-  // In "0@@@/@@@@@@", the text "061/392047" may have the word or not, and "+49 316" in "+43 @@@" has another one.
-  const bool mayHaveWord = behindWord.size() == typed.size() && typed.starts_with(words.inFront) && !hasOnlyLettersAndDigits(typed);
-  const bool hasOtherWord = beginsWithMark(pieces, behindWord);
-  if (!value && !words.inFront.empty() && !mayHaveWord && !hasOtherWord) value = readCode(words.places, behindWord);
-
-  // Whoever adds the missing digit of a code leaves the marks where they were.
-  const std::string code = isCorrectedCode ? lettersAndDigitsOf(behindWord) : "";
-  const auto places = std::ranges::count_if(words.places, std::not_fn(isLiteral));
-  if (!value && std::ptrdiff_t(splitCharacters(code).size()) == places) value = CodeReader(code).read(words.places);
-  return value.value_or(std::string(behindWord));
+  return isCode ? std::optional(std::string(trimTrailingBlanks(*shown))) : std::nullopt;
 }
 
 // Without `isFilledUp`, the text ends before the first blank that would fill up a short value.
@@ -295,6 +302,29 @@ std::string showText(Pieces pieces, std::string_view value, bool isFilledUp) {
   return isWhole ? std::string(words.inFront).append(value).append(words.behind) : fillPlaces(pieces, value, isFilledUp);
 }
 
+// Returns what a person means who has typed the text, or has typed more characters into a code.
+std::string readText(Pieces pieces, std::string_view text, bool isCompletedCode) {
+  const Words words(pieces);
+  const std::string_view typed = withoutWordBehind(words.behind, text);
+  const std::string_view behindWord = withoutWordInFront(words.inFront, typed);
+
+  // The digits of a word such as the 20 of "20@@-@@@@" can also be the beginning of a code.
+  std::optional<std::string> value;
+  const bool mayHaveWord = !words.inFront.empty() && behindWord.size() == typed.size() && typed.starts_with(words.inFront);
+  if (mayHaveWord) value = readCode(words.places, typed.substr(words.inFront.size()));
+  if (value && showText(pieces, *value, /*isFilledUp=*/false) != typed && splitAtMarks(*value).size() < marksOf(words.places).size() - 1)
+    value.reset();
+
+  const bool hasOtherWord = !words.inFront.empty() && beginsWithMark(pieces, behindWord);
+  const bool isClear = !hasOtherWord && (!mayHaveWord || hasOnlyLettersAndDigits(typed));
+  if (!value && isClear) value = readCode(words.places, behindWord);
+
+  // Whoever adds missing digits to a code leaves the marks where they were.
+  const std::string code = isCompletedCode ? lettersAndDigitsOf(behindWord) : "";
+  if (!value && !code.empty() && splitAtMarks(code).size() < marksOf(words.places).size()) value = readDividedCode(words.places, code);
+  return value.value_or(std::string(behindWord));
+}
+
 }  // namespace
 
 FormattedValue DisplayFormat::formatText(std::string_view value) const {
@@ -312,18 +342,26 @@ std::string_view DisplayFormat::leadingWord() const { return Words(sections_[mai
 
 DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
   const Pieces pieces = sections_[mainSection].pieces;
-  text = trimTrailingBlanks(text);
-  shownText = trimTrailingBlanks(shownText);
-  if (text == shownText) return oldValue;
+  if (trimTrailingBlanks(text) == trimTrailingBlanks(shownText)) return oldValue;
+
+  // Texts that were copied from a web page have blanks of another kind. Those around a text are no part of it.
+  std::string plainText;
+  for (const std::string_view character : splitCharacters(text)) plainText += character == "\xA0" ? " " : character;
+  const std::string_view typed = trimSurroundingBlanks(plainText);
 
   // The marks that are left of an erased value are those of the format.
   const std::string marks = textOfLiterals(pieces);
-  const bool hasOnlyMarks = !hasLetterOrDigit(text) && text.find_first_not_of(marks) == text.npos;
-  if (hasOnlyMarks) return std::string(shownText.empty() ? text : "");
+  const bool hasOnlyMarks = !hasLetterOrDigit(typed) && typed.find_first_not_of(marks) == typed.npos;
+  if (hasOnlyMarks) return std::string(shownText.empty() ? typed : "");
 
   const auto* const oldText = std::get_if<std::string>(&oldValue);
-  const bool wasCode = oldText && hasOnlyLettersAndDigits(trimTrailingBlanks(*oldText));
-  return readText(pieces, text, wasCode && hasCorrectedCharacters(shownText, text));
+  const std::string old(oldText ? trimTrailingBlanks(*oldText) : "");
+  const std::string value =
+      readText(pieces, typed, hasOnlyLettersAndDigits(old) && hasMoreCharacters(trimTrailingBlanks(shownText), typed));
+
+  // Where the marks are stored with the codes, they also are with a new one.
+  const bool storesMarks = showText(pieces, old, /*isFilledUp=*/false) == old && readText(pieces, old, /*isCompletedCode=*/false) != old;
+  return storesMarks ? showText(pieces, value, /*isFilledUp=*/false) : value;
 }
 
 }  // namespace vm

@@ -730,54 +730,63 @@ VN_FormatString.read = function (format, text, oldValue)
 
     var pieces = sections[0].pieces;
     var trimEnd = function (padded) { return padded.replace(/ +$$/, ""); };
-    var old = oldValue == null ? null : trimEnd(String(oldValue));
-    var shownText = old == null ? "" : trimEnd(VN_FormatString.showText(pieces, old, false));
-    text = trimEnd(text);
-    if (old != null && text == shownText) return old;
+    var old = oldValue == null ? "" : trimEnd(String(oldValue));
+    var shownText = oldValue == null ? "" : trimEnd(VN_FormatString.showText(pieces, old, false));
+    if (oldValue != null && trimEnd(text) == shownText) return old;
 
     // The marks that are left of an erased value are those of the format.
+    text = VN_Trim(VN_plainBlanks(text));
     var marks = VN_FormatString.textOfLiterals(pieces);
     var hasOnlyMarks = text.split("").every(function (mark) { return !VN_FormatString.hasLetterOrDigit(mark) && marks.indexOf(mark) >= 0; });
     if (hasOnlyMarks) return shownText == "" ? text : "";
 
-    var wasCode = old != null && VN_FormatString.hasOnlyLettersAndDigits(old);
-    return VN_FormatString.readText(pieces, text, wasCode && VN_FormatString.hasCorrectedCharacters(shownText, text));
+    var isCompletedCode = VN_FormatString.hasOnlyLettersAndDigits(old) && VN_FormatString.hasMoreCharacters(shownText, text);
+    var value = VN_FormatString.readText(pieces, text, isCompletedCode);
+
+    // Where the marks are stored with the codes, they also are with a new one.
+    var storesMarks = VN_FormatString.showText(pieces, old, false) == old && VN_FormatString.readText(pieces, old, false) != old;
+    return storesMarks ? VN_FormatString.showText(pieces, value, false) : value;
 };
 
-// Returns what a user means who has typed the text, or has changed some characters of a code to it.
-VN_FormatString.readText = function (pieces, text, isCorrectedCode)
+// Returns what a user means who has typed the text, or has typed more characters into a code.
+VN_FormatString.readText = function (pieces, text, isCompletedCode)
 {
     var words = VN_FormatString.wordsOf(pieces);
-    var withWordInFront = words.behind == "" ? pieces : pieces.slice(0, -1);
     var typed = VN_FormatString.withoutWordBehind(words.behind, text);
     var behindWord = VN_FormatString.withoutWordInFront(words.inFront, typed);
-
-    var value = VN_FormatString.readCode(withWordInFront, typed);
-
-    // In "0@@@/@@@@@@", the text "061/392047" may have the word or not, and "+49 316" in "+43 @@@" has another one.
-    var mayHaveWord = behindWord == typed && typed.indexOf(words.inFront) == 0 && !VN_FormatString.hasOnlyLettersAndDigits(typed);
-    var hasOtherWord = VN_FormatString.beginsWithMark(pieces, behindWord);
-    if (value == null && words.inFront != "" && !mayHaveWord && !hasOtherWord) value = VN_FormatString.readCode(words.places, behindWord);
-
-    // Whoever adds the missing digit of a code leaves the marks where they were.
-    var code = isCorrectedCode ? behindWord.replace(/[\x00-\/:-@\[-`{-\x7f]/g, "") : "";
     var places = words.places.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
-    if (value == null && code.length == places) value = VN_FormatString.readMarkedCode(words.places, code);
+    var countOf = function (code) { return code.replace(/[\x00-\/:-@\[-`{-\x7f]/g, "").length; };
+
+    // The digits of a word such as the 20 of "20@@-@@@@" can also be the beginning of a code.
+    var mayHaveWord = words.inFront != "" && behindWord == typed && typed.indexOf(words.inFront) == 0;
+    var value = mayHaveWord ? VN_FormatString.readCode(words.places, typed.substring(words.inFront.length)) : null;
+    if (value != null && VN_FormatString.showText(pieces, value, false) != typed && countOf(value) < places) value = null;
+
+    var hasOtherWord = words.inFront != "" && VN_FormatString.beginsWithMark(pieces, behindWord);
+    var isClear = !hasOtherWord && (!mayHaveWord || VN_FormatString.hasOnlyLettersAndDigits(typed));
+    if (value == null && isClear) value = VN_FormatString.readCode(words.places, behindWord);
+
+    // Whoever adds missing digits to a code leaves the marks where they were.
+    var code = isCompletedCode ? behindWord.replace(/[\x00-\/:-@\[-`{-\x7f]/g, "") : "";
+    if (value == null && code != "" && code.length <= places) value = VN_FormatString.readDividedCode(words.places, code);
     return value != null ? value : behindWord;
 };
 
 // Returns the value that is meant by the text, or null if the marks of the text are its own.
 VN_FormatString.readCode = function (pieces, text)
 {
-    var code = VN_FormatString.withoutEnds(pieces).some(VN_isLiteralPiece) ? VN_FormatString.readMarkedCode(pieces, text) : null;
-    if (code != null) return code;
+    var hasMarks = VN_FormatString.withoutEnds(pieces).some(VN_isLiteralPiece);
+    var hasRest = pieces.some(function (piece) { return piece.part == "general"; });
+    var code = hasMarks && !hasRest ? VN_FormatString.readDividedCode(pieces, text) : null;
+    if (code != null && !VN_FormatString.isDivided(pieces, code)) return code;
+
     var shown = VN_FormatString.findShownValue(pieces, text);
     var hasOwnMarks = shown != null && (VN_FormatString.isDivided(pieces, shown) || VN_FormatString.beginsWithMark(pieces, shown));
-    return shown != null && !hasOwnMarks && !VN_FormatString.areWords(text, shown) ? shown : null;
+    return shown != null && !hasOwnMarks && !VN_FormatString.areWords(text, shown) ? shown.replace(/ +$$/, "") : null;
 };
 
-// Returns whether the text has been made by changing letters and digits of the shown one at a single place.
-VN_FormatString.hasCorrectedCharacters = function (shownText, text)
+// Returns whether the text has been made by typing more letters and digits into the shown one, at a single place.
+VN_FormatString.hasMoreCharacters = function (shownText, text)
 {
     var begin = 0;
     while (begin < Math.min(shownText.length, text.length) && shownText.charAt(begin) == text.charAt(begin)) begin++;
@@ -787,7 +796,7 @@ VN_FormatString.hasCorrectedCharacters = function (shownText, text)
         oldPart = oldPart.slice(0, -1);
         newPart = newPart.slice(0, -1);
     }
-    return VN_FormatString.hasOnlyLettersAndDigits(oldPart + newPart);
+    return newPart.length > oldPart.length && VN_FormatString.hasOnlyLettersAndDigits(oldPart + newPart);
 };
 
 // Returns whether the text is words that would lose the blanks between them, such as "New York". A field with "@@@ @@@@" shows NewYork in the same way.
@@ -845,7 +854,8 @@ VN_FormatString.withoutEnds = function (pieces)
     return pieces.slice(isLiteral.indexOf(false), isLiteral.lastIndexOf(false) + 1);
 };
 
-// Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of them.
+// Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of them, and neither is
+// the mark of an extension in a last part.
 VN_FormatString.isDivided = function (pieces, value)
 {
     var places = VN_FormatString.withoutEnds(pieces);
@@ -853,9 +863,14 @@ VN_FormatString.isDivided = function (pieces, value)
         return VN_isLiteralPiece(piece) && VN_FormatString.hasLetterOrDigit(piece.text) && value.indexOf(VN_Trim(piece.text)) >= 0;
     };
     var lastMark = places.map(VN_isLiteralPiece).lastIndexOf(true);
-    var charactersBefore = places.slice(0, lastMark + 1).filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
-    var beginning = value.replace(/ +$$/, "").substring(1, 1 + charactersBefore);
-    return places.some(isInValue) || !VN_FormatString.hasOnlyLettersAndDigits(beginning);
+    if (lastMark < 0) return false;
+    if (value.charAt(0) == "(" || places.some(isInValue)) return true;
+
+    // The parts of the value can be this much longer than those of the format, as in "034298 12345" for "@@@@/@@@@@@".
+    var mostSurplus = 2;
+    var countOf = function (pieces) { return pieces.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length; };
+    var end = Math.min(countOf(places.slice(0, lastMark)) + mostSurplus + 1, countOf(places));
+    return !VN_FormatString.hasOnlyLettersAndDigits(value.replace(/ +$$/, "").substring(1, end));
 };
 
 // Returns whether the value begins with the mark of the format, such as "+49 664 1234" in "+43 @@@ @@@@".
@@ -946,48 +961,53 @@ VN_FormatString.findShownValue = function (pieces, text)
     return text == "" ? value : null;
 };
 
-// Returns the text without the marks of a literal at its beginning, as far as they stand there. A word counts only as a whole.
-VN_FormatString.withoutMarks = function (text, literal)
+// Reads a code that is divided where the format divides it, or not at all. One that fills the format may lack some of the marks, or have blanks in other places
+// as well, and other text can stand behind it. Returns null for another text.
+VN_FormatString.readDividedCode = function (pieces, text)
 {
-    var trimStart = function (some) { return literal.indexOf(" ") >= 0 ? some.replace(/^ +/, "") : some; };
-    var word = VN_FormatString.hasLetterOrDigit(literal) ? VN_FormatString.withoutMarksAtEnd(literal) : "";
-    var behindWord = VN_FormatString.withoutPrefix(text, word);
-    return trimStart(literal.substring(word.length).split("").reduce(function (rest, mark) {
-        var behindMark = VN_FormatString.withoutPrefix(rest, mark);
-        return behindMark != null ? behindMark : rest;
-    }, trimStart(behindWord != null ? behindWord : text)));
-};
+    // What the format writes in front of each place and behind the last one.
+    var marks = [""];
+    pieces.forEach(function (piece) {
+        if (VN_isLiteralPiece(piece)) marks[marks.length - 1] = piece.text;
+        else marks.push("");
+    });
 
-// Reads a code from which marks of the format may be missing. One that fills the format can also have blanks in other places, but not between two words, and
-// other text behind it. Returns null for another text.
-VN_FormatString.readMarkedCode = function (pieces, text)
-{
+    // The letters and digits of the text, each with the marks and blanks in front of it.
+    var characters = text.match(/[\x00-\/:-@\[-`{-\x7f]*[^\x00-\/:-@\[-`{-\x7f]/g) || [];
+    var characterAt = function (i) { return characters[i].slice(-1); };
+    var places = marks.length - 1;
+    var isFull = characters.length >= places;
     var value = "";
+    var rest = text;
+    var hasMarks = false;
+    var lacksMarks = false;
+    var lacksBlanks = false;
     var hasMoreBlanks = false;
-    var isFull = true;
-    for (var i = 0; i < pieces.length; i++) {
-        if (VN_isLiteralPiece(pieces[i])) {
-            if (i + 1 < pieces.length) text = VN_FormatString.withoutMarks(text, pieces[i].text);
-            continue;
-        }
-        if (pieces[i].part == "general") return null;
-        var rest = text.replace(/^ +/, "");
-        var character = rest.charAt(0);
-        if (character == "") {
-            isFull = false;
-            continue;
-        }
-        var isBehindBlank = rest.length < text.length;
-        var isNewWord = isBehindBlank && /[^0-9]$$/.test(value) && /[^0-9]/.test(character);
-        if (!VN_FormatString.hasLetterOrDigit(character) || isNewWord) return null;
+    for (var i = 0; i < Math.min(places, characters.length); i++) {
+        var ownMarks = characters[i].slice(0, -1);
+        var isBlank = /^ *$$/.test(ownMarks);
+        if (!isBlank && VN_Trim(ownMarks) != VN_Trim(marks[i])) return null;
 
-        hasMoreBlanks = hasMoreBlanks || isBehindBlank;
-        value += character;
-        text = rest.substring(1);
+        // Behind a number, a blank of its own begins a remark, such as "DW 12". But "GU 123 AB" is a number plate.
+        var hasOwnBlank = i > 0 && isBlank && ownMarks != "" && marks[i].indexOf(" ") < 0;
+        var isBehindPlate = i > 0 && /[0-9]/.test(characterAt(i - 1)) && !/[0-9]/.test(characterAt(0));
+        if (hasOwnBlank && !/[0-9]/.test(characterAt(i)) && !isBehindPlate) return null;
+
+        var isMarkedByFormat = i > 0 && marks[i] != "";
+        if (isMarkedByFormat && ownMarks != "") hasMarks = true;
+        if (isMarkedByFormat && ownMarks == "" && VN_Trim(marks[i]) != "") lacksMarks = true;
+        if (isMarkedByFormat && ownMarks == "" && VN_Trim(marks[i]) == "") lacksBlanks = true;
+        if (i > 0 && marks[i] == "" && ownMarks != "") hasMoreBlanks = true;
+        value += characterAt(i);
+        rest = rest.substring(characters[i].length);
     }
     var isCode = HTVN_convertCase(value, "!") == value && /[0-9]/.test(value);
-    var endsHere = text == "" || (isFull && !VN_FormatString.hasLetterOrDigit(text.charAt(0)));
-    return isCode && endsHere && (isFull || !hasMoreBlanks) ? value + text : null;
+    var isClear = hasMoreBlanks ? isFull && !lacksMarks && !lacksBlanks : isFull || !hasMarks || !lacksMarks;
+    if (!isCode || !isClear) return null;
+
+    var endsWithMark = VN_Trim(rest) == VN_Trim(marks[Math.min(places, characters.length)]);
+    if (endsWithMark || rest == "") return value;
+    return isFull ? value + rest : null;
 };
 
 // Returns the text without the word in front of the format. The marks behind the word may be others, as in "KD4711" for "KD-@@@@". Digits such as the 20 of
