@@ -163,16 +163,21 @@ void keepTypedItem(VnInstance& vantile, const TypedItem& typedItem) {
   }
 }
 
-// The program has chosen the current cell for the user, who has been at `previous`. If he was typing there, he goes on at the caret.
+// The program has chosen the current cell for the user, who has been at `previous`. If he is there again, he goes on at the caret.
 void takeUserToCurrentCell(VnInstance& vantile, const TypedItem& previous) {
   CellEditor& editor = editorOf(vantile);
   editor.typedItem = {};
   stopTyping(vantile);
 
-  if (!previous.isBegun || !previous.interrupted || !editor.control.window || !isSameItem(vantile, previous)) return;
+  if (!previous.interrupted || !editor.control.window || !isSameItem(vantile, previous)) return;
 
-  resumeTyping(vantile, *previous.interrupted);
-  rememberTypedItem(vantile);
+  const EditSelection& selection = previous.interrupted->selection;
+  if (previous.isBegun) {
+    resumeTyping(vantile, *previous.interrupted);
+    rememberTypedItem(vantile);
+  } else if (EditSelection(editor.control.window).text == selection.text) {
+    selection.restoreIn(editor.control.window);
+  }
 }
 
 // Returns where the item is now that the user has chosen or into which he was typing, or nullopt if he must not be taken there. Without a
@@ -280,7 +285,9 @@ void followReplacedRows(VnInstance& vantile) {
 
   TypedItem typedItem = editorOf(vantile).typedItem;
   const Window window = editorOf(vantile).control.window;
-  const bool isInItem = typedItem.row == editorOf(vantile).row;
+
+  // Who is leaving the item does not come back to the caret.
+  const bool isInItem = typedItem.row == editorOf(vantile).row && !editorOf(vantile).isUserChoosing;
   if (isInItem && !typedItem.interrupted && window) typedItem.interrupted = std::make_shared<const InterruptedTyping>(window);
   typedItem.row = {};
   enterCell(vantile, {});
@@ -407,6 +414,10 @@ void ChosenCell::keep(VnInstance& vantile) const {
   if (item_ && editorOf(vantile).choiceCount == choiceCount_) editorOf(vantile).typedItem = *item_;
 }
 
+void ChosenCell::endClick(VnInstance& vantile) const {
+  if (item_ && isTypingElsewhere(vantile) && !findTypedCell(vantile, *item_)) editorOf(vantile).typedItem.isClickLost = true;
+}
+
 void rememberTypedItem(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
   editor.typedItem = chosenItem(vantile);
@@ -427,7 +438,11 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
 
   const TypedItem item = editorOf(vantile).typedItem;
   const std::optional<CellPosition> cell = findTypedCell(vantile, item);
-  if (!cell) return true;
+  if (!cell) {
+    const bool isRefused = item.isClickLost && !isOfferedForEntry(vantile);
+    if (isRefused) refuseCharacter(vantile);
+    return !isRefused;
+  }
 
   const CellChoice choice(vantile);
   if (*cell != currentCell(vantile) && leaveCurrentCell(vantile)) setCurrentCell(vantile, *cell);
@@ -446,6 +461,8 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   if (isRefused) refuseCharacter(vantile);
   return !isRefused;
 }
+
+void forgiveLostClick(VnInstance& vantile) { editorOf(vantile).typedItem.isClickLost = false; }
 
 void forgetItemOfLostKey(VnInstance& vantile) {
   TypedItem& typedItem = editorOf(vantile).typedItem;

@@ -62,6 +62,10 @@ class ChosenCell {
   // The cell has gone. What the user types for it enters no other, unless he or the owner has chosen one meanwhile.
   void keep(VnInstance& vantile) const;
 
+  // The click on the cell is over. If the cell has gone, not even Tab or an arrow key acts on the current one, which the user does not
+  // mean, until he chooses a cell or does something else (see forgiveLostClick).
+  void endClick(VnInstance& vantile) const;
+
  private:
   std::shared_ptr<const TypedItem> item_{};
   const long choiceCount_;

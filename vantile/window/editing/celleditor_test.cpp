@@ -610,6 +610,59 @@ TEST(CellEditor, TextForAChosenRecordThatHasGoneEntersNoOther) {
   }
 }
 
+// He must not write into the neighbors of the record, either. He is free again as soon as he does something else, or the program chooses a
+// cell.
+TEST(CellEditor, NoKeyLeadsOnFromAClickOnARecordThatHasGone) {
+  struct Key {
+    int code;
+    int modifiers = 0;
+  };
+  const NumbersDatabase database(4);
+  const auto clickLostRecord = [](WindowFixture& fixture, int notice) {
+    vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+    if (notice == VNN_ITEMCHANGED) fixture.person.type("21");
+    fixture.owner->once(notice, [&] {
+      fixture.modify("vantile.table.select='select id, amount from numbers where id <> 3 order by id'");
+      fixture.send(VNM_RETRIEVE);
+    });
+    fixture.person.click(fixture.window, {70, 45});
+  };
+  const auto amountsAfterText = [](WindowFixture& fixture) {
+    fixture.person.type("7");
+    fixture.send(VNM_ACCEPTTEXT);
+    return fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2);
+  };
+  for (const int notice : {VNN_CLICKED, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED}) {
+    for (const Key key : {Key{VK_TAB}, Key{VK_TAB, MK_SHIFT}, Key{VK_RETURN}, Key{VK_DOWN}, Key{VK_UP}, Key{VK_HOME}, Key{VK_END},
+                          Key{VK_NEXT}, Key{VK_END, MK_CONTROL}, Key{'V', MK_CONTROL}}) {
+      AmountsWindow fixture(database);
+      clickLostRecord(fixture, notice);
+      fixture.person.press(key.code, key.modifiers);
+      fixture.person.type("5");
+      fixture.person.press(VK_TAB);
+      EXPECT_EQ(amountsAfterText(fixture), "10 20 40") << notice << " " << key.code;
+    }
+  }
+
+  const std::function<void(WindowFixture&)> waysOut[] = {
+      [](WindowFixture& fixture) { fixture.person.press(VK_ESCAPE); },
+      [](WindowFixture& fixture) { fixture.person.press(VK_F1 + 1); },
+      [](WindowFixture&) { focusOtherWindow(); },
+      [](WindowFixture& fixture) {
+        fixture.person.click(fixture.window, {70, 5});
+      },
+      [](WindowFixture& fixture) { vnSetCurrentRowCol(fixture.window.id(), 1, 2); },
+  };
+  for (const auto& takeWayOut : waysOut) {
+    AmountsWindow fixture(database);
+    clickLostRecord(fixture, VNN_ROWFOCUSCHANGED);
+    takeWayOut(fixture);
+    fixture.window.setFocus();
+    fixture.person.press(VK_DOWN);
+    EXPECT_EQ(amountsAfterText(fixture), "10 7 40") << &takeWayOut - waysOut;
+  }
+}
+
 TEST(CellEditor, RefreshedRecordTakesTheTextForItsChosenCell) {
   const NumbersDatabase database(1);
   AmountsWindow fixture(database);
@@ -812,6 +865,35 @@ TEST(CellEditor, TypingGoesOnAtTheCaretWhenTheProgramReturnsToTheRecord) {
       fixture.send(VNM_ACCEPTTEXT);
       EXPECT_EQ(fixture.item(3, 2), isLate ? "5678" : "578") << &returnToRecord - returns << format;
     }
+  }
+}
+
+TEST(CellEditor, CaretStaysInAnUntouchedTextWhenTheProgramReturnsToTheRecord) {
+  const struct {
+    std::vector<int> keys;
+    int newAmount;
+    const char* amount;
+  } cases[] = {
+      {{}, 30, "7"}, {{VK_END}, 30, "307"}, {{VK_HOME}, 30, "730"}, {{VK_HOME, VK_RIGHT}, 30, "370"}, {{VK_END}, 45, "7"},
+  };
+  const NumbersDatabase database(3);
+  const auto setAmount = [&](int amount) {
+    EXPECT_EQ(vmExecute(database.connection(), ("update numbers set amount = " + std::to_string(amount) + " where id = 3").c_str()), 0);
+  };
+  for (const auto& [keys, newAmount, amount] : cases) {
+    setAmount(30);
+    AmountsWindow fixture(database);
+    fixture.person.click(fixture.window, {70, 45});
+    fixture.person.press('A', MK_CONTROL);
+    for (const int key : keys) fixture.person.press(key);
+    doByClock(fixture.person, [&] {
+      setAmount(newAmount);
+      fixture.send(VNM_RETRIEVE);
+      vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+    });
+    fixture.person.type("7");
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(3, 2), amount) << newAmount;
   }
 }
 

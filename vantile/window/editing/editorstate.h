@@ -115,6 +115,9 @@ struct TypedItem {
 
   // The arrow keys and Enter are meant for the open list.
   bool isListOpen = false;
+
+  // The user has clicked the item, but its record had gone (see ChosenCell::endClick).
+  bool isClickLost = false;
 };
 
 // The text of a cell that has lost the focus while nothing can be edited.

@@ -18,6 +18,7 @@
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/opendocument.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"
@@ -201,12 +202,8 @@ void scrollByWheel(VnInstance& vantile, int notches) {
   for (int notch = 0; notch < std::abs(notches); notch++) scrollByNotch(vantile, notches > 0 ? SB_LINEUP : SB_LINEDOWN);
 }
 
-}  // namespace
-
-const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
-
 // Each step may call the owner, so the next one looks for the spot again. If its row has gone, nothing more happens.
-Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
+Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& chosen) {
   constexpr Param consumed = 1;
   std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
   stopTyping(vantile);
@@ -215,7 +212,7 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   if (isRepeatedPress() && pressedSpot && !pressedSpot->isStillAt(vantile, pointOf(packedPoint))) return consumed;
 
   const ClickedSpot spot = pressedSpot.emplace(vantile, pointOf(packedPoint));
-  const ChosenCell chosen(vantile, focusableCellAt(vantile, pointOf(packedPoint)));
+  if (hitTest(vantile, pointOf(packedPoint)).object) forgiveLostClick(vantile);
   scrollClickedRowIntoView(vantile, pointOf(packedPoint));
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) {
@@ -241,6 +238,17 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
     callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
     return Param(0);
   });
+}
+
+}  // namespace
+
+const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
+
+Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
+  const ChosenCell chosen(vantile, focusableCellAt(vantile, pointOf(packedPoint)));
+  const Param result = pressLeftButton(vantile, packedPoint, chosen);
+  chosen.endClick(vantile);
+  return result;
 }
 
 Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
