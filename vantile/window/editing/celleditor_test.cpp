@@ -618,12 +618,14 @@ TEST(CellEditor, NoKeyLeadsOnFromAClickOnARecordThatHasGone) {
     int modifiers = 0;
   };
   const NumbersDatabase database(4);
-  const auto clickLostRecord = [](WindowFixture& fixture, int notice) {
-    vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+  const auto clickLostRecord = [](
+                                   WindowFixture& fixture, int notice, int currentRow = 2, const std::function<void()>& warn = [] {}) {
+    vnSetCurrentRowCol(fixture.window.id(), currentRow, 2);
     if (notice == VNN_ITEMCHANGED) fixture.person.type("21");
     fixture.owner->once(notice, [&] {
       fixture.modify("vantile.table.select='select id, amount from numbers where id <> 3 order by id'");
       fixture.send(VNM_RETRIEVE);
+      warn();
     });
     fixture.person.click(fixture.window, {70, 45});
   };
@@ -642,6 +644,26 @@ TEST(CellEditor, NoKeyLeadsOnFromAClickOnARecordThatHasGone) {
       fixture.person.press(VK_TAB);
       EXPECT_EQ(amountsAfterText(fixture), "10 20 40") << notice << " " << key.code;
     }
+  }
+
+  // The record can be the current one, and the program may read the rows again when the button comes up.
+  for (const int currentRow : {2, 3}) {
+    for (const bool readsAgain : {false, true}) {
+      AmountsWindow fixture(database);
+      if (readsAgain) fixture.owner->on(VNN_LEFTBUTTONUP, [&] { return fixture.send(VNM_RETRIEVE), 0; });
+      clickLostRecord(fixture, VNN_CLICKED, currentRow);
+      EXPECT_EQ(amountsAfterText(fixture), "10 20 40") << currentRow << " " << readsAgain;
+    }
+  }
+
+  // The program says that the record has gone.
+  for (const int currentRow : {2, 3}) {
+    AmountsWindow fixture(database);
+    fixture.window.setFocus();
+    fixture.person.onNextModal([&](Window) { fixture.person.press(VK_RETURN); });
+    clickLostRecord(fixture, VNN_CLICKED, currentRow, [&] { messageBox(fixture.window, "Somebody has deleted this record.", "", MB_OK); });
+    fixture.person.press(VK_DOWN);
+    EXPECT_EQ(amountsAfterText(fixture), "10 7 40") << currentRow;
   }
 
   const std::function<void(WindowFixture&)> waysOut[] = {
@@ -717,6 +739,32 @@ TEST(CellEditor, CopiesTheItemOfTheUserAfterAClockHasReadTheRows) {
   doByClock(fixture.person, [&] { fixture.send(VNM_RETRIEVE); });
   fixture.person.press('C', MK_CONTROL);
   EXPECT_EQ(getClipboardData(CF_TEXT), "30");
+
+  // Nothing is copied in place of a record that has gone.
+  fixture.modify("vantile.table.select='select id, amount from numbers where id <> 3 order by id'");
+  doByClock(fixture.person, [&] { fixture.send(VNM_RETRIEVE); });
+  fixture.person.press('C', MK_CONTROL);
+  EXPECT_EQ(getClipboardData(CF_TEXT), "30");
+}
+
+// The program saves and reads the only record behind each code.
+TEST(CellEditor, EachCodeReplacesTheOneBeforeInTheSameRecord) {
+  const NumbersDatabase database(1);
+  for (const int key : {VK_RETURN, VK_TAB, VK_DOWN}) {
+    AmountsWindow fixture(database);
+    fixture.owner->on(VNN_ITEMCHANGED, [&] {
+      fixture.send(VNM_UPDATE);
+      fixture.send(VNM_RETRIEVE);
+      return 0;
+    });
+    std::string codes;
+    for (const char* const code : {"4", "5", "6"}) {
+      fixture.person.type(code);
+      codes += fixture.editText() + " ";
+      fixture.person.press(key);
+    }
+    EXPECT_EQ(codes, "4 5 6 ") << key;
+  }
 }
 
 // The program saves and reads the rows when it hears of the key behind a text. The next text does not continue it.

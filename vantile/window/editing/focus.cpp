@@ -106,6 +106,7 @@ Param onKillFocus(VnInstance& vantile, Param newFocus, Param) {
   forgiveLostClick(vantile);
   finishDropDown(vantile);
   editorOf(vantile).hasFocus = false;
+  editorOf(vantile).focusLossCount++;
   closeDropDown(vantile);
   refresh(vantile, {});
   notify(vantile, focusLost);

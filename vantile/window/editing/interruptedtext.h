@@ -16,7 +16,10 @@ void moveForProgram(VnInstance& vantile, const std::function<void()>& move);
 // if the key must do nothing, with a beep. That is also so if it `addsToText` and the first part of the text has been lost.
 bool returnToTypedItem(VnInstance& vantile, bool addsToText);
 
-// The user does something else than to work on the record that he has clicked and that has gone. Keys may lead on from the current cell.
+// Returns whether the user has clicked a record that had gone, and has done nothing else since (see ChosenCell::endClick).
+bool hasLostClick(VnInstance& vantile);
+
+// The user does something else than to work on the record of a lost click. Keys may lead on from the current cell again.
 void forgiveLostClick(VnInstance& vantile);
 
 // The owner has replaced the row when it heard of a key, which then does nothing. What follows it must not enter the same item.

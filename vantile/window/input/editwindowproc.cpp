@@ -304,6 +304,10 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
     refuseCharacter(vantile);
     return Routing::handled;
   }
+  if (isCopy(message, wParam)) {
+    messageBeep();
+    return Routing::handled;
+  }
   if (message != WM_KEYDOWN) return std::nullopt;
   if (refuseKeyOfLostList(vantile, int(wParam))) return Routing::handled;
 
