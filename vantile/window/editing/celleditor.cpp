@@ -184,7 +184,7 @@ void takeUserToCurrentCell(VnInstance& vantile, const TypedItem& previous) {
   if (previous.isBegun) {
     resumeTyping(vantile, *previous.interrupted);
     rememberTypedItem(vantile);
-  } else if (EditSelection(editor.control.window).text == selection.text) {
+  } else if (!previous.isEnded && EditSelection(editor.control.window).text == selection.text) {
     selection.restoreIn(editor.control.window);
   }
 }
@@ -477,6 +477,11 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   }
   if (isRefused) refuseCharacter(vantile);
   return !isRefused;
+}
+
+void endText(VnInstance& vantile) {
+  const CellChoice choice(vantile);
+  editorOf(vantile).typedItem.isEnded = true;
 }
 
 bool hasLostClick(VnInstance& vantile) { return editorOf(vantile).typedItem.isClickLost; }

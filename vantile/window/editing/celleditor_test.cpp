@@ -618,14 +618,13 @@ TEST(CellEditor, NoKeyLeadsOnFromAClickOnARecordThatHasGone) {
     int modifiers = 0;
   };
   const NumbersDatabase database(4);
-  const auto clickLostRecord = [](
-                                   WindowFixture& fixture, int notice, int currentRow = 2, const std::function<void()>& warn = [] {}) {
+  const auto clickLostRecord = [](WindowFixture& fixture, int notice, int currentRow = 2, const std::function<void()>& warn = {}) {
     vnSetCurrentRowCol(fixture.window.id(), currentRow, 2);
     if (notice == VNN_ITEMCHANGED) fixture.person.type("21");
     fixture.owner->once(notice, [&] {
       fixture.modify("vantile.table.select='select id, amount from numbers where id <> 3 order by id'");
       fixture.send(VNM_RETRIEVE);
-      warn();
+      if (warn) warn();
     });
     fixture.person.click(fixture.window, {70, 45});
   };
@@ -747,23 +746,31 @@ TEST(CellEditor, CopiesTheItemOfTheUserAfterAClockHasReadTheRows) {
   EXPECT_EQ(getClipboardData(CF_TEXT), "30");
 }
 
-// The program saves and reads the only record behind each code.
+// The program saves and reads the only record behind each code, at once or by a clock.
 TEST(CellEditor, EachCodeReplacesTheOneBeforeInTheSameRecord) {
   const NumbersDatabase database(1);
   for (const int key : {VK_RETURN, VK_TAB, VK_DOWN}) {
-    AmountsWindow fixture(database);
-    fixture.owner->on(VNN_ITEMCHANGED, [&] {
-      fixture.send(VNM_UPDATE);
-      fixture.send(VNM_RETRIEVE);
-      return 0;
-    });
-    std::string codes;
-    for (const char* const code : {"4", "5", "6"}) {
-      fixture.person.type(code);
-      codes += fixture.editText() + " ";
-      fixture.person.press(key);
+    for (const bool isByClock : {false, true}) {
+      AmountsWindow fixture(database);
+      const auto refresh = [&] {
+        fixture.send(VNM_UPDATE);
+        fixture.send(VNM_RETRIEVE);
+        return 0;
+      };
+      if (!isByClock) fixture.owner->on(VNN_ITEMCHANGED, refresh);
+      std::string codes;
+      for (const char* const code : {"4", "5", "6"}) {
+        fixture.person.type(code);
+        codes += fixture.editText() + " ";
+        fixture.person.press(key);
+        if (!isByClock) continue;
+        doByClock(fixture.person, [&] {
+          refresh();
+          vnSetCurrentRowCol(fixture.window.id(), 1, 2);
+        });
+      }
+      EXPECT_EQ(codes, "4 5 6 ") << key << " " << isByClock;
     }
-    EXPECT_EQ(codes, "4 5 6 ") << key;
   }
 }
 

@@ -116,6 +116,9 @@ struct TypedItem {
   // The arrow keys and Enter are meant for the open list.
   bool isListOpen = false;
 
+  // The user has ended the text with a key, and has stayed only because there is no other cell.
+  bool isEnded = false;
+
   // The user has clicked the item, but its record had gone (see ChosenCell::endClick).
   bool isClickLost = false;
 };

@@ -96,7 +96,7 @@ NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, co
     confirmCurrentCell(vantile);
     stopTyping(vantile);
     notifyEdgeReached(vantile, action);
-    if (hasFocus(vantile)) const CellChoice choice(vantile);
+    if (hasFocus(vantile)) endText(vantile);
   }
 
   const bool isArrowMove = (isVerticalArrow(key.key) || isHorizontalArrow(key.key)) && action != NavigationAction::ensureVisible;
