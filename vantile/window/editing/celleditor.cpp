@@ -44,6 +44,11 @@ bool ownerAllowsRowChange(VnInstance& vantile, long from, long to) {
   return !reportsFocusChanges(vantile) || notify(vantile, rowFocusChanging, from + 1, to + 1) == 0;
 }
 
+// Returns an empty position if the user stays in his row. If the owner replaces the row then, the user types into the next one.
+CellPosition cellOfOtherRow(VnInstance& vantile, long row, VnColumnObject* object) {
+  return row == currentRow(vantile) ? CellPosition{} : CellPosition{row, object};
+}
+
 // The cell that a move leads to. The owner is notified before the move, and may insert, remove, move and retrieve rows or destroy the
 // column.
 class TrackedCell {
@@ -52,7 +57,11 @@ class TrackedCell {
 
   // If the cell names only a row, the user expects to get to `preferred` there.
   TrackedCell(VnInstance& vantile, const CellPosition& cell, VnColumnObject* preferred)
-      : index_(cell.row), row_(vantile, cell.row), hasColumn_(cell.object), column_(cell.object), choice_(vantile, {cell.row, preferred}) {}
+      : index_(cell.row),
+        row_(vantile, cell.row),
+        hasColumn_(cell.object),
+        column_(cell.object),
+        choice_(vantile, cellOfOtherRow(vantile, cell.row, preferred)) {}
 
   // Returns where the cell is now, or nullopt if it has gone or can no longer be the current one.
   std::optional<CellPosition> find(VnInstance& vantile) const {
@@ -163,16 +172,21 @@ void keepTypedItem(VnInstance& vantile, const TypedItem& typedItem) {
   }
 }
 
-// The program has chosen the current cell for the user, who has been at `previous`. If he was typing there, he goes on at the caret.
+// The program has chosen the current cell for the user, who has been at `previous`. If he is there again, he goes on at the caret.
 void takeUserToCurrentCell(VnInstance& vantile, const TypedItem& previous) {
   CellEditor& editor = editorOf(vantile);
   editor.typedItem = {};
   stopTyping(vantile);
 
-  if (!previous.isBegun || !previous.interrupted || !editor.control.window || !isSameItem(vantile, previous)) return;
+  if (!previous.interrupted || !editor.control.window || !isSameItem(vantile, previous)) return;
 
-  resumeTyping(vantile, *previous.interrupted);
-  rememberTypedItem(vantile);
+  const EditSelection& selection = previous.interrupted->selection;
+  if (previous.isBegun) {
+    resumeTyping(vantile, *previous.interrupted);
+    rememberTypedItem(vantile);
+  } else if (!previous.isEnded && EditSelection(editor.control.window).text == selection.text) {
+    selection.restoreIn(editor.control.window);
+  }
 }
 
 // Returns where the item is now that the user has chosen or into which he was typing, or nullopt if he must not be taken there. Without a
@@ -280,7 +294,9 @@ void followReplacedRows(VnInstance& vantile) {
 
   TypedItem typedItem = editorOf(vantile).typedItem;
   const Window window = editorOf(vantile).control.window;
-  const bool isInItem = typedItem.row == editorOf(vantile).row;
+
+  // Who is leaving the item does not come back to the caret.
+  const bool isInItem = typedItem.row == editorOf(vantile).row && !editorOf(vantile).isUserChoosing;
   if (isInItem && !typedItem.interrupted && window) typedItem.interrupted = std::make_shared<const InterruptedTyping>(window);
   typedItem.row = {};
   enterCell(vantile, {});
@@ -398,13 +414,25 @@ CellChoice::~CellChoice() {
   if (VnInstance* const vantile = vantile_.get()) editorOf(*vantile).isUserChoosing = isNested_;
 }
 
-ChosenCell::ChosenCell(VnInstance& vantile, const CellPosition& cell) : choiceCount_(editorOf(vantile).choiceCount) {
-  if (cell.row == noRow || cell.row == currentRow(vantile) || !cell.object) return;
+ChosenCell::ChosenCell(VnInstance& vantile, const CellPosition& cell)
+    : choiceCount_(editorOf(vantile).choiceCount),
+      focusLossCount_(editorOf(vantile).focusLossCount),
+      isInCurrentRow_(cell.row == currentRow(vantile)) {
+  if (cell.row == noRow || !cell.object) return;
   item_ = std::make_shared<const TypedItem>(itemOf(vantile, cell));
 }
 
+bool ChosenCell::hasAskedUser(VnInstance& vantile) const { return editorOf(vantile).focusLossCount != focusLossCount_; }
+
+// Who has agreed that his row is deleted goes on in the next one.
 void ChosenCell::keep(VnInstance& vantile) const {
-  if (item_ && editorOf(vantile).choiceCount == choiceCount_) editorOf(vantile).typedItem = *item_;
+  if (!item_ || editorOf(vantile).choiceCount != choiceCount_ || (isInCurrentRow_ && hasAskedUser(vantile))) return;
+  editorOf(vantile).typedItem = *item_;
+}
+
+void ChosenCell::endClick(VnInstance& vantile) const {
+  if (!item_ || !isTypingElsewhere(vantile) || hasAskedUser(vantile)) return;
+  if (!findTypedCell(vantile, *item_)) editorOf(vantile).typedItem.isClickLost = true;
 }
 
 void rememberTypedItem(VnInstance& vantile) {
@@ -427,7 +455,11 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
 
   const TypedItem item = editorOf(vantile).typedItem;
   const std::optional<CellPosition> cell = findTypedCell(vantile, item);
-  if (!cell) return true;
+  if (!cell) {
+    const bool isRefused = item.isClickLost && !isOfferedForEntry(vantile);
+    if (isRefused) refuseCharacter(vantile);
+    return !isRefused;
+  }
 
   const CellChoice choice(vantile);
   if (*cell != currentCell(vantile) && leaveCurrentCell(vantile)) setCurrentCell(vantile, *cell);
@@ -446,6 +478,15 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   if (isRefused) refuseCharacter(vantile);
   return !isRefused;
 }
+
+void endText(VnInstance& vantile) {
+  const CellChoice choice(vantile);
+  editorOf(vantile).typedItem.isEnded = true;
+}
+
+bool hasLostClick(VnInstance& vantile) { return editorOf(vantile).typedItem.isClickLost; }
+
+void forgiveLostClick(VnInstance& vantile) { editorOf(vantile).typedItem.isClickLost = false; }
 
 void forgetItemOfLostKey(VnInstance& vantile) {
   TypedItem& typedItem = editorOf(vantile).typedItem;

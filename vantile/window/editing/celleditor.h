@@ -54,7 +54,7 @@ class CellChoice {
   const bool isNested_;
 };
 
-// A cell of another row that the user has chosen, while foreign code runs before he gets there.
+// A cell that the user has chosen, while foreign code runs before he gets there.
 class ChosenCell {
  public:
   ChosenCell(VnInstance& vantile, const CellPosition& cell);
@@ -62,9 +62,18 @@ class ChosenCell {
   // The cell has gone. What the user types for it enters no other, unless he or the owner has chosen one meanwhile.
   void keep(VnInstance& vantile) const;
 
+  // The click on the cell is over. If the cell has gone, not even Tab or an arrow key acts on the current one, which the user does not
+  // mean, until he chooses a cell or does something else (see forgiveLostClick). He knows if the owner has shown him a message.
+  void endClick(VnInstance& vantile) const;
+
  private:
   std::shared_ptr<const TypedItem> item_{};
   const long choiceCount_;
+  const long focusLossCount_;
+  const bool isInCurrentRow_;
+
+  // The owner has shown a message or a question.
+  bool hasAskedUser(VnInstance& vantile) const;
 };
 
 // Notes that the user has changed or chosen the current cell, or has opened its list.

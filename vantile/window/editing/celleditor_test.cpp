@@ -610,6 +610,80 @@ TEST(CellEditor, TextForAChosenRecordThatHasGoneEntersNoOther) {
   }
 }
 
+// He must not write into the neighbors of the record, either. He is free again as soon as he does something else, or the program chooses a
+// cell.
+TEST(CellEditor, NoKeyLeadsOnFromAClickOnARecordThatHasGone) {
+  struct Key {
+    int code;
+    int modifiers = 0;
+  };
+  const NumbersDatabase database(4);
+  const auto clickLostRecord = [](WindowFixture& fixture, int notice, int currentRow = 2, const std::function<void()>& warn = {}) {
+    vnSetCurrentRowCol(fixture.window.id(), currentRow, 2);
+    if (notice == VNN_ITEMCHANGED) fixture.person.type("21");
+    fixture.owner->once(notice, [&] {
+      fixture.modify("vantile.table.select='select id, amount from numbers where id <> 3 order by id'");
+      fixture.send(VNM_RETRIEVE);
+      if (warn) warn();
+    });
+    fixture.person.click(fixture.window, {70, 45});
+  };
+  const auto amountsAfterText = [](WindowFixture& fixture) {
+    fixture.person.type("7");
+    fixture.send(VNM_ACCEPTTEXT);
+    return fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2);
+  };
+  for (const int notice : {VNN_CLICKED, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED}) {
+    for (const Key key : {Key{VK_TAB}, Key{VK_TAB, MK_SHIFT}, Key{VK_RETURN}, Key{VK_DOWN}, Key{VK_UP}, Key{VK_HOME}, Key{VK_END},
+                          Key{VK_NEXT}, Key{VK_END, MK_CONTROL}, Key{'V', MK_CONTROL}}) {
+      AmountsWindow fixture(database);
+      clickLostRecord(fixture, notice);
+      fixture.person.press(key.code, key.modifiers);
+      fixture.person.type("5");
+      fixture.person.press(VK_TAB);
+      EXPECT_EQ(amountsAfterText(fixture), "10 20 40") << notice << " " << key.code;
+    }
+  }
+
+  // The record can be the current one, and the program may read the rows again when the button comes up.
+  for (const int currentRow : {2, 3}) {
+    for (const bool readsAgain : {false, true}) {
+      AmountsWindow fixture(database);
+      if (readsAgain) fixture.owner->on(VNN_LEFTBUTTONUP, [&] { return fixture.send(VNM_RETRIEVE), 0; });
+      clickLostRecord(fixture, VNN_CLICKED, currentRow);
+      EXPECT_EQ(amountsAfterText(fixture), "10 20 40") << currentRow << " " << readsAgain;
+    }
+  }
+
+  // The program says that the record has gone.
+  for (const int currentRow : {2, 3}) {
+    AmountsWindow fixture(database);
+    fixture.window.setFocus();
+    fixture.person.onNextModal([&](Window) { fixture.person.press(VK_RETURN); });
+    clickLostRecord(fixture, VNN_CLICKED, currentRow, [&] { messageBox(fixture.window, "Somebody has deleted this record.", "", MB_OK); });
+    fixture.person.press(VK_DOWN);
+    EXPECT_EQ(amountsAfterText(fixture), "10 7 40") << currentRow;
+  }
+
+  const std::function<void(WindowFixture&)> waysOut[] = {
+      [](WindowFixture& fixture) { fixture.person.press(VK_ESCAPE); },
+      [](WindowFixture& fixture) { fixture.person.press(VK_F1 + 1); },
+      [](WindowFixture&) { focusOtherWindow(); },
+      [](WindowFixture& fixture) {
+        fixture.person.click(fixture.window, {70, 5});
+      },
+      [](WindowFixture& fixture) { vnSetCurrentRowCol(fixture.window.id(), 1, 2); },
+  };
+  for (const auto& takeWayOut : waysOut) {
+    AmountsWindow fixture(database);
+    clickLostRecord(fixture, VNN_ROWFOCUSCHANGED);
+    takeWayOut(fixture);
+    fixture.window.setFocus();
+    fixture.person.press(VK_DOWN);
+    EXPECT_EQ(amountsAfterText(fixture), "10 7 40") << &takeWayOut - waysOut;
+  }
+}
+
 TEST(CellEditor, RefreshedRecordTakesTheTextForItsChosenCell) {
   const NumbersDatabase database(1);
   AmountsWindow fixture(database);
@@ -664,6 +738,40 @@ TEST(CellEditor, CopiesTheItemOfTheUserAfterAClockHasReadTheRows) {
   doByClock(fixture.person, [&] { fixture.send(VNM_RETRIEVE); });
   fixture.person.press('C', MK_CONTROL);
   EXPECT_EQ(getClipboardData(CF_TEXT), "30");
+
+  // Nothing is copied in place of a record that has gone.
+  fixture.modify("vantile.table.select='select id, amount from numbers where id <> 3 order by id'");
+  doByClock(fixture.person, [&] { fixture.send(VNM_RETRIEVE); });
+  fixture.person.press('C', MK_CONTROL);
+  EXPECT_EQ(getClipboardData(CF_TEXT), "30");
+}
+
+// The program saves and reads the only record behind each code, at once or by a clock.
+TEST(CellEditor, EachCodeReplacesTheOneBeforeInTheSameRecord) {
+  const NumbersDatabase database(1);
+  for (const int key : {VK_RETURN, VK_TAB, VK_DOWN}) {
+    for (const bool isByClock : {false, true}) {
+      AmountsWindow fixture(database);
+      const auto refresh = [&] {
+        fixture.send(VNM_UPDATE);
+        fixture.send(VNM_RETRIEVE);
+        return 0;
+      };
+      if (!isByClock) fixture.owner->on(VNN_ITEMCHANGED, refresh);
+      std::string codes;
+      for (const char* const code : {"4", "5", "6"}) {
+        fixture.person.type(code);
+        codes += fixture.editText() + " ";
+        fixture.person.press(key);
+        if (!isByClock) continue;
+        doByClock(fixture.person, [&] {
+          refresh();
+          vnSetCurrentRowCol(fixture.window.id(), 1, 2);
+        });
+      }
+      EXPECT_EQ(codes, "4 5 6 ") << key << " " << isByClock;
+    }
+  }
 }
 
 // The program saves and reads the rows when it hears of the key behind a text. The next text does not continue it.
@@ -812,6 +920,35 @@ TEST(CellEditor, TypingGoesOnAtTheCaretWhenTheProgramReturnsToTheRecord) {
       fixture.send(VNM_ACCEPTTEXT);
       EXPECT_EQ(fixture.item(3, 2), isLate ? "5678" : "578") << &returnToRecord - returns << format;
     }
+  }
+}
+
+TEST(CellEditor, CaretStaysInAnUntouchedTextWhenTheProgramReturnsToTheRecord) {
+  const struct {
+    std::vector<int> keys;
+    int newAmount;
+    const char* amount;
+  } cases[] = {
+      {{}, 30, "7"}, {{VK_END}, 30, "307"}, {{VK_HOME}, 30, "730"}, {{VK_HOME, VK_RIGHT}, 30, "370"}, {{VK_END}, 45, "7"},
+  };
+  const NumbersDatabase database(3);
+  const auto setAmount = [&](int amount) {
+    EXPECT_EQ(vmExecute(database.connection(), ("update numbers set amount = " + std::to_string(amount) + " where id = 3").c_str()), 0);
+  };
+  for (const auto& [keys, newAmount, amount] : cases) {
+    setAmount(30);
+    AmountsWindow fixture(database);
+    fixture.person.click(fixture.window, {70, 45});
+    fixture.person.press('A', MK_CONTROL);
+    for (const int key : keys) fixture.person.press(key);
+    doByClock(fixture.person, [&] {
+      setAmount(newAmount);
+      fixture.send(VNM_RETRIEVE);
+      vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+    });
+    fixture.person.type("7");
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(3, 2), amount) << newAmount;
   }
 }
 

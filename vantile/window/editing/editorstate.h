@@ -115,6 +115,12 @@ struct TypedItem {
 
   // The arrow keys and Enter are meant for the open list.
   bool isListOpen = false;
+
+  // The user has ended the text with a key, and has stayed only because there is no other cell.
+  bool isEnded = false;
+
+  // The user has clicked the item, but its record had gone (see ChosenCell::endClick).
+  bool isClickLost = false;
 };
 
 // The text of a cell that has lost the focus while nothing can be edited.
@@ -202,6 +208,9 @@ struct CellEditor {
 
   // How often the user or the owner has chosen a cell.
   long choiceCount = 0;
+
+  // How often the window has lost the focus.
+  long focusLossCount = 0;
 
   CellText text{};
   CellList list{};

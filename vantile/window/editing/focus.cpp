@@ -11,6 +11,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/refresh.h"
 
@@ -102,8 +103,10 @@ Param onKillFocus(VnInstance& vantile, Param newFocus, Param) {
   if (isPartOfVantile(vantile, Window(newFocus)) || !hasFocus(vantile)) return 0;
 
   stopTyping(vantile);
+  forgiveLostClick(vantile);
   finishDropDown(vantile);
   editorOf(vantile).hasFocus = false;
+  editorOf(vantile).focusLossCount++;
   closeDropDown(vantile);
   refresh(vantile, {});
   notify(vantile, focusLost);

@@ -16,6 +16,16 @@ void moveForProgram(VnInstance& vantile, const std::function<void()>& move);
 // if the key must do nothing, with a beep. That is also so if it `addsToText` and the first part of the text has been lost.
 bool returnToTypedItem(VnInstance& vantile, bool addsToText);
 
+// The user has ended his text with a key, but there is no other cell to go to. If the program reads the rows and returns to his record, the
+// next text replaces this one.
+void endText(VnInstance& vantile);
+
+// Returns whether the user has clicked a record that had gone, and has done nothing else since (see ChosenCell::endClick).
+bool hasLostClick(VnInstance& vantile);
+
+// The user does something else than to work on the record of a lost click. Keys may lead on from the current cell again.
+void forgiveLostClick(VnInstance& vantile);
+
 // The owner has replaced the row when it heard of a key, which then does nothing. What follows it must not enter the same item.
 void forgetItemOfLostKey(VnInstance& vantile);
 

@@ -303,6 +303,10 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
     refuseCharacter(vantile);
     return Routing::handled;
   }
+  if (isCopy(message, wParam)) {
+    messageBeep();
+    return Routing::handled;
+  }
   if (message != WM_KEYDOWN) return std::nullopt;
   if (refuseKeyOfLostList(vantile, int(wParam))) return Routing::handled;
 
@@ -384,6 +388,8 @@ Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) 
 
 bool redirectKey(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
   const bool addsToText = changesText(message, wParam);
+  if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && (isFunctionKey(int(wParam)) || wParam == VK_ESCAPE))) forgiveLostClick(vantile);
+
   const bool meansItem = addsToText || isNavigation(message, wParam) || isCopy(message, wParam);
   if (!meansItem || showsSelectedCellsOnly(vantile) || isInPreview(vantile)) return false;
 

@@ -96,7 +96,7 @@ NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, co
     confirmCurrentCell(vantile);
     stopTyping(vantile);
     notifyEdgeReached(vantile, action);
-    if (hasFocus(vantile)) const CellChoice choice(vantile);
+    if (hasFocus(vantile)) endText(vantile);
   }
 
   const bool isArrowMove = (isVerticalArrow(key.key) || isHorizontalArrow(key.key)) && action != NavigationAction::ensureVisible;
@@ -135,10 +135,12 @@ ModifierKeys ModifierKeys::current() {
   return {.shift = getKeyState(VK_SHIFT) < 0, .control = getKeyState(VK_CONTROL) < 0, .alt = getKeyState(VK_MENU) < 0};
 }
 
-bool isCommandKey(int key) {
+bool isFunctionKey(int key) {
   constexpr int functionKeyCount = 24;
-  return key == VK_RETURN || (key >= VK_F1 && key < VK_F1 + functionKeyCount) || getKeyState(VK_CONTROL) < 0;
+  return key >= VK_F1 && key < VK_F1 + functionKeyCount;
 }
+
+bool isCommandKey(int key) { return key == VK_RETURN || isFunctionKey(key) || getKeyState(VK_CONTROL) < 0; }
 
 bool notifyKeyDown(VnInstance& vantile, int key) {
   const ModifierKeys modifiers = ModifierKeys::current();

@@ -16,6 +16,8 @@ struct ModifierKeys {
   static ModifierKeys current();
 };
 
+bool isFunctionKey(int key);
+
 // Returns whether the key can be one to which the owner's program answers, for example by a retrieve.
 bool isCommandKey(int key);
 

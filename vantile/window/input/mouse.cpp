@@ -18,6 +18,7 @@
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/opendocument.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"
@@ -201,21 +202,17 @@ void scrollByWheel(VnInstance& vantile, int notches) {
   for (int notch = 0; notch < std::abs(notches); notch++) scrollByNotch(vantile, notches > 0 ? SB_LINEUP : SB_LINEDOWN);
 }
 
-}  // namespace
-
-const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
-
 // Each step may call the owner, so the next one looks for the spot again. If its row has gone, nothing more happens.
-Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
+Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& chosen) {
   constexpr Param consumed = 1;
   std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
-  stopTyping(vantile);
 
   // Somebody who clicks several times at once means the row of the first click, and not the one that has come under the pointer.
   if (isRepeatedPress() && pressedSpot && !pressedSpot->isStillAt(vantile, pointOf(packedPoint))) return consumed;
 
+  stopTyping(vantile);
   const ClickedSpot spot = pressedSpot.emplace(vantile, pointOf(packedPoint));
-  const ChosenCell chosen(vantile, focusableCellAt(vantile, pointOf(packedPoint)));
+  if (hitTest(vantile, pointOf(packedPoint)).object) forgiveLostClick(vantile);
   scrollClickedRowIntoView(vantile, pointOf(packedPoint));
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) {
@@ -243,11 +240,22 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   });
 }
 
+}  // namespace
+
+const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
+
+Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
+  const ChosenCell chosen(vantile, focusableCellAt(vantile, pointOf(packedPoint)));
+  const Param result = pressLeftButton(vantile, packedPoint, chosen);
+  chosen.endClick(vantile);
+  return result;
+}
+
 Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = pointOf(packedPoint);
 
   // Beside the current cell this can be a command, as on a button or a picture.
-  if (cellAtPoint(vantile, point) != currentCell(vantile)) stopTyping(vantile);
+  if (cellAtPoint(vantile, point) != currentCell(vantile) && !hasLostClick(vantile)) stopTyping(vantile);
   return withClickedCell(vantile, point, [&] {
     const HitResult hit = hitTest(vantile, point);
     const long rowNumber = cellOfHit(vantile, hit).row + 1;
@@ -268,13 +276,13 @@ Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
 }
 
 Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
-  stopTyping(vantile);
   std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
   if (!pressedSpot || !pressedSpot->isNear(pointOf(packedPoint))) pressedSpot.emplace(vantile, pointOf(packedPoint));
   const ClickedSpot spot = *pressedSpot;
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) return 0;
 
+  stopTyping(vantile);
   return withClickedCell(vantile, *shownPoint, [&] {
     if (notifyMouseEvent(vantile, doubleClicked, *shownPoint)) return 0;
     const std::optional<Point> foundPoint = spot.find(vantile);
