@@ -78,6 +78,9 @@ void setItem(Session& session, Words words) {
   const int row = existingRow(session, words[0]);
   const int column = existingColumn(session, words[1]);
   const std::string value = toCodePage(toUserNotation(session, column, words[2]));
+
+  // Nested reports are retrieved again if the item is one of their arguments.
+  if (session.describe("vantile.nested") == "yes") session.lendConnection();
   if (vnSetItemText(session.window(), row, column, value.empty() ? nullptr : value.c_str()) != VN_DONE)
     throw Failure{"'" + words[2] + "' does not fit into " + words[1], "Check the column's type, length and validation rule."};
 }
