@@ -164,7 +164,7 @@ class NestedLoader {
   };
 
   // The outcome of filling a child's view. A child that is postponed gets another chance in a later load. One that is not in the file with
-  // the parent's rows stays empty.
+  // the parent's rows stays empty unless there is a connection.
   enum class Outcome { filled, notInFile, postponed, damaged, selectError, invalidArguments, columnsDiffer };
 
   void checkRoot() const;
@@ -174,7 +174,7 @@ class NestedLoader {
 
   VnInstance* loadDefinition(VnInstance& parent, VnReport& report);
   void loadRow(const Place& place, ReportChildren& children, long row, Evaluation& evaluation);
-  Outcome fill(const Place& place, const NestedInputs& inputs, View& view, bool replacesRows);
+  Outcome fill(const Place& place, const NestedInputs& inputs, View& view, bool mayBeInFile);
   Outcome fillCrosstab(const Place& place, const NestedInputs& inputs, View& view);
   void arrange(VnInstance& child, View& view);
   void fillLists(VnInstance& child, View& view);
@@ -309,10 +309,14 @@ void NestedLoader::loadRow(const Place& place, ReportChildren& children, long ro
     const VnTable& table = place.child.table ? *place.child.table : noTable;
     auto view = std::make_shared<View>(place.child, isShared ? viewOf(place.child).rows : std::make_shared<Rows>(table, Rows::onHeap));
     view->arguments = valuesForExpressions(inputs.arguments, inputs.arguments.size());
-    const Outcome outcome = isShared || endsSharing ? Outcome::filled : fill(place, inputs, *view, old != nullptr);
+    Outcome outcome = isShared || endsSharing ? Outcome::filled : fill(place, inputs, *view, /*mayBeInFile=*/!old);
 
-    if (outcome == Outcome::notInFile && mayMoveToOtherRow(place.report)) {
-      if (const std::shared_ptr<View> same = findViewWithInputs(children, inputs)) view = same;
+    if (outcome == Outcome::notInFile) {
+      const std::shared_ptr<View> same = mayMoveToOtherRow(place.report) ? findViewWithInputs(children, inputs) : nullptr;
+      if (same)
+        view = same;
+      else if (connectionOf(root_).ownerTransaction)
+        outcome = fill(place, inputs, *view, /*mayBeInFile=*/false);
     }
     if (outcome == Outcome::postponed) {
       if (children.byRow.erase(place.key) > 0) noteChange();
@@ -334,10 +338,10 @@ void NestedLoader::loadRow(const Place& place, ReportChildren& children, long ro
 }
 
 // The rows in a file belong to the inputs that the row had when it was loaded, so they never replace other rows.
-NestedLoader::Outcome NestedLoader::fill(const Place& place, const NestedInputs& inputs, View& view, bool replacesRows) {
+NestedLoader::Outcome NestedLoader::fill(const Place& place, const NestedInputs& inputs, View& view, bool mayBeInFile) {
   VnInstance& child = place.child;
   SavedRows saved = SavedRows::none;
-  if (!replacesRows) {
+  if (mayBeInFile) {
     const Attached attached{.name = childLinkOf(child)->name, .vantile = child, .view = view, .shownBy = place.report, .row = place.key};
     callOut([&] { saved = restoreRows(place.parentView, attached); });
   }

@@ -24,7 +24,8 @@ bool putChildRows(const ChildStorages& into, VnInstance& parent, RowState state)
 // forgotten when those rows are discarded.
 void rememberChildRows(View& parent, const ChildStorages& from, RowState state);
 
-// `none` means that the parent's rows were not loaded from a storage. In all other cases the child must not retrieve.
+// `none` means that the parent's rows were not loaded from a storage. In all other cases the child must not
+// ask for a connection, but may use one that the application has lent.
 enum class SavedRows { none, restored, missing, damaged };
 
 // Gives the child the rows that were saved for it. It stays as it is if there are none, and gets those in front of any damage. The caller

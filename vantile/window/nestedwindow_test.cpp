@@ -851,6 +851,28 @@ TEST_F(NestedReports, SavedReportKeepsChildrenWithTheSameArgumentsInEveryBand) {
   }
 }
 
+// The child of a row that was hidden is not in the file.
+TEST_F(NestedReports, SavedReportRetrievesOtherChildrenOnlyOnALentConnection) {
+  open(parentWith("'a', 1, 'b', 2", childAt("detail", "kid", usualPlace) + "summary(height=900)" + childAt("summary", "kid", usualPlace)));
+  const auto filter = [&](const char* condition) {
+    window.sendMessage(VNM_SETFILTER, 0, param(condition));
+    window.sendMessage(VNM_FILTER);
+  };
+  filter("name = 'b'");
+  const std::string file = testFolder() + "/hidden.hvr";
+  saveAndOpen(file);
+  filter("");
+  sortWindow(window, "name D");
+  EXPECT_EQ(print(), "b b1 b2 a ");
+
+  ASSERT_EQ(vnLoadData(file.c_str(), window.id()), VN_OK);
+  vnSetTrans(window.id(), reinterpret_cast<VmTransaction*>(&database));
+  filter("");
+  sortWindow(window, "name D");
+  EXPECT_EQ(print(), "b b1 b2 a a1 a1 ");
+  EXPECT_EQ(takeBoxes(), "");
+}
+
 TEST_F(NestedReports, EachFailureIsReportedOnce) {
   std::string data = "'a', 1";
   for (int row = 1; row < 10000; row++) data += ", 'a', 1";
