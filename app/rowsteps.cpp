@@ -49,6 +49,11 @@ VnParam sendText(const Session& session, VnMessage message, const std::string& t
   return vnSendMessage(session.window(), message, 0, reinterpret_cast<VnParam>(toCodePage(text).c_str()));
 }
 
+// A saved report retrieves a nested one that the step brings into view, or to which it passes other arguments.
+void lendConnectionToNestedReports(Session& session) {
+  if (session.describe("vantile.nested") == "yes") session.lendConnection();
+}
+
 }  // namespace
 
 int parseRowNumber(const std::string& text) {
@@ -61,6 +66,7 @@ int parseRowNumber(const std::string& text) {
 }
 
 void sortRows(Session& session, Words words) {
+  lendConnectionToNestedReports(session);
   if (sendText(session, VNM_SETSORT, words[0]) == VNE_FAILED)
     throw Failure{"'" + words[0] + "' is not a valid sort order", "Write expressions, each followed by A or D: \"city A, amount D\""};
   vnSendMessage(session.window(), VNM_SORT, 0, 0);
@@ -68,6 +74,7 @@ void sortRows(Session& session, Words words) {
 }
 
 void filterRows(Session& session, Words words) {
+  lendConnectionToNestedReports(session);
   if (sendText(session, VNM_SETFILTER, words[0]) == VNE_FAILED)
     throw Failure{"'" + words[0] + "' is not a condition",
                   "Write a condition that the remaining rows must meet: \"amount > 1000 and city = 'Wien'\""};
@@ -78,6 +85,7 @@ void setItem(Session& session, Words words) {
   const int row = existingRow(session, words[0]);
   const int column = existingColumn(session, words[1]);
   const std::string value = toCodePage(toUserNotation(session, column, words[2]));
+  lendConnectionToNestedReports(session);
   if (vnSetItemText(session.window(), row, column, value.empty() ? nullptr : value.c_str()) != VN_DONE)
     throw Failure{"'" + words[2] + "' does not fit into " + words[1], "Check the column's type, length and validation rule."};
 }
@@ -94,6 +102,7 @@ void insertRow(Session& session, Words words) {
 
 void deleteRow(Session& session, Words words) {
   refuseForCrosstab(session);
+  lendConnectionToNestedReports(session);
   vnSendMessage(session.window(), VNM_DELETEROW, 0, existingRow(session, words[0]));
 }
 

@@ -121,6 +121,15 @@ std::vector<long> rowsShowing(const VnReport& report, const View& view) {
   return rows;
 }
 
+// A header shows whichever row is the first, for example, so after a sort its child may belong to another row and be the same.
+bool mayMoveToOtherRow(const VnReport& report) { return hasChildForEachRow(report) && report.band->kind != VnBand::detail; }
+
+std::shared_ptr<View> findViewWithInputs(const ReportChildren& children, const NestedInputs& inputs) {
+  const auto found = std::ranges::find_if(
+      children.byRow, [&](const auto& entry) { return entry.second.view->rowCount() > 0 && haveSameValues(entry.second.inputs, inputs); });
+  return found == children.byRow.end() ? nullptr : found->second.view;
+}
+
 bool retrievesRows(const VnInstance& child) {
   return child.table && child.table->data.empty() && !retrieveStatementOf(*child.table).empty();
 }
@@ -154,8 +163,9 @@ class NestedLoader {
     RowId key;
   };
 
-  // The outcome of filling a child's view. A child that is postponed gets another chance in a later load.
-  enum class Outcome { filled, postponed, damaged, selectError, invalidArguments, columnsDiffer };
+  // The outcome of filling a child's view. A child that is postponed gets another chance in a later load. One that is not in the file with
+  // the parent's rows stays empty unless there is a connection.
+  enum class Outcome { filled, notInFile, postponed, damaged, selectError, invalidArguments, columnsDiffer };
 
   void checkRoot() const;
   void callOut(const std::function<void()>& work);
@@ -164,7 +174,7 @@ class NestedLoader {
 
   VnInstance* loadDefinition(VnInstance& parent, VnReport& report);
   void loadRow(const Place& place, ReportChildren& children, long row, Evaluation& evaluation);
-  Outcome fill(const Place& place, const NestedInputs& inputs, View& view, bool replacesRows);
+  Outcome fill(const Place& place, const NestedInputs& inputs, View& view, bool mayBeInFile);
   Outcome fillCrosstab(const Place& place, const NestedInputs& inputs, View& view);
   void arrange(VnInstance& child, View& view);
   void fillLists(VnInstance& child, View& view);
@@ -248,7 +258,14 @@ void NestedLoader::loadReport(VnInstance& parent, View& view, VnReport& report, 
 
   ReportChildren& children = childrenOf(view, report);
   Evaluation evaluation(parent, view);
-  for (const long row : rows) loadRow({view, report, *child, childKeyOf(view, row, report)}, children, row, evaluation);
+  const auto load = [&](long row) { loadRow({view, report, *child, childKeyOf(view, row, report)}, children, row, evaluation); };
+
+  // The children in a file are all loaded while their rows still pass them the saved arguments, because other rows may show them later.
+  if (mayMoveToOtherRow(report) && children.byRow.empty()) {
+    std::ranges::for_each(rowsWithSavedReport(view, report), load);
+    for (auto& [row, nested] : children.byRow) nested.outlivesRow = true;
+  }
+  std::ranges::for_each(rows, load);
 }
 
 // Returns null if the definition cannot be nested.
@@ -290,11 +307,17 @@ void NestedLoader::loadRow(const Place& place, ReportChildren& children, long ro
   if (!old || endsSharing || hasOtherRows || !haveSameValues(old->inputs, inputs)) {
     const VnTable noTable;
     const VnTable& table = place.child.table ? *place.child.table : noTable;
-    const auto view =
-        std::make_shared<View>(place.child, isShared ? viewOf(place.child).rows : std::make_shared<Rows>(table, Rows::onHeap));
+    auto view = std::make_shared<View>(place.child, isShared ? viewOf(place.child).rows : std::make_shared<Rows>(table, Rows::onHeap));
     view->arguments = valuesForExpressions(inputs.arguments, inputs.arguments.size());
-    const Outcome outcome = isShared || endsSharing ? Outcome::filled : fill(place, inputs, *view, old != nullptr);
+    Outcome outcome = isShared || endsSharing ? Outcome::filled : fill(place, inputs, *view, /*mayBeInFile=*/!old);
 
+    if (outcome == Outcome::notInFile) {
+      const std::shared_ptr<View> same = mayMoveToOtherRow(place.report) ? findViewWithInputs(children, inputs) : nullptr;
+      if (same)
+        view = same;
+      else if (connectionOf(root_).ownerTransaction)
+        outcome = fill(place, inputs, *view, /*mayBeInFile=*/false);
+    }
     if (outcome == Outcome::postponed) {
       if (children.byRow.erase(place.key) > 0) noteChange();
       return;
@@ -315,15 +338,16 @@ void NestedLoader::loadRow(const Place& place, ReportChildren& children, long ro
 }
 
 // The rows in a file belong to the inputs that the row had when it was loaded, so they never replace other rows.
-NestedLoader::Outcome NestedLoader::fill(const Place& place, const NestedInputs& inputs, View& view, bool replacesRows) {
+NestedLoader::Outcome NestedLoader::fill(const Place& place, const NestedInputs& inputs, View& view, bool mayBeInFile) {
   VnInstance& child = place.child;
   SavedRows saved = SavedRows::none;
-  if (!replacesRows) {
+  if (mayBeInFile) {
     const Attached attached{.name = childLinkOf(child)->name, .vantile = child, .view = view, .shownBy = place.report, .row = place.key};
     callOut([&] { saved = restoreRows(place.parentView, attached); });
   }
   const bool hasSavedRows = saved == SavedRows::restored || saved == SavedRows::damaged;
   if (hasSavedRows && !derivedRowsOf(child)) arrange(child, view);
+  if (saved == SavedRows::missing) return Outcome::notInFile;
   if (saved != SavedRows::none) return saved == SavedRows::damaged ? Outcome::damaged : Outcome::filled;
   if (!child.table) return Outcome::filled;
 
@@ -377,7 +401,7 @@ void NestedLoader::fillLists(VnInstance& child, View& view) {
 }
 
 void NestedLoader::reportFailure(const Place& place, Outcome outcome) {
-  if (outcome == Outcome::filled) return;
+  if (outcome == Outcome::filled || outcome == Outcome::notInFile) return;
   if (outcome == Outcome::damaged) return reportOnce(message(Message::reportNotLoaded, {place.report.dataObject}));
 
   Message reason = Message::selectError;

@@ -39,7 +39,7 @@ void discardChildrenWithoutRow(ReportChildren& children, const Rows& rows) {
   for (const Rows::Buffer buffer : Rows::allBuffers) {
     for (long index = 0; index < rows.count(buffer); index++) ids.insert(rows.row(index, buffer).id());
   }
-  std::erase_if(children.byRow, [&](const auto& entry) { return !ids.contains(entry.first); });
+  std::erase_if(children.byRow, [&](const auto& entry) { return !ids.contains(entry.first) && !entry.second.outlivesRow; });
 }
 
 // A modify statement can give the child's table other columns than its rows have.

@@ -31,6 +31,9 @@ struct NestedChild {
 
   // Whether the rows belong to another Vantile, which shares them with the child.
   bool isShared = false;
+
+  // Other rows of the parent may need this child even after its own row has gone, because it cannot be loaded again.
+  bool outlivesRow = false;
 };
 
 // The children that one report object has for the rows of one view.

@@ -8,8 +8,8 @@
 //
 // A row's number is its id if the rows are saved with their state, and otherwise its position in its buffer, from 1.
 //
-// The filters with which the rows have been arranged are streams of the same names, in the storage "filters" beside them. That of the parent
-// is there, too.
+// The filters with which the rows have been arranged are streams of the same names, in the storage "filters" beside them. That of the
+// parent is there, too.
 #include "vantile/storage/children.h"
 
 #include <algorithm>
@@ -94,17 +94,17 @@ struct ChildAddress {
   std::string overflowName() const { return "objects" + path.positions; }
 };
 
-ChildAddress addressOf(const Attached& child, RowId rowNumber, const VnInstance& parent, const ChildPath& parentPath) {
-  const VnColumnObject* const column = dropDownColumnOf(child);
-  const int reportIndex = column ? 0 : writtenReportIndex(parent, child.shownBy);
+ChildAddress addressOf(const VnObject& shownBy, RowId rowNumber, const VnInstance& parent, const ChildPath& parentPath) {
+  const auto* const column = cast<VnColumnObject>(&shownBy);
+  const int reportIndex = column ? 0 : writtenReportIndex(parent, shownBy);
   const ChildPath path{.depth = parentPath.depth + 1,
                        .objects = namePart(reportIndex) + parentPath.objects,
                        .rows = namePart(rowNumber) + parentPath.rows,
-                       .positions = namePart(writtenChildPosition(parent, child.shownBy)) + parentPath.positions};
+                       .positions = namePart(writtenChildPosition(parent, shownBy)) + parentPath.positions};
 
   const std::string start =
       column ? "dataddvn" + namePart(parentPath.depth) + namePart(writtenColumnNumber(parent, *column)) + namePart(column->rowInDetail)
-             : "datanest" + namePart(rowNumber) + namePart(bandCodeOf(child.shownBy)) + path.objects;
+             : "datanest" + namePart(rowNumber) + namePart(bandCodeOf(shownBy)) + path.objects;
   return {start + parentPath.rows, path};
 }
 
@@ -146,13 +146,16 @@ bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, Ro
     if (!succeeded || !saved || place == places.end() || !into[place->second.buffer]) return;
 
     const std::shared_ptr<platform::Storage>& storage = into[place->second.buffer];
-    const ChildAddress address = addressOf(child, place->second.number, parent, path);
+    const ChildAddress address = addressOf(child.shownBy, place->second.number, parent, path);
     platform::Storage& target = storage->contains(address.streamName) ? openOrCreate(*storage, address.overflowName()) : *storage;
     succeeded = !target.contains(address.streamName);
     if (!succeeded) return;
 
     target.createStream(address.streamName) = writeRowStream(*saved, Rows::primary, RowState::dropped);
-    if (isFilterApplied(child.vantile, child.view)) putSavedFilter(target, address.streamName, savedFilterOf(child.vantile));
+
+    // The filter of a nested report may be newer than the rows, because the application filters those of one parent row at a time.
+    const bool isArranged = !dropDownColumnOf(child) || isFilterApplied(child.vantile, child.view);
+    if (isArranged) putSavedFilter(target, address.streamName, savedFilterOf(child.vantile));
     succeeded = putChildrenOf({storage}, child.vantile, child.view, RowState::dropped, address.path);
   });
   return succeeded && rows->generation() == savedGeneration;
@@ -224,7 +227,7 @@ SavedRows restoreChild(const VnInstance& parent, const SavedChildren& saved, con
   for (const SavedChildren::Section& section : saved.sections) {
     if (child.row != 0 && (child.row <= section.idOffset || child.row > section.lastId)) continue;
     const RowId number = child.row != 0 ? child.row - section.idOffset : 0;
-    const ChildAddress address = addressOf(child, number, parent, saved.path);
+    const ChildAddress address = addressOf(child.shownBy, number, parent, saved.path);
     const SavedChild found = findSavedChild(*section.storage, address);
     if (!found.rows) continue;
 
@@ -250,6 +253,24 @@ void rememberChildRows(View& parent, const ChildStorages& from, RowState state) 
 SavedRows restoreRows(View& parent, const Attached& child) {
   const SavedChildren* const saved = savedChildrenOf(parent);
   return saved ? restoreChild(parent.vantile(), *saved, child) : SavedRows::none;
+}
+
+std::vector<long> rowsWithSavedReport(View& parent, const VnObject& report) {
+  const SavedChildren* const saved = savedChildrenOf(parent);
+  if (!saved) return {};
+
+  // Only the row's number differs between the names.
+  const std::string start = "datanest";
+  const std::string end = addressOf(report, 0, parent.vantile(), saved->path).streamName.substr((start + namePart(0)).size());
+  std::vector<long> rows;
+  for (long row = 0; row < parent.rowCount(); row++) {
+    const RowId id = parent.rows->row(row).id();
+    const bool isSaved = std::ranges::any_of(saved->sections, [&](const SavedChildren::Section& section) {
+      return id > section.idOffset && id <= section.lastId && section.storage->contains(start + namePart(id - section.idOffset) + end);
+    });
+    if (isSaved) rows.push_back(row);
+  }
+  return rows;
 }
 
 bool restoreDropDownRows(VnInstance& parent) {

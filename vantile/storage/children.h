@@ -5,6 +5,7 @@
 
 #include <array>
 #include <memory>
+#include <vector>
 
 #include "platform/storage/storage.h"
 #include "vantile/record/instance.h"
@@ -23,12 +24,16 @@ bool putChildRows(const ChildStorages& into, VnInstance& parent, RowState state)
 // forgotten when those rows are discarded.
 void rememberChildRows(View& parent, const ChildStorages& from, RowState state);
 
-// `none` means that the parent's rows were not loaded from a storage. In all other cases the child must not retrieve.
+// `none` means that the parent's rows were not loaded from a storage. In all other cases the child must not
+// ask for a connection, but may use one that the application has lent.
 enum class SavedRows { none, restored, missing, damaged };
 
 // Gives the child the rows that were saved for it. It stays as it is if there are none, and gets those in front of any damage. The caller
 // arranges the rows of a nested report, because their order may depend on its drop-down Vantiles, which have to be restored first.
 SavedRows restoreRows(View& parent, const Attached& child);
+
+// Returns the parent's rows for which restoreRows has the rows of this nested report.
+std::vector<long> rowsWithSavedReport(View& parent, const VnObject& report);
 
 // Restores the drop-down Vantiles that already exist and share no rows. Returns false if the stream of one of them is missing or damaged.
 bool restoreDropDownRows(VnInstance& parent);

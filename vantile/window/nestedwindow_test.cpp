@@ -108,6 +108,13 @@ struct NestedReports : EmployeeFixture {
     return texts;
   }
 
+  // The new window has no connection.
+  void saveAndOpen(const std::string& file) {
+    ASSERT_GT(window.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())), 0);
+    window = Window(vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 100, 100, 0, 0, 0, vnLoadFile(file.c_str(), nullptr)));
+    ASSERT_EQ(vnLoadData(file.c_str(), window.id()), VN_OK);
+  }
+
   Window childWindow(const char* name = "kid") const { return Window(window.sendMessage(VNM_GETCHILD, 0, param(name))); }
 
   static void sortWindow(Window sorted, const char* order) {
@@ -774,9 +781,7 @@ TEST_F(NestedReports, SavedRowsAreNotFilteredOnceMoreByTheSameFilter) {
 
   const std::string file = testFolder() + "/filtered.hvr";
   for (int save = 1; save <= 2; save++) {
-    ASSERT_EQ(window.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())), 1);
-    window = Window(vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 100, 100, 0, 0, 0, vnLoadFile(file.c_str(), nullptr)));
-    ASSERT_EQ(vnLoadData(file.c_str(), window.id()), VN_OK);
+    saveAndOpen(file);
     EXPECT_EQ(print(), printed) << save;
   }
 }
@@ -803,10 +808,69 @@ TEST_F(NestedReports, ChildrenAreFilteredOneAfterTheOther) {
   EXPECT_EQ(printedAfterFilter(2, nullptr), aboveAverage);
 
   const std::string file = testFolder() + "/onebyone.hvr";
-  ASSERT_EQ(window.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())), 2);
-  window = Window(vnCreateWindow(0, "", platform::WS_POPUP, 0, 0, 100, 100, 0, 0, 0, vnLoadFile(file.c_str(), nullptr)));
-  ASSERT_EQ(vnLoadData(file.c_str(), window.id()), VN_OK);
+  saveAndOpen(file);
   EXPECT_EQ(print(), aboveAverage);
+}
+
+// The definition has only one filter for the children of all rows.
+TEST_F(NestedReports, SavedChildrenStayWholeIfOnlyAnotherOneHasBeenFiltered) {
+  open(parentWith("'a', 4, 'b', 4", childAt("detail", "kid", usualPlace)));
+  const std::string file = testFolder() + "/onefiltered.hvr";
+  childWindow().sendMessage(VNM_SETFILTER, 0, param("n > 2"));
+  childWindow().sendMessage(VNM_FILTER);
+  for (int save = 1; save <= 2; save++) {
+    EXPECT_EQ(print(), "a a3 a4 b b1 b2 b3 b4 ") << save;
+    saveAndOpen(file);
+  }
+  window.sendMessage(VNM_SCROLLTOROW, 0, 2);
+  childWindow().sendMessage(VNM_FILTER);
+  EXPECT_EQ(print(), "a a3 a4 b b3 b4 ");
+}
+
+// Outside the detail band, another row may show the same child after a sort or a deletion. The file has the children of its first and last
+// row only, and there is no connection.
+TEST_F(NestedReports, SavedReportKeepsChildrenWithTheSameArgumentsInEveryBand) {
+  const std::string groups = "group(level=1 by=('size') header.height=900 trailer.height=900) header(height=900) footer(height=900) ";
+  for (const char* const band : {"header", "footer", "summary", "header.1", "trailer.1"}) {
+    open(parentWith("'a', 2, 'b', 2, 'c', 2", groups + "summary(height=900) report(band=" + band + " name=kid dataobject='kid'" +
+                                                  placeOf(0, 0, 3000, 900) + nestArguments({"size", "'x'"}) + ")"));
+    const std::string file = testFolder() + "/bands.hvr";
+    const bool isAbove = std::string(band).starts_with("header");
+    const auto expected = [&](const std::string& rows) { return isAbove ? "x1 x2 " + rows : rows + "x1 x2 "; };
+    EXPECT_EQ(print(), expected("a b c ")) << band;
+
+    saveAndOpen(file);
+    sortWindow(window, "name D");
+    EXPECT_EQ(print(), expected("c b a ")) << band;
+    window.sendMessage(VNM_DELETEROW, 0, 3);
+    window.sendMessage(VNM_DELETEROW, 0, 1);
+    EXPECT_EQ(print(), expected("b ")) << band;
+
+    saveAndOpen(file);
+    EXPECT_EQ(print(), expected("b ")) << band;
+  }
+}
+
+// The child of a row that was hidden is not in the file.
+TEST_F(NestedReports, SavedReportRetrievesOtherChildrenOnlyOnALentConnection) {
+  open(parentWith("'a', 1, 'b', 2", childAt("detail", "kid", usualPlace) + "summary(height=900)" + childAt("summary", "kid", usualPlace)));
+  const auto filter = [&](const char* condition) {
+    window.sendMessage(VNM_SETFILTER, 0, param(condition));
+    window.sendMessage(VNM_FILTER);
+  };
+  filter("name = 'b'");
+  const std::string file = testFolder() + "/hidden.hvr";
+  saveAndOpen(file);
+  filter("");
+  sortWindow(window, "name D");
+  EXPECT_EQ(print(), "b b1 b2 a ");
+
+  ASSERT_EQ(vnLoadData(file.c_str(), window.id()), VN_OK);
+  vnSetTrans(window.id(), reinterpret_cast<VmTransaction*>(&database));
+  filter("");
+  sortWindow(window, "name D");
+  EXPECT_EQ(print(), "b b1 b2 a a1 a1 ");
+  EXPECT_EQ(takeBoxes(), "");
 }
 
 TEST_F(NestedReports, EachFailureIsReportedOnce) {

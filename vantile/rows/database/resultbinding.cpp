@@ -94,24 +94,46 @@ bool isNamed(const VnColumn& column, std::string_view resultName) {
   return !name.empty() && mbcs::compareNoCase(name.substr(name.rfind('.') + 1), resultName) == 0;
 }
 
-// Returns whether a column that is expected at `first` or behind it comes later in the result.
-bool isAnyColumnLate(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns, std::size_t first) {
-  for (std::size_t i = first; i < std::min(result.size(), columns.size()); i++) {
-    const auto hasName = [&](const DbColumnInfo& info) { return isNamed(table.columns[std::size_t(columns[i]) - 1], info.name); };
-    if (!hasName(result[i]) && std::ranges::any_of(result.subspan(i + 1), hasName)) return true;
+// Returns the destroyed columns that an unchanged SELECT still returns between the expected column at `index` and the one before it.
+std::vector<const VnColumn*> destroyedInFrontOf(const VnTable& table, std::span<const int> columns, std::size_t index) {
+  std::vector<const VnColumn*> destroyed;
+  for (int number = index > 0 ? columns[index - 1] + 1 : 1; number < columns[index]; number++) {
+    const VnColumn& column = table.columns[std::size_t(number) - 1];
+    if (column.dropped && !column.compute && column.type.type != VnValueType::blob) destroyed.push_back(&column);
   }
-  return false;
+  return destroyed;
 }
 
-// Returns the index of the result's column that a SELECT still has although it has been destroyed in front of others, which would get each
-// other's values. A SELECT may also give the name of the destroyed column to another value; then the columns behind it are in their places.
-std::optional<std::size_t> findDestroyedColumn(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns) {
+// Returns whether the result fits the expected columns from `first` on only if the destroyed ones in front of them are still counted. The
+// first expected column whose name the result has there decides.
+bool countsDestroyedColumns(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns, std::size_t first) {
+  std::size_t destroyedCount = 0;
+  for (std::size_t i = first; i < std::min(result.size(), columns.size()); i++) {
+    destroyedCount += destroyedInFrontOf(table, columns, i).size();
+    const auto hasName = [&](const DbColumnInfo& info) { return isNamed(table.columns[std::size_t(columns[i]) - 1], info.name); };
+    if (hasName(result[i])) return false;
+    if (std::ranges::any_of(result.subspan(i + 1, std::min(destroyedCount, result.size() - i - 1)), hasName)) return true;
+  }
+  return result.size() > columns.size();
+}
+
+struct DestroyedColumn {
+  std::size_t resultIndex;
+  std::string name;
+};
+
+// Finds a column that a SELECT still has although it has been destroyed in front of others, which would get each other's values. The result
+// may call it differently, because an expression has no name in the database, but not like one of the expected columns.
+std::optional<DestroyedColumn> findDestroyedColumn(std::span<const DbColumnInfo> result, const VnTable& table,
+                                                   std::span<const int> columns) {
   for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {
-    const std::size_t index = std::size_t(columns[i]) - 1;
-    if (isNamed(table.columns[index], result[i].name)) continue;
-    for (std::size_t before = index; before > 0 && table.columns[before - 1].dropped; before--)
-      if (isNamed(table.columns[before - 1], result[i].name) && (result.size() > columns.size() || isAnyColumnLate(result, table, columns, i)))
-        return i;
+    const std::vector<const VnColumn*> destroyed = destroyedInFrontOf(table, columns, i);
+    if (destroyed.empty() || !countsDestroyedColumns(result, table, columns, i)) continue;
+
+    const std::string& name = result[i].name;
+    const bool isKnown = std::ranges::any_of(destroyed, [&](const VnColumn* column) { return isNamed(*column, name); });
+    const bool isExpected = std::ranges::any_of(columns, [&](int number) { return isNamed(table.columns[std::size_t(number) - 1], name); });
+    if (isKnown || !isExpected) return DestroyedColumn{i, name.empty() ? destroyed[0]->dbName : name};
   }
   return std::nullopt;
 }
@@ -122,7 +144,7 @@ std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable
     if (!findConversion(result[i].valueType, column.type.type)) return message(Message::resultColumnUnsuitable, {long(i) + 1, column.name});
   }
   const auto destroyed = result.size() == columns.size() ? findDestroyedColumn(result, table, columns) : std::nullopt;
-  if (destroyed) return message(Message::selectHasDestroyedColumn, {long(*destroyed) + 1, result[*destroyed].name});
+  if (destroyed) return message(Message::selectHasDestroyedColumn, {long(destroyed->resultIndex) + 1, destroyed->name});
   return message(Message::wrongResultColumnCount, {long(result.size()), long(columns.size())});
 }
 

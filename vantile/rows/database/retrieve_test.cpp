@@ -149,6 +149,35 @@ TEST_F(Retrieve, RefusesTheOldSelectAfterAColumnHasBeenReplaced) {
   }
 }
 
+// An expression has no name in the database, but the columns behind it have.
+TEST_F(Retrieve, RefusesTheOldSelectAfterAnExpressionHasBeenDestroyed) {
+  const struct {
+    bool isReplaced;
+    const char* select;
+    const char* message;
+  } cases[] = {
+      {true, "SELECT id, sal * 2 AS twice, lvl + 1, sal, lvl FROM emp", "Column 2 of the SELECT is twice, which has been destroyed."},
+      {true, "SELECT id, sal * 2, lvl + 1, sal, lvl FROM emp", "Column 2 of the SELECT is compute_0002, which has been destroyed."},
+      {false, "SELECT id, sal * 2 AS twice, lvl + 1, sal, lvl FROM emp", "The SELECT returns 5 columns instead of 4."},
+      {false, "SELECT id, sal * 2 AS twice, lvl + 1 AS level, sal * 1, lvl * 1 FROM emp", "The SELECT returns 5 columns instead of 4."},
+      {true, "SELECT id, lvl + 1, sal, lvl, sal * 2 AS twice FROM emp", nullptr},
+      {false, "SELECT id, lvl + 1, sal, lvl FROM emp", nullptr},
+      {true, "SELECT id, lvl + 1, lvl AS other, sal AS lvl, sal FROM emp", nullptr},
+  };
+  for (const auto& [isReplaced, select, message] : cases) {
+    vantile = makeConnectedVantile(
+        "release 8; table(column=(type=number key=yes name=id dbname='emp.id') column=(type=number name=compute_0002 "
+        "dbname='compute_0002') "
+        "column=(type=number name=compute_0003 dbname='compute_0003') column=(type=number name=sal dbname='emp.sal') "
+        "column=(type=number name=lvl dbname='emp.lvl') " +
+        std::string(isReplaced ? "column=(type=number name=created dbname='compute_0002') " : "") + "retrieve='" + select + "')");
+    vantile->table->columns[1].dropped = true;
+    EXPECT_EQ(retrievalOf(*vantile).start({}, /*yields=*/false), message ? VNE_FAILED : 6) << select;
+    const std::string shown = takeLog();
+    EXPECT_NE(shown.find(message ? message : ""), std::string::npos) << shown;
+  }
+}
+
 TEST_F(Retrieve, ReplacedSelectDecidesUpdateTable) {
   const std::string plainSelect = "SELECT id, name, sal FROM emp";
   const std::string unclosedKqselect = "KQSELECT(TABLE(NAME=\"emp\") COLUMN(NAME=\"id\") COLUMN(NAME=\"name\") COLUMN(NAME=\"sal\")";
