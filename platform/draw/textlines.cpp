@@ -26,23 +26,6 @@ std::size_t endOfWord(const CodePage& page, std::string_view text, std::size_t b
 
 constexpr std::string_view digits = "0123456789";
 
-// Returns the end of the date at `begin`, such as "12/31/2025" or "2025-12-31", or `begin` if there is none.
-std::size_t endOfDate(std::string_view text, std::size_t begin) {
-  const auto skipDigits = [&](std::size_t index) {
-    return std::min(text.find_first_not_of(digits, std::min(index, text.size())), text.size());
-  };
-  const std::size_t firstMark = skipDigits(begin);
-  const std::size_t secondMark = skipDigits(firstMark + 1);
-  if (secondMark == text.size() || text[firstMark] != text[secondMark] || (text[firstMark] != '-' && text[firstMark] != '/')) return begin;
-
-  const std::size_t end = skipDigits(secondMark + 1);
-  const auto isDayOrMonth = [](std::size_t size) { return size == 1 || size == 2; };
-  const std::size_t first = firstMark - begin;
-  const std::size_t last = end - secondMark - 1;
-  const bool hasYear = (first == 4 && isDayOrMonth(last)) || (isDayOrMonth(first) && (last == 4 || last == 2));
-  return hasYear && isDayOrMonth(secondMark - firstMark - 1) ? end : begin;
-}
-
 // Returns the end of the first number in a text of digits and marks, such as "12:1,250.00", "31.12.2025:1.250,00" and "1.5..2.5". A colon
 // belongs to a time, where only the seconds can have decimals.
 std::size_t endOfFirstNumber(std::string_view text) {
@@ -117,6 +100,37 @@ TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWid
   return {.text = text.substr(0, end), .width = width, .isWrapped = end < text.size()};
 }
 
+// Whether a character is a hyphen or one of the longer dashes. None of them has two bytes within a word.
+bool isHyphen(const CodePage& page, char character) {
+  constexpr std::u16string_view hyphens = u"-\u2010\u2013\u2014";
+  return hyphens.find(page.toUnicode(static_cast<unsigned char>(character))) != hyphens.npos;
+}
+
+// Returns the end of the part of a word that begins at `begin`. It is behind a hyphen before a letter, as in "Anne-Marie", because the
+// hyphen of "10-12" belongs to the number, or at the end of the word.
+std::size_t endOfPart(const CodePage& page, std::string_view word, std::size_t begin) {
+  std::size_t end = begin + 1;
+  while (end < word.size() && !(isHyphen(page, word[end - 1]) && page.isCharAlpha(static_cast<unsigned char>(word[end])))) end++;
+  return std::min(end, word.size());
+}
+
+// Returns the line of a divided word as it is or, if it ends within a part that the next line can hold, without the start of that part.
+TextLine withWholeParts(const FontRecord& font, std::string_view text, const TextLine& line, int maxWidth, unsigned format) {
+  const CodePage& page = font.codePage;
+  const std::size_t first = skipBlanks(text, 0);
+  const std::string_view word = text.substr(0, endOfWord(page, text, first));
+  if (line.text.size() >= word.size() || isHyphen(page, line.text.back())) return line;
+
+  std::size_t begin = first;
+  std::size_t end = endOfPart(page, word, first);
+  while (end <= line.text.size()) {
+    begin = end;
+    end = endOfPart(page, word, begin);
+  }
+  if (begin == first || !fitsLine(font, word.substr(begin, end - begin), maxWidth, format)) return line;
+  return {.text = text.substr(0, begin), .width = font.width(text.substr(0, begin)), .isWrapped = true};
+}
+
 // Returns the line that holds as many words from the start of `text` as fit, but at least one. With DT_EDITCONTROL in `format` that one is
 // split if it is too wide.
 TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
@@ -128,7 +142,10 @@ TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, u
     if (widthWithWord > maxWidth && end > 0) return {.text = text.substr(0, end), .width = width, .isWrapped = true};
     const bool isDivided =
         widthWithWord > maxWidth && format & DT_EDITCONTROL && !fitsLine(font, text.substr(0, wordEnd), maxWidth, format);
-    if (isDivided) return fitCharacters(font, text, maxWidth, format);
+    if (isDivided) {
+      const TextLine line = fitCharacters(font, text, maxWidth, format);
+      return format & DT_HYPHENBREAK ? withWholeParts(font, text, line, maxWidth, format) : line;
+    }
 
     width = widthWithWord;
     end = wordEnd;
@@ -151,6 +168,22 @@ void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int 
 }
 
 }  // namespace
+
+std::size_t endOfDate(std::string_view text, std::size_t begin) {
+  const auto skipDigits = [&](std::size_t index) {
+    return std::min(text.find_first_not_of(digits, std::min(index, text.size())), text.size());
+  };
+  const std::size_t firstMark = skipDigits(begin);
+  const std::size_t secondMark = skipDigits(firstMark + 1);
+  if (secondMark == text.size() || text[firstMark] != text[secondMark] || (text[firstMark] != '-' && text[firstMark] != '/')) return begin;
+
+  const std::size_t end = skipDigits(secondMark + 1);
+  const auto isDayOrMonth = [](std::size_t size) { return size == 1 || size == 2; };
+  const std::size_t first = firstMark - begin;
+  const std::size_t last = end - secondMark - 1;
+  const bool hasYear = (first == 4 && isDayOrMonth(last)) || (isDayOrMonth(first) && (last == 4 || last == 2));
+  return hasYear && isDayOrMonth(secondMark - firstMark - 1) ? end : begin;
+}
 
 std::size_t endOfNumber(std::string_view text, std::size_t begin) {
   // "#" fills the place of a number that does not fit, and the last character is the no-break space.

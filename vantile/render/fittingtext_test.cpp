@@ -286,6 +286,15 @@ TEST(FittingText, WordsThatAreTooWideAreBroken) {
       {"'Bartholomew Li'", "height='16' height.autosize=yes", "Bartholom\new Li"},
       {"'ann@example.com'", "height='40'", "ann@exa\nmple.com"},
 
+      // A line ends behind a hyphen if the next one can hold the part that follows.
+      {"'Ann Miller-Hartmann'", "height='16' height.autosize=yes", "Ann\nMiller-\nHartmann"},
+      {"'Anne-Marie-Luise'", "height='60'", "Anne-\nMarie-\nLuise"},
+      {"'Miller\x96Hartmann'", "height='40'", "Miller\x96\nHartmann"},
+      {"'Karl-Bartholomeo'", "height='40'", "Karl-Barth\nolomeo"},
+
+      // That can need more lines than the field has.
+      {"'Jo-Montgomery-Li'", "height='30'", "Jo-Montg\nomery-Li"},
+
       // Where no space is left for a further line, the end is cut off.
       {"'Bartholomew Li'", "height='24'", "Bartholom\nLi"},
 
