@@ -106,29 +106,19 @@ bool isHyphen(const CodePage& page, char character) {
   return hyphens.find(page.toUnicode(static_cast<unsigned char>(character))) != hyphens.npos;
 }
 
-// Returns the end of the part of a word that begins at `begin`. It is behind a hyphen before a letter, as in "Anne-Marie", because the
-// hyphen of "10-12" belongs to the number, or at the end of the word.
-std::size_t endOfPart(const CodePage& page, std::string_view word, std::size_t begin) {
-  std::size_t end = begin + 1;
-  while (end < word.size() && !(isHyphen(page, word[end - 1]) && page.isCharAlpha(static_cast<unsigned char>(word[end])))) end++;
-  return std::min(end, word.size());
-}
-
-// Returns the line of a divided word as it is or, if it ends within a part that the next line can hold, without the start of that part.
-TextLine withWholeParts(const FontRecord& font, std::string_view text, const TextLine& line, int maxWidth, unsigned format) {
+// Returns the line of a divided word as far as its last hyphen, or the whole line if there is none within the word. The hyphen must stand
+// before a letter, as in "Anne-Marie", because that of "10-12" belongs to the number, but the line may already end behind any hyphen.
+TextLine endAtHyphen(const FontRecord& font, const TextLine& line, std::string_view text) {
   const CodePage& page = font.codePage;
   const std::size_t first = skipBlanks(text, 0);
-  const std::string_view word = text.substr(0, endOfWord(page, text, first));
-  if (line.text.size() >= word.size() || isHyphen(page, line.text.back())) return line;
-
-  std::size_t begin = first;
-  std::size_t end = endOfPart(page, word, first);
-  while (end <= line.text.size()) {
-    begin = end;
-    end = endOfPart(page, word, begin);
-  }
-  if (begin == first || !fitsLine(font, word.substr(begin, end - begin), maxWidth, format)) return line;
-  return {.text = text.substr(0, begin), .width = font.width(text.substr(0, begin)), .isWrapped = true};
+  const auto canEndAt = [&](std::size_t end) {
+    const bool isLineEnd = end == line.text.size();
+    return isHyphen(page, text[end - 1]) && (isLineEnd || page.isCharAlpha(static_cast<unsigned char>(text[end])));
+  };
+  std::size_t end = line.text.size();
+  while (end > first + 1 && !canEndAt(end)) end--;
+  if (!line.isWrapped || end <= first + 1) return line;
+  return {.text = text.substr(0, end), .width = font.width(text.substr(0, end)), .isWrapped = true};
 }
 
 // Returns the line that holds as many words from the start of `text` as fit, but at least one. With DT_EDITCONTROL in `format` that one is
@@ -144,7 +134,7 @@ TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, u
         widthWithWord > maxWidth && format & DT_EDITCONTROL && !fitsLine(font, text.substr(0, wordEnd), maxWidth, format);
     if (isDivided) {
       const TextLine line = fitCharacters(font, text, maxWidth, format);
-      return format & DT_HYPHENBREAK ? withWholeParts(font, text, line, maxWidth, format) : line;
+      return format & DT_HYPHENBREAK ? endAtHyphen(font, line, text) : line;
     }
 
     width = widthWithWord;

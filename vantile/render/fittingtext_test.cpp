@@ -286,11 +286,11 @@ TEST(FittingText, WordsThatAreTooWideAreBroken) {
       {"'Bartholomew Li'", "height='16' height.autosize=yes", "Bartholom\new Li"},
       {"'ann@example.com'", "height='40'", "ann@exa\nmple.com"},
 
-      // A line ends behind a hyphen if the next one can hold the part that follows.
+      // Only the parts of a word that are too wide themselves are broken between their letters.
       {"'Ann Miller-Hartmann'", "height='16' height.autosize=yes", "Ann\nMiller-\nHartmann"},
       {"'Anne-Marie-Luise'", "height='60'", "Anne-\nMarie-\nLuise"},
       {"'Miller\x96Hartmann'", "height='40'", "Miller\x96\nHartmann"},
-      {"'Karl-Bartholomeo'", "height='40'", "Karl-Barth\nolomeo"},
+      {"'Karl-Bartholomeo'", "height='60'", "Karl-\nBartholom\neo"},
 
       // That can need more lines than the field has.
       {"'Jo-Montgomery-Li'", "height='30'", "Jo-Montg\nomery-Li"},
