@@ -127,8 +127,15 @@ bool isMarkBetweenAmounts(std::string_view word, std::size_t index) {
   if (word[index] == ',') {
     constexpr std::size_t sizeOfGroup = 3;
     const bool canSeparateThousands = std::min(next.find_first_not_of(digits), next.size()) == sizeOfGroup;
-    const bool isBehindCode = word.substr(0, index).find('/') != word.npos && platform::endOfDate(word, 0) != index;
-    return !canSeparateThousands && word.find_first_of(":.'") != word.npos && !isBehindCode;
+    const std::string_view before = word.substr(0, index);
+    const bool isBehindCode = before.find('/') != before.npos && platform::endOfDate(word, 0) != index;
+
+    // Minutes have two digits, but "47:405,22" is an amount behind a label.
+    constexpr std::size_t digitsOfMinutes = 2;
+    const std::size_t colon = before.rfind(':');
+    const std::size_t endOfMinutes = std::min(before.find_first_not_of(digits, colon + 1), index);
+    const bool isInAmount = colon != before.npos && endOfMinutes - colon - 1 != digitsOfMinutes;
+    return !canSeparateThousands && !isBehindCode && !isInAmount && word.find_first_of(":.'") != word.npos;
   }
   if (word[index] == '.') return word.substr(0, index).ends_with('.');
 

@@ -369,6 +369,9 @@ TEST(FittingText, DividesCodesButNoAmounts) {
     EXPECT_TRUE(isWhole || shown.find_first_of("0123456789") == shown.npos) << shown << ", " << field;
   });
   EXPECT_EQ(readCell("char(99)", "'2025-12-31 1 234 567'", 40, "height='16' height.autosize=yes"), "#####\n#####");
+  EXPECT_EQ(readCell("char(99)", "'KW42:13 267,50'", 60, "height='16' height.autosize=yes"),
+            "KW42:\n13\xA0"
+            "267,50");
   EXPECT_EQ(readCell("char(99)", "'08 123 456 78'", 40, "height='16' height.autosize=yes"), "08 123\n456 78");
 }
 
