@@ -209,9 +209,13 @@ std::string_view wordStartingAt(std::string_view text, std::size_t begin) {
   return rest.substr(0, rest.find_first_of(blanks));
 }
 
-// Whether digits are the end of a word that is no number, such as "m2", "10:30" and "978-3".
+// Whether digits are the end of a word that is no number, such as "m2", "10:30" and "978-3". Those of "KW42:13 267,50" begin an amount.
 bool endWord(std::string_view text, std::size_t begin) {
   const std::string_view word = wordEndingAt(text, begin);
+  if (word.ends_with(':')) {
+    const std::string_view label = word.substr(0, word.size() - 1);
+    if (label.substr(label.rfind(':') + 1).find_first_not_of(digits) != label.npos) return false;
+  }
   const auto dashes = std::ranges::count_if(word.substr(word.starts_with('-')), [](char c) { return c == '-' || c == '/'; });
   const bool isFactor = begin > 0 && separatesDigits(text, begin - 1, "x");
   return dashes > 1 || (!word.empty() && ((isSmallLetter(word.back()) && !isFactor) || separatesDigits(text, begin - 1, ".,:'")));

@@ -127,7 +127,15 @@ bool isMarkBetweenAmounts(std::string_view word, std::size_t index) {
   if (word[index] == ',') {
     constexpr std::size_t sizeOfGroup = 3;
     const bool canSeparateThousands = std::min(next.find_first_not_of(digits), next.size()) == sizeOfGroup;
-    return !canSeparateThousands && word.find_first_of(":.'") != word.npos && word.substr(0, index).find('/') == word.npos;
+    const std::string_view before = word.substr(0, index);
+    const bool isBehindCode = before.find('/') != before.npos && platform::endOfDate(word, 0) != index;
+
+    // Minutes have two digits, but "47:405,22" is an amount behind a label.
+    constexpr std::size_t digitsOfMinutes = 2;
+    const std::size_t colon = before.rfind(':');
+    const std::size_t endOfMinutes = std::min(before.find_first_not_of(digits, colon + 1), index);
+    const bool isInAmount = colon != before.npos && endOfMinutes - colon - 1 != digitsOfMinutes;
+    return !canSeparateThousands && !isBehindCode && !isInAmount && word.find_first_of(":.'") != word.npos;
   }
   if (word[index] == '.') return word.substr(0, index).ends_with('.');
 
@@ -161,11 +169,14 @@ std::vector<Amount> splitIntoAmounts(std::string_view word) {
     while (end > 0 && !((end == word.size() || isMarkBetweenAmounts(word, end)) && isAmount(word.substr(0, end)))) end--;
     const std::string_view amount = word.substr(0, end);
 
+    // A unit behind "12/31/2025" does not make two amounts of the date.
+    const bool isWithinDate = end < platform::endOfDate(word, word.find_first_of(digits));
+
     // "978-3-16" and "2025/82037/25" are codes, because a range has only one dash.
     char mark = end < word.size() ? word[end] : '\0';
     if (dashes.find(mark) != dashes.npos) mark = '-';
     const bool hasSecondDash = mark == previousMark && (mark == '-' || mark == '/');
-    if (end == 0 || hasSecondDash || (!previous.empty() && !canBeRange(previous, amount))) return {};
+    if (end == 0 || isWithinDate || hasSecondDash || (!previous.empty() && !canBeRange(previous, amount))) return {};
 
     const std::size_t unit = withoutDigitOfUnit(amount).find_last_of(digits) + 1;
     const std::size_t endOfCurrency = std::min(amount.find('/', unit), end);

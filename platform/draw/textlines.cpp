@@ -26,23 +26,6 @@ std::size_t endOfWord(const CodePage& page, std::string_view text, std::size_t b
 
 constexpr std::string_view digits = "0123456789";
 
-// Returns the end of the date at `begin`, such as "12/31/2025" or "2025-12-31", or `begin` if there is none.
-std::size_t endOfDate(std::string_view text, std::size_t begin) {
-  const auto skipDigits = [&](std::size_t index) {
-    return std::min(text.find_first_not_of(digits, std::min(index, text.size())), text.size());
-  };
-  const std::size_t firstMark = skipDigits(begin);
-  const std::size_t secondMark = skipDigits(firstMark + 1);
-  if (secondMark == text.size() || text[firstMark] != text[secondMark] || (text[firstMark] != '-' && text[firstMark] != '/')) return begin;
-
-  const std::size_t end = skipDigits(secondMark + 1);
-  const auto isDayOrMonth = [](std::size_t size) { return size == 1 || size == 2; };
-  const std::size_t first = firstMark - begin;
-  const std::size_t last = end - secondMark - 1;
-  const bool hasYear = (first == 4 && isDayOrMonth(last)) || (isDayOrMonth(first) && (last == 4 || last == 2));
-  return hasYear && isDayOrMonth(secondMark - firstMark - 1) ? end : begin;
-}
-
 // Returns the end of the first number in a text of digits and marks, such as "12:1,250.00", "31.12.2025:1.250,00" and "1.5..2.5". A colon
 // belongs to a time, where only the seconds can have decimals.
 std::size_t endOfFirstNumber(std::string_view text) {
@@ -117,6 +100,27 @@ TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWid
   return {.text = text.substr(0, end), .width = width, .isWrapped = end < text.size()};
 }
 
+// Whether a character is a hyphen or one of the longer dashes. None of them has two bytes within a word.
+bool isHyphen(const CodePage& page, char character) {
+  constexpr std::u16string_view hyphens = u"-\u2010\u2013\u2014";
+  return hyphens.find(page.toUnicode(static_cast<unsigned char>(character))) != hyphens.npos;
+}
+
+// Returns the line of a divided word as far as its last hyphen, or the whole line if there is none within the word. The hyphen must stand
+// before a letter, as in "Anne-Marie", because that of "10-12" belongs to the number, but the line may already end behind any hyphen.
+TextLine endAtHyphen(const FontRecord& font, const TextLine& line, std::string_view text) {
+  const CodePage& page = font.codePage;
+  const std::size_t first = skipBlanks(text, 0);
+  const auto canEndAt = [&](std::size_t end) {
+    const bool isLineEnd = end == line.text.size();
+    return isHyphen(page, text[end - 1]) && (isLineEnd || page.isCharAlpha(static_cast<unsigned char>(text[end])));
+  };
+  std::size_t end = line.text.size();
+  while (end > first + 1 && !canEndAt(end)) end--;
+  if (!line.isWrapped || end <= first + 1) return line;
+  return {.text = text.substr(0, end), .width = font.width(text.substr(0, end)), .isWrapped = true};
+}
+
 // Returns the line that holds as many words from the start of `text` as fit, but at least one. With DT_EDITCONTROL in `format` that one is
 // split if it is too wide.
 TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
@@ -128,7 +132,10 @@ TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, u
     if (widthWithWord > maxWidth && end > 0) return {.text = text.substr(0, end), .width = width, .isWrapped = true};
     const bool isDivided =
         widthWithWord > maxWidth && format & DT_EDITCONTROL && !fitsLine(font, text.substr(0, wordEnd), maxWidth, format);
-    if (isDivided) return fitCharacters(font, text, maxWidth, format);
+    if (isDivided) {
+      const TextLine line = fitCharacters(font, text, maxWidth, format);
+      return format & DT_HYPHENBREAK ? endAtHyphen(font, line, text) : line;
+    }
 
     width = widthWithWord;
     end = wordEnd;
@@ -151,6 +158,22 @@ void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int 
 }
 
 }  // namespace
+
+std::size_t endOfDate(std::string_view text, std::size_t begin) {
+  const auto skipDigits = [&](std::size_t index) {
+    return std::min(text.find_first_not_of(digits, std::min(index, text.size())), text.size());
+  };
+  const std::size_t firstMark = skipDigits(begin);
+  const std::size_t secondMark = skipDigits(firstMark + 1);
+  if (secondMark == text.size() || text[firstMark] != text[secondMark] || (text[firstMark] != '-' && text[firstMark] != '/')) return begin;
+
+  const std::size_t end = skipDigits(secondMark + 1);
+  const auto isDayOrMonth = [](std::size_t size) { return size == 1 || size == 2; };
+  const std::size_t first = firstMark - begin;
+  const std::size_t last = end - secondMark - 1;
+  const bool hasYear = (first == 4 && isDayOrMonth(last)) || (isDayOrMonth(first) && (last == 4 || last == 2));
+  return hasYear && isDayOrMonth(secondMark - firstMark - 1) ? end : begin;
+}
 
 std::size_t endOfNumber(std::string_view text, std::size_t begin) {
   // "#" fills the place of a number that does not fit, and the last character is the no-break space.

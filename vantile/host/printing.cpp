@@ -12,6 +12,7 @@
 #include "vantile/render/labels.h"
 #include "vantile/render/metafile.h"
 #include "vantile/render/printersettings.h"
+#include "vantile/render/sheets.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/window/document/controllink.h"
@@ -46,7 +47,7 @@ char* vnGetExceedPageMessage(VnWindow window) {
       if (const std::string unread = document ? document->unreadDocument() : ""; !unread.empty()) problem = unread;
     } else if (printer) {
       const Target target = paperTarget(vantile, printer->deviceFor(paper));
-      if (target.page.cy <= 0) {
+      if (!hasSpaceForRows(vantile, target)) {
         problem = message(vn::Message::bandsExceedPage);
       } else if (!labelsFitPage(vantile, target)) {
         problem = message(vn::Message::labelsExceedPaper);

@@ -85,18 +85,25 @@ FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space,
   return value;
 }
 
-unsigned wordSplittingFlag(const FormattedText& text, const TextSpace& space) {
+unsigned wordSplittingFlags(const FormattedText& text, const TextSpace& space) {
   if (text.kind != FormattedText::Kind::text || !(space.flags & DT_WORDBREAK)) return 0;
-  if (hasEndlessWord(text.text)) return DT_EDITCONTROL;
-  if (!isCutOff(space) || fitsOnOneLine(space, text.text)) return 0;
 
-  // A word without digits can be read although a part of its last letter is missing.
-  const int tolerance = contains(text.text, digits) ? 0 : space.font.getCharWidth()['0'] / 4;
-  const int longestWord = space.font.calcRect(vm::withWholeNumbers(text.text, space), /*width=*/1, space.flags).cx;
-  if (longestWord <= space.area.width() + tolerance) return 0;
+  const bool isDividedAnyway = hasEndlessWord(text.text);
+  if (!isDividedAnyway) {
+    if (!isCutOff(space) || fitsOnOneLine(space, text.text)) return 0;
 
-  const TextSpace dividing{space.font, space.area, space.flags | DT_EDITCONTROL};
-  return fitsWrapped(dividing, fittingText(text.text, dividing)) ? DT_EDITCONTROL : 0;
+    // A word without digits can be read although a part of its last letter is missing.
+    const int tolerance = contains(text.text, digits) ? 0 : space.font.getCharWidth()['0'] / 4;
+    const int longestWord = space.font.calcRect(vm::withWholeNumbers(text.text, space), /*width=*/1, space.flags).cx;
+    if (longestWord <= space.area.width() + tolerance) return 0;
+  }
+
+  // Lines that end at hyphens can be more than those that are filled with letters.
+  for (const unsigned flags : {DT_EDITCONTROL | DT_HYPHENBREAK, DT_EDITCONTROL}) {
+    const TextSpace dividing{space.font, space.area, space.flags | flags};
+    if (fitsWrapped(dividing, fittingText(text.text, dividing))) return flags;
+  }
+  return isDividedAnyway ? DT_EDITCONTROL : 0;
 }
 
 bool mayOverflow(const VnInstance& vantile, const VnObject& object, const Appearance& appearance, const Scale& scale) {
@@ -109,7 +116,7 @@ GrowingText growingText(const VnInstance& vantile, const VnObject& object, const
   unsigned flags = DT_WORDBREAK | DT_NOPREFIX | alignmentFlag(appearance.alignment);
   if (mayOverflow(vantile, object, appearance, scale)) flags |= DT_NOCLIP;
   const Rect endless{0, 0, appearance.rect.width(), Scale::maxPixels};
-  flags |= wordSplittingFlag(value, {appearance.font, endless, flags});
+  flags |= wordSplittingFlags(value, {appearance.font, endless, flags});
   return {.text = fittingText(value.text, {appearance.font, endless, flags}), .flags = flags};
 }
 

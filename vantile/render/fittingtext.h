@@ -20,8 +20,9 @@ using vm::TextSpace;
 FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space, Evaluation& evaluation);
 
 // Returns DT_EDITCONTROL if the field breaks its text into lines and has to divide a word that is too wide for one, otherwise 0. It does so
-// only if there is space for all lines, or if hardly any field could show the word on one line.
-unsigned wordSplittingFlag(const FormattedText& text, const TextSpace& space);
+// only if there is space for all lines, or if hardly any field could show the word on one line. DT_HYPHENBREAK comes with it if there is
+// also space for lines that end at hyphens.
+unsigned wordSplittingFlags(const FormattedText& text, const TextSpace& space);
 
 // Returns whether the object is a static text that may leave its rectangle. On paper a text can be slightly wider than on the screen.
 bool mayOverflow(const VnInstance& vantile, const VnObject& object, const Appearance& appearance, const Scale& scale);

@@ -286,6 +286,15 @@ TEST(FittingText, WordsThatAreTooWideAreBroken) {
       {"'Bartholomew Li'", "height='16' height.autosize=yes", "Bartholom\new Li"},
       {"'ann@example.com'", "height='40'", "ann@exa\nmple.com"},
 
+      // Only the parts of a word that are too wide themselves are broken between their letters.
+      {"'Ann Miller-Hartmann'", "height='16' height.autosize=yes", "Ann\nMiller-\nHartmann"},
+      {"'Anne-Marie-Luise'", "height='60'", "Anne-\nMarie-\nLuise"},
+      {"'Miller\x96Hartmann'", "height='40'", "Miller\x96\nHartmann"},
+      {"'Karl-Bartholomeo'", "height='60'", "Karl-\nBartholom\neo"},
+
+      // That can need more lines than the field has.
+      {"'Jo-Montgomery-Li'", "height='30'", "Jo-Montg\nomery-Li"},
+
       // Where no space is left for a further line, the end is cut off.
       {"'Bartholomew Li'", "height='24'", "Bartholom\nLi"},
 
@@ -360,6 +369,9 @@ TEST(FittingText, DividesCodesButNoAmounts) {
     EXPECT_TRUE(isWhole || shown.find_first_of("0123456789") == shown.npos) << shown << ", " << field;
   });
   EXPECT_EQ(readCell("char(99)", "'2025-12-31 1 234 567'", 40, "height='16' height.autosize=yes"), "#####\n#####");
+  EXPECT_EQ(readCell("char(99)", "'KW42:13 267,50'", 60, "height='16' height.autosize=yes"),
+            "KW42:\n13\xA0"
+            "267,50");
   EXPECT_EQ(readCell("char(99)", "'08 123 456 78'", 40, "height='16' height.autosize=yes"), "08 123\n456 78");
 }
 

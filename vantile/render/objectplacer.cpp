@@ -398,6 +398,24 @@ bool ObjectPlacer::hasObjectBelow(Evaluation& evaluation, int y) {
   });
 }
 
+int ObjectPlacer::heightOfHighestText(Evaluation& evaluation) {
+  int result = 0;
+  for (const Item& item : items_) {
+    const VnObject& object = *item.object;
+    if (!displaysText(object) || !isVisible(object, evaluation)) continue;
+
+    const Appearance& appearance = appearances_.of(object, evaluation);
+    const bool isRotated = appearance.font.logFont().escapement != 0;
+    if (isRotated) continue;
+
+    const Rect rect = rectOf(object, appearance);
+    const int height = hasSeveralLinesIn(object, appearance, rect, target_) ? appearance.font.getTextMetrics().height
+                                                                            : wholePartOf(object, appearance, rect, target_).height();
+    result = std::max(result, height);
+  }
+  return result;
+}
+
 int ObjectPlacer::pageBreakAbove(Evaluation& evaluation, int y) {
   // Moving the break up for one object may make it cut another, so this repeats until the break stays where it is.
   int previousY;

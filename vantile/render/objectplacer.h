@@ -59,6 +59,9 @@ class ObjectPlacer {
   // The nearest position at or above `y` at which a page break cuts neither a line of text nor a picture.
   int pageBreakAbove(Evaluation& evaluation, int y);
 
+  // The height that a page must have so that it can show the highest line of text whole.
+  int heightOfHighestText(Evaluation& evaluation);
+
   // Whether a visible object of the line reaches below `y`.
   bool hasObjectBelow(Evaluation& evaluation, int y);
 

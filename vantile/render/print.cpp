@@ -43,7 +43,7 @@ class Job {
   Status status() const { return status_; }
   void cancel() { status_ = Status::cancelled; }
 
-  bool hasSpaceForRows() const { return sheets_.hasSpaceForRows(); }
+  bool hasSpaceForRows() const { return vn::hasSpaceForRows(vantile_, sheets_.target()); }
 
   void openProgressDialog(const Printer& printer);
 

@@ -610,6 +610,13 @@ TEST_F(PrintJob, EveryPageHasGroupHeadersAndSumsOfItsOwnRows) {
     EXPECT_EQ(print(*makeReport(3, settings, statements + pageTotal)), sheets) << statements;
 }
 
+TEST_F(PrintJob, AHighHeaderCutsNoText) {
+  std::set<std::string> results;
+  for (int height = 8600; height < 9000; height += 20)
+    results.insert(print(*makeReport(2, "", "header(height=" + std::to_string(height) + ") detail(height=250)")));
+  EXPECT_EQ(results, (std::set<std::string>{"1 | 2 | ", "failed"}));
+}
+
 TEST_F(PrintJob, CleansUpHoweverItEnds) {
   registerControls();
   MessageLog messages;

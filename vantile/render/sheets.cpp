@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "platform/draw/bitmap.h"
+#include "vantile/render/objectplacer.h"
 #include "vantile/render/pageinfo.h"
 #include "vantile/render/paintbands.h"
 
@@ -42,6 +43,16 @@ class PaperInfo : public PageInfo {
 };
 
 }  // namespace
+
+bool hasSpaceForRows(VnInstance& vantile, const Target& paper) {
+  const View& view = viewOf(vantile);
+  if (paper.page.cy <= 0 || view.rowCount() == 0 || vantile.processing == labelStyle) return paper.page.cy > 0;
+
+  BandObjects objects(vantile, vantile.detail, paper);
+  Evaluation firstRow(vantile, view, /*row=*/0);
+  objects.placer.placeObjects(firstRow, /*endRow=*/1);
+  return objects.placer.heightOfHighestText(firstRow) <= paper.page.cy;
+}
 
 Sheets::Sheets(VnInstance& vantile, const Device& printer, Target::Mode mode) : vantile_(vantile), target_(paperTarget(vantile, printer)) {
   target_.mode = mode;

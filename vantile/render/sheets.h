@@ -38,6 +38,9 @@ struct SheetNumbers {
   int pageCountAcross = 1;
 };
 
+// Whether the margins, headers and footer leave enough space on the paper for each line of text in a row.
+bool hasSpaceForRows(VnInstance& vantile, const Target& paper);
+
 // What the user is doing with a sheet in the preview. The members are those of PaintContext.
 struct SheetHighlights {
   ObjectOnRow pressedButton{};
@@ -53,9 +56,6 @@ class Sheets {
 
   const Target& target() const { return target_; }
   std::shared_ptr<const Layout> layout() const { return layoutOf(vantile_, target_); }
-
-  // Whether the margins, headers and footer leave any space for rows.
-  bool hasSpaceForRows() const { return target_.page.cy > 0; }
 
   // Both counts are at least 1.
   int pageCount() const;

@@ -176,7 +176,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
 
   flags |= overflowFlag(context, column, appearance, textArea, flags);
   const FormattedText value = fittingDisplayText(column, {appearance.font, textArea, flags}, context.evaluation);
-  flags |= wordSplittingFlag(value, {appearance.font, textArea, flags});
+  flags |= wordSplittingFlags(value, {appearance.font, textArea, flags});
   const TextColors colors = textColorsOf(context, column, appearance, value.color);
   if (showsSpinButtons(context, column, style)) {
     if (colors.background) context.dc.fillRect(rect, *colors.background);
@@ -194,7 +194,7 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
   unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, compute, appearance, rect);
   flags |= overflowFlag(context, compute, appearance, rect, flags);
   const FormattedText value = fittingDisplayText(compute, {appearance.font, rect, flags}, context.evaluation);
-  flags |= wordSplittingFlag(value, {appearance.font, rect, flags});
+  flags |= wordSplittingFlags(value, {appearance.font, rect, flags});
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }
 
@@ -217,7 +217,7 @@ void paintText(PaintContext& context, const VnObject& object, const Appearance& 
   const FormattedText value = displayText(object, context.evaluation);
   unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, object, appearance, rect);
   if (mayOverflow(context.vantile, object, appearance, context.target.scale)) flags |= DT_NOCLIP;
-  flags |= wordSplittingFlag(value, {appearance.font, rect, flags});
+  flags |= wordSplittingFlags(value, {appearance.font, rect, flags});
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, object, appearance), flags);
   drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }
