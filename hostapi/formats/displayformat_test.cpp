@@ -252,7 +252,7 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {text, "(@@@@) @@@@@@", std::string("0316123456"), "(316) 123456", "(316) 123456"},
       {text, "(@@@@) @@@@@@", {}, "(0316) 12345678", "031612345678"},
       {text, "(@@@@) @@@@@@", {}, "0316123457", "0316123457"},
-      {text, "@@-[General]", std::string("AT"), "DE-12-", "DE-12-"},
+      {text, "@@-[General]", std::string("AT"), "DE-12-", "DE12-"},
       {text, "AT-@@", std::string("12345"), "AT-12346", "12346"},
       {text, "AT-@@", std::string("12345"), "AT-13", "13"},
       {text, "(@@@@) @@@@@@", std::string("031612345"), "(0316) 12345 6", "0316123456"},

@@ -176,8 +176,8 @@ std::vector<std::string_view> marksOf(Pieces pieces) {
   return marks;
 }
 
-// Reads a code that is divided where the format divides it, or not at all. One that fills the format may lack some of the marks, or have
-// blanks in other places as well, and other text can stand behind it.
+// Reads a code that is divided where the format divides it, or not at all. One that fills the format may have blanks in other places as
+// well, and other text behind it.
 std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text) {
   const std::vector<MarkedCharacter> characters = splitAtMarks(text);
   const std::vector<std::string_view> marks = marksOf(pieces);
@@ -208,7 +208,7 @@ std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text)
     end = std::size_t(character.end() - text.begin());
   }
   const bool isCode = mbcs::upper(value) == value && std::ranges::any_of(value, isDigit);
-  const bool isClear = hasMoreBlanks ? isFull && !lacksMarks && !lacksBlanks : isFull || !hasMarks || !lacksMarks;
+  const bool isClear = hasMoreBlanks ? isFull && !lacksMarks && !lacksBlanks : !hasMarks || !lacksMarks;
   if (!isCode || !isClear) return std::nullopt;
 
   const std::string_view rest = text.substr(end);

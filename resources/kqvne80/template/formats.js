@@ -961,8 +961,8 @@ VN_FormatString.findShownValue = function (pieces, text)
     return text == "" ? value : null;
 };
 
-// Reads a code that is divided where the format divides it, or not at all. One that fills the format may lack some of the marks, or have blanks in other places
-// as well, and other text can stand behind it. Returns null for another text.
+// Reads a code that is divided where the format divides it, or not at all. One that fills the format may have blanks in other places as well, and other text
+// behind it. Returns null for another text.
 VN_FormatString.readDividedCode = function (pieces, text)
 {
     // What the format writes in front of each place and behind the last one.
@@ -1002,7 +1002,7 @@ VN_FormatString.readDividedCode = function (pieces, text)
         rest = rest.substring(characters[i].length);
     }
     var isCode = HTVN_convertCase(value, "!") == value && /[0-9]/.test(value);
-    var isClear = hasMoreBlanks ? isFull && !lacksMarks && !lacksBlanks : isFull || !hasMarks || !lacksMarks;
+    var isClear = hasMoreBlanks ? isFull && !lacksMarks && !lacksBlanks : !hasMarks || !lacksMarks;
     if (!isCode || !isClear) return null;
 
     var endsWithMark = VN_Trim(rest) == VN_Trim(marks[Math.min(places, characters.length)]);
