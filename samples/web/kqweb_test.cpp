@@ -208,6 +208,14 @@ class Client {
   std::string host_;
 };
 
+// The letters of another encoding would reach the visitors, and the database, as question marks.
+TEST(WebServer, RefusesADefinitionThatIsNotInUtf8) {
+  const std::string file = testing::TempDir() + "latin-" + std::to_string(getpid()) + ".vn";
+  std::ofstream(file) << std::ifstream(sampleDefinition).rdbuf() << "text(band=header text='Z\xFCrich')";
+  EXPECT_EQ(WebServer(file).address, "");
+  std::filesystem::remove(file);
+}
+
 TEST(WebServer, ReadsPostsWhoseLastFieldIsEmpty) {
   const ShopConnection shop;
   const WebServer server;

@@ -33,6 +33,8 @@
 
 #include "app/askpassword.h"
 #include "app/connectionsettings.h"
+#include "app/encoding.h"
+#include "app/failure.h"
 #include "app/windowlists.h"
 #include "include/kqvne80.h"
 #include "platform/files/homefolder.h"
@@ -685,7 +687,7 @@ int main(int count, char** words) try {
 
   vmStart();
   std::ifstream file(words[1]);
-  definition = takeText(vmFromUtf8(std::string{std::istreambuf_iterator<char>(file), {}}.c_str()));
+  definition = app::toCodePage(std::string{std::istreambuf_iterator<char>(file), {}});
   folder = std::filesystem::absolute(words[1]).parent_path();
   host = vmHostNew(VMH_NOPROMPTS | VMH_NOMESSAGES);
   char error[VN_ERROR_SIZE] = "The file cannot be read.";
@@ -729,6 +731,8 @@ int main(int count, char** words) try {
   while (!isStopping && MHD_run_wait(server, longestWait) == MHD_YES) {}
   MHD_stop_daemon(server);
   return isStopping ? 0 : fail("The server has stopped.");
+} catch (const app::Failure& failure) {
+  return fail(std::string(words[1]) + ": " + failure.reason + ". " + failure.advice);
 } catch (const std::runtime_error& error) {
   // Something is missing on this computer, such as the fonts.
   return fail(error.what());
