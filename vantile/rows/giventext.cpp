@@ -98,25 +98,12 @@ std::string leadingWord(const std::vector<vm::MaskPiece>& pieces) {
   return vm::hasLetterOrDigit(word) ? word : "";
 }
 
-std::string withoutBlanks(std::string text) {
-  std::erase(text, ' ');
-  return text;
-}
-
-// Returns the value that a cell with this format shows as `text`, perhaps behind a word of the format or with other blanks, or nullopt if
-// there is none.
-std::optional<std::string> valueShownByFormat(const DisplayFormat& format, const std::string& text) {
+// Returns the value that is meant by a text for a cell with this format. A format without marks keeps the blanks at the end.
+std::string valueMeantBy(const DisplayFormat& format, const std::string& text) {
   const std::optional<DbValue> value = format.parse(text, "", DbValue());
   const auto* const characters = value ? std::get_if<std::string>(&*value) : nullptr;
-  if (!characters) return std::nullopt;
-
-  // A format without marks keeps the blanks at the end.
-  const bool hasNoMarks = *characters == vm::trimTrailingBlanks(text) && format.formatText(text).text == text;
-  if (hasNoMarks) return std::nullopt;
-
-  const std::string shown = withoutBlanks(format.formatText(*characters).text);
-  const bool isShown = shown == withoutBlanks(text) || shown == withoutBlanks(std::string(format.leadingWord()) + text);
-  return isShown ? std::optional(*characters) : std::nullopt;
+  const bool hasNoMarks = characters && *characters == vm::trimTrailingBlanks(text) && format.formatText(text).text == text;
+  return characters && !hasNoMarks ? *characters : text;
 }
 
 }  // namespace
@@ -127,13 +114,12 @@ std::string withoutShownMarks(std::string_view text, const VnColumn& column, Eva
   const std::string_view mask = style ? evalText(style->mask, evaluation) : std::string_view();
   const std::optional<DisplayFormat> format = formatOf(column, evaluation);
 
-  std::optional<std::string> value;
-  if (format && (!style || style->useFormat)) value = valueShownByFormat(*format, std::string(text));
-  if (!value && vm::EditMask::compile(mask, vm::MaskKind::text)) {
-    const std::vector<vm::MaskPiece> pieces = vm::splitMask(mask, vm::MaskKind::text);
-    value = valueShownByMask(pieces, text);
-    if (!value) value = valueShownByMask(pieces, leadingWord(pieces) + std::string(text));
-  }
+  if (format && (!style || style->useFormat)) return valueMeantBy(*format, std::string(text));
+  if (!vm::EditMask::compile(mask, vm::MaskKind::text)) return std::string(text);
+
+  const std::vector<vm::MaskPiece> pieces = vm::splitMask(mask, vm::MaskKind::text);
+  std::optional<std::string> value = valueShownByMask(pieces, text);
+  if (!value) value = valueShownByMask(pieces, leadingWord(pieces) + std::string(text));
   return value.value_or(std::string(text));
 }
 

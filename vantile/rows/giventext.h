@@ -19,8 +19,8 @@ bool canHaveMarks(const VnColumn& column);
 // Returns whether the mask or the format of the column can differ from row to row.
 bool hasChangingFormat(const VnColumn& column);
 
-// Returns the value of a column of texts whose cell shows this text, or the text itself if there is none. The blanks with which a mask or
-// format fills up a short value are no part of it.
+// Returns the value of a column of texts that is meant by this text, which may have the marks of its mask or format. The blanks with which
+// these fill up a short value are no part of it.
 std::string withoutShownMarks(std::string_view text, const VnColumn& column, Evaluation& evaluation);
 
 // Returns the value for the text, or nullopt if the column cannot hold it. The format is that of the evaluation's row. If the item has a

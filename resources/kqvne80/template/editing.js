@@ -1039,7 +1039,7 @@ HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
 
     // The format does not read the blanks at the end.
     var format = canRead ? HTVN_formatText(gob.getEditFormat, this.contextAt(row)) : null;
-    var edited = canRead ? gob.format.textForEditing(format, value.replace(/ +$$/, "")) : text;
+    var edited = canRead ? gob.format.textForEditing(format, value.replace(/ +$$/, ""), control) : text;
     if (edited == null) control.isPlain = true;
     return control.isPlain ? value : edited;
 };

@@ -703,7 +703,8 @@ function VN_FormatString(format, value, control)
 {
     var sections = VN_compiledFormat(VN_FormatString, format);
     if (!sections) return value == null ? "" : value;
-    return value == null ? VN_literalsOf(sections[1]) : VN_FormatString.showText(sections[0].pieces, String(value), true);
+    if (value == null) return VN_literalsOf(sections[1]);
+    return VN_FormatString[control == null ? "showText" : "showItem"](sections[0].pieces, String(value), true, control);
 }
 
 VN_FormatString.compiled = {};
@@ -714,11 +715,11 @@ VN_FormatString.compile = function (format)
 };
 
 // Returns the text that a user edits. It ends before the first blank that would fill up a short value. Without a place for the value, it is null.
-VN_FormatString.textForEditing = function (format, value)
+VN_FormatString.textForEditing = function (format, value, control)
 {
     var sections = VN_compiledFormat(VN_FormatString, format);
     var hasPlaces = sections != null && sections[0].pieces.some(function (piece) { return !VN_isLiteralPiece(piece); });
-    return hasPlaces ? VN_FormatString.showText(sections[0].pieces, value, false) : null;
+    return hasPlaces ? VN_FormatString.showItem(sections[0].pieces, value, false, control) : null;
 };
 
 // A code that is divided as the format divides it is stored without the marks: (0316) 123456 is 0316123456. Every other text is stored as it is typed, and the
@@ -731,21 +732,29 @@ VN_FormatString.read = function (format, text, oldValue)
     var pieces = sections[0].pieces;
     var trimEnd = function (padded) { return padded.replace(/ +$$/, ""); };
     var old = oldValue == null ? "" : trimEnd(String(oldValue));
-    var shownText = oldValue == null ? "" : trimEnd(VN_FormatString.showText(pieces, old, false));
+    var shownText = oldValue == null ? "" : trimEnd(VN_FormatString.showItem(pieces, old, false, null));
     if (oldValue != null && trimEnd(text) == shownText) return old;
 
     // The marks that are left of an erased value are those of the format.
-    text = VN_Trim(VN_plainBlanks(text));
+    text = VN_plainBlanks(text);
+    text = pieces.some(VN_isLiteralPiece) ? VN_Trim(text) : trimEnd(text);
     var marks = VN_FormatString.textOfLiterals(pieces);
     var hasOnlyMarks = text.split("").every(function (mark) { return !VN_FormatString.hasLetterOrDigit(mark) && marks.indexOf(mark) >= 0; });
     if (hasOnlyMarks) return shownText == "" ? text : "";
 
+    // Whoever corrects "ATDE12 5001" in "AT@@ @@@@" leaves the word of the format where it was.
+    var word = VN_FormatString.wordsOf(pieces).inFront;
+    var beginning = shownText.substring(0, word.length + 1);
+    var hasWord = word != "" && beginning.length > word.length && beginning.indexOf(word) == 0 && old.indexOf(word) != 0;
+    if (hasWord && text.indexOf(beginning) == 0) text = text.substring(word.length);
+
     var isCompletedCode = VN_FormatString.hasOnlyLettersAndDigits(old) && VN_FormatString.hasMoreCharacters(shownText, text);
     var value = VN_FormatString.readText(pieces, text, isCompletedCode);
 
-    // Where the marks are stored with the codes, they also are with a new one.
-    var storesMarks = VN_FormatString.showText(pieces, old, false) == old && VN_FormatString.readText(pieces, old, false) != old;
-    return storesMarks ? VN_FormatString.showText(pieces, value, false) : value;
+    // Where marks are stored with the codes, they also are with a new one.
+    var code = VN_FormatString.readText(pieces, old, false);
+    if (code == old) return value;
+    return VN_FormatString.showText(pieces, code, false) == old ? VN_FormatString.showText(pieces, value, false) : text;
 };
 
 // Returns what a user means who has typed the text, or has typed more characters into a code.
@@ -781,8 +790,8 @@ VN_FormatString.readCode = function (pieces, text)
     if (code != null && !VN_FormatString.isDivided(pieces, code)) return code;
 
     var shown = VN_FormatString.findShownValue(pieces, text);
-    var hasOwnMarks = shown != null && (VN_FormatString.isDivided(pieces, shown) || VN_FormatString.beginsWithMark(pieces, shown));
-    return shown != null && !hasOwnMarks && !VN_FormatString.areWords(text, shown) ? shown.replace(/ +$$/, "") : null;
+    var hasOwnMarks = shown != null && (VN_FormatString.isDivided(pieces, shown) || VN_FormatString.beginsWithMark(pieces, shown) || (hasMarks && VN_FormatString.isRemark(shown)));
+    return shown != null && !hasOwnMarks ? shown.replace(/ +$$/, "") : null;
 };
 
 // Returns whether the text has been made by typing more letters and digits into the shown one, at a single place.
@@ -796,13 +805,7 @@ VN_FormatString.hasMoreCharacters = function (shownText, text)
         oldPart = oldPart.slice(0, -1);
         newPart = newPart.slice(0, -1);
     }
-    return newPart.length > oldPart.length && VN_FormatString.hasOnlyLettersAndDigits(oldPart + newPart);
-};
-
-// Returns whether the text is words that would lose the blanks between them, such as "New York". A field with "@@@ @@@@" shows NewYork in the same way.
-VN_FormatString.areWords = function (text, shownValue)
-{
-    return HTVN_convertCase(shownValue, "!") != shownValue && !/[0-9]/.test(shownValue) && text.indexOf(shownValue) < 0;
+    return oldPart == "" && newPart != "" && VN_FormatString.hasOnlyLettersAndDigits(newPart);
 };
 
 // Characters beyond ASCII count as letters.
@@ -854,6 +857,12 @@ VN_FormatString.withoutEnds = function (pieces)
     return pieces.slice(isLiteral.indexOf(false), isLiteral.lastIndexOf(false) + 1);
 };
 
+// A code has a digit or only capital letters. Other texts, such as "unknown" or "?", are remarks in its place.
+VN_FormatString.isRemark = function (value)
+{
+    return value != "" && !/[0-9]/.test(value) && (HTVN_convertCase(value, "!") != value || !VN_FormatString.hasLetterOrDigit(value));
+};
+
 // Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of them, and neither is
 // the mark of an extension in a last part.
 VN_FormatString.isDivided = function (pieces, value)
@@ -870,6 +879,9 @@ VN_FormatString.isDivided = function (pieces, value)
     var mostSurplus = 2;
     var countOf = function (pieces) { return pieces.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length; };
     var end = Math.min(countOf(places.slice(0, lastMark)) + mostSurplus + 1, countOf(places));
+
+    // An international number such as "+436641234567" has more characters than the format of a national one.
+    if (value.charAt(0) == "+" && value.length > countOf(places)) return true;
     return !VN_FormatString.hasOnlyLettersAndDigits(value.replace(/ +$$/, "").substring(1, end));
 };
 
@@ -925,6 +937,14 @@ VN_FormatString.showText = function (pieces, value, isFilledUp)
     return isWhole ? words.inFront + value + words.behind : VN_FormatString.fillPlaces(pieces, value, isFilledUp);
 };
 
+// Shows the text that a user has stored. A remark in place of a code, such as "unknown", stays as it is. An edit mask writes its characters whatever the value is.
+VN_FormatString.showItem = function (pieces, value, isFilledUp, control)
+{
+    if (control != null && control.gob.placeholders != undefined) return VN_FormatString.fillPlaces(pieces, value, isFilledUp);
+    var hasMarks = VN_FormatString.withoutEnds(pieces).some(VN_isLiteralPiece);
+    return hasMarks && VN_FormatString.isRemark(value.replace(/ +$$/, "")) ? value : VN_FormatString.showText(pieces, value, isFilledUp);
+};
+
 // Returns the text without its beginning, whatever its letter case, or null if it begins otherwise.
 VN_FormatString.withoutPrefix = function (text, prefix)
 {
@@ -961,7 +981,7 @@ VN_FormatString.findShownValue = function (pieces, text)
     return text == "" ? value : null;
 };
 
-// Reads a code that is divided where the format divides it, or not at all. One that fills the format may have blanks in other places as well, and other text
+// Reads a code that is divided where the format divides it, or not at all. One that fills the format may have blanks in other places as well, or other text
 // behind it. Returns null for another text.
 VN_FormatString.readDividedCode = function (pieces, text)
 {
@@ -994,6 +1014,7 @@ VN_FormatString.readDividedCode = function (pieces, text)
         if (hasOwnBlank && !/[0-9]/.test(characterAt(i)) && !isBehindPlate) return null;
 
         var isMarkedByFormat = i > 0 && marks[i] != "";
+        if (isMarkedByFormat && VN_Trim(marks[i]) != "" && isBlank) lacksMarks = lacksMarks || !isFull;
         if (isMarkedByFormat && ownMarks != "") hasMarks = true;
         if (isMarkedByFormat && ownMarks == "" && VN_Trim(marks[i]) != "") lacksMarks = true;
         if (isMarkedByFormat && ownMarks == "" && VN_Trim(marks[i]) == "") lacksBlanks = true;
@@ -1002,12 +1023,10 @@ VN_FormatString.readDividedCode = function (pieces, text)
         rest = rest.substring(characters[i].length);
     }
     var isCode = HTVN_convertCase(value, "!") == value && /[0-9]/.test(value);
-    var isClear = hasMoreBlanks ? isFull && !lacksMarks && !lacksBlanks : !hasMarks || !lacksMarks;
-    if (!isCode || !isClear) return null;
-
-    var endsWithMark = VN_Trim(rest) == VN_Trim(marks[Math.min(places, characters.length)]);
-    if (endsWithMark || rest == "") return value;
-    return isFull ? value + rest : null;
+    var endsHere = rest == "" || VN_Trim(rest) == VN_Trim(marks[Math.min(places, characters.length)]);
+    var isClear = hasMoreBlanks ? isFull && endsHere && !lacksMarks && !lacksBlanks : !hasMarks || !lacksMarks;
+    if (!isCode || !isClear || !(isFull || endsHere)) return null;
+    return endsHere ? value : value + rest;
 };
 
 // Returns the text without the word in front of the format. The marks behind the word may be others, as in "KD4711" for "KD-@@@@". Digits such as the 20 of

@@ -314,7 +314,7 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
     const char* typed;
     const char* stored;
   } cases[] = {
-      {"@@-@@@@", "AT 47", "AT47"},
+      {"@@-@@@@", "AT 47", "AT 47"},
       {"(@@@)@@@", "A B", "A B"},
       {"@@@@-@@", "-2 ", "-2"},
       {"@@@ @@@", "1705 1-2", "1705 1-2"},

@@ -68,6 +68,11 @@ Pieces withoutEnds(Pieces pieces) {
   return pieces;
 }
 
+// A code has a digit or only capital letters. Other texts, such as "unknown" or "?", are remarks in its place.
+bool isRemark(std::string_view value) {
+  return !value.empty() && std::ranges::none_of(value, isDigit) && (mbcs::upper(value) != value || !hasLetterOrDigit(value));
+}
+
 // Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of
 // them, and neither is the mark of an extension in a last part.
 bool isDivided(Pieces pieces, std::string_view value) {
@@ -84,6 +89,10 @@ bool isDivided(Pieces pieces, std::string_view value) {
   const auto count = std::ranges::count_if(places, std::not_fn(isLiteral));
   auto charactersBefore = std::min(std::count_if(lastMark, places.rend(), std::not_fn(isLiteral)) + mostSurplus, count - 1);
   value = trimTrailingBlanks(value);
+
+  // An international number such as "+436641234567" has more characters than the format of a national one.
+  if (value.starts_with('+') && std::ptrdiff_t(value.size()) > count) return true;
+
   value.remove_prefix(firstCharacter(value).size());
   for (; charactersBefore > 0 && !value.empty(); charactersBefore--) {
     if (isMark(firstCharacter(value))) return true;
@@ -137,12 +146,6 @@ std::optional<std::string> findShownValue(Pieces pieces, std::string_view text) 
   return text.empty() ? std::optional(value) : std::nullopt;
 }
 
-// Whether the text is words that would lose the blanks between them, such as "New York". A cell with "@@@ @@@@" shows NewYork in the same
-// way.
-bool areWords(std::string_view text, std::string_view shownValue) {
-  return mbcs::upper(shownValue) != shownValue && std::ranges::none_of(shownValue, isDigit) && text.find(shownValue) == text.npos;
-}
-
 // A letter or digit of a text, with the marks and blanks in front of it.
 struct MarkedCharacter {
   std::string_view marks;
@@ -177,7 +180,7 @@ std::vector<std::string_view> marksOf(Pieces pieces) {
 }
 
 // Reads a code that is divided where the format divides it, or not at all. One that fills the format may have blanks in other places as
-// well, and other text behind it.
+// well, or other text behind it.
 std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text) {
   const std::vector<MarkedCharacter> characters = splitAtMarks(text);
   const std::vector<std::string_view> marks = marksOf(pieces);
@@ -201,6 +204,7 @@ std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text)
     if (hasOwnBlank && !isDigit(character[0]) && !isBehindPlate) return std::nullopt;
 
     const bool isMarkedByFormat = i > 0 && !marks[i].empty();
+    lacksMarks |= isMarkedByFormat && isBlank && !isFull && !trimLeadingBlanks(marks[i]).empty();
     hasMarks |= isMarkedByFormat && !ownMarks.empty();
     (trimLeadingBlanks(marks[i]).empty() ? lacksBlanks : lacksMarks) |= isMarkedByFormat && ownMarks.empty();
     hasMoreBlanks |= i > 0 && marks[i].empty() && !ownMarks.empty();
@@ -208,13 +212,11 @@ std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text)
     end = std::size_t(character.end() - text.begin());
   }
   const bool isCode = mbcs::upper(value) == value && std::ranges::any_of(value, isDigit);
-  const bool isClear = hasMoreBlanks ? isFull && !lacksMarks && !lacksBlanks : !hasMarks || !lacksMarks;
-  if (!isCode || !isClear) return std::nullopt;
-
   const std::string_view rest = text.substr(end);
-  const bool endsWithMark = trimSurroundingBlanks(rest) == trimSurroundingBlanks(marks[std::min(places, characters.size())]);
-  if (endsWithMark || rest.empty()) return value;
-  return isFull ? std::optional(value.append(rest)) : std::nullopt;
+  const bool endsHere = rest.empty() || trimSurroundingBlanks(rest) == trimSurroundingBlanks(marks[std::min(places, characters.size())]);
+  const bool isClear = hasMoreBlanks ? isFull && endsHere && !lacksMarks && !lacksBlanks : !hasMarks || !lacksMarks;
+  if (!isCode || !isClear || !(isFull || endsHere)) return std::nullopt;
+  return endsHere ? value : value.append(rest);
 }
 
 // Returns the text without the word in front of the format. The marks behind the word may be others, as in "KD4711" for "KD-@@@@". Digits
@@ -248,7 +250,7 @@ bool hasMoreCharacters(std::string_view shownText, std::string_view text) {
     oldPart.remove_suffix(1);
     newPart.remove_suffix(1);
   }
-  return newPart.size() > oldPart.size() && hasOnlyLettersAndDigits(oldPart) && hasOnlyLettersAndDigits(newPart);
+  return oldPart.empty() && !newPart.empty() && hasOnlyLettersAndDigits(newPart);
 }
 
 std::string lettersAndDigitsOf(std::string_view text) {
@@ -266,7 +268,7 @@ std::optional<std::string> readCode(Pieces pieces, std::string_view text) {
   if (const auto code = hasMarks && !hasRest ? readDividedCode(pieces, text) : std::nullopt; code && !isDivided(pieces, *code)) return code;
 
   const std::optional<std::string> shown = findShownValue(pieces, text);
-  const bool isCode = shown && !isDivided(pieces, *shown) && !beginsWithMark(pieces, *shown) && !areWords(text, *shown);
+  const bool isCode = shown && !isDivided(pieces, *shown) && !beginsWithMark(pieces, *shown) && !(hasMarks && isRemark(*shown));
   return isCode ? std::optional(std::string(trimTrailingBlanks(*shown))) : std::nullopt;
 }
 
@@ -332,8 +334,15 @@ FormattedValue DisplayFormat::formatText(std::string_view value) const {
   return {showText(section.pieces, value, /*isFilledUp=*/true), section.color};
 }
 
+FormattedValue DisplayFormat::formatItem(std::string_view value) const {
+  const Section& section = sections_[mainSection];
+  const bool hasMarks = std::ranges::any_of(withoutEnds(section.pieces), isLiteral);
+  return hasMarks && isRemark(trimTrailingBlanks(value)) ? FormattedValue{std::string(value), section.color} : formatText(value);
+}
+
 std::string DisplayFormat::textForEditing(std::string_view value) const {
-  return showText(sections_[mainSection].pieces, value, /*isFilledUp=*/false);
+  const std::string text = formatItem(value).text;
+  return text == value ? text : showText(sections_[mainSection].pieces, value, /*isFilledUp=*/false);
 }
 
 bool DisplayFormat::hasPlaces() const { return !std::ranges::all_of(sections_[mainSection].pieces, isLiteral); }
@@ -347,7 +356,7 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
   // Texts that were copied from a web page have blanks of another kind. Those around a text are no part of it.
   std::string plainText;
   for (const std::string_view character : splitCharacters(text)) plainText += character == "\xA0" ? " " : character;
-  const std::string_view typed = trimSurroundingBlanks(plainText);
+  std::string_view typed = std::ranges::any_of(pieces, isLiteral) ? trimSurroundingBlanks(plainText) : trimTrailingBlanks(plainText);
 
   // The marks that are left of an erased value are those of the format.
   const std::string marks = textOfLiterals(pieces);
@@ -356,12 +365,21 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
 
   const auto* const oldText = std::get_if<std::string>(&oldValue);
   const std::string old(oldText ? trimTrailingBlanks(*oldText) : "");
+
+  // Whoever corrects "ATDE12 5001" in "AT@@ @@@@" leaves the word of the format where it was.
+  const std::string_view word = Words(pieces).inFront;
+  const std::string_view beginning = shownText.substr(0, word.size() + 1);
+  if (!word.empty() && beginning.starts_with(word) && !old.starts_with(word) && beginning.size() > word.size() &&
+      typed.starts_with(beginning))
+    typed.remove_prefix(word.size());
+
   const std::string value =
       readText(pieces, typed, hasOnlyLettersAndDigits(old) && hasMoreCharacters(trimTrailingBlanks(shownText), typed));
 
-  // Where the marks are stored with the codes, they also are with a new one.
-  const bool storesMarks = showText(pieces, old, /*isFilledUp=*/false) == old && readText(pieces, old, /*isCompletedCode=*/false) != old;
-  return storesMarks ? showText(pieces, value, /*isFilledUp=*/false) : value;
+  // Where marks are stored with the codes, they also are with a new one.
+  const std::string code = readText(pieces, old, /*isCompletedCode=*/false);
+  if (code == old) return value;
+  return showText(pieces, code, /*isFilledUp=*/false) == old ? showText(pieces, value, /*isFilledUp=*/false) : std::string(typed);
 }
 
 }  // namespace vm
