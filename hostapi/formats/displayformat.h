@@ -47,9 +47,6 @@ class DisplayFormat {
   FormattedValue formatText(std::string_view value) const;
   FormattedValue formatNull() const;
 
-  // Formats the text that a user has stored in a cell. A remark in place of a code, such as "unknown", stays as it is.
-  FormattedValue formatItem(std::string_view value) const;
-
   // Returns the value that a person means by `text`, which has been made out of `shownText`. This format, or formatNull(), gave that for
   // `oldValue`. Numbers are returned as a Decimal or, if they have too many digits, as a double, and the result of a date format has the
   // parts of `dateKind`.
@@ -68,7 +65,7 @@ class DisplayFormat {
   bool showsYear() const;
   DateUnit smallestUnit() const;
 
-  // Returns what formatItem writes, but without the blanks that fill up a short value and without what stands behind them.
+  // Returns what formatText writes, but without the blanks that fill up a short value and without what stands behind them.
   std::string textForEditing(std::string_view value) const;
 
   // Returns whether a text format shows the value. Otherwise the value has to be edited without its format.

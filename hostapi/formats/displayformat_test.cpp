@@ -140,7 +140,10 @@ TEST(TextFormat, FillsPlaceholdersFromTheLeft) {
   } cases[] = {
       {"(###) ###-####", "1234567", "(123) 456-7   "},
       {"@@-[GENERAL]", "abcdef", "ab-cdef"},
-      {"@@-@/", "abcdef", "ab-cdef/"},
+      {"@@-@/", "12cdef", "12-cdef/"},
+      {"@@-@@@@", "abcdef", "ab-cdef"},
+      {"@@@/@@@", "EURUSD", "EUR/USD"},
+      {"@@@/@@@", "open", "open"},
       {"0 @;none", "x", "0 x"},
   };
   for (const auto& [mask, value, text] : cases)

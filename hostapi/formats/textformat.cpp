@@ -68,9 +68,26 @@ Pieces withoutEnds(Pieces pieces) {
   return pieces;
 }
 
-// A code has a digit or only capital letters. Other texts, such as "unknown" or "?", are remarks in its place.
-bool isRemark(std::string_view value) {
-  return !value.empty() && std::ranges::none_of(value, isDigit) && (mbcs::upper(value) != value || !hasLetterOrDigit(value));
+// Returns whether the value begins with a word such as "unknown". Codes do not have four letters in a row, some of them small.
+bool beginsWithWord(std::string_view value) {
+  constexpr std::size_t leastLetters = 4;
+  std::size_t letters = 0;
+  std::string_view rest = value;
+  for (; !rest.empty() && !isMark(firstCharacter(rest)) && !isDigit(rest[0]); letters++) rest.remove_prefix(firstCharacter(rest).size());
+  const std::string_view word = value.substr(0, value.size() - rest.size());
+  return letters >= leastLetters && mbcs::upper(word) != word;
+}
+
+// Returns whether the value is a remark in place of a code. Letters alone are a code if they fill the format, as EURUSD does in "@@@/@@@".
+bool isRemark(Pieces pieces, std::string_view value) {
+  value = trimTrailingBlanks(value);
+  const Pieces places = withoutEnds(pieces);
+  const bool hasRest = std::ranges::find(places, PieceKind::general, &Piece::kind) != places.end();
+  if (value.empty() || hasRest || std::ranges::none_of(places, isLiteral)) return false;
+
+  const bool fillsPlaces = std::ranges::count_if(places, std::not_fn(isLiteral)) == std::ptrdiff_t(splitCharacters(value).size());
+  const bool isCode = fillsPlaces && hasOnlyLettersAndDigits(value);
+  return !isCode && (beginsWithWord(value) || std::ranges::none_of(value, isDigit));
 }
 
 // Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of
@@ -193,6 +210,7 @@ std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text)
   bool lacksMarks = false;
   bool lacksBlanks = false;
   bool hasMoreBlanks = false;
+  bool hasBlankForMark = false;
   for (std::size_t i = 0; i < std::min(places, characters.size()); i++) {
     const auto& [ownMarks, character] = characters[i];
     const bool isBlank = trimLeadingBlanks(ownMarks).empty();
@@ -204,7 +222,7 @@ std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text)
     if (hasOwnBlank && !isDigit(character[0]) && !isBehindPlate) return std::nullopt;
 
     const bool isMarkedByFormat = i > 0 && !marks[i].empty();
-    lacksMarks |= isMarkedByFormat && isBlank && !isFull && !trimLeadingBlanks(marks[i]).empty();
+    hasBlankForMark |= isMarkedByFormat && isBlank && !ownMarks.empty() && !trimLeadingBlanks(marks[i]).empty();
     hasMarks |= isMarkedByFormat && !ownMarks.empty();
     (trimLeadingBlanks(marks[i]).empty() ? lacksBlanks : lacksMarks) |= isMarkedByFormat && ownMarks.empty();
     hasMoreBlanks |= i > 0 && marks[i].empty() && !ownMarks.empty();
@@ -216,6 +234,7 @@ std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text)
   const bool endsHere = rest.empty() || trimSurroundingBlanks(rest) == trimSurroundingBlanks(marks[std::min(places, characters.size())]);
   const bool isClear = hasMoreBlanks ? isFull && endsHere && !lacksMarks && !lacksBlanks : !hasMarks || !lacksMarks;
   if (!isCode || !isClear || !(isFull || endsHere)) return std::nullopt;
+  if (hasBlankForMark && !(isFull && (endsHere || hasOnlyLettersAndDigits(rest)))) return std::nullopt;
   return endsHere ? value : value.append(rest);
 }
 
@@ -268,7 +287,7 @@ std::optional<std::string> readCode(Pieces pieces, std::string_view text) {
   if (const auto code = hasMarks && !hasRest ? readDividedCode(pieces, text) : std::nullopt; code && !isDivided(pieces, *code)) return code;
 
   const std::optional<std::string> shown = findShownValue(pieces, text);
-  const bool isCode = shown && !isDivided(pieces, *shown) && !beginsWithMark(pieces, *shown) && !(hasMarks && isRemark(*shown));
+  const bool isCode = shown && !isDivided(pieces, *shown) && !beginsWithMark(pieces, *shown) && !isRemark(pieces, *shown);
   return isCode ? std::optional(std::string(trimTrailingBlanks(*shown))) : std::nullopt;
 }
 
@@ -292,7 +311,7 @@ std::string fillPlaces(Pieces pieces, std::string_view value, bool isFilledUp) {
 }
 
 std::string showText(Pieces pieces, std::string_view value, bool isFilledUp) {
-  if (beginsWithMark(pieces, value)) return std::string(value);
+  if (beginsWithMark(pieces, value) || isRemark(pieces, value)) return std::string(value);
 
   Words words(pieces);
   if (hasWord(value, words.behind)) words = Words(pieces = pieces.first(pieces.size() - 1));
@@ -312,8 +331,9 @@ std::string readText(Pieces pieces, std::string_view text, bool isCompletedCode)
 
   // The digits of a word such as the 20 of "20@@-@@@@" can also be the beginning of a code.
   std::optional<std::string> value;
-  const bool mayHaveWord = !words.inFront.empty() && behindWord.size() == typed.size() && typed.starts_with(words.inFront);
-  if (mayHaveWord) value = readCode(words.places, typed.substr(words.inFront.size()));
+  const std::string_view name = typed.starts_with(words.inFront) ? words.inFront : withoutMarksAtEnd(words.inFront);
+  const bool mayHaveWord = !name.empty() && behindWord.size() == typed.size() && typed.starts_with(name);
+  if (mayHaveWord) value = readCode(words.places, typed.substr(name.size()));
   if (value && showText(pieces, *value, /*isFilledUp=*/false) != typed && splitAtMarks(*value).size() < marksOf(words.places).size() - 1)
     value.reset();
 
@@ -324,7 +344,8 @@ std::string readText(Pieces pieces, std::string_view text, bool isCompletedCode)
   // Whoever adds missing digits to a code leaves the marks where they were.
   const std::string code = isCompletedCode ? lettersAndDigitsOf(behindWord) : "";
   if (!value && !code.empty() && splitAtMarks(code).size() < marksOf(words.places).size()) value = readDividedCode(words.places, code);
-  return value.value_or(std::string(behindWord));
+  if (!value) value = std::string(behindWord);
+  return isRemark(pieces, *value) ? std::string(text) : *value;
 }
 
 }  // namespace
@@ -334,15 +355,8 @@ FormattedValue DisplayFormat::formatText(std::string_view value) const {
   return {showText(section.pieces, value, /*isFilledUp=*/true), section.color};
 }
 
-FormattedValue DisplayFormat::formatItem(std::string_view value) const {
-  const Section& section = sections_[mainSection];
-  const bool hasMarks = std::ranges::any_of(withoutEnds(section.pieces), isLiteral);
-  return hasMarks && isRemark(trimTrailingBlanks(value)) ? FormattedValue{std::string(value), section.color} : formatText(value);
-}
-
 std::string DisplayFormat::textForEditing(std::string_view value) const {
-  const std::string text = formatItem(value).text;
-  return text == value ? text : showText(sections_[mainSection].pieces, value, /*isFilledUp=*/false);
+  return showText(sections_[mainSection].pieces, value, /*isFilledUp=*/false);
 }
 
 bool DisplayFormat::hasPlaces() const { return !std::ranges::all_of(sections_[mainSection].pieces, isLiteral); }
@@ -366,20 +380,17 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
   const auto* const oldText = std::get_if<std::string>(&oldValue);
   const std::string old(oldText ? trimTrailingBlanks(*oldText) : "");
 
-  // Whoever corrects "ATDE12 5001" in "AT@@ @@@@" leaves the word of the format where it was.
-  const std::string_view word = Words(pieces).inFront;
-  const std::string_view beginning = shownText.substr(0, word.size() + 1);
-  if (!word.empty() && beginning.starts_with(word) && !old.starts_with(word) && beginning.size() > word.size() &&
-      typed.starts_with(beginning))
-    typed.remove_prefix(word.size());
+  // Whoever corrects a value that is shown as it is leaves the words where the format has added them, as in "08:30 Uhr".
+  shownText = trimTrailingBlanks(shownText);
+  const Words words(pieces);
+  const std::string wordInFront(std::ranges::all_of(words.inFront, isDigit) ? "" : words.inFront);
+  if (!old.empty() && shownText.starts_with(wordInFront + old)) removePrefix(typed, wordInFront);
+  if (!old.empty() && shownText.ends_with(old + std::string(words.behind)) && typed.ends_with(words.behind))
+    typed.remove_suffix(words.behind.size());
 
-  const std::string value =
-      readText(pieces, typed, hasOnlyLettersAndDigits(old) && hasMoreCharacters(trimTrailingBlanks(shownText), typed));
-
-  // Where marks are stored with the codes, they also are with a new one.
-  const std::string code = readText(pieces, old, /*isCompletedCode=*/false);
-  if (code == old) return value;
-  return showText(pieces, code, /*isFilledUp=*/false) == old ? showText(pieces, value, /*isFilledUp=*/false) : std::string(typed);
+  // Where the marks are stored with the values, a new one is stored as it is typed.
+  if (readText(pieces, old, /*isCompletedCode=*/false) != old) return std::string(typed);
+  return readText(pieces, typed, hasOnlyLettersAndDigits(old) && hasMoreCharacters(shownText, trimSurroundingBlanks(plainText)));
 }
 
 }  // namespace vm

@@ -190,7 +190,7 @@ FormattedText::Kind kindOf(const TypeFormatting& formatting) {
 FormattedValue applyFormat(const DisplayFormat& format, const Cell& value, const TypeFormatting& formatting, DigitLimit limit) {
   if (value.isNull()) return format.formatNull();
   if (value.isDecimal()) return format.formatDecimal(value.decimal(), limit);
-  if (formatting.formatKind == FormatKind::text) return format.formatItem(value.text());
+  if (formatting.formatKind == FormatKind::text) return format.formatText(value.text());
   return formatting.formatKind == FormatKind::number ? format.formatNumber(value.number(), limit) : format.formatDateTime(value.dateTime());
 }
 

@@ -704,7 +704,7 @@ function VN_FormatString(format, value, control)
     var sections = VN_compiledFormat(VN_FormatString, format);
     if (!sections) return value == null ? "" : value;
     if (value == null) return VN_literalsOf(sections[1]);
-    return VN_FormatString[control == null ? "showText" : "showItem"](sections[0].pieces, String(value), true, control);
+    return VN_FormatString.showItem(sections[0].pieces, String(value), true, control);
 }
 
 VN_FormatString.compiled = {};
@@ -742,19 +742,16 @@ VN_FormatString.read = function (format, text, oldValue)
     var hasOnlyMarks = text.split("").every(function (mark) { return !VN_FormatString.hasLetterOrDigit(mark) && marks.indexOf(mark) >= 0; });
     if (hasOnlyMarks) return shownText == "" ? text : "";
 
-    // Whoever corrects "ATDE12 5001" in "AT@@ @@@@" leaves the word of the format where it was.
-    var word = VN_FormatString.wordsOf(pieces).inFront;
-    var beginning = shownText.substring(0, word.length + 1);
-    var hasWord = word != "" && beginning.length > word.length && beginning.indexOf(word) == 0 && old.indexOf(word) != 0;
-    if (hasWord && text.indexOf(beginning) == 0) text = text.substring(word.length);
+    // Whoever corrects a value that is shown as it is leaves the words where the format has added them, as in "08:30 Uhr".
+    var isCompletedCode = VN_FormatString.hasOnlyLettersAndDigits(old) && VN_FormatString.hasMoreCharacters(shownText, VN_Trim(text));
+    var words = VN_FormatString.wordsOf(pieces);
+    var isWordAdded = old != "" && /[^0-9]/.test(words.inFront) && shownText.indexOf(words.inFront + old) == 0;
+    if (isWordAdded && text.indexOf(words.inFront) == 0) text = text.substring(words.inFront.length);
+    var isUnitAdded = old != "" && words.behind != "" && shownText.slice(-(old + words.behind).length) == old + words.behind;
+    if (isUnitAdded && text.slice(-words.behind.length) == words.behind) text = text.slice(0, -words.behind.length);
 
-    var isCompletedCode = VN_FormatString.hasOnlyLettersAndDigits(old) && VN_FormatString.hasMoreCharacters(shownText, text);
-    var value = VN_FormatString.readText(pieces, text, isCompletedCode);
-
-    // Where marks are stored with the codes, they also are with a new one.
-    var code = VN_FormatString.readText(pieces, old, false);
-    if (code == old) return value;
-    return VN_FormatString.showText(pieces, code, false) == old ? VN_FormatString.showText(pieces, value, false) : text;
+    // Where the marks are stored with the values, a new one is stored as it is typed.
+    return VN_FormatString.readText(pieces, old, false) != old ? text : VN_FormatString.readText(pieces, text, isCompletedCode);
 };
 
 // Returns what a user means who has typed the text, or has typed more characters into a code.
@@ -767,8 +764,9 @@ VN_FormatString.readText = function (pieces, text, isCompletedCode)
     var countOf = function (code) { return code.replace(/[\x00-\/:-@\[-`{-\x7f]/g, "").length; };
 
     // The digits of a word such as the 20 of "20@@-@@@@" can also be the beginning of a code.
-    var mayHaveWord = words.inFront != "" && behindWord == typed && typed.indexOf(words.inFront) == 0;
-    var value = mayHaveWord ? VN_FormatString.readCode(words.places, typed.substring(words.inFront.length)) : null;
+    var name = typed.indexOf(words.inFront) == 0 ? words.inFront : VN_FormatString.withoutMarksAtEnd(words.inFront);
+    var mayHaveWord = name != "" && behindWord == typed && typed.indexOf(name) == 0;
+    var value = mayHaveWord ? VN_FormatString.readCode(words.places, typed.substring(name.length)) : null;
     if (value != null && VN_FormatString.showText(pieces, value, false) != typed && countOf(value) < places) value = null;
 
     var hasOtherWord = words.inFront != "" && VN_FormatString.beginsWithMark(pieces, behindWord);
@@ -778,7 +776,8 @@ VN_FormatString.readText = function (pieces, text, isCompletedCode)
     // Whoever adds missing digits to a code leaves the marks where they were.
     var code = isCompletedCode ? behindWord.replace(/[\x00-\/:-@\[-`{-\x7f]/g, "") : "";
     if (value == null && code != "" && code.length <= places) value = VN_FormatString.readDividedCode(words.places, code);
-    return value != null ? value : behindWord;
+    if (value == null) value = behindWord;
+    return VN_FormatString.isRemark(pieces, value) ? text : value;
 };
 
 // Returns the value that is meant by the text, or null if the marks of the text are its own.
@@ -790,7 +789,7 @@ VN_FormatString.readCode = function (pieces, text)
     if (code != null && !VN_FormatString.isDivided(pieces, code)) return code;
 
     var shown = VN_FormatString.findShownValue(pieces, text);
-    var hasOwnMarks = shown != null && (VN_FormatString.isDivided(pieces, shown) || VN_FormatString.beginsWithMark(pieces, shown) || (hasMarks && VN_FormatString.isRemark(shown)));
+    var hasOwnMarks = shown != null && (VN_FormatString.isDivided(pieces, shown) || VN_FormatString.beginsWithMark(pieces, shown) || VN_FormatString.isRemark(pieces, shown));
     return shown != null && !hasOwnMarks ? shown.replace(/ +$$/, "") : null;
 };
 
@@ -857,10 +856,20 @@ VN_FormatString.withoutEnds = function (pieces)
     return pieces.slice(isLiteral.indexOf(false), isLiteral.lastIndexOf(false) + 1);
 };
 
-// A code has a digit or only capital letters. Other texts, such as "unknown" or "?", are remarks in its place.
-VN_FormatString.isRemark = function (value)
+// Returns whether the value is a remark in place of a code. Letters alone are a code if they fill the format, as EURUSD does in "@@@/@@@". But codes do not
+// begin with four letters in a row, some of them small.
+VN_FormatString.isRemark = function (pieces, value)
 {
-    return value != "" && !/[0-9]/.test(value) && (HTVN_convertCase(value, "!") != value || !VN_FormatString.hasLetterOrDigit(value));
+    value = value.replace(/ +$$/, "");
+    var places = VN_FormatString.withoutEnds(pieces);
+    var hasRest = places.some(function (piece) { return piece.part == "general"; });
+    if (value == "" || hasRest || !places.some(VN_isLiteralPiece)) return false;
+
+    var placeCount = places.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
+    if (placeCount == value.length && VN_FormatString.hasOnlyLettersAndDigits(value)) return false;
+
+    var firstWord = /^[^\x00-@\[-`{-\x7f]*/.exec(value)[0];
+    return !/[0-9]/.test(value) || (firstWord.length >= 4 && HTVN_convertCase(firstWord, "!") != firstWord);
 };
 
 // Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of them, and neither is
@@ -922,7 +931,7 @@ VN_FormatString.fillPlaces = function (pieces, value, isFilledUp)
 
 VN_FormatString.showText = function (pieces, value, isFilledUp)
 {
-    if (VN_FormatString.beginsWithMark(pieces, value)) return value;
+    if (VN_FormatString.beginsWithMark(pieces, value) || VN_FormatString.isRemark(pieces, value)) return value;
 
     var words = VN_FormatString.wordsOf(pieces);
     if (VN_FormatString.hasWord(value, words.behind)) {
@@ -937,12 +946,11 @@ VN_FormatString.showText = function (pieces, value, isFilledUp)
     return isWhole ? words.inFront + value + words.behind : VN_FormatString.fillPlaces(pieces, value, isFilledUp);
 };
 
-// Shows the text that a user has stored. A remark in place of a code, such as "unknown", stays as it is. An edit mask writes its characters whatever the value is.
+// An edit mask writes its characters whatever the value is.
 VN_FormatString.showItem = function (pieces, value, isFilledUp, control)
 {
-    if (control != null && control.gob.placeholders != undefined) return VN_FormatString.fillPlaces(pieces, value, isFilledUp);
-    var hasMarks = VN_FormatString.withoutEnds(pieces).some(VN_isLiteralPiece);
-    return hasMarks && VN_FormatString.isRemark(value.replace(/ +$$/, "")) ? value : VN_FormatString.showText(pieces, value, isFilledUp);
+    var isMasked = control != null && control.gob.placeholders != undefined;
+    return VN_FormatString[isMasked ? "fillPlaces" : "showText"](pieces, value, isFilledUp);
 };
 
 // Returns the text without its beginning, whatever its letter case, or null if it begins otherwise.
@@ -1003,6 +1011,7 @@ VN_FormatString.readDividedCode = function (pieces, text)
     var lacksMarks = false;
     var lacksBlanks = false;
     var hasMoreBlanks = false;
+    var hasBlankForMark = false;
     for (var i = 0; i < Math.min(places, characters.length); i++) {
         var ownMarks = characters[i].slice(0, -1);
         var isBlank = /^ *$$/.test(ownMarks);
@@ -1014,7 +1023,7 @@ VN_FormatString.readDividedCode = function (pieces, text)
         if (hasOwnBlank && !/[0-9]/.test(characterAt(i)) && !isBehindPlate) return null;
 
         var isMarkedByFormat = i > 0 && marks[i] != "";
-        if (isMarkedByFormat && VN_Trim(marks[i]) != "" && isBlank) lacksMarks = lacksMarks || !isFull;
+        if (isMarkedByFormat && VN_Trim(marks[i]) != "" && isBlank && ownMarks != "") hasBlankForMark = true;
         if (isMarkedByFormat && ownMarks != "") hasMarks = true;
         if (isMarkedByFormat && ownMarks == "" && VN_Trim(marks[i]) != "") lacksMarks = true;
         if (isMarkedByFormat && ownMarks == "" && VN_Trim(marks[i]) == "") lacksBlanks = true;
@@ -1026,6 +1035,7 @@ VN_FormatString.readDividedCode = function (pieces, text)
     var endsHere = rest == "" || VN_Trim(rest) == VN_Trim(marks[Math.min(places, characters.length)]);
     var isClear = hasMoreBlanks ? isFull && endsHere && !lacksMarks && !lacksBlanks : !hasMarks || !lacksMarks;
     if (!isCode || !isClear || !(isFull || endsHere)) return null;
+    if (hasBlankForMark && !(isFull && (endsHere || VN_FormatString.hasOnlyLettersAndDigits(rest)))) return null;
     return endsHere ? value : value + rest;
 };
 
