@@ -19,8 +19,6 @@ namespace app {
 
 namespace {
 
-constexpr const char* checkSelect = "Check the SELECT of the definition, and whether --database names the one it was made for.";
-
 // `returnCode` is that of the function that has failed.
 std::string adviceAfterRollback(int returnCode) {
   // The text of this error says what has become of the changes. After a COMMIT, nobody knows.

@@ -13,4 +13,7 @@ struct Failure {
   std::string advice;
 };
 
+// The advice after a failed retrieve.
+inline constexpr const char* checkSelect = "Check the SELECT of the definition, and whether --database names the one it was made for.";
+
 }  // namespace app

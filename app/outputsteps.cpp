@@ -54,6 +54,13 @@ Failure printFailure(const Session& session, const std::string& file, bool hasBe
   return {file + " could not be printed", !problem.empty() ? problem : hasBegun ? checkFile : addPrinter};
 }
 
+// Nested reports are retrieved while they are drawn if an item has changed one of their arguments.
+void requireNestedReports() {
+  const std::string error = takeDatabaseError();
+  if (!error.empty()) throw Failure{"the result is incomplete: " + error, checkSelect};
+  requireAllParts();
+}
+
 // `type` is a VnSaveType, which is negative for column headings.
 template <int type>
 bool saveWithType(Session& session, const std::string& file) {
@@ -163,7 +170,7 @@ void writeHtml(Session& session, Words words) {
 void paint(Session& session, Words words) {
   if (!vmSavePicture(session.window(), toFileName(words[0]).c_str()))
     throw Failure{"the picture " + words[0] + " could not be written", checkFile};
-  requireAllParts();
+  requireNestedReports();
 }
 
 void print(Session& session, Words words) {
@@ -187,7 +194,7 @@ void print(Session& session, Words words) {
 
   if (!isPrinted) throw printFailure(session, words[0], hasBegun);
   if (isEmpty) throw Failure{"no page was printed", "print.page.range and print.page.rangeinclude leave out all pages."};
-  requireAllParts();
+  requireNestedReports();
 }
 
 void save(Session& session, Words words) {

@@ -290,7 +290,10 @@ void ObjectWriter::writeText(std::string_view text) {
     else
       markup_.text(part);
   };
-  if (evalBool(html.valueIsHtml, evaluation_))
+  // Without a line, the border of an empty field would be a bar.
+  if (text.empty() && wrapsElements_ && element_.look.border > 0)
+    markup_.raw("&nbsp;");
+  else if (evalBool(html.valueIsHtml, evaluation_))
     markup_.raw(text);
   else if (element_.textLines.empty())
     writePart(text);

@@ -237,6 +237,11 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
       element.y = rect.top;
     }
     fitText(*placed.object, scale, element);
+
+    // A growing field without a text has no height, and so not even a border.
+    const bool isCollapsed = placed.object->heightAutosize && showsText(*placed.object) && element.text.empty();
+    if (isCollapsed && !hasOwnBorder(page_, *placed.object, element)) continue;
+
     keepInBand(*placed.object, background, element);
     if (element.x) *element.x += placed.labelCorner.x;
     if (element.x && element.width) width_ = std::max(width_, *element.x + *element.width);

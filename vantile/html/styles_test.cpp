@@ -142,6 +142,20 @@ TEST(HtmlStyles, TextsWithPlacesOfTheirOwnCoverNothing) {
   }
 }
 
+// As in a window, an empty field has a border around its line, or nothing at all if it grows with its text.
+TEST(HtmlStyles, EmptyFieldsWithPlacesOfTheirOwnHaveTheHeightOfALineOrNone) {
+  TestTable table{.columns = {{"fixed", "char(9)", "border='2'"}, {"growing", "char(9)", "border='2' x='200' height.autosize=yes"}}};
+  table.data = "'full', 'full', '', ''";
+  table.statements = "htmltable(generatecss='yes') htmlgen(htmlversion='4.0')";
+  platform::Browser browser;
+  browser.openText(WindowFixture(table.definition()).describe("vantile.data.htmltable"));
+  EXPECT_EQ(browser.run(R"(
+      const fields = Array.from(document.querySelectorAll('SPAN:not(:has(SPAN))'));
+      const framed = fields.filter(field => getComputedStyle(field).borderTopStyle == 'solid');
+      return framed.map(field => field.textContent.trim() + (field.offsetHeight > 12 ? ' line' : ' bar')).join();)"),
+            "full line,full line, line");
+}
+
 // A field of two lines that does not grow is cut after the second one.
 TEST(HtmlStyles, LongTextsEndAboveTheNextRow) {
   std::string note;

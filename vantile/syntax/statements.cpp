@@ -92,6 +92,7 @@ bool parseTable(SyntaxContext& context) {
     return false;
   }
 
+  table->definedSelect = table->retrieve;
   context.vantile.table = std::move(table);
   return true;
 }

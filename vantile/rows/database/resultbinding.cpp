@@ -117,23 +117,41 @@ bool countsDestroyedColumns(std::span<const DbColumnInfo> result, const VnTable&
   return result.size() > columns.size();
 }
 
+// Returns whether the result comes from the SELECT of the definition and still has all columns of the definition. If a "SELECT *" returns
+// others because the database has changed, too, they have the expected names.
+bool hasDefinedColumns(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns, std::string_view select) {
+  if (select.empty() || select != table.definedSelect) return false;
+
+  const auto isDefined = [](const VnColumn& column) { return !column.created && !column.compute && column.type.type != VnValueType::blob; };
+  const auto isExpected = [&](const DbColumnInfo& info, int number) { return isNamed(table.columns[std::size_t(number) - 1], info.name); };
+  const std::size_t pairCount = std::min(result.size(), columns.size());
+  return std::ranges::count_if(table.columns, isDefined) == std::ssize(result) &&
+         !std::ranges::equal(result.first(pairCount), columns.first(pairCount), isExpected);
+}
+
 struct DestroyedColumn {
   std::size_t resultIndex;
   std::string name;
 };
 
-// Finds a column that a SELECT still has although it has been destroyed in front of others, which would get each other's values. The result
-// may call it differently, because an expression has no name in the database, but not like one of the expected columns.
-std::optional<DestroyedColumn> findDestroyedColumn(std::span<const DbColumnInfo> result, const VnTable& table,
-                                                   std::span<const int> columns) {
+// Finds a column that a SELECT still has although it has been destroyed in front of others, which would get each other's values. If it is
+// not the SELECT of the definition, names decide: the result may call the column differently, because an expression has no name in the
+// database, but not like one of the expected columns.
+std::optional<DestroyedColumn> findDestroyedColumn(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns,
+                                                   std::string_view select) {
+  const bool isKnownResult = hasDefinedColumns(result, table, columns, select);
   for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {
     const std::vector<const VnColumn*> destroyed = destroyedInFrontOf(table, columns, i);
-    if (destroyed.empty() || !countsDestroyedColumns(result, table, columns, i)) continue;
+    if (destroyed.empty()) continue;
 
     const std::string& name = result[i].name;
+    const DestroyedColumn found{i, name.empty() ? destroyed[0]->dbName : name};
+    if (isKnownResult && !table.columns[std::size_t(columns[i]) - 1].created) return found;
+    if (!countsDestroyedColumns(result, table, columns, i)) continue;
+
     const bool isKnown = std::ranges::any_of(destroyed, [&](const VnColumn* column) { return isNamed(*column, name); });
     const bool isExpected = std::ranges::any_of(columns, [&](int number) { return isNamed(table.columns[std::size_t(number) - 1], name); });
-    if (isKnown || !isExpected) return DestroyedColumn{i, name.empty() ? destroyed[0]->dbName : name};
+    if (isKnown || !isExpected) return found;
   }
   return std::nullopt;
 }
@@ -143,7 +161,9 @@ std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable
     const VnColumn& column = table.columns[std::size_t(columns[i]) - 1];
     if (!findConversion(result[i].valueType, column.type.type)) return message(Message::resultColumnUnsuitable, {long(i) + 1, column.name});
   }
-  const auto destroyed = result.size() == columns.size() ? findDestroyedColumn(result, table, columns) : std::nullopt;
+
+  // If the numbers and the types agree, nothing else can be wrong.
+  const auto destroyed = result.size() == columns.size() ? findDestroyedColumn(result, table, columns, table.definedSelect) : std::nullopt;
   if (destroyed) return message(Message::selectHasDestroyedColumn, {long(destroyed->resultIndex) + 1, destroyed->name});
   return message(Message::wrongResultColumnCount, {long(result.size()), long(columns.size())});
 }
@@ -165,8 +185,9 @@ std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColu
   return bindResult(result, table, columns);
 }
 
-std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns) {
-  if (findDestroyedColumn(result, table, columns)) return std::nullopt;
+std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns,
+                                                     std::string_view select) {
+  if (findDestroyedColumn(result, table, columns, select)) return std::nullopt;
 
   std::vector<ColumnBinding> bindings;
   for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {

@@ -117,7 +117,7 @@ std::optional<RetrieveTarget> bindRetrievedRows(std::span<const DbColumnInfo> re
   DerivedRows* const derived = derivedRowsOf(vantile);
   VnInstance& holder = derived ? derived->makeSourceFor(result) : vantile;
   VnTable& table = *holder.table;
-  auto bindings = derived ? bindWholeResult(result, table) : bindResult(result, table, databaseColumns(table));
+  auto bindings = derived ? bindWholeResult(result, table) : bindResult(result, table, databaseColumns(table), table.retrieve);
   if (!bindings) return std::nullopt;
   return RetrieveTarget{derived ? viewOf(holder).rows : ownRows, std::move(*bindings), int(table.columns.size())};
 }
