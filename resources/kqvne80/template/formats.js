@@ -949,7 +949,7 @@ VN_FormatString.showText = function (pieces, value, isFilledUp)
 // An edit mask writes its characters whatever the value is.
 VN_FormatString.showItem = function (pieces, value, isFilledUp, control)
 {
-    var isMasked = control != null && control.gob.placeholders != undefined;
+    var isMasked = control != null && control.gob != null && control.gob.placeholders != undefined;
     return VN_FormatString[isMasked ? "fillPlaces" : "showText"](pieces, value, isFilledUp);
 };
 
