@@ -166,6 +166,24 @@ void Browser::click(const std::string& selector) {
   session_->post("/element/" + element.at(elementKey).get<std::string>() + "/click", json::object());
 }
 
+void Browser::drag(const std::string& selector, int from, int to, int times) {
+  const json element = session_->post("/element", {{"using", "css selector"}, {"value", selector}});
+  const json place = session_->get("/element/" + element.at(elementKey).get<std::string>() + "/rect");
+  const int middle = static_cast<int>(place.at("width").get<double>() / 2);
+  const auto moveTo = [&](int x) {
+    return json{{"type", "pointerMove"}, {"duration", 0}, {"origin", element}, {"x", x - middle}, {"y", 0}};
+  };
+  json steps = json::array();
+  for (int i = 0; i < times; i++) {
+    for (const json& step :
+         {moveTo(from), json{{"type", "pointerDown"}, {"button", 0}}, moveTo(to), json{{"type", "pointerUp"}, {"button", 0}}}) {
+      steps.push_back(step);
+    }
+  }
+  const json mouse = {{"type", "pointer"}, {"id", "mouse"}, {"actions", steps}};
+  session_->post("/actions", {{"actions", json::array({mouse})}});
+}
+
 void Browser::type(const std::string& text) {
   const json element = session_->get("/element/active");
   session_->post("/element/" + element.at(elementKey).get<std::string>() + "/value", {{"text", text}});

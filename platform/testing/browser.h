@@ -55,6 +55,10 @@ class Browser {
   // Clicks the middle of the first element that the CSS selector finds.
   void click(const std::string& selector);
 
+  // Presses the mouse button inside the element and moves the mouse before releasing it. Both places are pixels from the left edge. Two
+  // times at one place are a double click.
+  void drag(const std::string& selector, int from, int to, int times = 1);
+
   // Types into the element that has the focus.
   void type(const std::string& text);
 

@@ -1059,11 +1059,19 @@ HTVN_VantileClass.controlsOfFixedWidth = null;
 // The element on which a button was pressed, and where it stood at that moment. `hasMoved` is set when the button is released.
 HTVN_VantileClass.pressed = null;
 
+// The text control that the last press of a button has given the focus, or null.
+HTVN_VantileClass.enteredByClick = null;
+
 HTVN_VantileClass.beginClick = function (event)
 {
+    // The first click has selected the whole text. Some browsers would leave it so instead of marking the word of a double click.
+    var control = event.target;
+    if (event.detail > 1 && control == HTVN_VantileClass.enteredByClick) control.selectionStart = control.selectionEnd;
+
+    HTVN_VantileClass.enteredByClick = null;
     HTVN_VantileClass.releaseWidths();
     HTVN_VantileClass.controlsOfFixedWidth = [];
-    HTVN_VantileClass.pressed = {element: event.target, places: event.target.getClientRects(), hasMoved: false};
+    HTVN_VantileClass.pressed = {element: control, places: control.getClientRects(), x: event.clientX, y: event.clientY, hasMoved: false};
 };
 
 HTVN_VantileClass.endClick = function (event)
@@ -1151,8 +1159,9 @@ HTVN_VantileClass.prototype.itemGainFocus = function (row, col, control, gob)
     control.col = col;
     control.gob = gob;
     HTVN_VantileClass.enteredSinceClick = control;
+    var comesBack = control.isEdited && this.forcingBackFocusTo == null;
     this.enterControl(control);
-    this.limitSelecting(control);
+    this.limitSelecting(control, comesBack);
 };
 
 // Some browsers, and scripts that call click(), do not give the focus to the check box or radio button that they click. Without the focus its choice
@@ -1166,20 +1175,23 @@ HTVN_VantileClass.focusClickedChoice = function (event)
     HTVN_VantileClass.enteredSinceClick = null;
 };
 
-// The handlers of a control may select its text whenever it gets the focus or is clicked. This would bring the focus back to a control that has lost
-// it meanwhile, and a user who clicks again wants to place the caret.
-HTVN_VantileClass.prototype.limitSelecting = function (control)
+// The handlers of a control may select its text whenever it gets the focus or is clicked. Only entering the control shall do so. A click does it when the
+// button is released, unless the user has marked a part of the text meanwhile. After a visit to another window, he goes on where he was. And selecting the text
+// of a control that has lost the focus meanwhile would bring it back.
+HTVN_VantileClass.prototype.limitSelecting = function (control, comesBack)
 {
     var hasLostFocus = document.activeElement != control || (this.forcingBackFocusTo != null && this.forcingBackFocusTo != control);
-    var isFirstClick = control.matches(":active");
+    var isEntered = !hasLostFocus && !comesBack;
+    var isPressed = HTVN_VantileClass.pressed != null && HTVN_VantileClass.pressed.element == control;
+    if (isEntered && isPressed && HTVN_VantileClass.isTextControl(control)) HTVN_VantileClass.enteredByClick = control;
     control.select = function () {
         var event = window.event;
         var isByHandler = event != null && event.currentTarget == control;
-        var isLaterClick = isByHandler && event.type == "click" && !isFirstClick;
-        if (isLaterClick || (isByHandler && hasLostFocus)) return;
-
-        if (isByHandler && event.type == "click") isFirstClick = false;
-        Object.getPrototypeOf(control).select.call(control);
+        var isEntering = isEntered && !isPressed;
+        if (isByHandler && event.type == "click") {
+            isEntering = control == HTVN_VantileClass.enteredByClick && control.selectionStart == control.selectionEnd;
+        }
+        if (!isByHandler || isEntering) Object.getPrototypeOf(control).select.call(control);
     };
 };
 
@@ -1252,6 +1264,17 @@ HTVN_VantileClass.prototype.beginEditing = function (control)
     control.isEdited = true;
     this.showItem(control, control.gob, control.row);
     control.displayedText = displayedText;
+    HTVN_VantileClass.placeCaretAtMouse(control);
+};
+
+// Some browsers have placed the caret already in the displayed text, and would mark from the end of the new one.
+HTVN_VantileClass.placeCaretAtMouse = function (control)
+{
+    var pressed = HTVN_VantileClass.pressed;
+    if (pressed == null || pressed.element != control || !document.caretPositionFromPoint) return;
+
+    var place = document.caretPositionFromPoint(pressed.x, pressed.y);
+    if (place != null && place.offsetNode == control) control.setSelectionRange(place.offset, place.offset);
 };
 
 HTVN_VantileClass.prototype.endEditing = function (control)
@@ -1299,7 +1322,10 @@ HTVN_VantileClass.prototype.forceFocusTo = function (control, message)
     var vantile = this;
     this.forcingBackFocusTo = control;
     setTimeout(function () {
-        if (message != null) alert(message);
+        if (message != null) {
+            control.blur();  // If it still had the focus, it would only come back from the message, and not be entered again.
+            alert(message);
+        }
         control.focus();
         vantile.forcingBackFocusTo = null;
         vantile.currentControl = control;

@@ -879,6 +879,48 @@ TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
   EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price')"), "6.00 6");
 }
 
+// The next key would replace more than the user has marked. The number and the date change their form when they are entered.
+TEST_F(ClientRuntime, OnlyEnteringAFieldSelectsItsText) {
+  open(tableLayout);
+  browser_.run("stock.SetItem(1, 'name', 'hand saw')");
+  const auto marked = [this] {
+    return browser_.run("const field = document.activeElement; return field.value.slice(field.selectionStart, field.selectionEnd);");
+  };
+  for (const std::string name : {"name_0", "price_0", "since_0"}) {
+    SCOPED_TRACE(name);
+    const std::string field = "[name='" + name + "']";
+    const auto leave = [this] { browser_.run("document.activeElement.blur()"); };
+    browser_.drag(field, 14, 30);
+    const std::string text = textOf(name);
+    const std::string part = marked();
+    EXPECT_TRUE(!part.empty() && text.find(part) != text.npos && text.find(part) > 0 && part.size() < text.size()) << part;
+
+    // Another window takes the focus from the page, but not from its field.
+    browser_.run("['blur', 'focus'].forEach(function (type) { document.activeElement.dispatchEvent(new FocusEvent(type)); })");
+    EXPECT_EQ(marked(), part);
+
+    leave();
+    click(name);
+    EXPECT_EQ(marked(), text);
+    leave();
+    browser_.run("document.getElementsByName('" + name + "')[0].focus()");
+    EXPECT_EQ(marked(), text);
+    leave();
+  }
+
+  // A double click marks a word, but has nothing to mark in a check box.
+  browser_.drag("[name='sold_0']", 5, 5, 2);
+  browser_.drag("[name='name_0']", 5, 5, 2);
+  EXPECT_EQ(marked(), "hand");
+
+  // A refused text is selected, so that it can be typed again.
+  click("price_0");
+  browser_.type(Keys::selectAll + "-5" + Keys::enter);
+  EXPECT_EQ(browser_.acceptAlert(), "No price: -5");
+  browser_.waitFor("stock.forcingBackFocusTo == null");
+  EXPECT_EQ(marked(), "-5");
+}
+
 TEST_F(ClientRuntime, TextsAreStillEnteredWhenTheUserComesBack) {
   // A page with such a handler is loaded again.
   open(tableLayout, "window.addEventListener('unload', function () {});");
