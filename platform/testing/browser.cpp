@@ -13,6 +13,7 @@
 #include <nlohmann/json.hpp>
 #include <stdexcept>
 #include <thread>
+#include <utility>
 
 namespace platform {
 namespace {
@@ -99,7 +100,13 @@ struct Browser::Session {
     if (!mkdtemp(name.data())) throw std::runtime_error("No temporary folder could be created.");
     folder = name;
 
-    const int port = startDriver();
+    // The driver takes a free port of IPv4 and needs the same one of IPv6. If another program has that, it ends.
+    constexpr int mostAttempts = 20;
+    int port = 0;
+    for (int attempt = 0; port == 0 && attempt < mostAttempts; attempt++) {
+      stopDriver();
+      port = startDriver();
+    }
     if (port == 0) throw std::runtime_error("chromedriver could not be started.");
     client = std::make_unique<httplib::Client>("127.0.0.1", port);
     client->set_read_timeout(timeLimit);
@@ -111,13 +118,17 @@ struct Browser::Session {
 
   ~Session() {
     if (!path.empty()) client->Delete(path.c_str());
-    if (driverProcess > 0) {
-      kill(driverProcess, SIGTERM);
-      waitpid(driverProcess, nullptr, 0);
-    }
-    if (driverOutput >= 0) close(driverOutput);
+    stopDriver();
     std::error_code ignored;
     std::filesystem::remove_all(folder, ignored);
+  }
+
+  void stopDriver() {
+    if (driverProcess > 0) {
+      kill(driverProcess, SIGTERM);
+      waitpid(std::exchange(driverProcess, 0), nullptr, 0);
+    }
+    if (driverOutput >= 0) close(std::exchange(driverOutput, -1));
   }
 
   int startDriver() {

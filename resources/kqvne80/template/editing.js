@@ -849,12 +849,18 @@ function HTVN_formatText(getFormat, exprCtx)
     return typeof getFormat == "function" ? exprCtx.evaluate(getFormat) : getFormat;
 }
 
+function HTVN_writeInFormat(gob, format, value, control, exactText)
+{
+    var isMaskedText = gob.placeholders != undefined && gob.format.fillMask;
+    return isMaskedText ? gob.format.fillMask(format, value) : gob.format(format, value, control, exactText);
+}
+
 // Formats a value for display or for editing. A number appears with the digits of its exact text if it has one.
 function HTVN_formatValue(gob, getFormat, value, exprCtx, control, exactText)
 {
     var isPlain = gob.format == null || getFormat == null;
     if (isPlain) return typeof value == "number" && !exactText ? VN_NumberToString(value) : HTVN_plainText(value, exactText);
-    return gob.format(HTVN_formatText(getFormat, exprCtx), value, control, exactText);
+    return HTVN_writeInFormat(gob, HTVN_formatText(getFormat, exprCtx), value, control, exactText);
 }
 
 // Computes a field again when a column that it reads has changed.
@@ -1039,7 +1045,7 @@ HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
 
     // The format does not read the blanks at the end.
     var format = canRead ? HTVN_formatText(gob.getEditFormat, this.contextAt(row)) : null;
-    var edited = canRead ? gob.format.textForEditing(format, value.replace(/ +$$/, ""), control) : text;
+    var edited = canRead ? gob.format.textForEditing(format, value.replace(/ +$$/, ""), gob.placeholders != undefined) : text;
     if (edited == null) control.isPlain = true;
     return control.isPlain ? value : edited;
 };
@@ -1895,12 +1901,12 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
 
         // Only the format in which the user edits the number hides any digits from them.
         if (i == 0 && !control.isPlain && column.isNumber() && typeof oldValue == "number") {
-            var shownReading = gob.format.read(format, gob.format(format, oldValue, control, oldExactText), oldValue);
+            var shownReading = gob.format.read(format, HTVN_writeInFormat(gob, format, oldValue, control, oldExactText), oldValue);
             reading = HTVN_withHiddenDigits(reading, shownReading, oldExactText || String(oldValue));
         }
 
         // This is what another row with that value shows, so it means nothing else.
-        var isExact = gob.format(format, column.valueFromText(reading), control, column.exactTextOf(reading)) == text;
+        var isExact = HTVN_writeInFormat(gob, format, column.valueFromText(reading), control, column.exactTextOf(reading)) == text;
         if (column.convertFromString != null || !control.isPlain) {
             if (isExact) return reading;
             if (firstReading == null) firstReading = reading;

@@ -704,7 +704,7 @@ function VN_FormatString(format, value, control)
     var sections = VN_compiledFormat(VN_FormatString, format);
     if (!sections) return value == null ? "" : value;
     if (value == null) return VN_literalsOf(sections[1]);
-    return VN_FormatString.showItem(sections[0].pieces, String(value), true, control);
+    return VN_FormatString.showText(sections[0].pieces, String(value), true);
 }
 
 VN_FormatString.compiled = {};
@@ -715,11 +715,20 @@ VN_FormatString.compile = function (format)
 };
 
 // Returns the text that a user edits. It ends before the first blank that would fill up a short value. Without a place for the value, it is null.
-VN_FormatString.textForEditing = function (format, value, control)
+VN_FormatString.textForEditing = function (format, value, isMasked)
 {
     var sections = VN_compiledFormat(VN_FormatString, format);
     var hasPlaces = sections != null && sections[0].pieces.some(function (piece) { return !VN_isLiteralPiece(piece); });
-    return hasPlaces ? VN_FormatString.showItem(sections[0].pieces, value, false, control) : null;
+    if (!hasPlaces) return null;
+    return VN_FormatString[isMasked ? "fillPlaces" : "showText"](sections[0].pieces, value, false);
+};
+
+// An edit mask writes its characters whatever the value is.
+VN_FormatString.fillMask = function (format, value)
+{
+    var sections = VN_compiledFormat(VN_FormatString, format);
+    if (!sections || value == null) return VN_FormatString(format, value);
+    return VN_FormatString.fillPlaces(sections[0].pieces, String(value), true);
 };
 
 // A code that is divided as the format divides it is stored without the marks: (0316) 123456 is 0316123456. Every other text is stored as it is typed, and the
@@ -732,7 +741,7 @@ VN_FormatString.read = function (format, text, oldValue)
     var pieces = sections[0].pieces;
     var trimEnd = function (padded) { return padded.replace(/ +$$/, ""); };
     var old = oldValue == null ? "" : trimEnd(String(oldValue));
-    var shownText = oldValue == null ? "" : trimEnd(VN_FormatString.showItem(pieces, old, false, null));
+    var shownText = oldValue == null ? "" : trimEnd(VN_FormatString.showText(pieces, old, false));
     if (oldValue != null && trimEnd(text) == shownText) return old;
 
     // The marks that are left of an erased value are those of the format.
@@ -944,13 +953,6 @@ VN_FormatString.showText = function (pieces, value, isFilledUp)
     var isBehindWord = !VN_FormatString.hasOnlyLettersAndDigits(value.charAt(word.length));
     if (word != "" && value.indexOf(word) == 0 && (isWhole || isBehindWord)) return value + words.behind;
     return isWhole ? words.inFront + value + words.behind : VN_FormatString.fillPlaces(pieces, value, isFilledUp);
-};
-
-// An edit mask writes its characters whatever the value is.
-VN_FormatString.showItem = function (pieces, value, isFilledUp, control)
-{
-    var isMasked = control != null && control.gob != null && control.gob.placeholders != undefined;
-    return VN_FormatString[isMasked ? "fillPlaces" : "showText"](pieces, value, isFilledUp);
 };
 
 // Returns the text without its beginning, whatever its letter case, or null if it begins otherwise.
