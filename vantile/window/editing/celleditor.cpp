@@ -150,6 +150,8 @@ bool isSameItem(VnInstance& vantile, const TypedItem& item) {
 bool isOfferedForEntry(VnInstance& vantile) {
   const View& view = viewOf(vantile);
   const CellPosition cell = currentCell(vantile);
+  if (cell.row == noRow) return false;
+
   const Row& row = view.displayedRows()->row(cell.row);
   if (!row.hasFlag(Row::isNew)) return false;
   return !row.hasFlag(Row::modified) || (view.rowCount() == 1 && view.cells(cell.row)[cell.column()].isNull());
@@ -190,9 +192,9 @@ void takeUserToCurrentCell(VnInstance& vantile, const TypedItem& previous) {
 }
 
 // Returns where the item is now that the user has chosen or into which he was typing, or nullopt if he must not be taken there. Without a
-// key, the record can be another one with the same values. An arrow key that was meant for an open list would change the item.
+// key, the record can be another one with the same values.
 std::optional<CellPosition> findTypedCell(VnInstance& vantile, const TypedItem& item) {
-  if (!item.record || item.isLeftBehind || item.isListOpen || isOfferedForEntry(vantile)) return std::nullopt;
+  if (!item.record || item.isLeftBehind || isOfferedForEntry(vantile)) return std::nullopt;
   if (!item.isBegun && isSameItem(vantile, item)) return currentCell(vantile);
   if (!item.record->hasKey()) return std::nullopt;
 
@@ -365,6 +367,7 @@ bool moveToRowUnasked(VnInstance& vantile, long row, VnColumnObject* preferred) 
 
 void moveForProgram(VnInstance& vantile, const std::function<void()>& move) {
   const TypedItem typedItem = editorOf(vantile).typedItem;
+  editorOf(vantile).programMoveCount++;
   move();
   if (!isSurprise(vantile)) return;
 
@@ -416,18 +419,35 @@ CellChoice::~CellChoice() {
 
 ChosenCell::ChosenCell(VnInstance& vantile, const CellPosition& cell)
     : choiceCount_(editorOf(vantile).choiceCount),
+      programMoveCount_(editorOf(vantile).programMoveCount),
       focusLossCount_(editorOf(vantile).focusLossCount),
-      isInCurrentRow_(cell.row == currentRow(vantile)) {
+      isInCurrentRow_(cell.row == currentRow(vantile)),
+      origin_(std::make_shared<const TypedItem>(chosenItem(vantile))) {
   if (cell.row == noRow || !cell.object) return;
   item_ = std::make_shared<const TypedItem>(itemOf(vantile, cell));
 }
 
 bool ChosenCell::hasAskedUser(VnInstance& vantile) const { return editorOf(vantile).focusLossCount != focusLossCount_; }
 
+// A careful program returns to the cell in which the user has been, wherever he is going.
+bool ChosenCell::isReplaced(VnInstance& vantile) const {
+  return editorOf(vantile).choiceCount != choiceCount_ && (hasAskedUser(vantile) || !isSameItem(vantile, *origin_));
+}
+
 // Who has agreed that his row is deleted goes on in the next one.
 void ChosenCell::keep(VnInstance& vantile) const {
-  if (!item_ || editorOf(vantile).choiceCount != choiceCount_ || (isInCurrentRow_ && hasAskedUser(vantile))) return;
+  if (!item_ || isReplaced(vantile) || (isInCurrentRow_ && hasAskedUser(vantile))) return;
   editorOf(vantile).typedItem = *item_;
+}
+
+// In a form with one record, he goes on in the first cell. Whoever scans one pair of codes after the other relies on it.
+bool ChosenCell::returnUser(VnInstance& vantile) const {
+  if (viewOf(vantile).rowCount() == 1) return true;
+
+  const bool hasOwnerMoved = editorOf(vantile).programMoveCount != programMoveCount_;
+  if (!item_ || hasOwnerMoved || isReplaced(vantile) || !findTypedCell(vantile, *item_)) return true;
+  editorOf(vantile).typedItem = *item_;
+  return returnToTypedItem(vantile, /*addsToText=*/false);
 }
 
 void ChosenCell::endClick(VnInstance& vantile) const {
@@ -454,7 +474,10 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   if (!isTypingElsewhere(vantile)) return true;
 
   const TypedItem item = editorOf(vantile).typedItem;
-  const std::optional<CellPosition> cell = findTypedCell(vantile, item);
+
+  // An arrow key that was meant for the open list would change the item.
+  const bool isForList = item.isListOpen && !addsToText;
+  const std::optional<CellPosition> cell = isForList ? std::nullopt : findTypedCell(vantile, item);
   if (!cell) {
     const bool isRefused = item.isClickLost && !isOfferedForEntry(vantile);
     if (isRefused) refuseCharacter(vantile);
@@ -467,11 +490,14 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   // The owner may have refused the move, or have gone to another cell.
   bool isRefused = false;
   if (isSameItem(vantile, item)) {
-    const bool hasLostText = !goOnInItem(vantile, item);
+    const bool hasLostText = item.isListOpen || !goOnInItem(vantile, item);
     rememberTypedItem(vantile);
     editorOf(vantile).typedItem.isBegun = item.isBegun;
     isRefused = hasLostText && addsToText;
-    if (isRefused) editorOf(vantile).typedItem.row = {};
+    if (isRefused) {
+      editorOf(vantile).typedItem.row = {};
+      editorOf(vantile).typedItem.isListOpen = item.isListOpen;
+    }
   } else {
     isRefused = isTypingElsewhere(vantile);
   }
@@ -487,6 +513,12 @@ void endText(VnInstance& vantile) {
 bool hasLostClick(VnInstance& vantile) { return editorOf(vantile).typedItem.isClickLost; }
 
 void forgiveLostClick(VnInstance& vantile) { editorOf(vantile).typedItem.isClickLost = false; }
+
+void noteNavigationKey(VnInstance& vantile, int key) {
+  TypedItem& typedItem = editorOf(vantile).typedItem;
+  typedItem.isEnded = false;
+  if (key == platform::VK_TAB || key == platform::VK_ESCAPE) typedItem.isListOpen = false;
+}
 
 void forgetItemOfLostKey(VnInstance& vantile) {
   TypedItem& typedItem = editorOf(vantile).typedItem;

@@ -62,6 +62,10 @@ class ChosenCell {
   // The cell has gone. What the user types for it enters no other, unless he or the owner has chosen one meanwhile.
   void keep(VnInstance& vantile) const;
 
+  // The user has pressed a key in the cell that leads on from it. If the owner has only read the rows again, he is still in the cell.
+  // Returns false if the owner does not let him go back there, and the key must do nothing.
+  bool returnUser(VnInstance& vantile) const;
+
   // The click on the cell is over. If the cell has gone, not even Tab or an arrow key acts on the current one, which the user does not
   // mean, until he chooses a cell or does something else (see forgiveLostClick). He knows if the owner has shown him a message.
   void endClick(VnInstance& vantile) const;
@@ -69,8 +73,13 @@ class ChosenCell {
  private:
   std::shared_ptr<const TypedItem> item_{};
   const long choiceCount_;
+  const long programMoveCount_;
   const long focusLossCount_;
   const bool isInCurrentRow_;
+  const std::shared_ptr<const TypedItem> origin_;
+
+  // The user or the owner has chosen another cell meanwhile.
+  bool isReplaced(VnInstance& vantile) const;
 
   // The owner has shown a message or a question.
   bool hasAskedUser(VnInstance& vantile) const;

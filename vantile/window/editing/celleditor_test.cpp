@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/controls/messagebox.h"
@@ -582,6 +583,12 @@ TEST(CellEditor, TextForAChosenRecordThatHasGoneEntersNoOther) {
   } cases[] = {
       {"retrieve", retrieveWithoutRecord, "10 20 40"},
       {"delete", [](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 3); }, "10 20 40"},
+      {"retrieve and return",
+       [&](WindowFixture& fixture) {
+         retrieveWithoutRecord(fixture);
+         vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+       },
+       "10 20 40"},
       {"retrieve and choose",
        [&](WindowFixture& fixture) {
          retrieveWithoutRecord(fixture);
@@ -693,6 +700,24 @@ TEST(CellEditor, RefreshedRecordTakesTheTextForItsChosenCell) {
   EXPECT_EQ(fixture.item(1, 2), "7");
 }
 
+// Tab is not meant for the entries of the list that the clock has closed, whatever the user has pressed for them.
+TEST(CellEditor, TabLeadsOnFromTheOpenListOfTheUserAfterAClockHasReadTheRows) {
+  const NumbersDatabase database(3);
+  for (const char* const object : {"ddlb.limit=0", "ddlb.limit=0 ddlb.allowedit=yes"}) {
+    for (const std::vector<int>& keys : std::vector<std::vector<int>>{{}, {VK_ESCAPE}, {'2'}, {'2', VK_RETURN}}) {
+      AmountsWindow fixture(database, object);
+      vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+      fixture.person.press(VK_F4);
+      ASSERT_TRUE(fixture.listWindow());
+      doByClock(fixture.person, [&] { fixture.send(VNM_RETRIEVE); });
+      for (const int key : keys) key == '2' ? fixture.person.type("2") : fixture.person.press(key);
+      fixture.person.press(VK_TAB);
+      EXPECT_EQ(fixture.send(VNM_GETROW), 3) << object << " " << keys.size();
+      EXPECT_EQ(fixture.item(2, 2), "20") << object << " " << keys.size();
+    }
+  }
+}
+
 // A clock saves and retrieves, and the first record becomes the current one. The user does not look at the screen.
 TEST(CellEditor, NextKeyActsOnTheRecordOfTheUserAfterAClockHasReadTheRows) {
   const struct {
@@ -789,6 +814,65 @@ TEST(CellEditor, TextEndsWithItsKeyAlsoIfTheProgramReadsTheRowsThen) {
   fixture.person.type("6");
   fixture.send(VNM_ACCEPTTEXT);
   EXPECT_EQ(fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2), "10 20 5");
+}
+
+// The program saves and reads the rows when it hears of the key, which makes the first row the current one. It may also choose that row.
+TEST(CellEditor, KeyLeadsOnFromTheRecordOfTheUserAlsoIfTheProgramReadsTheRowsThen) {
+  const struct {
+    int notice;
+    int key;
+    int row;
+    bool choosesFirstRow;
+    const char* amounts;
+  } cases[] = {
+      {VNN_ITEMCHANGED, VK_RETURN, 3, false, "10 20 6"}, {VNN_ITEMCHANGED, VK_DOWN, 3, false, "10 20 6"},
+      {VNN_ITEMCHANGED, VK_TAB, 3, false, "10 20 6"},    {VNN_ITEMCHANGED, VK_RETURN, 2, false, "10 5 6"},
+      {VNN_ITEMCHANGED, VK_RETURN, 3, true, "6 20 5"},   {VNN_ENTER, VK_RETURN, 3, false, "10 20 6"},
+      {VNN_ENTER, VK_RETURN, 2, false, "10 5 6"},        {VNN_ENTER, VK_RETURN, 3, true, "10 6 5"},
+  };
+  const NumbersDatabase database(3);
+  for (const auto& [notice, key, row, choosesFirstRow, amounts] : cases) {
+    ASSERT_EQ(vmExecute(database.connection(), "update numbers set amount = 10 * id"), 0);
+    AmountsWindow fixture(database);
+    vnSetCurrentRowCol(fixture.window.id(), row, 2);
+    fixture.owner->once(notice, [&, isFirstChosen = choosesFirstRow] {
+      fixture.send(VNM_UPDATE);
+      fixture.send(VNM_RETRIEVE);
+      if (isFirstChosen) fixture.send(VNM_SCROLLFIRSTROW);
+    });
+    fixture.person.type("5");
+    fixture.person.press(key);
+    fixture.person.type("6");
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 2) + " " + fixture.item(2, 2) + " " + fixture.item(3, 2), amounts)
+        << notice << " " << key << " " << row << " " << choosesFirstRow;
+  }
+}
+
+// Scanners enter pairs of codes into the only record, which the program saves and reads behind each pair.
+TEST(CellEditor, OnlyRecordTakesTheNextCodesFromItsFirstCellOn) {
+  const NumbersDatabase database(1);
+  for (const auto& [notice, key] : {std::pair(VNN_ITEMCHANGED, VK_TAB), std::pair(VNN_ENTER, VK_RETURN)}) {
+    WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+    vnSetTrans(fixture.window.id(), database.connection());
+    fixture.send(VNM_RETRIEVE);
+    vnSetCurrentRowCol(fixture.window.id(), 1, 2);
+    fixture.owner->once(notice, [&] {
+      fixture.send(VNM_UPDATE);
+      fixture.send(VNM_RETRIEVE);
+    });
+    fixture.person.type("5");
+    fixture.person.press(key);
+    EXPECT_EQ(fixture.send(VNM_GETCOLUMN), 1) << notice;
+  }
+}
+
+// No row is left, for example because the program has filtered out what is done.
+TEST(CellEditor, EnterMayTakeAllRowsAway) {
+  WindowFixture fixture(twoByThree);
+  fixture.owner->once(VNN_ENTER, [&] { fixture.send(VNM_RESET); });
+  fixture.person.press(VK_RETURN);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 0);
 }
 
 // The user goes to a record and may give a command. Long after that, a clock takes the record away.
@@ -929,7 +1013,8 @@ TEST(CellEditor, CaretStaysInAnUntouchedTextWhenTheProgramReturnsToTheRecord) {
     int newAmount;
     const char* amount;
   } cases[] = {
-      {{}, 30, "7"}, {{VK_END}, 30, "307"}, {{VK_HOME}, 30, "730"}, {{VK_HOME, VK_RIGHT}, 30, "370"}, {{VK_END}, 45, "7"},
+      {{}, 30, "7"},       {{VK_END}, 30, "307"},  {{VK_HOME}, 30, "730"},           {{VK_HOME, VK_RIGHT}, 30, "370"},
+      {{VK_END}, 45, "7"}, {{VK_RETURN}, 30, "7"}, {{VK_RETURN, VK_END}, 30, "307"}, {{VK_DOWN, VK_HOME}, 30, "730"},
   };
   const NumbersDatabase database(3);
   const auto setAmount = [&](int amount) {

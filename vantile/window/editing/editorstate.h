@@ -209,6 +209,9 @@ struct CellEditor {
   // How often the user or the owner has chosen a cell.
   long choiceCount = 0;
 
+  // How often the owner has moved the user, for example to the first row, also if he was there already.
+  long programMoveCount = 0;
+
   // How often the window has lost the focus.
   long focusLossCount = 0;
 

@@ -390,6 +390,8 @@ bool redirectKey(VnInstance& vantile, unsigned message, Param wParam, Param lPar
   const bool addsToText = changesText(message, wParam);
   if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && (isFunctionKey(int(wParam)) || wParam == VK_ESCAPE))) forgiveLostClick(vantile);
 
+  if (isNavigation(message, wParam)) noteNavigationKey(vantile, int(wParam));
+
   const bool meansItem = addsToText || isNavigation(message, wParam) || isCopy(message, wParam);
   if (!meansItem || showsSelectedCellsOnly(vantile) || isInPreview(vantile)) return false;
 

@@ -85,15 +85,17 @@ NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, co
   deselectCells(vantile);
   const NavigationAction action = actionOfKey(vantile, key, modifiers);
   const long previousRow = currentRow(vantile);
-  const NavigationResult result = [&] {
+  const auto chooseCell = [&](const auto& choose) {
     const CellChoice choice(vantile);
-    confirmCurrentCell(vantile);
-    return performNavigation(vantile, action);
-  }();
+    return choose();
+  };
+  chooseCell([&] { confirmCurrentCell(vantile); });
+  const ChosenCell origin(vantile, currentCell(vantile));
+  const NavigationResult result = chooseCell([&] { return performNavigation(vantile, action); });
   if (result == NavigationResult::atEdge) {
     // The owner may go on to the next record, or to another window, and may have done so when it heard of the changed item. If it does
-    // nothing, the user is still in his cell.
-    confirmCurrentCell(vantile);
+    // nothing, or only reads the rows again, the user is still in his cell.
+    if (origin.returnUser(vantile)) confirmCurrentCell(vantile);
     stopTyping(vantile);
     notifyEdgeReached(vantile, action);
     if (hasFocus(vantile)) endText(vantile);
@@ -186,7 +188,11 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param keyData) {
     stepRadioButton(vantile, key == VK_LEFT || key == VK_UP ? RadioStep::previous : RadioStep::next);
     return 0;
   }
-  if (key == VK_RETURN && notify(vantile, enterPressed)) return consumed;
+  if (key == VK_RETURN) {
+    const ChosenCell origin(vantile, currentCell(vantile));
+    if (notify(vantile, enterPressed)) return consumed;
+    if (!origin.returnUser(vantile)) return consumed;
+  }
 
   const NavigationKey* const navigationKey = findNavigationKey(key);
   const bool isAtEdge = navigationKey && navigateByKey(vantile, *navigationKey, modifiers) == NavigationResult::atEdge;
