@@ -141,9 +141,9 @@ TEST(TextFormat, FillsPlaceholdersFromTheLeft) {
       {"(###) ###-####", "1234567", "(123) 456-7   "},
       {"@@-[GENERAL]", "abcdef", "ab-cdef"},
       {"@@-@/", "12cdef", "12-cdef/"},
-      {"@@-@@@@", "abcdef", "ab-cdef"},
+      {"@@-@@@@", "ABCDEF", "AB-CDEF"},
       {"@@@/@@@", "EURUSD", "EUR/USD"},
-      {"@@@/@@@", "open", "open"},
+      {"@@@/@@@", "closed", "closed"},
       {"0 @;none", "x", "0 x"},
   };
   for (const auto& [mask, value, text] : cases)

@@ -78,7 +78,8 @@ bool beginsWithWord(std::string_view value) {
   return letters >= leastLetters && mbcs::upper(word) != word;
 }
 
-// Returns whether the value is a remark in place of a code. Letters alone are a code if they fill the format, as EURUSD does in "@@@/@@@".
+// Returns whether the value is a remark in place of a code. Capital letters alone are a code if they fill the format, as EURUSD does in
+// "@@@/@@@".
 bool isRemark(Pieces pieces, std::string_view value) {
   value = trimTrailingBlanks(value);
   const Pieces places = withoutEnds(pieces);
@@ -86,7 +87,7 @@ bool isRemark(Pieces pieces, std::string_view value) {
   if (value.empty() || hasRest || std::ranges::none_of(places, isLiteral)) return false;
 
   const bool fillsPlaces = std::ranges::count_if(places, std::not_fn(isLiteral)) == std::ptrdiff_t(splitCharacters(value).size());
-  const bool isCode = fillsPlaces && hasOnlyLettersAndDigits(value);
+  const bool isCode = fillsPlaces && hasOnlyLettersAndDigits(value) && mbcs::upper(value) == value;
   return !isCode && (beginsWithWord(value) || std::ranges::none_of(value, isDigit));
 }
 
@@ -384,7 +385,9 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
   shownText = trimTrailingBlanks(shownText);
   const Words words(pieces);
   const std::string wordInFront(std::ranges::all_of(words.inFront, isDigit) ? "" : words.inFront);
-  if (!old.empty() && shownText.starts_with(wordInFront + old)) removePrefix(typed, wordInFront);
+  const bool isWordAdded =
+      !wordInFront.empty() && !old.empty() && shownText.starts_with(wordInFront + old) && typed.starts_with(wordInFront);
+  if (isWordAdded && hasLetterOrDigit(firstCharacter(typed.substr(wordInFront.size())))) typed.remove_prefix(wordInFront.size());
   if (!old.empty() && shownText.ends_with(old + std::string(words.behind)) && typed.ends_with(words.behind))
     typed.remove_suffix(words.behind.size());
 

@@ -755,7 +755,8 @@ VN_FormatString.read = function (format, text, oldValue)
     var isCompletedCode = VN_FormatString.hasOnlyLettersAndDigits(old) && VN_FormatString.hasMoreCharacters(shownText, VN_Trim(text));
     var words = VN_FormatString.wordsOf(pieces);
     var isWordAdded = old != "" && /[^0-9]/.test(words.inFront) && shownText.indexOf(words.inFront + old) == 0;
-    if (isWordAdded && text.indexOf(words.inFront) == 0) text = text.substring(words.inFront.length);
+    var isAtCode = text.indexOf(words.inFront) == 0 && VN_FormatString.hasLetterOrDigit(text.charAt(words.inFront.length));
+    if (isWordAdded && isAtCode) text = text.substring(words.inFront.length);
     var isUnitAdded = old != "" && words.behind != "" && shownText.slice(-(old + words.behind).length) == old + words.behind;
     if (isUnitAdded && text.slice(-words.behind.length) == words.behind) text = text.slice(0, -words.behind.length);
 
@@ -865,7 +866,7 @@ VN_FormatString.withoutEnds = function (pieces)
     return pieces.slice(isLiteral.indexOf(false), isLiteral.lastIndexOf(false) + 1);
 };
 
-// Returns whether the value is a remark in place of a code. Letters alone are a code if they fill the format, as EURUSD does in "@@@/@@@". But codes do not
+// Returns whether the value is a remark in place of a code. Capital letters alone are a code if they fill the format, as EURUSD does in "@@@/@@@". But codes do not
 // begin with four letters in a row, some of them small.
 VN_FormatString.isRemark = function (pieces, value)
 {
@@ -875,7 +876,8 @@ VN_FormatString.isRemark = function (pieces, value)
     if (value == "" || hasRest || !places.some(VN_isLiteralPiece)) return false;
 
     var placeCount = places.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
-    if (placeCount == value.length && VN_FormatString.hasOnlyLettersAndDigits(value)) return false;
+    var isCapital = HTVN_convertCase(value, "!") == value;
+    if (placeCount == value.length && VN_FormatString.hasOnlyLettersAndDigits(value) && isCapital) return false;
 
     var firstWord = /^[^\x00-@\[-`{-\x7f]*/.exec(value)[0];
     return !/[0-9]/.test(value) || (firstWord.length >= 4 && HTVN_convertCase(firstWord, "!") != firstWord);

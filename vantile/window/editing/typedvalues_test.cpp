@@ -357,6 +357,8 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"@@@@.@@@.@@", "471.205.12", "471.205.12"},
       {"KD-@@@@@", "KD48213", "48213"},
       {"KD-@@@@@", "KD 4147", "4147"},
+      {"KD@@@@@", "KD 4147", "4147"},
+      {"@@@@/@@", "Keller", "Keller"},
       {"@@@ kg", "555 net kg", "555 net"},
       {"@@@ kg", "5kg", "5"},
       {"@@@ g", "Bag", "Bag"},
