@@ -68,9 +68,9 @@ Pieces withoutEnds(Pieces pieces) {
   return pieces;
 }
 
-// Returns whether the value begins with a word such as "unknown". Codes do not have four letters in a row, some of them small.
+// Returns whether the value begins with a word such as "unknown". Codes do not begin with three letters, some of them small.
 bool beginsWithWord(std::string_view value) {
-  constexpr std::size_t leastLetters = 4;
+  constexpr std::size_t leastLetters = 3;
   std::size_t letters = 0;
   std::string_view rest = value;
   for (; !rest.empty() && !isMark(firstCharacter(rest)) && !isDigit(rest[0]); letters++) rest.remove_prefix(firstCharacter(rest).size());
@@ -235,9 +235,15 @@ std::optional<std::string> readDividedCode(Pieces pieces, std::string_view text)
   const bool endsHere = rest.empty() || trimSurroundingBlanks(rest) == trimSurroundingBlanks(marks[std::min(places, characters.size())]);
   const bool isClear = hasMoreBlanks ? isFull && endsHere && !lacksMarks && !lacksBlanks : !hasMarks || !lacksMarks;
   if (!isCode || !isClear || !(isFull || endsHere)) return std::nullopt;
-  if (hasBlankForMark && !(isFull && (endsHere || hasOnlyLettersAndDigits(rest)))) return std::nullopt;
+
+  // "GU 123AB" is a number plate, but in "SVNR 5070131089" the letters say what follows.
+  const bool hasLabel = !isDigit(value[0]) && characters.size() > places;
+  if (hasBlankForMark && (!isFull || hasLabel || !(endsHere || hasOnlyLettersAndDigits(rest)))) return std::nullopt;
   return endsHere ? value : value.append(rest);
 }
+
+// People write these between a word and a number, whichever the format has there.
+constexpr std::string_view marksBehindWord = " -/.:";
 
 // Returns the text without the word in front of the format. The marks behind the word may be others, as in "KD4711" for "KD-@@@@". Digits
 // such as the 20 of "20@@" can also be the beginning of a code.
@@ -247,7 +253,7 @@ std::string_view withoutWordInFront(std::string_view word, std::string_view text
   if (name.size() < word.size() && removePrefix(rest, word)) return rest;
   if (std::ranges::all_of(name, isDigit) || !removePrefix(rest, name)) return text;
 
-  const std::size_t marks = std::min(rest.find_first_not_of(" -/.:"), rest.size());
+  const std::size_t marks = std::min(rest.find_first_not_of(marksBehindWord), rest.size());
   const std::string_view code = rest.substr(marks);
   return !code.empty() && (isDigit(code[0]) || (marks == 0 && code[0] == '(')) ? code : text;
 }
@@ -332,9 +338,12 @@ std::string readText(Pieces pieces, std::string_view text, bool isCompletedCode)
 
   // The digits of a word such as the 20 of "20@@-@@@@" can also be the beginning of a code.
   std::optional<std::string> value;
-  const std::string_view name = typed.starts_with(words.inFront) ? words.inFront : withoutMarksAtEnd(words.inFront);
-  const bool mayHaveWord = !name.empty() && behindWord.size() == typed.size() && typed.starts_with(name);
-  if (mayHaveWord) value = readCode(words.places, typed.substr(name.size()));
+  const std::string_view digits = withoutMarksAtEnd(words.inFront);
+  const bool mayHaveWord = !digits.empty() && std::ranges::all_of(digits, isDigit) && typed.starts_with(digits);
+  if (mayHaveWord) {
+    const std::string_view rest = typed.substr(digits.size());
+    value = readCode(words.places, rest.substr(std::min(rest.find_first_not_of(marksBehindWord), rest.size())));
+  }
   if (value && showText(pieces, *value, /*isFilledUp=*/false) != typed && splitAtMarks(*value).size() < marksOf(words.places).size() - 1)
     value.reset();
 
@@ -384,16 +393,25 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
   // Whoever corrects a value that is shown as it is leaves the words where the format has added them, as in "08:30 Uhr".
   shownText = trimTrailingBlanks(shownText);
   const Words words(pieces);
-  const std::string wordInFront(std::ranges::all_of(words.inFront, isDigit) ? "" : words.inFront);
-  const bool isWordAdded =
-      !wordInFront.empty() && !old.empty() && shownText.starts_with(wordInFront + old) && typed.starts_with(wordInFront);
-  if (isWordAdded && hasLetterOrDigit(firstCharacter(typed.substr(wordInFront.size())))) typed.remove_prefix(wordInFront.size());
-  if (!old.empty() && shownText.ends_with(old + std::string(words.behind)) && typed.ends_with(words.behind))
-    typed.remove_suffix(words.behind.size());
+  const std::string wordInFront(std::ranges::all_of(withoutMarksAtEnd(words.inFront), isDigit) ? "" : words.inFront);
+  std::string_view corrected = typed;
+  if (!old.empty() && shownText.starts_with(wordInFront + old)) {
+    const std::string_view rest = corrected.substr(std::min(wordInFront.size(), corrected.size()));
+    if (corrected.starts_with(wordInFront) && hasLetterOrDigit(firstCharacter(rest))) corrected = rest;
+  }
+  if (!old.empty() && shownText.ends_with(old + std::string(words.behind)) && corrected.ends_with(words.behind))
+    corrected.remove_suffix(words.behind.size());
+  if (!isRemark(pieces, corrected)) typed = corrected;
 
-  // Where the marks are stored with the values, a new one is stored as it is typed.
-  if (readText(pieces, old, /*isCompletedCode=*/false) != old) return std::string(typed);
-  return readText(pieces, typed, hasOnlyLettersAndDigits(old) && hasMoreCharacters(shownText, trimSurroundingBlanks(plainText)));
+  const bool isCode = (!words.inFront.empty() && wordInFront.empty()) || readText(pieces, old, /*isCompletedCode=*/false) == old;
+  if (isCode)
+    return readText(pieces, typed, hasOnlyLettersAndDigits(old) && hasMoreCharacters(shownText, trimSurroundingBlanks(plainText)));
+
+  // Where the marks are stored with the values, a new one is stored as it is typed. But a cell can have divided a value with the word of
+  // its format, such as AT611904 in "AT@@ @@@@".
+  if (shownText.find(old) != shownText.npos) return std::string(typed);
+  removePrefix(typed, wordInFront);
+  return readCode(words.places, typed).value_or(std::string(typed));
 }
 
 }  // namespace vm

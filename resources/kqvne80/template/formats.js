@@ -754,14 +754,25 @@ VN_FormatString.read = function (format, text, oldValue)
     // Whoever corrects a value that is shown as it is leaves the words where the format has added them, as in "08:30 Uhr".
     var isCompletedCode = VN_FormatString.hasOnlyLettersAndDigits(old) && VN_FormatString.hasMoreCharacters(shownText, VN_Trim(text));
     var words = VN_FormatString.wordsOf(pieces);
-    var isWordAdded = old != "" && /[^0-9]/.test(words.inFront) && shownText.indexOf(words.inFront + old) == 0;
-    var isAtCode = text.indexOf(words.inFront) == 0 && VN_FormatString.hasLetterOrDigit(text.charAt(words.inFront.length));
-    if (isWordAdded && isAtCode) text = text.substring(words.inFront.length);
+    var wordInFront = /[^0-9]/.test(VN_FormatString.withoutMarksAtEnd(words.inFront)) ? words.inFront : "";
+    var corrected = text;
+    if (old != "" && shownText.indexOf(wordInFront + old) == 0) {
+        var isAtCode = corrected.indexOf(wordInFront) == 0 && VN_FormatString.hasLetterOrDigit(corrected.charAt(wordInFront.length));
+        if (isAtCode) corrected = corrected.substring(wordInFront.length);
+    }
     var isUnitAdded = old != "" && words.behind != "" && shownText.slice(-(old + words.behind).length) == old + words.behind;
-    if (isUnitAdded && text.slice(-words.behind.length) == words.behind) text = text.slice(0, -words.behind.length);
+    if (isUnitAdded && corrected.slice(-words.behind.length) == words.behind) corrected = corrected.slice(0, -words.behind.length);
+    if (!VN_FormatString.isRemark(pieces, corrected)) text = corrected;
+    var isCode = (words.inFront != "" && wordInFront == "") || VN_FormatString.readText(pieces, old, false) == old;
+    if (isCode) return VN_FormatString.readText(pieces, text, isCompletedCode);
 
-    // Where the marks are stored with the values, a new one is stored as it is typed.
-    return VN_FormatString.readText(pieces, old, false) != old ? text : VN_FormatString.readText(pieces, text, isCompletedCode);
+    // Where the marks are stored with the values, a new one is stored as it is typed. But a field can have divided a value with the word of its format, such as
+    // AT611904 in "AT@@ @@@@".
+    if (shownText.indexOf(old) >= 0) return text;
+    var behindWord = VN_FormatString.withoutPrefix(text, wordInFront);
+    if (behindWord != null) text = behindWord;
+    var code = VN_FormatString.readCode(words.places, text);
+    return code != null ? code : text;
 };
 
 // Returns what a user means who has typed the text, or has typed more characters into a code.
@@ -774,9 +785,9 @@ VN_FormatString.readText = function (pieces, text, isCompletedCode)
     var countOf = function (code) { return code.replace(/[\x00-\/:-@\[-`{-\x7f]/g, "").length; };
 
     // The digits of a word such as the 20 of "20@@-@@@@" can also be the beginning of a code.
-    var name = typed.indexOf(words.inFront) == 0 ? words.inFront : VN_FormatString.withoutMarksAtEnd(words.inFront);
-    var mayHaveWord = name != "" && behindWord == typed && typed.indexOf(name) == 0;
-    var value = mayHaveWord ? VN_FormatString.readCode(words.places, typed.substring(name.length)) : null;
+    var digits = VN_FormatString.withoutMarksAtEnd(words.inFront);
+    var mayHaveWord = /^[0-9]+$$/.test(digits) && typed.indexOf(digits) == 0;
+    var value = mayHaveWord ? VN_FormatString.readCode(words.places, typed.substring(digits.length).replace(/^[ \-\/.:]+/, "")) : null;
     if (value != null && VN_FormatString.showText(pieces, value, false) != typed && countOf(value) < places) value = null;
 
     var hasOtherWord = words.inFront != "" && VN_FormatString.beginsWithMark(pieces, behindWord);
@@ -867,7 +878,7 @@ VN_FormatString.withoutEnds = function (pieces)
 };
 
 // Returns whether the value is a remark in place of a code. Capital letters alone are a code if they fill the format, as EURUSD does in "@@@/@@@". But codes do not
-// begin with four letters in a row, some of them small.
+// begin with three letters, some of them small.
 VN_FormatString.isRemark = function (pieces, value)
 {
     value = value.replace(/ +$$/, "");
@@ -880,7 +891,7 @@ VN_FormatString.isRemark = function (pieces, value)
     if (placeCount == value.length && VN_FormatString.hasOnlyLettersAndDigits(value) && isCapital) return false;
 
     var firstWord = /^[^\x00-@\[-`{-\x7f]*/.exec(value)[0];
-    return !/[0-9]/.test(value) || (firstWord.length >= 4 && HTVN_convertCase(firstWord, "!") != firstWord);
+    return !/[0-9]/.test(value) || (firstWord.length >= 3 && HTVN_convertCase(firstWord, "!") != firstWord);
 };
 
 // Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of them, and neither is
@@ -1039,7 +1050,10 @@ VN_FormatString.readDividedCode = function (pieces, text)
     var endsHere = rest == "" || VN_Trim(rest) == VN_Trim(marks[Math.min(places, characters.length)]);
     var isClear = hasMoreBlanks ? isFull && endsHere && !lacksMarks && !lacksBlanks : !hasMarks || !lacksMarks;
     if (!isCode || !isClear || !(isFull || endsHere)) return null;
-    if (hasBlankForMark && !(isFull && (endsHere || VN_FormatString.hasOnlyLettersAndDigits(rest)))) return null;
+
+    // "GU 123AB" is a number plate, but in "SVNR 5070131089" the letters say what follows.
+    var hasLabel = /^[^0-9]/.test(value) && characters.length > places;
+    if (hasBlankForMark && (!isFull || hasLabel || !(endsHere || VN_FormatString.hasOnlyLettersAndDigits(rest)))) return null;
     return endsHere ? value : value + rest;
 };
 

@@ -359,6 +359,7 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"KD-@@@@@", "KD 4147", "4147"},
       {"KD@@@@@", "KD 4147", "4147"},
       {"@@@@/@@", "Keller", "Keller"},
+      {"@@@@/@@@@@@", "SVNR 5070131089", "SVNR 5070131089"},
       {"@@@ kg", "555 net kg", "555 net"},
       {"@@@ kg", "5kg", "5"},
       {"@@@ g", "Bag", "Bag"},
@@ -419,6 +420,9 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       {"char(20)", "format='+43 @@@ @@@@'", "'7312997'", "+49 731 2997", "+49 731 2997"},
       {"char(20)", "format='@@@ kg'", "'316'", "316 t", "316 t"},
       {"char(20)", "format='@@@ kg'", "'125'", "125 kg netto", "125 kg netto"},
+      {"char(20)", "format='@@:@@ Uhr'", "'8:15'", "nach 17 Uhr", "nach 17 Uhr"},
+      {"char(20)", "format='@@:@@ Uhr'", "'08:30'", "08:36 Uhr", "08:36"},
+      {"char(20)", "format='AT@@ @@@@'", "'AT611904'", "ATAT 611905", "AT611905"},
 
       {"long", "format='000-00'", "123", "4123-", "4123"},
       {"long", "format='000-00'", "-123", "-4123-", "-4123"},
