@@ -849,6 +849,28 @@ TEST(CellEditor, KeyLeadsOnFromTheRecordOfTheUserAlsoIfTheProgramReadsTheRowsThe
   }
 }
 
+TEST(CellEditor, KeyThatChoosesAnEntryLeadsOnFromItsRecord) {
+  const NumbersDatabase database(3);
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.columns[0].object = "tabsequence=0";
+  table.columns[1].object = "ddlb.limit=0";
+  table.columns[1].column = "values='Few~t10/Some~t20/Many~t30'";
+  for (const int key : {VK_RETURN, VK_TAB}) {
+    WindowFixture fixture(table.definition());
+    vnSetTrans(fixture.window.id(), database.connection());
+    fixture.send(VNM_RETRIEVE);
+    vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+    fixture.owner->once(VNN_ITEMCHANGED, [&] {
+      fixture.send(VNM_UPDATE);
+      fixture.send(VNM_RETRIEVE);
+    });
+    fixture.person.press(VK_F4);
+    fixture.person.type("m");
+    fixture.person.press(key);
+    EXPECT_EQ(fixture.send(VNM_GETROW), 3) << key;
+  }
+}
+
 // Scanners enter pairs of codes into the only record, which the program saves and reads behind each pair.
 TEST(CellEditor, OnlyRecordTakesTheNextCodesFromItsFirstCellOn) {
   const NumbersDatabase database(1);

@@ -181,7 +181,11 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param keyData) {
     return 0;
   }
   if (key == VK_DELETE && clearChosenCriterion(vantile)) return 0;
-  if (!finishDropDown(vantile)) return 0;
+  if (isDropDownOpen(vantile)) {
+    // The owner hears of the chosen entry, and may read the rows again.
+    const ChosenCell origin(vantile, currentCell(vantile));
+    if (!finishDropDown(vantile) || !origin.returnUser(vantile)) return 0;
+  }
   if (choosesRadioButton(vantile, key)) {
     if (refuseKeyForOtherCell(vantile)) return 0;
     showCellBeforeChange(vantile);
