@@ -78,7 +78,7 @@ bool beginsWithWord(std::string_view value) {
   return letters >= leastLetters && mbcs::upper(word) != word;
 }
 
-// Returns whether the value is a remark in place of a code. Capital letters alone are a code if they fill the format, as EURUSD does in
+// Returns whether the value is a remark in place of a code. Letters alone are a code if they fill the format, as EURUSD does in
 // "@@@/@@@".
 bool isRemark(Pieces pieces, std::string_view value) {
   value = trimTrailingBlanks(value);
@@ -87,8 +87,8 @@ bool isRemark(Pieces pieces, std::string_view value) {
   if (value.empty() || hasRest || std::ranges::none_of(places, isLiteral)) return false;
 
   const bool fillsPlaces = std::ranges::count_if(places, std::not_fn(isLiteral)) == std::ptrdiff_t(splitCharacters(value).size());
-  const bool isCode = fillsPlaces && hasOnlyLettersAndDigits(value) && mbcs::upper(value) == value;
-  return !isCode && (beginsWithWord(value) || std::ranges::none_of(value, isDigit));
+  const bool areLettersOfCode = fillsPlaces && hasOnlyLettersAndDigits(value);
+  return beginsWithWord(value) || (std::ranges::none_of(value, isDigit) && !areLettersOfCode);
 }
 
 // Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of

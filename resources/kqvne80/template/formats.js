@@ -877,7 +877,7 @@ VN_FormatString.withoutEnds = function (pieces)
     return pieces.slice(isLiteral.indexOf(false), isLiteral.lastIndexOf(false) + 1);
 };
 
-// Returns whether the value is a remark in place of a code. Capital letters alone are a code if they fill the format, as EURUSD does in "@@@/@@@". But codes do not
+// Returns whether the value is a remark in place of a code. Letters alone are a code if they fill the format, as EURUSD does in "@@@/@@@". But codes do not
 // begin with three letters, some of them small.
 VN_FormatString.isRemark = function (pieces, value)
 {
@@ -887,11 +887,10 @@ VN_FormatString.isRemark = function (pieces, value)
     if (value == "" || hasRest || !places.some(VN_isLiteralPiece)) return false;
 
     var placeCount = places.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
-    var isCapital = HTVN_convertCase(value, "!") == value;
-    if (placeCount == value.length && VN_FormatString.hasOnlyLettersAndDigits(value) && isCapital) return false;
-
     var firstWord = /^[^\x00-@\[-`{-\x7f]*/.exec(value)[0];
-    return !/[0-9]/.test(value) || (firstWord.length >= 3 && HTVN_convertCase(firstWord, "!") != firstWord);
+    var beginsWithWord = firstWord.length >= 3 && HTVN_convertCase(firstWord, "!") != firstWord;
+    var areLettersOfCode = placeCount == value.length && VN_FormatString.hasOnlyLettersAndDigits(value);
+    return beginsWithWord || (!/[0-9]/.test(value) && !areLettersOfCode);
 };
 
 // Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of them, and neither is
