@@ -12,6 +12,7 @@
 #include <variant>
 #include <vector>
 
+#include "hostapi/text.h"
 #include "include/kqrtc80.h"
 #include "platform/support/cstring.h"
 #include "vantile/expr/attributes.h"
