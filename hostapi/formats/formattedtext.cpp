@@ -12,9 +12,7 @@ std::vector<std::optional<std::size_t>> compareWithShown(std::span<const ShownCh
 
   // What the rest of what was shown has in common with the rest of what was typed, in their order. A literal counts more than all other
   // characters, because people correct what stands between them. But a value with marks of its own can have the same as the format.
-  const auto isOwnMark = [](const ShownCharacter& character) {
-    return !character.isLiteral && !character.isPadding && !hasOnlyLettersAndDigits(character.text);
-  };
+  const auto isOwnMark = [](const ShownCharacter& character) { return !character.isLiteral && !hasOnlyLettersAndDigits(character.text); };
   const bool hasOwnMarks = std::ranges::any_of(shown, isOwnMark);
   const auto weightOf = [&](const ShownCharacter& character) { return character.isLiteral && !hasOwnMarks ? unsigned(shown.size()) : 1u; };
   const std::size_t width = typed.size() + 1;

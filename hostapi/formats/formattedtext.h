@@ -16,15 +16,14 @@ namespace vm {
 
 using FormatPieces = std::span<const DisplayFormat::Piece>;
 
-// One character of a formatted text. A blank that pads a short value belongs neither to the literals nor to the value.
+// One character of a formatted number.
 struct ShownCharacter {
   std::string_view text;
   bool isLiteral;
-  bool isPadding = false;
 };
 
-// Compares a text with what was shown before, when nobody has followed the changes. Returns for each character of the text which of the
-// shown ones it is, or nullopt if it is new.
+// Compares a corrected text with what was shown before. Returns for each character of the text which of the shown ones it is, or nullopt if
+// it is new.
 std::vector<std::optional<std::size_t>> compareWithShown(std::span<const ShownCharacter> shown, std::string_view text);
 
 std::vector<std::string_view> splitCharacters(std::string_view text);

@@ -334,8 +334,7 @@ function VN_shownCharacters(pieces, value)
     return shown;
 }
 
-// Compares a text with what was shown before, when nobody has followed the changes. Returns for each character of the text which of the shown ones it is, or
-// null if it is new.
+// Compares a corrected text with what was shown before. Returns for each character of the text which of the shown ones it is, or null if it is new.
 function VN_compareWithShown(shown, text)
 {
     // What the rest of what was shown has in common with the rest of the text, in their order. A literal counts more than all other characters, because
