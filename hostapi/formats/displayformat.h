@@ -71,8 +71,8 @@ class DisplayFormat {
   // Returns whether a text format shows the value. Otherwise the value has to be edited without its format.
   bool hasPlaces() const;
 
-  // The literal in front of a text format if it has a letter or digit, such as "CHE-" in "CHE-@@@.@@@". People may leave it out.
-  std::string_view leadingWord() const;
+  // What a text format writes in front of each value, such as "CHE-" in "CHE-@@@.@@@". People may leave it out.
+  std::string_view literalInFront() const;
 
   // Returns a date format with the same layout whose text can be edited and parsed again: all parts are numbers of full width, hours run to
   // 23, and AM/PM becomes a blank. Formats of other kinds are returned unchanged.

@@ -140,11 +140,16 @@ TEST(TextFormat, FillsPlaceholdersFromTheLeft) {
   } cases[] = {
       {"(###) ###-####", "1234567", "(123) 456-7   "},
       {"@@-[GENERAL]", "abcdef", "ab-cdef"},
-      {"@@-@/", "12cdef", "12-cdef/"},
+      {"@@-@/", "12CDEF", "12-CDEF/"},
       {"@@-@@@@", "ABCDEF", "AB-CDEF"},
       {"@@@/@@@", "EURUSD", "EUR/USD"},
       {"@@@/@@@", "closed", "closed"},
       {"0 @;none", "x", "0 x"},
+      {"@@@ kg", "12.5", "12.5 kg"},
+      {"@@@ kg", "500 g", "500 g"},
+      {"0@@@/@@@@@@", "+49 89 123456", "+49 89 123456"},
+      {"20@@/@@@@", "5/2026", "5/2026"},
+      {"AT@@ @@@@", "DE893704", "DE893704"},
   };
   for (const auto& [mask, value, text] : cases)
     EXPECT_EQ(DisplayFormat::compile(DisplayFormat::Kind::text, mask)->formatText(value).text, text);
@@ -152,7 +157,7 @@ TEST(TextFormat, FillsPlaceholdersFromTheLeft) {
 }
 
 static std::string formatValue(const DisplayFormat& format, const DbValue& value) {
-  if (const auto* const text = std::get_if<std::string>(&value)) return format.formatText(*text).text;
+  if (const auto* const text = std::get_if<std::string>(&value)) return format.textForEditing(*text);
   if (const auto* const number = std::get_if<double>(&value)) return format.formatNumber(*number).text;
   const auto* const moment = std::get_if<VnDateTime>(&value);
   return moment ? format.formatDateTime(*moment).text : format.formatNull().text;
@@ -255,10 +260,10 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {text, "(@@@@) @@@@@@", std::string("0316123456"), "(316) 123456", "(316) 123456"},
       {text, "(@@@@) @@@@@@", {}, "(0316) 12345678", "031612345678"},
       {text, "(@@@@) @@@@@@", {}, "0316123457", "0316123457"},
-      {text, "@@-[General]", std::string("AT"), "DE-12-", "DE12-"},
+      {text, "@@-[General]", std::string("AT"), "DE-12-", "DE-12-"},
       {text, "AT-@@", std::string("12345"), "AT-12346", "12346"},
       {text, "AT-@@", std::string("12345"), "AT-13", "13"},
-      {text, "(@@@@) @@@@@@", std::string("031612345"), "(0316) 12345 6", "0316123456"},
+      {text, "(@@@@) @@@@@@", std::string("031612345"), "(0316) 123456", "0316123456"},
       {text, "0", {}, "5", "5"},  // a format without a place for the text
       {text, "0", std::string("3"), "My 10", "My 10"},
       {text, "'Name'", {}, "My Name", "My Name"},

@@ -731,8 +731,8 @@ VN_FormatString.fillMask = function (format, value)
     return VN_FormatString.fillPlaces(sections[0].pieces, String(value), true);
 };
 
-// A code that is divided as the format divides it is stored without the marks: (0316) 123456 is 0316123456. Every other text is stored as it is typed, and the
-// field shows it so.
+// The format is written into codes such as 0316123456, which are stored without its marks and words. Every other text is stored and shown as it is typed, such as
+// the telephone number (089) 1234567 or the remark "calls back".
 VN_FormatString.read = function (format, text, oldValue)
 {
     var sections = VN_compiledFormat(VN_FormatString, format);
@@ -741,91 +741,20 @@ VN_FormatString.read = function (format, text, oldValue)
     var pieces = sections[0].pieces;
     var trimEnd = function (padded) { return padded.replace(/ +$$/, ""); };
     var old = oldValue == null ? "" : trimEnd(String(oldValue));
-    var shownText = oldValue == null ? "" : trimEnd(VN_FormatString.showText(pieces, old, false));
+    var shownText = trimEnd(VN_FormatString.showText(pieces, old, false));
     if (oldValue != null && trimEnd(text) == shownText) return old;
 
-    // The marks that are left of an erased value are those of the format.
     text = VN_plainBlanks(text);
     text = pieces.some(VN_isLiteralPiece) ? VN_Trim(text) : trimEnd(text);
-    var marks = VN_FormatString.textOfLiterals(pieces);
-    var hasOnlyMarks = text.split("").every(function (mark) { return !VN_FormatString.hasLetterOrDigit(mark) && marks.indexOf(mark) >= 0; });
-    if (hasOnlyMarks) return shownText == "" ? text : "";
+    var layout = VN_FormatString.layoutOf(pieces);
+    if (layout.count == 0) return text;
+    if (old == "") return VN_FormatString.readText(layout, text);
 
-    // Whoever corrects a value that is shown as it is leaves the words where the format has added them, as in "08:30 Uhr".
-    var isCompletedCode = VN_FormatString.hasOnlyLettersAndDigits(old) && VN_FormatString.hasMoreCharacters(shownText, VN_Trim(text));
-    var words = VN_FormatString.wordsOf(pieces);
-    var wordInFront = /[^0-9]/.test(VN_FormatString.withoutMarksAtEnd(words.inFront)) ? words.inFront : "";
-    var corrected = text;
-    if (old != "" && shownText.indexOf(wordInFront + old) == 0) {
-        var isAtCode = corrected.indexOf(wordInFront) == 0 && VN_FormatString.hasLetterOrDigit(corrected.charAt(wordInFront.length));
-        if (isAtCode) corrected = corrected.substring(wordInFront.length);
-    }
-    var isUnitAdded = old != "" && words.behind != "" && shownText.slice(-(old + words.behind).length) == old + words.behind;
-    if (isUnitAdded && corrected.slice(-words.behind.length) == words.behind) corrected = corrected.slice(0, -words.behind.length);
-    if (!VN_FormatString.isRemark(pieces, corrected)) text = corrected;
-    var isCode = (words.inFront != "" && wordInFront == "") || VN_FormatString.readText(pieces, old, false) == old;
-    if (isCode) return VN_FormatString.readText(pieces, text, isCompletedCode);
-
-    // Where the marks are stored with the values, a new one is stored as it is typed. But a field can have divided a value with the word of its format, such as
-    // AT611904 in "AT@@ @@@@".
-    if (shownText.indexOf(old) >= 0) return text;
-    var behindWord = VN_FormatString.withoutPrefix(text, wordInFront);
-    if (behindWord != null) text = behindWord;
-    var code = VN_FormatString.readCode(words.places, text);
-    return code != null ? code : text;
-};
-
-// Returns what a user means who has typed the text, or has typed more characters into a code.
-VN_FormatString.readText = function (pieces, text, isCompletedCode)
-{
-    var words = VN_FormatString.wordsOf(pieces);
-    var typed = VN_FormatString.withoutWordBehind(words.behind, text);
-    var behindWord = VN_FormatString.withoutWordInFront(words.inFront, typed);
-    var places = words.places.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
-    var countOf = function (code) { return code.replace(/[\x00-\/:-@\[-`{-\x7f]/g, "").length; };
-
-    // The digits of a word such as the 20 of "20@@-@@@@" can also be the beginning of a code.
-    var digits = VN_FormatString.withoutMarksAtEnd(words.inFront);
-    var mayHaveWord = /^[0-9]+$$/.test(digits) && typed.indexOf(digits) == 0;
-    var value = mayHaveWord ? VN_FormatString.readCode(words.places, typed.substring(digits.length).replace(/^[ \-\/.:]+/, "")) : null;
-    if (value != null && VN_FormatString.showText(pieces, value, false) != typed && countOf(value) < places) value = null;
-
-    var hasOtherWord = words.inFront != "" && VN_FormatString.beginsWithMark(pieces, behindWord);
-    var isClear = !hasOtherWord && (!mayHaveWord || VN_FormatString.hasOnlyLettersAndDigits(typed));
-    if (value == null && isClear) value = VN_FormatString.readCode(words.places, behindWord);
-
-    // Whoever adds missing digits to a code leaves the marks where they were.
-    var code = isCompletedCode ? behindWord.replace(/[\x00-\/:-@\[-`{-\x7f]/g, "") : "";
-    if (value == null && code != "" && code.length <= places) value = VN_FormatString.readDividedCode(words.places, code);
-    if (value == null) value = behindWord;
-    return VN_FormatString.isRemark(pieces, value) ? text : value;
-};
-
-// Returns the value that is meant by the text, or null if the marks of the text are its own.
-VN_FormatString.readCode = function (pieces, text)
-{
-    var hasMarks = VN_FormatString.withoutEnds(pieces).some(VN_isLiteralPiece);
-    var hasRest = pieces.some(function (piece) { return piece.part == "general"; });
-    var code = hasMarks && !hasRest ? VN_FormatString.readDividedCode(pieces, text) : null;
-    if (code != null && !VN_FormatString.isDivided(pieces, code)) return code;
-
-    var shown = VN_FormatString.findShownValue(pieces, text);
-    var hasOwnMarks = shown != null && (VN_FormatString.isDivided(pieces, shown) || VN_FormatString.beginsWithMark(pieces, shown) || VN_FormatString.isRemark(pieces, shown));
-    return shown != null && !hasOwnMarks ? shown.replace(/ +$$/, "") : null;
-};
-
-// Returns whether the text has been made by typing more letters and digits into the shown one, at a single place.
-VN_FormatString.hasMoreCharacters = function (shownText, text)
-{
-    var begin = 0;
-    while (begin < Math.min(shownText.length, text.length) && shownText.charAt(begin) == text.charAt(begin)) begin++;
-    var oldPart = shownText.substring(begin);
-    var newPart = text.substring(begin);
-    while (oldPart != "" && newPart != "" && oldPart.slice(-1) == newPart.slice(-1)) {
-        oldPart = oldPart.slice(0, -1);
-        newPart = newPart.slice(0, -1);
-    }
-    return oldPart == "" && newPart != "" && VN_FormatString.hasOnlyLettersAndDigits(newPart);
+    // Where the marks are stored with the values, a new one is stored as it is typed.
+    if (!VN_FormatString.takesFormat(layout, old)) return VN_FormatString.readText(layout, old) == old ? VN_FormatString.readText(layout, text) : text;
+    if (VN_FormatString.isRestOfErasedValue(layout, text)) return "";
+    var code = layout.isDivided ? VN_FormatString.readCompletedCode(layout, shownText, text) : null;
+    return code != null ? code : VN_FormatString.readText(layout, text);
 };
 
 // Characters beyond ASCII count as letters.
@@ -834,9 +763,9 @@ VN_FormatString.hasOnlyLettersAndDigits = function (text)
     return !/[\x00-\/:-@\[-`{-\x7f]/.test(text);
 };
 
-VN_FormatString.hasLetterOrDigit = function (text)
+VN_FormatString.lettersAndDigitsOf = function (text)
 {
-    return /[^\x00-\/:-@\[-`{-\x7f]/.test(text);
+    return text.replace(/[\x00-\/:-@\[-`{-\x7f]/g, "");
 };
 
 function VN_isLiteralPiece(piece)
@@ -844,91 +773,52 @@ function VN_isLiteralPiece(piece)
     return piece.part === undefined;
 }
 
-VN_FormatString.textOfLiterals = function (pieces)
+// Returns what the format writes around the value, such as "+43 " and " kg", the other pieces, whether there are literals among them, and how many are none.
+VN_FormatString.layoutOf = function (pieces)
 {
-    return pieces.map(function (piece) { return piece.text || ""; }).join("");
-};
-
-VN_FormatString.withoutMarksAtEnd = function (text)
-{
-    return text.replace(/[\x00-\/:-@\[-`{-\x7f]+$$/, "");
-};
-
-// Returns the words around the places of a format, such as "+43 " and " kg", and the pieces between them.
-VN_FormatString.wordsOf = function (pieces)
-{
-    var isWord = function (piece) { return piece != null && VN_isLiteralPiece(piece) && VN_FormatString.hasLetterOrDigit(piece.text); };
-    var words = {inFront: "", behind: "", places: pieces};
-    if (isWord(words.places[0])) {
-        words.inFront = words.places[0].text;
-        words.places = words.places.slice(1);
+    var layout = {inFront: "", behind: "", places: pieces};
+    if (pieces.length > 0 && VN_isLiteralPiece(pieces[0])) {
+        layout.inFront = pieces[0].text;
+        layout.places = layout.places.slice(1);
     }
-    if (isWord(words.places[words.places.length - 1])) {
-        words.behind = words.places[words.places.length - 1].text;
-        words.places = words.places.slice(0, -1);
+    var last = layout.places[layout.places.length - 1];
+    if (last && VN_isLiteralPiece(last)) {
+        layout.behind = last.text;
+        layout.places = layout.places.slice(0, -1);
     }
-    return words;
+    layout.isDivided = layout.places.some(VN_isLiteralPiece);
+    layout.count = layout.places.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
+    return layout;
 };
 
-// Returns the pieces without the literals at both ends.
-VN_FormatString.withoutEnds = function (pieces)
+// Letters alone are a code if they fill the format, as EURUSD does in "@@@/@@@". But a code does not have three
+// letters in a row, some of them small.
+VN_FormatString.isCode = function (layout, value)
 {
-    var isLiteral = pieces.map(VN_isLiteralPiece);
-    return pieces.slice(isLiteral.indexOf(false), isLiteral.lastIndexOf(false) + 1);
+    if (!VN_FormatString.hasOnlyLettersAndDigits(value)) return false;
+    if (layout.places.some(function (piece) { return piece.part == "general"; })) return true;
+
+    var hasWord = value.split(/[0-9]+/).some(function (letters) { return letters.length >= 3 && HTVN_convertCase(letters, "!") != letters; });
+    return !hasWord && (/[0-9]/.test(value) || value.length == layout.count);
 };
 
-// Returns whether the value is a remark in place of a code. Letters alone are a code if they fill the format, as EURUSD does in "@@@/@@@". But codes do not
-// begin with three letters, some of them small.
-VN_FormatString.isRemark = function (pieces, value)
+// Returns whether the field writes the format into the value. Otherwise it shows the value as it is.
+VN_FormatString.takesFormat = function (layout, value)
 {
-    value = value.replace(/ +$$/, "");
-    var places = VN_FormatString.withoutEnds(pieces);
-    var hasRest = places.some(function (piece) { return piece.part == "general"; });
-    if (value == "" || hasRest || !places.some(VN_isLiteralPiece)) return false;
+    if (value == "" || layout.count == 0) return true;
 
-    var placeCount = places.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
-    var firstWord = /^[^\x00-@\[-`{-\x7f]*/.exec(value)[0];
-    var beginsWithWord = firstWord.length >= 3 && HTVN_convertCase(firstWord, "!") != firstWord;
-    var areLettersOfCode = placeCount == value.length && VN_FormatString.hasOnlyLettersAndDigits(value);
-    return beginsWithWord || (!/[0-9]/.test(value) && !areLettersOfCode);
-};
+    // No mark stands twice, and no sign or word behind another one, as it would for +49 in "0@@@" and for DE89 in "AT@@".
+    var first = value.charAt(0);
+    var before = layout.inFront.slice(-1);
+    var isMark = !VN_FormatString.hasOnlyLettersAndDigits(first);
+    var isBehindWord = before != "" && VN_FormatString.hasOnlyLettersAndDigits(before);
+    if ((isMark && layout.inFront.charAt(0) == first) || (isBehindWord && (isMark || !/[0-9]/.test(before + first)))) return false;
+    if (layout.count == 1 && !layout.isDivided) return true;
 
-// Returns whether the value has marks, blanks or words of its own where the format would write others. A sign in front of it is none of them, and neither is
-// the mark of an extension in a last part.
-VN_FormatString.isDivided = function (pieces, value)
-{
-    var places = VN_FormatString.withoutEnds(pieces);
-    var isInValue = function (piece) {
-        return VN_isLiteralPiece(piece) && VN_FormatString.hasLetterOrDigit(piece.text) && value.indexOf(VN_Trim(piece.text)) >= 0;
-    };
-    var lastMark = places.map(VN_isLiteralPiece).lastIndexOf(true);
-    if (lastMark < 0) return false;
-    if (value.charAt(0) == "(" || places.some(isInValue)) return true;
-
-    // The parts of the value can be this much longer than those of the format, as in "034298 12345" for "@@@@/@@@@@@".
-    var mostSurplus = 2;
-    var countOf = function (pieces) { return pieces.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length; };
-    var end = Math.min(countOf(places.slice(0, lastMark)) + mostSurplus + 1, countOf(places));
-
-    // An international number such as "+436641234567" has more characters than the format of a national one.
-    if (value.charAt(0) == "+" && value.length > countOf(places)) return true;
-    return !VN_FormatString.hasOnlyLettersAndDigits(value.replace(/ +$$/, "").substring(1, end));
-};
-
-// Returns whether the value begins with the mark of the format, such as "+49 664 1234" in "+43 @@@ @@@@".
-VN_FormatString.beginsWithMark = function (pieces, value)
-{
-    var mark = pieces.length > 0 && VN_isLiteralPiece(pieces[0]) ? pieces[0].text.charAt(0) : "";
-    return mark != "" && mark != " " && !VN_FormatString.hasOnlyLettersAndDigits(mark) && value.charAt(0) == mark;
-};
-
-// Returns whether the text has the word by itself, such as the unit of "125 kg net".
-VN_FormatString.hasWord = function (text, word)
-{
-    word = VN_Trim(word);
-    var begin = word == "" ? -1 : text.indexOf(word);
-    var rest = text.substring(begin + word.length);
-    return begin >= 0 && /^$$|[ 0-9]$$/.test(text.substring(0, begin)) && (rest == "" || !VN_FormatString.hasOnlyLettersAndDigits(rest.charAt(0)));
+    // "10t" has its own unit.
+    var hasUnit = VN_FormatString.lettersAndDigitsOf(layout.behind) != "" && /^[0-9].*[^0-9]$$/.test(value);
+    if (VN_FormatString.isCode(layout, value)) return !hasUnit;
+    return !layout.isDivided && /^[0-9][\x00-@\[-`{-\x7f]*$$/.test(value);
 };
 
 // Without `isFilledUp`, the text ends before the first blank that would fill up a short value.
@@ -952,130 +842,116 @@ VN_FormatString.fillPlaces = function (pieces, value, isFilledUp)
 
 VN_FormatString.showText = function (pieces, value, isFilledUp)
 {
-    if (VN_FormatString.beginsWithMark(pieces, value) || VN_FormatString.isRemark(pieces, value)) return value;
+    if (value == "" && !isFilledUp) return "";
+    var takesFormat = VN_FormatString.takesFormat(VN_FormatString.layoutOf(pieces), value.replace(/ +$$/, ""));
+    return takesFormat ? VN_FormatString.fillPlaces(pieces, value, isFilledUp) : value;
+};
 
-    var words = VN_FormatString.wordsOf(pieces);
-    if (VN_FormatString.hasWord(value, words.behind)) {
-        pieces = pieces.slice(0, -1);
-        words = VN_FormatString.wordsOf(pieces);
+// Returns whether the text is what the format writes. It may lack blanks, and the marks at the end.
+VN_FormatString.isWrittenAs = function (formatted, text)
+{
+    while (text != "") {
+        var isSame = formatted != "" && formatted.charAt(0) == text.charAt(0);
+        if (!isSame && formatted.charAt(0) != " ") return false;
+
+        // A run of blanks counts as one.
+        if (isSame) text = text.replace(/^( +|[^ ])/, "");
+        formatted = formatted.replace(/^( +|[^ ])/, "");
     }
-
-    var word = VN_FormatString.withoutMarksAtEnd(words.inFront);
-    var isWhole = VN_FormatString.isDivided(words.places, value);
-    var isBehindWord = !VN_FormatString.hasOnlyLettersAndDigits(value.charAt(word.length));
-    if (word != "" && value.indexOf(word) == 0 && (isWhole || isBehindWord)) return value + words.behind;
-    return isWhole ? words.inFront + value + words.behind : VN_FormatString.fillPlaces(pieces, value, isFilledUp);
+    return VN_FormatString.lettersAndDigitsOf(formatted) == "";
 };
 
-// Returns the text without its beginning, whatever its letter case, or null if it begins otherwise.
-VN_FormatString.withoutPrefix = function (text, prefix)
+// Returns the text without the literal at its beginning, or null if it begins otherwise. Blanks of the literal may be missing.
+VN_FormatString.withoutLiteralInFront = function (literal, text)
 {
-    return text.substring(0, prefix.length).toLowerCase() == prefix.toLowerCase() ? text.substring(prefix.length) : null;
-};
-
-// Returns the text without the literal at its beginning, or null. Behind a mark and at the end of the text, the blanks of the literal may be missing.
-VN_FormatString.withoutLiteral = function (text, literal)
-{
-    var rest = VN_FormatString.withoutPrefix(text, literal);
+    if (text.indexOf(literal) == 0) return text.substring(literal.length);
     var visible = literal.replace(/ +$$/, "");
-    var mayLackBlanks = visible != "" && (VN_FormatString.withoutMarksAtEnd(visible) != visible || text.length == visible.length);
-    return rest == null && mayLackBlanks ? VN_FormatString.withoutPrefix(text, visible) : rest;
+    return text.indexOf(visible) == 0 ? text.substring(visible.length) : null;
 };
 
-// Returns the value that a field shows as this text, perhaps without the literal at its end, or null if there is none.
-VN_FormatString.findShownValue = function (pieces, text)
+VN_FormatString.withoutLiteralBehind = function (literal, text)
 {
-    var value = "";
-    for (var i = 0; i < pieces.length && text != ""; i++) {
-        if (VN_isLiteralPiece(pieces[i])) {
-            text = VN_FormatString.withoutLiteral(text, pieces[i].text);
-            if (text == null) return null;
-        } else if (pieces[i].part == "general" || pieces[i].maxDigits > 1) {
-            var end = VN_Trim(VN_FormatString.textOfLiterals(pieces.slice(i + 1)));
-            var length = text.length - end.length;
-            if (length >= 0 && text.substring(length) == end) return value + text.substring(0, length).replace(/ +$$/, "");
-            return text.indexOf(end) < 0 ? value + text : null;
-        } else {
-            value += text.charAt(0);
-            text = text.substring(1);
-        }
+    var length = text.length - VN_Trim(literal).length;
+    return length >= 0 && text.substring(length) == VN_Trim(literal) ? text.substring(0, length).replace(/ +$$/, "") : null;
+};
+
+VN_FormatString.readText = function (layout, text)
+{
+    var value = VN_FormatString.readFormattedText(layout, text);
+    if (value == null) value = VN_FormatString.readPlainCode(layout, text);
+    return value != null ? value : text;
+};
+
+// Returns the value that the field shows as this text, or null if there is none. The literals around it may be missing, and so may the marks within a code behind
+// its word, as in CHE-123456789 for "CHE-@@@.@@@.@@@".
+VN_FormatString.readFormattedText = function (layout, text)
+{
+    var word = VN_FormatString.lettersAndDigitsOf(layout.inFront);
+    var readBetween = function (inFront, behind) {
+        // Parentheses are those of the format only in pairs.
+        var isHalf = inFront != layout.inFront && behind != "" && VN_FormatString.lettersAndDigitsOf(behind) == "";
+        var rest = VN_FormatString.withoutLiteralInFront(inFront, text);
+        var middle = rest != null && !isHalf ? VN_FormatString.withoutLiteralBehind(behind, rest) : null;
+        if (middle == null) return null;
+
+        var value = layout.isDivided ? VN_FormatString.lettersAndDigitsOf(middle) : middle.replace(/^ +/, "");
+        var formatted = inFront + VN_FormatString.fillPlaces(layout.places, value, true) + behind;
+        var isCodeBehindWord = inFront != "" && /[^0-9]/.test(word) && VN_FormatString.hasOnlyLettersAndDigits(middle);
+        var isRead = value != "" && VN_FormatString.takesFormat(layout, value) && (isCodeBehindWord || VN_FormatString.isWrittenAs(formatted, text));
+        return isRead ? value : null;
+    };
+
+    var value = readBetween(layout.inFront, layout.behind);
+    if (value == null) value = readBetween(layout.inFront, "");
+
+    // In "20@@-@@@@", the 20 of 20-0017 can be that of the format.
+    if (value != null || (word != "" && text.indexOf(word) == 0)) return value;
+    value = readBetween("", layout.behind);
+    return value != null ? value : readBetween("", "");
+};
+
+// Returns the code that is typed without any mark, perhaps behind the letters and digits in front of the format, or null.
+VN_FormatString.readPlainCode = function (layout, text)
+{
+    if (!VN_FormatString.hasOnlyLettersAndDigits(text)) return null;
+
+    // Digits such as the 20 of "20@@-@@@@" can also be the beginning of a code, unless that would be too long.
+    var word = VN_FormatString.lettersAndDigitsOf(layout.inFront);
+    var rest = text.indexOf(word) == 0 ? text.substring(word.length) : text;
+    var isWord = /^[0-9]*$$/.test(word) ? rest.length == layout.count : /^[0-9]/.test(rest);
+    if (text.indexOf(word) == 0 && isWord && VN_FormatString.takesFormat(layout, rest)) return rest;
+    return VN_FormatString.takesFormat(layout, text) ? text : null;
+};
+
+// Returns the code that is meant if somebody has typed letters or digits into the shown one, and has left its marks where they were. Returns null otherwise.
+VN_FormatString.readCompletedCode = function (layout, shownText, text)
+{
+    var begin = 0;
+    while (begin < Math.min(shownText.length, text.length) && shownText.charAt(begin) == text.charAt(begin)) begin++;
+    var oldPart = shownText.substring(begin);
+    var newPart = text.substring(begin);
+    var isAtEnd = true;
+    while (oldPart != "" && newPart != "" && oldPart.slice(-1) == newPart.slice(-1)) {
+        oldPart = oldPart.slice(0, -1);
+        newPart = newPart.slice(0, -1);
+        isAtEnd = false;
     }
-    return text == "" ? value : null;
+    if (newPart == "" || !VN_FormatString.hasOnlyLettersAndDigits(newPart) || !(oldPart == "" || isAtEnd)) return null;
+
+    var rest = VN_FormatString.withoutLiteralInFront(layout.inFront, text);
+    if (rest == null) return null;
+    var middle = VN_FormatString.withoutLiteralBehind(layout.behind, rest);
+    var code = VN_FormatString.lettersAndDigitsOf(middle != null ? middle : rest);
+    return code != "" && code.length <= layout.count && VN_FormatString.takesFormat(layout, code) ? code : null;
 };
 
-// Reads a code that is divided where the format divides it, or not at all. One that fills the format may have blanks in other places as well, or other text
-// behind it. Returns null for another text.
-VN_FormatString.readDividedCode = function (pieces, text)
+// Returns whether the text has only what the format has written around a value.
+VN_FormatString.isRestOfErasedValue = function (layout, text)
 {
-    // What the format writes in front of each place and behind the last one.
-    var marks = [""];
-    pieces.forEach(function (piece) {
-        if (VN_isLiteralPiece(piece)) marks[marks.length - 1] = piece.text;
-        else marks.push("");
-    });
+    var marks = layout.places.map(function (piece) { return piece.text || ""; }).join("") + layout.inFront + layout.behind;
+    if (VN_FormatString.lettersAndDigitsOf(text) == "") return text.split("").every(function (mark) { return marks.indexOf(mark) >= 0; });
 
-    // The letters and digits of the text, each with the marks and blanks in front of it.
-    var characters = text.match(/[\x00-\/:-@\[-`{-\x7f]*[^\x00-\/:-@\[-`{-\x7f]/g) || [];
-    var characterAt = function (i) { return characters[i].slice(-1); };
-    var places = marks.length - 1;
-    var isFull = characters.length >= places;
-    var value = "";
-    var rest = text;
-    var hasMarks = false;
-    var lacksMarks = false;
-    var lacksBlanks = false;
-    var hasMoreBlanks = false;
-    var hasBlankForMark = false;
-    for (var i = 0; i < Math.min(places, characters.length); i++) {
-        var ownMarks = characters[i].slice(0, -1);
-        var isBlank = /^ *$$/.test(ownMarks);
-        if (!isBlank && VN_Trim(ownMarks) != VN_Trim(marks[i])) return null;
-
-        // Behind a number, a blank of its own begins a remark, such as "DW 12". But "GU 123 AB" is a number plate.
-        var hasOwnBlank = i > 0 && isBlank && ownMarks != "" && marks[i].indexOf(" ") < 0;
-        var isBehindPlate = i > 0 && /[0-9]/.test(characterAt(i - 1)) && !/[0-9]/.test(characterAt(0));
-        if (hasOwnBlank && !/[0-9]/.test(characterAt(i)) && !isBehindPlate) return null;
-
-        var isMarkedByFormat = i > 0 && marks[i] != "";
-        if (isMarkedByFormat && VN_Trim(marks[i]) != "" && isBlank && ownMarks != "") hasBlankForMark = true;
-        if (isMarkedByFormat && ownMarks != "") hasMarks = true;
-        if (isMarkedByFormat && ownMarks == "" && VN_Trim(marks[i]) != "") lacksMarks = true;
-        if (isMarkedByFormat && ownMarks == "" && VN_Trim(marks[i]) == "") lacksBlanks = true;
-        if (i > 0 && marks[i] == "" && ownMarks != "") hasMoreBlanks = true;
-        value += characterAt(i);
-        rest = rest.substring(characters[i].length);
-    }
-    var isCode = HTVN_convertCase(value, "!") == value && /[0-9]/.test(value);
-    var endsHere = rest == "" || VN_Trim(rest) == VN_Trim(marks[Math.min(places, characters.length)]);
-    var isClear = hasMoreBlanks ? isFull && endsHere && !lacksMarks && !lacksBlanks : !hasMarks || !lacksMarks;
-    if (!isCode || !isClear || !(isFull || endsHere)) return null;
-
-    // "GU 123AB" is a number plate, but in "SVNR 5070131089" the letters say what follows.
-    var hasLabel = /^[^0-9]/.test(value) && characters.length > places;
-    if (hasBlankForMark && (!isFull || hasLabel || !(endsHere || VN_FormatString.hasOnlyLettersAndDigits(rest)))) return null;
-    return endsHere ? value : value + rest;
-};
-
-// Returns the text without the word in front of the format. The marks behind the word may be others, as in "KD4711" for "KD-@@@@". Digits such as the 20 of
-// "20@@" can also be the beginning of a code.
-VN_FormatString.withoutWordInFront = function (word, text)
-{
-    var name = VN_FormatString.withoutMarksAtEnd(word);
-    var behindWord = VN_FormatString.withoutPrefix(text, word);
-    if (name != word && behindWord != null) return behindWord;
-
-    var rest = VN_FormatString.withoutPrefix(text, name);
-    if (/^[0-9]*$$/.test(name) || rest == null) return text;
-    return /^[ \-\/.:]*[0-9]|^\(/.test(rest) ? rest.replace(/^[ \-\/.:]+/, "") : text;
-};
-
-VN_FormatString.withoutWordBehind = function (word, text)
-{
-    word = VN_Trim(word);
-    if (word == "" || text.length < word.length) return text;
-
-    var rest = text.substring(0, text.length - word.length);
-    var isOwnWord = /^$$|[ 0-9]$$/.test(rest) && VN_FormatString.withoutPrefix(text.substring(rest.length), word) != null;
-    return isOwnWord ? rest.replace(/ +$$/, "") : text;
+    // But the 20 of "20@@" can be typed.
+    return (text == VN_Trim(layout.inFront) && /[^0-9]/.test(text)) || text == VN_Trim(layout.behind);
 };
 #es

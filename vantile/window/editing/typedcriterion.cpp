@@ -103,7 +103,7 @@ std::string patternWithoutMarks(std::string_view format, const std::string& text
   const std::string beginning = pattern.substr(0, pattern.find_first_of("%_["));
   const NewText value = beginning + "%" == pattern ? formattedText(format, beginning) : std::nullopt;
   const std::string shown = value ? compiled->formatText(*value).text : "";
-  const bool isShownSo = value && (shown.starts_with(beginning) || shown.starts_with(std::string(compiled->leadingWord()) + beginning));
+  const bool isShownSo = value && (shown.starts_with(beginning) || shown.starts_with(std::string(compiled->literalInFront()) + beginning));
   return isShownSo ? text.substr(0, text.size() - pattern.size()) + *value + "%" : text;
 }
 
