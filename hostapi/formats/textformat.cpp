@@ -106,8 +106,11 @@ bool takesFormat(const Layout& layout, std::string_view value) {
   const bool hasUnit = hasLetterOrDigit(layout.behind) && isDigit(first[0]) && !isDigit(value.back());
   if (isCode(layout, value)) return !hasUnit;
 
-  const bool hasLetter = std::ranges::any_of(splitCharacters(value), [](auto each) { return !isMark(each) && !isDigit(each[0]); });
-  return !layout.isDivided && isDigit(first[0]) && !hasLetter;
+  // An amount such as 12.5 takes the unit of "@@@ kg".
+  const std::string_view digits = value.substr(layout.inFront.empty() && value.starts_with('-') ? 1 : 0);
+  const bool isNumber =
+      !digits.empty() && isDigit(digits.front()) && isDigit(digits.back()) && digits.find_first_not_of("0123456789.,") == digits.npos;
+  return !layout.isDivided && isNumber;
 }
 
 // Without `isFilledUp`, the text ends before the first blank that would fill up a short value.
@@ -135,29 +138,48 @@ std::string showText(Pieces pieces, std::string_view value, bool isFilledUp) {
   return takesFormat(Layout(pieces), trimTrailingBlanks(value)) ? fillPlaces(pieces, value, isFilledUp) : std::string(value);
 }
 
-// Returns whether the text is what the format writes. It may lack blanks, and the marks at the end.
-bool isWrittenAs(std::string_view formatted, std::string_view text) {
-  // A run of blanks counts as one.
-  const auto withoutFirst = [](std::string_view rest) { return rest[0] == ' ' ? trimLeadingBlanks(rest) : rest.substr(1); };
-  while (!text.empty()) {
-    const bool isSame = formatted.starts_with(text[0]);
-    if (!isSame && !formatted.starts_with(' ')) return false;
-    if (isSame) text = withoutFirst(text);
-    formatted = withoutFirst(formatted);
+// Returns what stands in the places if the text is divided as the format divides it, or nullopt. The text may lack blanks of the format,
+// and its marks at the end.
+std::optional<std::string> readPlaces(Pieces places, std::string_view text) {
+  std::string value;
+  for (const Piece& piece : places) {
+    if (isLiteral(piece)) {
+      for (const char mark : piece.text) {
+        if (mark == ' ') {
+          text = trimLeadingBlanks(text);
+        } else if (!text.empty()) {
+          if (text[0] != mark) return std::nullopt;
+          text.remove_prefix(1);
+        }
+      }
+    } else if (takesRest(piece)) {
+      value += text;
+      text = {};
+    } else if (text.starts_with(' ')) {
+      // Blanks fill up a short value.
+      text = trimLeadingBlanks(text);
+      if (hasLetterOrDigit(text)) return std::nullopt;
+    } else {
+      value += firstCharacter(text);
+      text.remove_prefix(firstCharacter(text).size());
+    }
   }
-  return !hasLetterOrDigit(formatted);
+  return text.empty() ? std::optional(std::string(trimTrailingBlanks(value))) : std::nullopt;
 }
 
-// Returns the text without the literal at its beginning, or nullopt if it begins otherwise. Blanks of the literal may be missing.
+// Returns the text without the literal at its beginning, or nullopt if it begins otherwise. The blanks of the literal may be missing,
+// unless its digits would then be those of a longer number.
 std::optional<std::string_view> withoutLiteralInFront(std::string_view literal, std::string_view text) {
-  if (text.starts_with(literal)) return text.substr(literal.size());
   const std::string_view visible = trimTrailingBlanks(literal);
-  return text.starts_with(visible) ? std::optional(text.substr(visible.size())) : std::nullopt;
+  const std::string_view found = std::ranges::all_of(visible, isDigit) ? literal : visible;
+  return startsWithIgnoringCase(text, found) ? std::optional(trimLeadingBlanks(text.substr(found.size()))) : std::nullopt;
 }
 
 std::optional<std::string_view> withoutLiteralBehind(std::string_view literal, std::string_view text) {
   const std::string_view visible = trimSurroundingBlanks(literal);
-  return text.ends_with(visible) ? std::optional(trimTrailingBlanks(text.substr(0, text.size() - visible.size()))) : std::nullopt;
+  const std::string_view found = std::ranges::all_of(visible, isDigit) ? literal : visible;
+  const std::size_t rest = text.size() - std::min(found.size(), text.size());
+  return startsWithIgnoringCase(text.substr(rest), found) ? std::optional(trimTrailingBlanks(text.substr(0, rest))) : std::nullopt;
 }
 
 // Returns the value that the cell shows as this text, or nullopt if there is none. The literals around it may be missing, and so may the
@@ -167,7 +189,7 @@ std::optional<std::string> readFormattedText(const Layout& layout, std::string_v
   const bool hasLetters = !std::ranges::all_of(word, isDigit);
   for (const std::string_view inFront : {layout.inFront, std::string_view()}) {
     // In "20@@-@@@@", the 20 of 20-0017 can be that of the format.
-    if (inFront.empty() && !word.empty() && text.starts_with(word)) continue;
+    if (inFront.empty() && !word.empty() && startsWithIgnoringCase(text, word)) continue;
 
     for (const std::string_view behind : {layout.behind, std::string_view()}) {
       // Parentheses are those of the format only in pairs.
@@ -176,10 +198,10 @@ std::optional<std::string> readFormattedText(const Layout& layout, std::string_v
       const std::optional<std::string_view> middle = rest && !isHalf ? withoutLiteralBehind(behind, *rest) : std::nullopt;
       if (!middle) continue;
 
-      const std::string value = layout.isDivided ? lettersAndDigitsOf(*middle) : std::string(trimLeadingBlanks(*middle));
-      const std::string formatted = std::string(inFront) + fillPlaces(layout.places, value, /*isFilledUp=*/true) + std::string(behind);
-      const bool isCodeBehindWord = hasLetters && !inFront.empty() && hasOnlyLettersAndDigits(*middle);
-      if (!value.empty() && takesFormat(layout, value) && (isCodeBehindWord || isWrittenAs(formatted, text))) return value;
+      const bool isPlain = !layout.isDivided || (hasLetters && !inFront.empty() && hasOnlyLettersAndDigits(*middle));
+      std::optional<std::string> value = layout.isDivided ? readPlaces(layout.places, *middle) : std::nullopt;
+      if (!value && isPlain) value = std::string(*middle);
+      if (value && !value->empty() && takesFormat(layout, *value)) return value;
     }
   }
   return std::nullopt;
@@ -189,11 +211,13 @@ std::optional<std::string> readFormattedText(const Layout& layout, std::string_v
 std::optional<std::string> readPlainCode(const Layout& layout, std::string_view text) {
   if (!hasOnlyLettersAndDigits(text)) return std::nullopt;
 
-  // Digits such as the 20 of "20@@-@@@@" can also be the beginning of a code, unless that would be too long.
+  // In "+43 @@@ @@@@", the digits 43 can also be the beginning of a code, unless that would be too long.
   const std::string word = lettersAndDigitsOf(layout.inFront);
-  const std::string_view rest = text.substr(text.starts_with(word) ? word.size() : 0);
-  const bool isWord = std::ranges::all_of(word, isDigit) ? splitCharacters(rest).size() == layout.count : !rest.empty() && isDigit(rest[0]);
-  if (text.starts_with(word) && isWord && takesFormat(layout, rest)) return std::string(rest);
+  const bool hasWord = startsWithIgnoringCase(text, word);
+  const std::string_view rest = text.substr(hasWord ? word.size() : 0);
+  const bool isInFront = text.starts_with(layout.inFront) || splitCharacters(rest).size() == layout.count;
+  const bool isWord = std::ranges::all_of(word, isDigit) ? isInFront : !rest.empty() && isDigit(rest[0]);
+  if (hasWord && isWord && takesFormat(layout, rest)) return std::string(rest);
   return takesFormat(layout, text) ? std::optional(std::string(text)) : std::nullopt;
 }
 
@@ -203,22 +227,35 @@ std::string readText(const Layout& layout, std::string_view text) {
   return value ? *value : std::string(text);
 }
 
+// Returns how many bytes of the value stand in the beginning of what the cell shows for it.
+std::size_t sizeInBeginning(Pieces pieces, std::string_view value, std::size_t shownSize) {
+  std::size_t size = 0;
+  for (const Piece& piece : pieces) {
+    const std::string_view rest = value.substr(size);
+    const std::size_t width = isLiteral(piece) ? piece.text.size() : takesRest(piece) ? rest.size() : firstCharacter(rest).size();
+    if (!isLiteral(piece)) size += std::min(width, shownSize);
+    shownSize -= std::min(width, shownSize);
+  }
+  return size;
+}
+
 // Returns the code that is meant if somebody has typed letters or digits into the shown one, and has left its marks where they were.
-std::optional<std::string> readCompletedCode(const Layout& layout, std::string_view shownText, std::string_view text) {
-  const auto [oldBegin, newBegin] = std::ranges::mismatch(shownText, text);
-  std::string_view oldPart(oldBegin, shownText.end());
-  std::string_view newPart(newBegin, text.end());
+std::optional<std::string> readCompletedCode(Pieces pieces, std::string_view shownText, std::string_view old, std::string_view text) {
+  const Layout layout(pieces);
+  const std::size_t begin = std::size_t(std::ranges::mismatch(shownText, text).in1 - shownText.begin());
+  std::string_view oldPart = shownText.substr(begin);
+  std::string_view newPart = text.substr(begin);
   while (!oldPart.empty() && !newPart.empty() && oldPart.back() == newPart.back()) {
     oldPart.remove_suffix(1);
     newPart.remove_suffix(1);
   }
-  const bool isBehindMarks = newPart.end() == text.end();
-  if (newPart.empty() || !hasOnlyLettersAndDigits(newPart) || !(oldPart.empty() || isBehindMarks)) return std::nullopt;
+  const bool isAtEnd = layout.behind.empty() && newPart.end() == text.end();
+  const bool isInCode = begin >= layout.inFront.size() && begin + layout.behind.size() <= shownText.size();
+  if (newPart.empty() || !hasOnlyLettersAndDigits(newPart) || !isInCode || !(oldPart.empty() || isAtEnd)) return std::nullopt;
 
-  const std::optional<std::string_view> rest = withoutLiteralInFront(layout.inFront, text);
-  const std::string code = rest ? lettersAndDigitsOf(withoutLiteralBehind(layout.behind, *rest).value_or(*rest)) : "";
-  const bool isComplete = !code.empty() && splitCharacters(code).size() <= layout.count && takesFormat(layout, code);
-  return isComplete ? std::optional(code) : std::nullopt;
+  const std::size_t place = sizeInBeginning(pieces, old, begin);
+  const std::string code = std::string(old.substr(0, place)).append(newPart).append(oldPart.empty() ? old.substr(place) : "");
+  return splitCharacters(code).size() <= layout.count && takesFormat(layout, code) ? std::optional(code) : std::nullopt;
 }
 
 // Returns whether the text has only what the format has written around a value.
@@ -263,10 +300,13 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
   if (old.empty()) return readText(layout, typed);
 
   // Where the marks are stored with the values, a new one is stored as it is typed.
-  if (!takesFormat(layout, old)) return readText(layout, old) == old ? readText(layout, typed) : std::string(typed);
+  const bool hasStoredMarks = !takesFormat(layout, old) && readText(layout, old) != old;
+  if (hasStoredMarks && !takesFormat(layout, typed)) return std::string(typed);
+  if (!takesFormat(layout, old)) return readText(layout, typed);
 
   if (isRestOfErasedValue(layout, typed)) return std::string();
-  const std::optional<std::string> code = layout.isDivided ? readCompletedCode(layout, trimTrailingBlanks(shownText), typed) : std::nullopt;
+  shownText = trimTrailingBlanks(shownText);
+  const std::optional<std::string> code = layout.isDivided ? readCompletedCode(pieces, shownText, old, typed) : std::nullopt;
   return code ? *code : readText(layout, typed);
 }
 

@@ -751,9 +751,13 @@ VN_FormatString.read = function (format, text, oldValue)
     if (old == "") return VN_FormatString.readText(layout, text);
 
     // Where the marks are stored with the values, a new one is stored as it is typed.
-    if (!VN_FormatString.takesFormat(layout, old)) return VN_FormatString.readText(layout, old) == old ? VN_FormatString.readText(layout, text) : text;
+    var takesFormat = VN_FormatString.takesFormat(layout, old);
+    var hasStoredMarks = !takesFormat && VN_FormatString.readText(layout, old) != old;
+    if (hasStoredMarks && !VN_FormatString.takesFormat(layout, text)) return text;
+    if (!takesFormat) return VN_FormatString.readText(layout, text);
+
     if (VN_FormatString.isRestOfErasedValue(layout, text)) return "";
-    var code = layout.isDivided ? VN_FormatString.readCompletedCode(layout, shownText, text) : null;
+    var code = layout.isDivided ? VN_FormatString.readCompletedCode(pieces, shownText, old, text) : null;
     return code != null ? code : VN_FormatString.readText(layout, text);
 };
 
@@ -818,7 +822,10 @@ VN_FormatString.takesFormat = function (layout, value)
     // "10t" has its own unit.
     var hasUnit = VN_FormatString.lettersAndDigitsOf(layout.behind) != "" && /^[0-9].*[^0-9]$$/.test(value);
     if (VN_FormatString.isCode(layout, value)) return !hasUnit;
-    return !layout.isDivided && /^[0-9][\x00-@\[-`{-\x7f]*$$/.test(value);
+
+    // An amount such as 12.5 takes the unit of "@@@ kg".
+    var digits = layout.inFront == "" ? value.replace(/^-/, "") : value;
+    return !layout.isDivided && /^[0-9]([0-9.,]*[0-9])?$$/.test(digits);
 };
 
 // Without `isFilledUp`, the text ends before the first blank that would fill up a short value.
@@ -847,32 +854,52 @@ VN_FormatString.showText = function (pieces, value, isFilledUp)
     return takesFormat ? VN_FormatString.fillPlaces(pieces, value, isFilledUp) : value;
 };
 
-// Returns whether the text is what the format writes. It may lack blanks, and the marks at the end.
-VN_FormatString.isWrittenAs = function (formatted, text)
+// Returns what stands in the places if the text is divided as the format divides it, or null. The text may lack blanks of the format, and its marks at the end.
+VN_FormatString.readPlaces = function (places, text)
 {
-    while (text != "") {
-        var isSame = formatted != "" && formatted.charAt(0) == text.charAt(0);
-        if (!isSame && formatted.charAt(0) != " ") return false;
-
-        // A run of blanks counts as one.
-        if (isSame) text = text.replace(/^( +|[^ ])/, "");
-        formatted = formatted.replace(/^( +|[^ ])/, "");
+    var value = "";
+    for (var i = 0; i < places.length; i++) {
+        if (VN_isLiteralPiece(places[i])) {
+            for (var j = 0; j < places[i].text.length; j++) {
+                var mark = places[i].text.charAt(j);
+                if (mark != " " && text != "" && text.charAt(0) != mark) return null;
+                text = mark == " " ? text.replace(/^ +/, "") : text.substring(1);
+            }
+        } else if (places[i].part == "general" || places[i].maxDigits > 1) {
+            value += text;
+            text = "";
+        } else if (text.charAt(0) == " ") {
+            // Blanks fill up a short value.
+            text = text.replace(/^ +/, "");
+            if (VN_FormatString.lettersAndDigitsOf(text) != "") return null;
+        } else {
+            value += text.charAt(0);
+            text = text.substring(1);
+        }
     }
-    return VN_FormatString.lettersAndDigitsOf(formatted) == "";
+    return text == "" ? value.replace(/ +$$/, "") : null;
 };
 
-// Returns the text without the literal at its beginning, or null if it begins otherwise. Blanks of the literal may be missing.
+VN_FormatString.startsWith = function (text, start)
+{
+    return text.substring(0, start.length).toLowerCase() == start.toLowerCase();
+};
+
+// Returns the text without the literal at its beginning, or null if it begins otherwise. The blanks of the literal may be missing, unless its digits would then be
+// those of a longer number.
 VN_FormatString.withoutLiteralInFront = function (literal, text)
 {
-    if (text.indexOf(literal) == 0) return text.substring(literal.length);
     var visible = literal.replace(/ +$$/, "");
-    return text.indexOf(visible) == 0 ? text.substring(visible.length) : null;
+    var found = /[^0-9]/.test(visible) ? visible : literal;
+    return VN_FormatString.startsWith(text, found) ? text.substring(found.length).replace(/^ +/, "") : null;
 };
 
 VN_FormatString.withoutLiteralBehind = function (literal, text)
 {
-    var length = text.length - VN_Trim(literal).length;
-    return length >= 0 && text.substring(length) == VN_Trim(literal) ? text.substring(0, length).replace(/ +$$/, "") : null;
+    var visible = VN_Trim(literal);
+    var found = /[^0-9]/.test(visible) ? visible : literal;
+    var length = Math.max(text.length - found.length, 0);
+    return VN_FormatString.startsWith(text.substring(length), found) ? text.substring(0, length).replace(/ +$$/, "") : null;
 };
 
 VN_FormatString.readText = function (layout, text)
@@ -894,18 +921,17 @@ VN_FormatString.readFormattedText = function (layout, text)
         var middle = rest != null && !isHalf ? VN_FormatString.withoutLiteralBehind(behind, rest) : null;
         if (middle == null) return null;
 
-        var value = layout.isDivided ? VN_FormatString.lettersAndDigitsOf(middle) : middle.replace(/^ +/, "");
-        var formatted = inFront + VN_FormatString.fillPlaces(layout.places, value, true) + behind;
-        var isCodeBehindWord = inFront != "" && /[^0-9]/.test(word) && VN_FormatString.hasOnlyLettersAndDigits(middle);
-        var isRead = value != "" && VN_FormatString.takesFormat(layout, value) && (isCodeBehindWord || VN_FormatString.isWrittenAs(formatted, text));
-        return isRead ? value : null;
+        var isPlain = !layout.isDivided || (inFront != "" && /[^0-9]/.test(word) && VN_FormatString.hasOnlyLettersAndDigits(middle));
+        var value = layout.isDivided ? VN_FormatString.readPlaces(layout.places, middle) : null;
+        if (value == null && isPlain) value = middle;
+        return value != null && value != "" && VN_FormatString.takesFormat(layout, value) ? value : null;
     };
 
     var value = readBetween(layout.inFront, layout.behind);
     if (value == null) value = readBetween(layout.inFront, "");
 
     // In "20@@-@@@@", the 20 of 20-0017 can be that of the format.
-    if (value != null || (word != "" && text.indexOf(word) == 0)) return value;
+    if (value != null || (word != "" && VN_FormatString.startsWith(text, word))) return value;
     value = readBetween("", layout.behind);
     return value != null ? value : readBetween("", "");
 };
@@ -915,34 +941,49 @@ VN_FormatString.readPlainCode = function (layout, text)
 {
     if (!VN_FormatString.hasOnlyLettersAndDigits(text)) return null;
 
-    // Digits such as the 20 of "20@@-@@@@" can also be the beginning of a code, unless that would be too long.
+    // In "+43 @@@ @@@@", the digits 43 can also be the beginning of a code, unless that would be too long.
     var word = VN_FormatString.lettersAndDigitsOf(layout.inFront);
-    var rest = text.indexOf(word) == 0 ? text.substring(word.length) : text;
-    var isWord = /^[0-9]*$$/.test(word) ? rest.length == layout.count : /^[0-9]/.test(rest);
-    if (text.indexOf(word) == 0 && isWord && VN_FormatString.takesFormat(layout, rest)) return rest;
+    var hasWord = VN_FormatString.startsWith(text, word);
+    var rest = hasWord ? text.substring(word.length) : text;
+    var isInFront = text.indexOf(layout.inFront) == 0 || rest.length == layout.count;
+    var isWord = /^[0-9]*$$/.test(word) ? isInFront : /^[0-9]/.test(rest);
+    if (hasWord && isWord && VN_FormatString.takesFormat(layout, rest)) return rest;
     return VN_FormatString.takesFormat(layout, text) ? text : null;
 };
 
-// Returns the code that is meant if somebody has typed letters or digits into the shown one, and has left its marks where they were. Returns null otherwise.
-VN_FormatString.readCompletedCode = function (layout, shownText, text)
+// Returns how many characters of the value stand in the beginning of what the field shows for it.
+VN_FormatString.sizeInBeginning = function (pieces, value, shownSize)
 {
+    var size = 0;
+    pieces.forEach(function (piece) {
+        var isLiteral = VN_isLiteralPiece(piece);
+        var width = isLiteral ? piece.text.length : Math.min(piece.part == "general" ? Infinity : piece.maxDigits, value.length - size);
+        if (!isLiteral) size += Math.min(width, shownSize);
+        shownSize -= Math.min(width, shownSize);
+    });
+    return size;
+};
+
+// Returns the code that is meant if somebody has typed letters or digits into the shown one, and has left its marks where they were. Returns null otherwise.
+VN_FormatString.readCompletedCode = function (pieces, shownText, old, text)
+{
+    var layout = VN_FormatString.layoutOf(pieces);
     var begin = 0;
     while (begin < Math.min(shownText.length, text.length) && shownText.charAt(begin) == text.charAt(begin)) begin++;
     var oldPart = shownText.substring(begin);
     var newPart = text.substring(begin);
-    var isAtEnd = true;
+    var isAtEnd = layout.behind == "";
     while (oldPart != "" && newPart != "" && oldPart.slice(-1) == newPart.slice(-1)) {
         oldPart = oldPart.slice(0, -1);
         newPart = newPart.slice(0, -1);
         isAtEnd = false;
     }
-    if (newPart == "" || !VN_FormatString.hasOnlyLettersAndDigits(newPart) || !(oldPart == "" || isAtEnd)) return null;
+    var isInCode = begin >= layout.inFront.length && begin + layout.behind.length <= shownText.length;
+    if (newPart == "" || !VN_FormatString.hasOnlyLettersAndDigits(newPart) || !isInCode || !(oldPart == "" || isAtEnd)) return null;
 
-    var rest = VN_FormatString.withoutLiteralInFront(layout.inFront, text);
-    if (rest == null) return null;
-    var middle = VN_FormatString.withoutLiteralBehind(layout.behind, rest);
-    var code = VN_FormatString.lettersAndDigitsOf(middle != null ? middle : rest);
-    return code != "" && code.length <= layout.count && VN_FormatString.takesFormat(layout, code) ? code : null;
+    var place = VN_FormatString.sizeInBeginning(pieces, old, begin);
+    var code = old.substring(0, place) + newPart + (oldPart == "" ? old.substring(place) : "");
+    return code.length <= layout.count && VN_FormatString.takesFormat(layout, code) ? code : null;
 };
 
 // Returns whether the text has only what the format has written around a value.

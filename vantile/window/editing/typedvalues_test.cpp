@@ -357,7 +357,7 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"@@@@.@@@.@@", "471.205.12", "471.205.12"},
       {"KD-@@@@@", "KD48213", "48213"},
       {"KD-@@@@@", "KD 4147", "KD 4147"},
-      {"KD@@@@@", "KD 4147", "KD 4147"},
+      {"KD@@@@@", "KD 4147", "4147"},
       {"@@@@/@@", "Keller", "Keller"},
       {"@@@@/@@@@@@", "SVNR 5070131089", "SVNR 5070131089"},
       {"@@@ kg", "555 net kg", "555 net kg"},
@@ -390,6 +390,10 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"(0@@@) @@@@@@", "0316 123456", "0316 123456"},
       {"(0@@@) @@@@@@", "0316123456", "316123456"},
       {"@@ @@@@", "10 times", "10 times"},
+      {"@@h@@", "08h35", "0835"},
+      {"@@@@ 26", "1226", "1226"},
+      {"@@@@/26", "1234/25", "1234/25"},
+      {"KD-@@@@@", "kd-48213", "48213"},
       {"Nr. @@@ @@@", "Bad Ischl Ost", "Bad Ischl Ost"},
       {"Nr. @@ @@", "New York", "New York"},
 
@@ -419,6 +423,12 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       {"char(20)", "format='@@@@ @@@@ @@@@'", "'411111111111'", "4111 11117", "411111117"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0933693206'", "(0933) 693206 offen", "(0933) 693206 offen"},
       {"char(20)", "format='@@@@-@@@@@@'", "'0732487123'", "0732548712-12", "0732548712-12"},
+
+      // So do the digits in front of a short code. Over a value with stored marks, a code is read as anywhere else.
+      {"char(20)", "format='0@@@/@@@@@@'", "'66212345'", "066212345", "66212345"},
+      {"char(20)", "format='0@@@/@@@@@@'", "'0316/123456'", "0316/123457", "0316/123457"},
+      {"char(20)", "format='0@@@/@@@@@@'", "'0316/123456'", "0664987654", "664987654"},
+      {"char(20)", "format='@@h@@'", "'083'", "08h35", "0835"},
 
       // Another country code or unit is another text than the format writes.
       {"char(20)", "format='+43 @@@ @@@@'", "'7312997'", "+49 731 2997", "+49 731 2997"},
