@@ -130,6 +130,9 @@ Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
   activatePane(vantile, side);
   rememberFirstClick(vantile);
   focusCurrentCell(vantile);
+
+  // The program may have read the rows again when it heard of the move.
+  if (!returnToTypedItem(vantile, /*addsToText=*/false)) return Click::consumed;
   if (const std::optional<Point> inCell = spot.find(vantile)) clickInCurrentCell(vantile, *inCell);
   return Click::consumed;
 }
@@ -210,9 +213,11 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
   // Somebody who clicks several times at once means the row of the first click, and not the one that has come under the pointer.
   if (isRepeatedPress() && pressedSpot && !pressedSpot->isStillAt(vantile, pointOf(packedPoint))) return consumed;
 
-  stopTyping(vantile);
   const ClickedSpot spot = pressedSpot.emplace(vantile, pointOf(packedPoint));
-  if (hitTest(vantile, pointOf(packedPoint)).object) forgiveLostClick(vantile);
+  const VnObject* const object = hitTest(vantile, pointOf(packedPoint)).object;
+  if (object) forgiveLostClick(vantile);
+  if (const auto* const button = cast<VnButton>(object)) beginClick(vantile, *button, ClickedBy::mouse);
+  stopTyping(vantile);
   scrollClickedRowIntoView(vantile, pointOf(packedPoint));
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) {
@@ -233,7 +238,7 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
     beginDrag(vantile, *dragStart, click);
     const Drag* const drag = currentDrag(vantile);
     const bool endsSelection = !drag || !drag->keepsSelectedCells();
-    mouseStateOf(vantile).hasRevealedCurrentRow = endsSelection && hasSelectedCellsBesideRow(vantile, currentRow(vantile));
+    if (endsSelection && hasSelectedCellsBesideRow(vantile, currentRow(vantile))) mouseStateOf(vantile).hasRevealedCurrentRow = true;
     if (endsSelection) deselectCells(vantile);
     callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
     return Param(0);
@@ -254,8 +259,10 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
 Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = pointOf(packedPoint);
 
-  // Beside the current cell this can be a command, as on a button or a picture.
-  if (cellAtPoint(vantile, point) != currentCell(vantile) && !hasLostClick(vantile)) stopTyping(vantile);
+  // Beside the current cell this can be a command, as on a button or a picture. The program may have moved the cell away from the pointer.
+  const std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
+  const std::optional<Point> spot = pressedSpot && pressedSpot->isNear(point) ? pressedSpot->find(vantile) : std::nullopt;
+  if (cellAtPoint(vantile, spot.value_or(point)) != currentCell(vantile) && !hasLostClick(vantile)) stopTyping(vantile);
   return withClickedCell(vantile, point, [&] {
     const HitResult hit = hitTest(vantile, point);
     const long rowNumber = cellOfHit(vantile, hit).row + 1;
@@ -279,6 +286,10 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
   std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
   if (!pressedSpot || !pressedSpot->isNear(pointOf(packedPoint))) pressedSpot.emplace(vantile, pointOf(packedPoint));
   const ClickedSpot spot = *pressedSpot;
+  if (!spot.find(vantile)) return 0;
+
+  // The program may have read the rows again behind the first click.
+  if (!returnToTypedItem(vantile, /*addsToText=*/false)) return 0;
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) return 0;
 
