@@ -492,6 +492,12 @@ bool isTypingElsewhere(VnInstance& vantile) {
   return !isChoiceOnly || !isOfferedForEntry(vantile);
 }
 
+VnColumnObject* columnOfUser(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  VnColumnObject* const object = isTypingElsewhere(vantile) ? findTabStop(vantile, cell.row, editorOf(vantile).typedItem.column) : nullptr;
+  return object ? object : cell.object;
+}
+
 bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   if (!isTypingElsewhere(vantile) || showsSelectedCellsOnly(vantile) || isInPreview(vantile)) return true;
 
@@ -509,7 +515,12 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   }
 
   const CellChoice choice(vantile);
-  if (*cell != currentCell(vantile) && leaveCurrentCell(vantile)) setCurrentCell(vantile, *cell);
+  const bool hasMoved = *cell != currentCell(vantile) && leaveCurrentCell(vantile) && setCurrentCell(vantile, *cell);
+
+  // If the owner reads the rows at each move, it has done so at this one, too. It is not notified again, because that would never end.
+  if (hasMoved && isTypingElsewhere(vantile)) {
+    if (const std::optional<CellPosition> cellAgain = findTypedCell(vantile, item)) enterCell(vantile, *cellAgain);
+  }
 
   // The owner may have refused the move, or have gone to another cell.
   bool isRefused = false;

@@ -24,6 +24,12 @@ namespace {
 
 constexpr int noNotice = 0;
 
+// The user begins in the middle and does not get to the first or last row, where a key may end a text without leaving it.
+constexpr int rowCount = 13;
+constexpr int firstRowOfUser = 7;
+constexpr int rowHeight = 20;
+constexpr Size windowSize = {400, 300};
+
 class JobsDatabase {
  public:
   JobsDatabase() : connection_(vmConnect(nullptr, nullptr, nullptr, nullptr)) {
@@ -39,8 +45,10 @@ class JobsDatabase {
 
   void fill() const {
     execute("delete from jobs");
-    for (const char* const id : {"1", "2", "3", "4", "5"})
-      execute("insert jobs values (" + std::string(id) + ", 'n" + id + "', 'd', 'n', '2')");
+    for (int row = 1; row <= rowCount; row++) {
+      const std::string id = std::to_string(row);
+      execute("insert jobs values (" + id + ", 'n" + id + "', 'd', 'n', '2')");
+    }
   }
 
   // Returns the stored rows, one in each line.
@@ -58,7 +66,7 @@ class JobsDatabase {
 };
 
 struct JobsWindow : WindowFixture {
-  explicit JobsWindow(const JobsDatabase& database) : WindowFixture(definition()) {
+  explicit JobsWindow(const JobsDatabase& database) : WindowFixture(definition(), windowSize) {
     vnSetTrans(window.id(), database.connection());
     send(VNM_RETRIEVE);
     vmCommit(database.connection());
@@ -92,10 +100,47 @@ struct JobsWindow : WindowFixture {
 struct Input {
   const char* name;
   std::function<void(JobsWindow&)> perform;
+
+  // In answer to a button, the program may take the user to another row.
+  bool endsWork = false;
 };
 
 std::function<void(JobsWindow&)> press(int key, int modifiers = 0) {
   return [=](JobsWindow& fixture) { fixture.person.press(key, modifiers); };
+}
+
+// Returns a point in the cell of a column, counted from 1, so many rows below the one in which the user begins.
+constexpr Point cellAt(int column, int rowsBelow) {
+  constexpr int columnWidth = 60;
+  return {(column - 1) * columnWidth + 5, (firstRowOfUser - 1 + rowsBelow) * rowHeight + 5};
+}
+
+// An open list would get the click.
+void closeList(JobsWindow& fixture) {
+  if (fixture.listWindow()) fixture.person.press(VK_F4);
+}
+
+std::function<void(JobsWindow&)> click(Point point) {
+  return [=](JobsWindow& fixture) {
+    closeList(fixture);
+    fixture.person.click(fixture.window, point);
+  };
+}
+
+std::function<void(JobsWindow&)> doubleClick(Point point) {
+  return [=](JobsWindow& fixture) {
+    closeList(fixture);
+    fixture.person.doubleClick(fixture.window, point);
+  };
+}
+
+// If another row has become the current one without the user, the first click only shows him on which row the button acts.
+std::function<void(JobsWindow&)> remove(const std::function<void(JobsWindow&)>& pressButton) {
+  return [=](JobsWindow& fixture) {
+    const Param rowCount = fixture.send(VNM_ROWCOUNT);
+    pressButton(fixture);
+    if (fixture.send(VNM_ROWCOUNT) == rowCount) pressButton(fixture);
+  };
 }
 
 const Input inputs[] = {
@@ -119,44 +164,33 @@ const Input inputs[] = {
        focusOtherWindow();
        fixture.window.setFocus();
      }},
-    {"clickBeside",
+    {"clickBeside", click({350, 150})},
+    {"clickTitle",
      [](JobsWindow& fixture) {
-       fixture.person.click(fixture.window, {350, 150});
+       click(cellAt(2, -1))(fixture);
+       fixture.person.press(VK_HOME);  // A click places the caret only where the user has been before.
      }},
-};
-
-const Input rareInputs[] = {
-    {"doubleClickState",
-     [](JobsWindow& fixture) {
-       fixture.person.doubleClick(fixture.window, {125, 45});
-     }},
-    {"doubleClickPaid",
-     [](JobsWindow& fixture) {
-       fixture.person.doubleClick(fixture.window, {185, 45});
-     }},
-    {"clickRemove",
-     [](JobsWindow& fixture) {
-       fixture.person.click(fixture.window, {40, 190});
-     }},
-    {"Alt+R", press('R', MK_ALT)},
+    {"clickState", click(cellAt(3, -1))},
+    {"clickPaid", click(cellAt(4, 1))},
+    {"clickKind", click(cellAt(5, -2))},
+    {"doubleClickState", doubleClick(cellAt(3, 0))},
+    {"doubleClickPaid", doubleClick(cellAt(4, 0))},
+    {"clickRemove", remove(click({40, windowSize.cy - 10})), /*endsWork=*/true},
+    {"Alt+R", remove(press('R', MK_ALT)), /*endsWork=*/true},
 };
 
 void perform(JobsWindow& fixture, const std::string& word) {
-  const auto performFrom = [&](const auto& table) {
-    const auto* const found = std::ranges::find(table, std::string_view(word), &Input::name);
-    if (found != std::end(table)) found->perform(fixture);
-    return found != std::end(table);
-  };
-  if (!performFrom(inputs) && !performFrom(rareInputs)) fixture.person.type(word);
+  const Input* const found = std::ranges::find(inputs, std::string_view(word), &Input::name);
+  found == std::end(inputs) ? fixture.person.type(word) : found->perform(fixture);
 }
 
-// The user begins at the title of the third row. Returns what is stored in the end. The program saves and reads at the notification
+// The user begins at a title. Returns what is stored in the end. The program saves and reads at the notification
 // `notice` and at the word "clock".
 std::string rowsAfter(const JobsDatabase& database, const std::string& words, int notice, bool hasClock) {
   SCOPED_TRACE(words);
   database.fill();
   JobsWindow fixture(database);
-  vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+  vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, 2);
   fixture.person.press(VK_HOME);
   if (notice != noNotice) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
 
@@ -199,17 +233,20 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
 }
 
 TEST(InterruptedWork, RandomInputs) {
-  const std::string texts[] = {"b", "be", "co", "x", "yz", "t"};
+  const int notices[] = {noNotice, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED};
+  const char* const texts[] = {"b", "be", "co", "x", "yz", "t"};
   const JobsDatabase database;
   forEachSeed(100, [&](RandomSource& random) {
-    const bool hasClock = random.oneIn(2);
+    const int notice = random.pick(notices);
+    const bool hasClock = notice == noNotice;
     std::string words;
-    for (int count = random.between(2, 9); count > 0; count--) {
-      words += random.oneIn(3) ? random.pick(texts) : random.pick(inputs).name;
-      words += hasClock && random.oneIn(3) ? " clock " : " ";
+    bool isAtWork = true;
+    for (int count = random.between(2, 9); count > 0 && isAtWork; count--) {
+      const Input& input = random.oneIn(3) ? Input{random.pick(texts), {}} : random.pick(inputs);
+      words += std::string(input.name) + (hasClock && random.oneIn(3) ? " clock " : " ");
+      isAtWork = !input.endsWork;
     }
-    EXPECT_EQ(rowsAfter(database, words, hasClock ? noNotice : int(VNN_ITEMCHANGED), hasClock), rowsAfter(database, words, noNotice, false))
-        << (hasClock ? "clock " : "") << words;
+    EXPECT_EQ(rowsAfter(database, words, notice, true), rowsAfter(database, words, noNotice, false)) << notice << " " << words;
   });
 }
 

@@ -90,7 +90,7 @@ void scrollClickedRowIntoView(VnInstance& vantile, Point point) {
   if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return;
 
   // Only the row has to be visible. Scrolling horizontally would move the clicked cell away from the pointer.
-  if (moveToRow(vantile, row, currentCell(vantile).object)) scrollCurrentRowIntoView(vantile);
+  if (moveToRow(vantile, row, columnOfUser(vantile))) scrollCurrentRowIntoView(vantile);
 }
 
 void clickInCurrentCell(VnInstance& vantile, Point point) {
@@ -117,7 +117,7 @@ Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
 
   if (!entersCell) {
     finishDropDown(vantile);
-    if (clicked.row != noRow && clicked.row != current.row) moveToClickedRow(vantile, clicked.row, current.object);
+    if (clicked.row != noRow && clicked.row != current.row) moveToClickedRow(vantile, clicked.row, columnOfUser(vantile));
     return Click::unused;
   }
 
