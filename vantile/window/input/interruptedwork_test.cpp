@@ -185,7 +185,7 @@ void perform(JobsWindow& fixture, const std::string& word) {
 }
 
 // The user begins at a title. Returns what is stored in the end. The program saves and reads at the notification
-// `notice` and at the word "clock".
+// `notice` and at the word "clock" if it `hasClock`.
 std::string rowsAfter(const JobsDatabase& database, const std::string& words, int notice, bool hasClock) {
   SCOPED_TRACE(words);
   database.fill();
@@ -196,10 +196,12 @@ std::string rowsAfter(const JobsDatabase& database, const std::string& words, in
 
   std::istringstream stream(words);
   for (std::string word; stream >> word;) {
-    if (word != "clock") {
+    if (word == "clock") {
+      if (hasClock) doByClock(fixture.person, [&] { fixture.saveAndRead(); });
+    } else if (word == "clockWithoutSaving") {
+      doByClock(fixture.person, [&] { fixture.send(VNM_RETRIEVE); });
+    } else {
       perform(fixture, word);
-    } else if (hasClock) {
-      doByClock(fixture.person, [&] { fixture.saveAndRead(); });
     }
   }
   fixture.owner->removeHandlers();
@@ -230,6 +232,28 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
   const JobsDatabase database;
   for (const auto& [notice, words] : cases)
     EXPECT_EQ(rowsAfter(database, words, notice, true), rowsAfter(database, words, noNotice, false)) << notice << " " << words;
+}
+
+// The program drops what the user has begun. The rest would make another value, and is refused until he presses a key that ends it.
+TEST(InterruptedWork, WhatIsDroppedDisturbsNoOtherRecord) {
+  const struct {
+    const char* words;
+    const char* rowOfUser;
+  } cases[] = {
+      {"x clockWithoutSaving y clockWithoutSaving z Tab b", "7\tn7\ta\tn\t2"},
+      {"x clockWithoutSaving y clockWithoutSaving End z", "7\tn7z\td\tn\t2"},
+      {"Tab F4 b clockWithoutSaving Down e", "7\tn7\td\tn\t2"},
+      {"Tab F4 b clockWithoutSaving Tab Space", "7\tn7\td\ty\t2"},
+      {"Tab F4 clockWithoutSaving Up", "7\tn7\tc\tn\t2"},
+  };
+  const JobsDatabase database;
+  const std::string untouched = rowsAfter(database, "", noNotice, false);
+  for (const auto& [words, rowOfUser] : cases) {
+    const std::string untouchedRow = "7\tn7\td\tn\t2";
+    std::string expected = untouched;
+    expected.replace(expected.find(untouchedRow), untouchedRow.size(), rowOfUser);
+    EXPECT_EQ(rowsAfter(database, words, noNotice, false), expected) << words;
+  }
 }
 
 TEST(InterruptedWork, RandomInputs) {
