@@ -492,14 +492,10 @@ bool isTypingElsewhere(VnInstance& vantile) {
   return !isChoiceOnly || !isOfferedForEntry(vantile);
 }
 
-VnColumnObject* columnOfUser(VnInstance& vantile) {
-  const CellPosition cell = currentCell(vantile);
-  VnColumnObject* const object = isTypingElsewhere(vantile) ? findTabStop(vantile, cell.row, editorOf(vantile).typedItem.column) : nullptr;
-  return object ? object : cell.object;
-}
+bool hidesCurrentCell(VnInstance& vantile) { return showsSelectedCellsOnly(vantile) || isInPreview(vantile); }
 
 bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
-  if (!isTypingElsewhere(vantile) || showsSelectedCellsOnly(vantile) || isInPreview(vantile)) return true;
+  if (!isTypingElsewhere(vantile) || hidesCurrentCell(vantile)) return true;
 
   const TypedItem item = editorOf(vantile).typedItem;
   if (item.lacksCharacters && addsToText) {

@@ -110,8 +110,8 @@ void rememberTypedItem(VnInstance& vantile);
 // replaced, or the owner has taken out of the tab order. It ends with confirmCurrentCell and with every move to another cell.
 bool isTypingElsewhere(VnInstance& vantile);
 
-// Returns the column object in which the user works. If the program has gone to another cell without him, that is not the current one.
-VnColumnObject* columnOfUser(VnInstance& vantile);
+// Returns whether the window shows selected cells or the print preview instead of the current cell.
+bool hidesCurrentCell(VnInstance& vantile);
 
 // Refuses an arrow key or Enter that the user has meant for an open list whose record has gone (see isTypingElsewhere). Enter is the last
 // one.

@@ -355,7 +355,7 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
   state.hasRevealedCurrentRow = false;
   if (device == ClickedBy::mouse && button.band == &vantile.detail) return;
 
-  if (isTypingElsewhere(vantile)) {
+  if (isTypingElsewhere(vantile) && !hidesCurrentCell(vantile)) {
     const bool hasRowGone = returnToTypedItem(vantile, /*addsToText=*/false) && isTypingElsewhere(vantile) && !hasLostText(vantile);
     if (hasRowGone) platform::messageBeep();
     confirmCurrentCell(vantile);

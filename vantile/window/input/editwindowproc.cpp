@@ -296,7 +296,8 @@ bool isNavigation(unsigned message, Param key) {
   return message == WM_KEYDOWN && (key == VK_TAB || key == VK_ESCAPE || key == VK_RETURN || (key >= VK_PRIOR && key <= VK_DOWN));
 }
 
-// The program may act on the current cell when it hears of a command, and Alt with an arrow key opens a list.
+// Returns whether the key can act on the current cell although it neither types nor navigates. The program may do something with the row
+// when it hears of a command, and Alt with an arrow key opens a list.
 bool isCommandForCell(unsigned message, int key) {
   if (message == WM_SYSKEYDOWN) return isVerticalArrow(key);
   const bool isModifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
@@ -307,6 +308,31 @@ bool isCommandForCell(unsigned message, int key) {
 Window keyWindowOf(VnInstance& vantile) {
   const Window edit = editWindowOf(vantile);
   return edit ? edit : windowOf(vantile);
+}
+
+// Takes the user back to his own cell before a key acts on the current one. Returns true if the message needs nothing more (see
+// redirectKey).
+bool returnBeforeKey(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
+  const bool addsToText = changesText(message, wParam);
+  const bool meansItem = addsToText || isNavigation(message, wParam) || isCopy(message, wParam);
+  const bool mayMeanItem = isCommandForCell(message, int(wParam)) && !hasLostClick(vantile);
+  if (!meansItem && !mayMeanItem) return false;
+
+  // The program hears of a command in any case.
+  const Window receiver = keyWindowOf(vantile);
+  if (!returnToTypedItem(vantile, addsToText) && meansItem) return true;
+
+  const Window window = keyWindowOf(vantile);
+  if (window == receiver) return false;
+  callForeign(vantile, [&] { window.sendMessage(message, wParam, lParam); });
+  return true;
+}
+
+// Up and Down would lead to the neighbor of the old value instead of the one that the user has chosen and the program has dropped.
+bool refuseStepFromLostValue(VnInstance& vantile, int key) {
+  if (!isVerticalArrow(key) || !stepsThroughValues(vantile) || !hasLostText(vantile)) return false;
+  refuseCharacter(vantile);
+  return true;
 }
 
 // The user sees selected cells instead of the edit window, or does not know yet that another cell has become the current one. Until he
@@ -326,6 +352,7 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
   }
   if (message != WM_KEYDOWN) return std::nullopt;
   if (refuseKeyOfLostList(vantile, int(wParam))) return Routing::handled;
+
   if (isNavigation(message, wParam)) {
     const CellChoice choice(vantile);
     confirmCurrentCell(vantile);
@@ -403,26 +430,11 @@ Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) 
 
 bool redirectKey(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
   const int key = int(wParam);
-  const bool addsToText = changesText(message, wParam);
   if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && (isFunctionKey(key) || key == VK_ESCAPE))) forgiveLostClick(vantile);
 
-  const bool meansItem = addsToText || isNavigation(message, wParam) || isCopy(message, wParam) || isCommandForCell(message, key);
-  if (meansItem) {
-    const Window receiver = keyWindowOf(vantile);
-    if (!returnToTypedItem(vantile, addsToText)) return true;
-
-    const Window window = keyWindowOf(vantile);
-    if (window != receiver) {
-      callForeign(vantile, [&] { window.sendMessage(message, wParam, lParam); });
-      return true;
-    }
-  }
+  if (returnBeforeKey(vantile, message, wParam, lParam)) return true;
   if (isNavigation(message, wParam)) {
-    // The next value would be that behind the one that has been lost.
-    if (isVerticalArrow(key) && stepsThroughValues(vantile) && hasLostText(vantile)) {
-      refuseCharacter(vantile);
-      return true;
-    }
+    if (refuseStepFromLostValue(vantile, key)) return true;
     noteNavigationKey(vantile, key);
   }
   if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN) {

@@ -257,7 +257,7 @@ TEST(InterruptedWork, WhatIsDroppedDisturbsNoOtherRecord) {
 }
 
 TEST(InterruptedWork, RandomInputs) {
-  const int notices[] = {noNotice, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED};
+  const int notices[] = {noNotice, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED};
   const char* const texts[] = {"b", "be", "co", "x", "yz", "t"};
   const JobsDatabase database;
   forEachSeed(100, [&](RandomSource& random) {

@@ -84,25 +84,34 @@ Param passToOwner(VnInstance& vantile, const MouseNotification& notification, Pa
   return withClickedCell(vantile, point, [&] { return notifyMouseEvent(vantile, notification, point); });
 }
 
-// A click on the partly visible row at the bottom first makes that row current and scrolls it into view.
-void scrollClickedRowIntoView(VnInstance& vantile, Point point) {
-  const long row = cellAtPoint(vantile, point).row;
-  if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return;
-
-  // Only the row has to be visible. Scrolling horizontally would move the clicked cell away from the pointer.
-  if (moveToRow(vantile, row, columnOfUser(vantile))) scrollCurrentRowIntoView(vantile);
-}
-
-void clickInCurrentCell(VnInstance& vantile, Point point) {
-  if (!isInPreview(vantile) && !clickDropDown(vantile, point)) clickCheckBoxOrRadio(vantile, point);
-}
-
 // The owner may shrink the window or replace the rows during the move, and a window that is lower than a row displays the current one.
 bool moveToClickedRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
   if (!moveToRow(vantile, row, preferred)) return false;
 
   if (isRowTallerThanWindow(vantile)) scrollCurrentRowIntoView(vantile);
   return true;
+}
+
+// Makes the clicked row the current one. The user stays in his column, and goes on at the caret if the row is his own.
+bool moveToRowAt(VnInstance& vantile, const ClickedSpot& spot) {
+  if (!returnToTypedItem(vantile, /*addsToText=*/false)) return false;
+
+  const std::optional<Point> point = spot.find(vantile);
+  const long row = point ? cellAtPoint(vantile, *point).row : noRow;
+  return row != noRow && (row == currentRow(vantile) || moveToClickedRow(vantile, row, currentCell(vantile).object));
+}
+
+// A click on the partly visible row at the bottom first makes that row current and scrolls it into view.
+void scrollClickedRowIntoView(VnInstance& vantile, const ClickedSpot& spot, Point point) {
+  const long row = cellAtPoint(vantile, point).row;
+  if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return;
+
+  // Only the row has to be visible. Scrolling horizontally would move the clicked cell away from the pointer.
+  if (moveToRowAt(vantile, spot)) scrollCurrentRowIntoView(vantile);
+}
+
+void clickInCurrentCell(VnInstance& vantile, Point point) {
+  if (!isInPreview(vantile) && !clickDropDown(vantile, point)) clickCheckBoxOrRadio(vantile, point);
 }
 
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
@@ -117,7 +126,7 @@ Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
 
   if (!entersCell) {
     finishDropDown(vantile);
-    if (clicked.row != noRow && clicked.row != current.row) moveToClickedRow(vantile, clicked.row, columnOfUser(vantile));
+    if (clicked.row != noRow) moveToRowAt(vantile, spot);
     return Click::unused;
   }
 
@@ -218,7 +227,7 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
   if (object) forgiveLostClick(vantile);
   if (const auto* const button = cast<VnButton>(object)) beginClick(vantile, *button, ClickedBy::mouse);
   stopTyping(vantile);
-  scrollClickedRowIntoView(vantile, pointOf(packedPoint));
+  scrollClickedRowIntoView(vantile, spot, pointOf(packedPoint));
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) {
     chosen.keep(vantile);
