@@ -217,6 +217,7 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
   } cases[] = {
       {VNN_ITEMCHANGED, "Tab F4 b F4 xy"},
       {VNN_ITEMCHANGED, "Tab F4 b Alt+Down Tab Space"},
+      {VNN_ITEMCHANGED, "Tab F4 b otherWindow Tab Space"},
       {VNN_ITEMCHANGED, "Tab Tab Ctrl+C Space xy"},
       {VNN_ITEMCHANGED, "Tab Tab otherWindow Space Shift+Tab c"},
       {VNN_ITEMCHANGED, "Tab Tab Tab clickBeside Right Shift+Tab Space"},
