@@ -356,10 +356,12 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
   if (device == ClickedBy::mouse && button.band == &vantile.detail) return;
 
   if (isTypingElsewhere(vantile) && !hidesCurrentCell(vantile)) {
-    const bool hasRowGone = returnToTypedItem(vantile, /*addsToText=*/false) && isTypingElsewhere(vantile) && !hasLostText(vantile);
+    const long shownRow = currentRow(vantile);
+    const bool isAllowed = returnToTypedItem(vantile, /*addsToText=*/false);
+    const bool hasRowGone = isAllowed && isTypingElsewhere(vantile) && !hasLostText(vantile);
     if (hasRowGone) platform::messageBeep();
     confirmCurrentCell(vantile);
-    state.hasRevealedCurrentRow = true;
+    state.hasRevealedCurrentRow = !isAllowed || hasRowGone || currentRow(vantile) != shownRow;
   }
   state.rowOfButton.emplace(vantile);
 }

@@ -235,6 +235,24 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
     EXPECT_EQ(rowsAfter(database, words, notice, true), rowsAfter(database, words, noNotice, false)) << notice << " " << words;
 }
 
+// If the user works in another row than the marked one, the first press only takes him back there.
+TEST(InterruptedWork, ButtonRemovesOnlyAMarkedRow) {
+  const JobsDatabase database;
+  for (const int row : {1, firstRowOfUser}) {
+    database.fill();
+    JobsWindow fixture(database);
+    vnSetCurrentRowCol(fixture.window.id(), row, 4);
+    fixture.owner->on(VNN_ITEMCHANGED, [&] { return fixture.saveAndRead(), 0; });
+    fixture.person.press(VK_SPACE);
+    EXPECT_EQ(fixture.send(VNM_GETROW), 1);
+
+    const bool isMarked = row == 1;
+    fixture.person.press('R', MK_ALT);
+    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), isMarked ? rowCount - 1 : rowCount);
+    EXPECT_EQ(fixture.send(VNM_GETROW), row);
+  }
+}
+
 // The program drops what the user has begun. The rest would make another value, and is refused until he presses a key that ends it.
 TEST(InterruptedWork, WhatIsDroppedDisturbsNoOtherRecord) {
   const struct {
