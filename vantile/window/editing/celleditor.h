@@ -107,7 +107,8 @@ void rememberTypedItem(VnInstance& vantile);
 
 // Returns whether the rest of a text must not enter the current cell. That is so if the cell has become current without the user, who
 // has chosen or was typing into an item that the owner or a partner has deleted, a filter has hidden, a retrieve or the query mode has
-// replaced, or the owner has taken out of the tab order. It ends with confirmCurrentCell and with every move to another cell.
+// replaced, or the owner has taken out of the tab order. It is also so in the item itself after a character
+// of the text has been refused. It ends with confirmCurrentCell and with every move to another cell.
 bool isTypingElsewhere(VnInstance& vantile);
 
 // Returns whether the window shows selected cells or the print preview instead of the current cell.
