@@ -31,6 +31,7 @@
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/nestedwindow.h"
 #include "vantile/window/ole/activeobject.h"
+#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/windowowner.h"
 
@@ -205,15 +206,15 @@ std::optional<CellPosition> findTypedCell(VnInstance& vantile, const TypedItem& 
 }
 
 // The current cell shows the item again that the user has left without knowing. Takes the caret back to where it was. Returns false if the
-// item has lost the text that he has begun, which the rest must not follow. The letters that choose an entry of a list count only together.
+// item has lost the text that he has begun, which the rest must not follow.
 bool goOnInItem(VnInstance& vantile, const TypedItem& item) {
   const Window window = editorOf(vantile).control.window;
+  editorOf(vantile).list.search = item.listSearch;
   if (!item.isBegun) {
     if (item.interrupted && window) item.interrupted->selection.restoreIn(window);
     return true;
   }
-  const DropDownOptions list = currentDropDownOptions(vantile);
-  if (!item.interrupted || !window || (list.isDropDown && !list.allowEdit)) return false;
+  if (!item.interrupted || !window) return false;
 
   resumeTyping(vantile, *item.interrupted);
   if (EditSelection(window).text == item.interrupted->selection.text) return true;
@@ -299,7 +300,10 @@ void followReplacedRows(VnInstance& vantile) {
 
   // Who is leaving the item does not come back to the caret.
   const bool isInItem = typedItem.row == editorOf(vantile).row && !editorOf(vantile).isUserChoosing;
-  if (isInItem && !typedItem.interrupted && window) typedItem.interrupted = std::make_shared<const InterruptedTyping>(window);
+  if (isInItem && !typedItem.interrupted && window) {
+    typedItem.interrupted = std::make_shared<const InterruptedTyping>(window);
+    typedItem.listSearch = editorOf(vantile).list.search;
+  }
   typedItem.row = {};
   enterCell(vantile, {});
   moveToFirstCell(vantile);
@@ -455,6 +459,22 @@ void ChosenCell::endClick(VnInstance& vantile) const {
   if (!findTypedCell(vantile, *item_)) editorOf(vantile).typedItem.isClickLost = true;
 }
 
+MarkedRow::MarkedRow(VnInstance& vantile)
+    : exists_(currentRow(vantile) != noRow),
+      row_(vantile, currentRow(vantile)),
+      choiceCount_(editorOf(vantile).choiceCount),
+      programMoveCount_(editorOf(vantile).programMoveCount) {}
+
+bool MarkedRow::returnUser(VnInstance& vantile) const {
+  const CellEditor& editor = editorOf(vantile);
+  if (!exists_ || editor.choiceCount != choiceCount_ || editor.programMoveCount != programMoveCount_) return true;
+
+  const std::optional<long> row = row_.find(vantile);
+  if (!row) return false;
+  return *row == currentRow(vantile) ||
+         (moveToRow(vantile, *row, currentCell(vantile).object) && row_.find(vantile) == currentRow(vantile));
+}
+
 void rememberTypedItem(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
   editor.typedItem = chosenItem(vantile);
@@ -464,20 +484,26 @@ void rememberTypedItem(VnInstance& vantile) {
 
 bool isTypingElsewhere(VnInstance& vantile) {
   const TypedItem& typedItem = editorOf(vantile).typedItem;
-  if (typedItem.column == 0 || currentCell(vantile).column() == 0 || isCurrentItem(vantile, typedItem)) return false;
+  if (typedItem.column == 0 || currentCell(vantile).column() == 0) return false;
+  if (typedItem.lacksCharacters) return true;
+  if (isCurrentItem(vantile, typedItem)) return false;
 
   const bool isChoiceOnly = typedItem.record && !typedItem.isBegun;
   return !isChoiceOnly || !isOfferedForEntry(vantile);
 }
 
+bool hidesCurrentCell(VnInstance& vantile) { return showsSelectedCellsOnly(vantile) || isInPreview(vantile); }
+
 bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
-  if (!isTypingElsewhere(vantile)) return true;
+  if (!isTypingElsewhere(vantile) || hidesCurrentCell(vantile)) return true;
 
   const TypedItem item = editorOf(vantile).typedItem;
+  if (item.lacksCharacters && addsToText) {
+    refuseCharacter(vantile);
+    return false;
+  }
 
-  // An arrow key that was meant for the open list would change the item.
-  const bool isForList = item.isListOpen && !addsToText;
-  const std::optional<CellPosition> cell = isForList ? std::nullopt : findTypedCell(vantile, item);
+  const std::optional<CellPosition> cell = findTypedCell(vantile, item);
   if (!cell) {
     const bool isRefused = item.isClickLost && !isOfferedForEntry(vantile);
     if (isRefused) refuseCharacter(vantile);
@@ -485,21 +511,24 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   }
 
   const CellChoice choice(vantile);
-  if (*cell != currentCell(vantile) && leaveCurrentCell(vantile)) setCurrentCell(vantile, *cell);
+  const bool hasMoved = *cell != currentCell(vantile) && leaveCurrentCell(vantile) && setCurrentCell(vantile, *cell);
+
+  // If the owner reads the rows at each move, it has done so at this one, too. It is not notified again, because that would never end.
+  if (hasMoved && isTypingElsewhere(vantile)) {
+    if (const std::optional<CellPosition> cellAgain = findTypedCell(vantile, item)) enterCell(vantile, *cellAgain);
+  }
 
   // The owner may have refused the move, or have gone to another cell.
   bool isRefused = false;
   if (isSameItem(vantile, item)) {
-    const bool hasLostText = item.isListOpen || !goOnInItem(vantile, item);
+    const bool hasLostText = item.lacksCharacters || !goOnInItem(vantile, item);
     rememberTypedItem(vantile);
     editorOf(vantile).typedItem.isBegun = item.isBegun;
+    editorOf(vantile).typedItem.lacksCharacters = hasLostText;
     isRefused = hasLostText && addsToText;
-    if (isRefused) {
-      editorOf(vantile).typedItem.row = {};
-      editorOf(vantile).typedItem.isListOpen = item.isListOpen;
-    }
   } else {
     isRefused = isTypingElsewhere(vantile);
+    if (isRefused) editorOf(vantile).typedItem.record = nullptr;
   }
   if (isRefused) refuseCharacter(vantile);
   return !isRefused;
@@ -514,19 +543,25 @@ bool hasLostClick(VnInstance& vantile) { return editorOf(vantile).typedItem.isCl
 
 void forgiveLostClick(VnInstance& vantile) { editorOf(vantile).typedItem.isClickLost = false; }
 
+bool hasLostText(VnInstance& vantile) {
+  const TypedItem& item = editorOf(vantile).typedItem;
+  return item.lacksCharacters && isSameItem(vantile, item);
+}
+
 void noteNavigationKey(VnInstance& vantile, int key) {
   TypedItem& typedItem = editorOf(vantile).typedItem;
   typedItem.isEnded = false;
+  typedItem.lacksCharacters = false;
   if (key == platform::VK_TAB || key == platform::VK_ESCAPE) typedItem.isListOpen = false;
 }
 
-void forgetItemOfLostKey(VnInstance& vantile) {
+void endTextOfLostKey(VnInstance& vantile) {
   TypedItem& typedItem = editorOf(vantile).typedItem;
-  if (typedItem.isBegun || !isSameItem(vantile, typedItem)) typedItem.record = nullptr;
+  if (typedItem.isBegun || !isSameItem(vantile, typedItem)) typedItem.lacksCharacters = true;
 }
 
 void refuseCharacter(VnInstance& vantile) {
-  editorOf(vantile).typedItem.record = nullptr;
+  editorOf(vantile).typedItem.lacksCharacters = true;
   platform::messageBeep();
 }
 
@@ -543,6 +578,12 @@ bool refuseKeyOfLostList(VnInstance& vantile, int key) {
 void stopTyping(VnInstance& vantile) {
   if (!isTypingElsewhere(vantile)) editorOf(vantile).typedItem = chosenItem(vantile);
   editorOf(vantile).typedItem.expectsAnswer = true;
+}
+
+void workInCell(VnInstance& vantile) {
+  TypedItem& typedItem = editorOf(vantile).typedItem;
+  if (typedItem.column == 0) typedItem = chosenItem(vantile);
+  typedItem.expectsAnswer = false;
 }
 
 void confirmCurrentCell(VnInstance& vantile) {

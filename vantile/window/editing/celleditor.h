@@ -9,6 +9,7 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
+#include "vantile/rows/identifiedrow.h"
 #include "vantile/window/editing/accepttext.h"
 #include "vantile/window/editing/cellposition.h"
 #include "vantile/window/rowschange.h"
@@ -85,21 +86,45 @@ class ChosenCell {
   bool hasAskedUser(VnInstance& vantile) const;
 };
 
+// The current row when the user clicks something that acts on it, while foreign code runs before it does.
+class MarkedRow {
+ public:
+  explicit MarkedRow(VnInstance& vantile);
+
+  // Makes the row the current one again if the owner has only read the rows since, and has chosen none. Returns false if the row has gone,
+  // or if the owner does not let the user go back there.
+  bool returnUser(VnInstance& vantile) const;
+
+ private:
+  bool exists_;
+  IdentifiedRow row_;
+  long choiceCount_;
+  long programMoveCount_;
+};
+
 // Notes that the user has changed or chosen the current cell, or has opened its list.
 void rememberTypedItem(VnInstance& vantile);
 
 // Returns whether the rest of a text must not enter the current cell. That is so if the cell has become current without the user, who
 // has chosen or was typing into an item that the owner or a partner has deleted, a filter has hidden, a retrieve or the query mode has
-// replaced, or the owner has taken out of the tab order. It ends with confirmCurrentCell and with every move to another cell.
+// replaced, or the owner has taken out of the tab order. It is also so in the item itself after a character
+// of the text has been refused. It ends with confirmCurrentCell and with every move to another cell.
 bool isTypingElsewhere(VnInstance& vantile);
 
-// Refuses an arrow key or Enter that the user has meant for an open list whose cell has gone (see isTypingElsewhere). Enter is the last
+// Returns whether the window shows selected cells or the print preview instead of the current cell.
+bool hidesCurrentCell(VnInstance& vantile);
+
+// Refuses an arrow key or Enter that the user has meant for an open list whose record has gone (see isTypingElsewhere). Enter is the last
 // one.
 bool refuseKeyOfLostList(VnInstance& vantile, int key);
 
 // Notes that the user does something else than typing, such as pressing a button. He then expects that another cell can become current.
 // Without this, a change that takes the current cell away counts as one of which he does not know.
 void stopTyping(VnInstance& vantile);
+
+// The user presses a key that is no command, and works on in his cell. What the program does from now on does not answer an earlier
+// command.
+void workInCell(VnInstance& vantile);
 
 // Notes that the user or the owner has chosen the current cell.
 void confirmCurrentCell(VnInstance& vantile);

@@ -1,6 +1,7 @@
 // The current cell and its text while rows and the definition change around them.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -700,10 +701,11 @@ TEST(CellEditor, RefreshedRecordTakesTheTextForItsChosenCell) {
   EXPECT_EQ(fixture.item(1, 2), "7");
 }
 
-// Tab is not meant for the entries of the list that the clock has closed, whatever the user has pressed for them.
+// Tab is not meant for the entries of the list that the clock has closed, whatever the user has pressed for them. The list has no entry for
+// the digit, which only a cell with a text takes.
 TEST(CellEditor, TabLeadsOnFromTheOpenListOfTheUserAfterAClockHasReadTheRows) {
   const NumbersDatabase database(3);
-  for (const char* const object : {"ddlb.limit=0", "ddlb.limit=0 ddlb.allowedit=yes"}) {
+  for (const auto& [object, amountBehindDigit] : {std::pair("ddlb.limit=0", "20"), std::pair("ddlb.limit=0 ddlb.allowedit=yes", "2")}) {
     for (const std::vector<int>& keys : std::vector<std::vector<int>>{{}, {VK_ESCAPE}, {'2'}, {'2', VK_RETURN}}) {
       AmountsWindow fixture(database, object);
       vnSetCurrentRowCol(fixture.window.id(), 2, 2);
@@ -713,7 +715,7 @@ TEST(CellEditor, TabLeadsOnFromTheOpenListOfTheUserAfterAClockHasReadTheRows) {
       for (const int key : keys) key == '2' ? fixture.person.type("2") : fixture.person.press(key);
       fixture.person.press(VK_TAB);
       EXPECT_EQ(fixture.send(VNM_GETROW), 3) << object << " " << keys.size();
-      EXPECT_EQ(fixture.item(2, 2), "20") << object << " " << keys.size();
+      EXPECT_EQ(fixture.item(2, 2), std::ranges::count(keys, '2') ? amountBehindDigit : "20") << object << " " << keys.size();
     }
   }
 }

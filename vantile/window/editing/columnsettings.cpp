@@ -67,7 +67,10 @@ void returnToCell(VnInstance& vantile) {
   // The item may read otherwise than the text, as 12 for "12.".
   if (keyOfCurrentItem(vantile) == interrupted->itemKey) putBackText(vantile, *interrupted->typing);
   interrupted->typing->selection.restoreIn(editor.control.window);
-  if (interrupted->lacksCharacters) editor.typedItem = {.row = {}, .column = object->column.value};
+  if (interrupted->lacksCharacters) {
+    rememberTypedItem(vantile);
+    editor.typedItem.lacksCharacters = true;
+  }
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
@@ -56,11 +57,15 @@ bool deleteRow(VnInstance& vantile, long row) {
   View& view = viewOf(vantile);
   if (row < 0 || row >= view.rowCount() || isSortRow(vantile, row)) return false;
 
-  const TrackedRow doomedRow(*view.displayedRows(), row);
+  std::optional<long> index = row;
   const CellPosition cell = currentCell(vantile);
-  if (cell.row == row && row == view.rowCount() - 1 && !leaveLastRow(vantile, cell)) return false;
-
-  if (const std::optional<long> index = doomedRow.find(*view.displayedRows())) {
+  if (cell.row == row && row == view.rowCount() - 1) {
+    // The owner may read the rows again when it hears of the move.
+    const IdentifiedRow doomedRow(vantile, row);
+    if (!leaveLastRow(vantile, cell)) return false;
+    index = doomedRow.find(vantile);
+  }
+  if (index) {
     removeRow(vantile, *index);
     refillWindow(vantile);
   }

@@ -94,17 +94,24 @@ struct TypedItem {
   TrackedRow row{};
   int column = 0;  // 0 if the program has chosen the cell, and the user has done nothing since
 
-  // The record of the row. A retrieve replaces the row, but the record may still be there. This is null once a character has been
-  // refused, without which the rest would make another text.
+  // The record of the row. A retrieve replaces the row, but the record may still be there. This is null once the owner has not let the user
+  // go back to it.
   std::shared_ptr<const IdentifiedRow> record{};
 
   // The user has begun to type, or has opened the list.
   bool isBegun = false;
 
+  // A character has been refused, without which the rest would make another text. It is refused, too, until the user presses a key that
+  // ends the text or chooses a cell.
+  bool lacksCharacters = false;
+
   // What the edit window showed when other rows have replaced that of the item.
   std::shared_ptr<const InterruptedTyping> interrupted{};
 
-  // The user has given a command. In answer to it, the program may take him to another cell.
+  // The letters with which the user was choosing an entry then.
+  platform::PrefixSearch listSearch{};
+
+  // The last key or click was a command. In answer to it, the program may take the user to another cell.
   bool expectsAnswer = false;
 
   // The user was typing in query mode.

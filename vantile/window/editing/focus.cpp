@@ -102,9 +102,10 @@ Param onSetFocus(VnInstance& vantile, Param, Param) {
 Param onKillFocus(VnInstance& vantile, Param newFocus, Param) {
   if (isPartOfVantile(vantile, Window(newFocus)) || !hasFocus(vantile)) return 0;
 
+  // The program may read the rows when it hears of the chosen entry. That answers nothing yet.
+  finishDropDown(vantile);
   stopTyping(vantile);
   forgiveLostClick(vantile);
-  finishDropDown(vantile);
   editorOf(vantile).hasFocus = false;
   editorOf(vantile).focusLossCount++;
   closeDropDown(vantile);

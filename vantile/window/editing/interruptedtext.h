@@ -26,14 +26,18 @@ bool hasLostClick(VnInstance& vantile);
 // The user does something else than to work on the record of a lost click. Keys may lead on from the current cell again.
 void forgiveLostClick(VnInstance& vantile);
 
-// The user presses a key that moves the caret or leads to another cell. He goes on in a text that he has ended, and does not mean the open
-// list with Tab and Escape, although it may have gone with its cell.
+// Returns whether the user is in his item, but the text that he has begun there has been lost.
+bool hasLostText(VnInstance& vantile);
+
+// The user presses a key that moves the caret or leads to another cell. What he types next makes a text of its own, also if the last one
+// has lost characters, and he goes on in a text that he has ended. He does not mean the open list with Tab and Escape, although it may have
+// gone with its cell.
 void noteNavigationKey(VnInstance& vantile, int key);
 
 // The owner has replaced the row when it heard of a key, which then does nothing. What follows it must not enter the same item.
-void forgetItemOfLostKey(VnInstance& vantile);
+void endTextOfLostKey(VnInstance& vantile);
 
-// Refuses a character that is not meant for the current cell, with a beep.
+// Refuses a character that is not meant for the current cell, with a beep. The rest of the text is refused, too.
 void refuseCharacter(VnInstance& vantile);
 
 }  // namespace vn

@@ -24,6 +24,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
@@ -68,9 +69,9 @@ Param cancelAndRollBack(VnInstance& vantile) {
 
 // `before` is counted from 1, and 0 appends. Nothing is inserted if the user cannot leave the current cell.
 Param insertAndEnterRow(VnInstance& vantile, Param before) {
-  const TrackedRow rowBehind(*viewOf(vantile).displayedRows(), before - 1);
+  const IdentifiedRow rowBehind(vantile, before - 1);
   if (sendToWindow(vantile, VNM_ACCEPTTEXT) < 0) return VNE_FAILED;
-  before = rowBehind.find(*viewOf(vantile).displayedRows()).value_or(-1) + 1;
+  before = rowBehind.find(vantile).value_or(-1) + 1;
 
   const Param row = sendToWindow(vantile, VNM_INSERTROW, 0, before);
   if (row < 1) return row;
@@ -163,10 +164,10 @@ bool isInSight(VnInstance& vantile, long row) {
   return rect && rect->intersectRect(detailArea(vantile)).height() * 2 >= rect->height();
 }
 
-// Ends a selection of cells in other rows, because nothing marks the current row until then. The press of a mouse button may have done so
-// already. Returns false if there was no such selection.
-bool revealCurrentRow(VnInstance& vantile, ClickedBy device) {
-  if (device == ClickedBy::mouse && std::exchange(mouseStateOf(vantile).hasRevealedCurrentRow, false)) return true;
+// Ends a selection of cells in other rows, because nothing marks the current row until then. The press of the button may have done so
+// already. Returns false if the user has seen the current row before.
+bool revealCurrentRow(VnInstance& vantile) {
+  if (std::exchange(mouseStateOf(vantile).hasRevealedCurrentRow, false)) return true;
   if (!hasSelectedCellsBesideRow(vantile, currentRow(vantile))) return false;
 
   deselectCells(vantile);
@@ -175,13 +176,19 @@ bool revealCurrentRow(VnInstance& vantile, ClickedBy device) {
 
 // An action on the current row must not surprise a user who has selected cells of other rows or scrolled to them, or who is in the print
 // preview, which marks no row. Returns false if the row had to be brought into view, so that the user sees what the next click will do.
-bool isReadyForAction(VnInstance& vantile, ButtonAction action, ClickedBy device) {
+bool isReadyForAction(VnInstance& vantile, ButtonAction action, const MarkedRow& markedRow) {
   const bool actsOnRow = action == ButtonAction::deleteRow || action == ButtonAction::insertRow;
+  if (!actsOnRow) return true;
+  if (!markedRow.returnUser(vantile)) {
+    platform::messageBeep();
+    return false;
+  }
+
   const long row = currentRow(vantile);
-  if (!actsOnRow || row < 0) return true;
+  if (row < 0) return true;
 
   const bool wasInPreview = isInPreview(vantile);
-  const bool wasRevealed = revealCurrentRow(vantile, device);
+  const bool wasRevealed = revealCurrentRow(vantile);
   if (!wasInPreview && isInSight(vantile, row)) return !wasRevealed;
 
   if (wasInPreview) {
@@ -342,6 +349,23 @@ const ButtonPress* currentButtonPress(const VnInstance& vantile) { return dynami
 
 }  // namespace
 
+void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
+  MouseState& state = mouseStateOf(vantile);
+  state.rowOfButton.reset();
+  state.hasRevealedCurrentRow = false;
+  if (device == ClickedBy::mouse && button.band == &vantile.detail) return;
+
+  if (isTypingElsewhere(vantile) && !hidesCurrentCell(vantile)) {
+    const long shownRow = currentRow(vantile);
+    const bool isAllowed = returnToTypedItem(vantile, /*addsToText=*/false);
+    const bool hasRowGone = isAllowed && isTypingElsewhere(vantile) && !hasLostText(vantile);
+    if (hasRowGone) platform::messageBeep();
+    confirmCurrentCell(vantile);
+    state.hasRevealedCurrentRow = !isAllowed || hasRowGone || currentRow(vantile) != shownRow;
+  }
+  state.rowOfButton.emplace(vantile);
+}
+
 void clickButton(VnInstance& vantile, const VnButton& button, long line, ClickedBy device) {
   const long row = rowOfButton(vantile, button, line);
   if (row != line && row >= viewOf(vantile).rowCount()) return;
@@ -354,7 +378,7 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
   if (device == ClickedBy::mouse && platform::isRepeatedPress() && addsOrDeletesRow(action)) return;
 
   const bool notifiesOwner = !button.suppressEventProcessing;
-  const bool isInDetail = button.band == &vantile.detail;
+  const std::optional<MarkedRow> markedRow = std::exchange(mouseStateOf(vantile).rowOfButton, std::nullopt);
   const ObjectRef reference = objectReference(vantile, &button);
 
   // Without rows, a button outside of the detail band has the number that the first one would get.
@@ -366,14 +390,14 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
 
   const bool isCancelled = notifiesOwner && notify(vantile, buttonClicking, row + 1, reference);
   if (!isCancelled) {
-    // A button in the detail band acts on its own row, and any other on the current row. If the owner has removed that row, no row has the
-    // index, so that nothing is deleted and a new row goes to the end.
+    // If the owner has removed the row in which the button has been pressed, no row has the index, so that nothing is deleted and a new row
+    // goes to the end.
     const View& view = viewOf(vantile);
     const long ownIndex = ownRow.find(vantile).value_or(view.rowCount());
-    const bool isReady = isInDetail || isReadyForAction(vantile, action, device);
+    const bool isReady = !markedRow || isReadyForAction(vantile, action, *markedRow);
     clickedButton.row = ownRow.find(vantile).value_or(numberWithoutRow);
     const long clickedRow = clickedButton.row;
-    const Param result = isReady ? performButtonAction(vantile, action, isInDetail ? ownIndex : currentRow(vantile)) : 0;
+    const Param result = isReady ? performButtonAction(vantile, action, markedRow ? currentRow(vantile) : ownIndex) : 0;
     if (notifiesOwner) notify(vantile, buttonClicked, clickedRow + 1, result, reference);
   }
   clickedButton = outer;

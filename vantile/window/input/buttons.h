@@ -15,6 +15,10 @@ namespace vn {
 
 enum class ClickedBy { key, mouse };
 
+// Call this when the user presses a button, before anybody is notified. One that he presses with a key, or that stands outside of the
+// detail band, acts on the current row. If that has become so without him, he is first taken back to his own.
+void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device);
+
 // Performs the button's action between the notifications VNN_BUTTONCLICKING and VNN_BUTTONCLICKED. `line` is the first row of the line on
 // which the button was clicked. Of several quick clicks with the mouse, only the first adds or deletes a row.
 void clickButton(VnInstance& vantile, const VnButton& button, long line, ClickedBy device);

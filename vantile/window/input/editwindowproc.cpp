@@ -69,13 +69,19 @@ Routing routeEnterKey(VnInstance& vantile) {
   return Routing::toControl;
 }
 
+bool isSpinControl(VnInstance& vantile) {
+  const auto* const mask = currentCell(vantile).style<VnEditMask>();
+  return mask && mask->spin;
+}
+
+// Returns whether Up and Down change the current item.
+bool stepsThroughValues(VnInstance& vantile) { return isSpinControl(vantile) || currentDropDownOptions(vantile).isDropDown; }
+
 // Up and Down step through a list or a spin control, move the caret between lines, and only then leave the cell.
 Routing routeVerticalArrow(VnInstance& vantile, Window edit, int key) {
-  const auto* const mask = currentCell(vantile).style<VnEditMask>();
-  const bool spins = mask && mask->spin;
-  if (spins || currentDropDownOptions(vantile).isDropDown) showCellBeforeChange(vantile);
+  if (stepsThroughValues(vantile)) showCellBeforeChange(vantile);
 
-  if (spins) return Routing::toControl;
+  if (isSpinControl(vantile)) return Routing::toControl;
   if (currentDropDownOptions(vantile).isDropDown) {
     stepDropDownValue(vantile, key == VK_UP ? ListStep::previous : ListStep::next);
     return Routing::handled;
@@ -103,10 +109,14 @@ Routing routeDecimalKey(VnInstance& vantile, Window edit) {
 }
 
 // F4, Alt+Up and Alt+Down open and close a list that is not permanent.
-Routing routeDropDownKey(VnInstance& vantile, int key) {
-  const bool isToggleKey = key == VK_F4 || ((key == VK_UP || key == VK_DOWN) && ModifierKeys::current().alt);
+bool opensOrClosesList(VnInstance& vantile, int key) {
+  const bool isToggleKey = key == VK_F4 || (isVerticalArrow(key) && ModifierKeys::current().alt);
   const DropDownOptions list = currentDropDownOptions(vantile);
-  if (!isToggleKey || !list.isDropDown || list.showList) return Routing::toControl;
+  return isToggleKey && list.isDropDown && !list.showList;
+}
+
+Routing routeDropDownKey(VnInstance& vantile, int key) {
+  if (!opensOrClosesList(vantile, key)) return Routing::toControl;
 
   // A list can open only below a visible cell, and selected cells hide the current one.
   deselectCells(vantile);
@@ -286,10 +296,43 @@ bool isNavigation(unsigned message, Param key) {
   return message == WM_KEYDOWN && (key == VK_TAB || key == VK_ESCAPE || key == VK_RETURN || (key >= VK_PRIOR && key <= VK_DOWN));
 }
 
+// Returns whether the key can act on the current cell although it neither types nor navigates. The program may do something with the row
+// when it hears of a command, and Alt with an arrow key opens a list.
+bool isCommandForCell(unsigned message, int key) {
+  if (message == WM_SYSKEYDOWN) return isVerticalArrow(key);
+  const bool isModifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
+  return message == WM_KEYDOWN && isCommandKey(key) && !isModifier;
+}
+
 // Returns the window that gets the keys for the current cell.
 Window keyWindowOf(VnInstance& vantile) {
   const Window edit = editWindowOf(vantile);
   return edit ? edit : windowOf(vantile);
+}
+
+// Takes the user back to his own cell before a key acts on the current one. Returns true if the message needs nothing more (see
+// redirectKey).
+bool returnBeforeKey(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
+  const bool addsToText = changesText(message, wParam);
+  const bool meansItem = addsToText || isNavigation(message, wParam) || isCopy(message, wParam);
+  const bool mayMeanItem = isCommandForCell(message, int(wParam)) && !hasLostClick(vantile);
+  if (!meansItem && !mayMeanItem) return false;
+
+  // The program hears of a command in any case.
+  const Window receiver = keyWindowOf(vantile);
+  if (!returnToTypedItem(vantile, addsToText) && meansItem) return true;
+
+  const Window window = keyWindowOf(vantile);
+  if (window == receiver) return false;
+  callForeign(vantile, [&] { window.sendMessage(message, wParam, lParam); });
+  return true;
+}
+
+// Up and Down would lead to the neighbor of the old value instead of the one that the user has chosen and the program has dropped.
+bool refuseStepFromLostValue(VnInstance& vantile, int key) {
+  if (!isVerticalArrow(key) || !stepsThroughValues(vantile) || !hasLostText(vantile)) return false;
+  refuseCharacter(vantile);
+  return true;
 }
 
 // The user sees selected cells instead of the edit window, or does not know yet that another cell has become the current one. Until he
@@ -300,7 +343,7 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
     return Routing::handled;
   }
   if (changesText(message, wParam)) {
-    refuseCharacter(vantile);
+    isTypingElsewhere(vantile) ? refuseCharacter(vantile) : messageBeep();
     return Routing::handled;
   }
   if (isCopy(message, wParam)) {
@@ -314,14 +357,13 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
     const CellChoice choice(vantile);
     confirmCurrentCell(vantile);
   }
-  return wParam == VK_UP || wParam == VK_DOWN ? std::optional(Routing::toVantile) : std::nullopt;
+  return isVerticalArrow(int(wParam)) ? std::optional(Routing::toVantile) : std::nullopt;
 }
 
 // Decides where a message goes. A typed character in `wParam` is converted to the column's case on the way.
 Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& wParam, Param lParam) {
-  if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN) pressListKey(vantile, int(wParam));
-  if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && isCommandKey(int(wParam)))) stopTyping(vantile);
   if (redirectKey(vantile, message, wParam, lParam)) return Routing::handled;
+  if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN) pressListKey(vantile, int(wParam));
 
   if (showsSelectedCellsOnly(vantile) || isTypingElsewhere(vantile)) {
     if (const std::optional<Routing> routing = routePastCell(vantile, message, wParam)) return *routing;
@@ -387,21 +429,19 @@ Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) 
 }
 
 bool redirectKey(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
-  const bool addsToText = changesText(message, wParam);
-  if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && (isFunctionKey(int(wParam)) || wParam == VK_ESCAPE))) forgiveLostClick(vantile);
+  const int key = int(wParam);
+  if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && (isFunctionKey(key) || key == VK_ESCAPE))) forgiveLostClick(vantile);
 
-  if (isNavigation(message, wParam)) noteNavigationKey(vantile, int(wParam));
-
-  const bool meansItem = addsToText || isNavigation(message, wParam) || isCopy(message, wParam);
-  if (!meansItem || showsSelectedCellsOnly(vantile) || isInPreview(vantile)) return false;
-
-  const Window receiver = keyWindowOf(vantile);
-  if (!returnToTypedItem(vantile, addsToText)) return true;
-
-  const Window window = keyWindowOf(vantile);
-  if (window == receiver) return false;
-  callForeign(vantile, [&] { window.sendMessage(message, wParam, lParam); });
-  return true;
+  if (returnBeforeKey(vantile, message, wParam, lParam)) return true;
+  if (isNavigation(message, wParam)) {
+    if (refuseStepFromLostValue(vantile, key)) return true;
+    noteNavigationKey(vantile, key);
+  }
+  if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN) {
+    const bool isCommand = (message == WM_SYSKEYDOWN || isCommandKey(key)) && !opensOrClosesList(vantile, key);
+    isCommand ? stopTyping(vantile) : workInCell(vantile);
+  }
+  return false;
 }
 
 void rememberFirstClick(VnInstance& vantile) { mouseStateOf(vantile).firstClick = currentPress(); }

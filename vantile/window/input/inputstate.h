@@ -5,6 +5,7 @@
 
 #include "platform/window/doubleclick.h"
 #include "vantile/record/instance.h"
+#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/clickedspot.h"
 #include "vantile/window/input/mouse.h"
@@ -44,7 +45,10 @@ struct MouseState {
   // Where the left button was last pressed. The second press of a double click is at the same spot.
   std::optional<ClickedSpot> pressedSpot{};
 
-  // The last press has ended a selection that hid which row is the current one.
+  // The row on which the pressed button acts. A button that has been pressed with the mouse in a row acts on that one instead.
+  std::optional<MarkedRow> rowOfButton{};
+
+  // The last press has shown which row is the current one, because a selection hid it or the program had gone to another one.
   bool hasRevealedCurrentRow = false;
 
   // The rotation of the wheel that does not yet add up to a notch.

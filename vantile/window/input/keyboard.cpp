@@ -77,7 +77,6 @@ void notifyEdgeReached(VnInstance& vantile, NavigationAction action) {
   if (action == NavigationAction::priorRow) notify(vantile, upOut);
 }
 
-bool isVerticalArrow(int key) { return key == VK_UP || key == VK_DOWN; }
 bool isHorizontalArrow(int key) { return key == VK_LEFT || key == VK_RIGHT; }
 
 NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, const ModifierKeys& modifiers) {
@@ -137,6 +136,8 @@ ModifierKeys ModifierKeys::current() {
   return {.shift = getKeyState(VK_SHIFT) < 0, .control = getKeyState(VK_CONTROL) < 0, .alt = getKeyState(VK_MENU) < 0};
 }
 
+bool isVerticalArrow(int key) { return key == VK_UP || key == VK_DOWN; }
+
 bool isFunctionKey(int key) {
   constexpr int functionKeyCount = 24;
   return key >= VK_F1 && key < VK_F1 + functionKeyCount;
@@ -158,7 +159,7 @@ bool notifyKeyDown(VnInstance& vantile, int key) {
   if (isRowGone && key == VK_DELETE) {
     confirmCurrentCell(vantile);
   } else if (isRowGone) {
-    forgetItemOfLostKey(vantile);
+    endTextOfLostKey(vantile);
   }
   return isConsumed || isRowGone;
 }
@@ -167,7 +168,6 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param keyData) {
   constexpr Param consumed = 1;
   const int key = int(keyParam);
   const ModifierKeys modifiers = ModifierKeys::current();
-  if (isCommandKey(key)) stopTyping(vantile);
   if (redirectKey(vantile, WM_KEYDOWN, keyParam, keyData)) return 0;
   if (notifyKeyDown(vantile, key)) return consumed;
 

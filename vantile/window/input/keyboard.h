@@ -16,6 +16,7 @@ struct ModifierKeys {
   static ModifierKeys current();
 };
 
+bool isVerticalArrow(int key);
 bool isFunctionKey(int key);
 
 // Returns whether the key can be one to which the owner's program answers, for example by a retrieve.

@@ -13,6 +13,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
+#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/navigation.h"
 
@@ -73,18 +74,24 @@ bool jumpToMnemonic(VnInstance& vantile, Param character) {
   if (viewOf(vantile).rowCount() == 0) return false;
 
   if (const VnColumnObject* const object = findColumnByMnemonic(vantile, character)) {
-    const bool wasCurrent = currentCell(vantile).column() == object->column.value;
+    const int column = object->column.value;
+    if (!returnToTypedItem(vantile, /*addsToText=*/false)) return true;
+
+    const bool wasCurrent = currentCell(vantile).column() == column;
     {
       const CellChoice choice(vantile);
-      performNavigation(vantile, NavigationAction::toColumn, object->column.value);
+      performNavigation(vantile, NavigationAction::toColumn, column);
     }
     if (wasCurrent) applyMnemonicInCell(vantile, character);
     return true;
   }
 
-  const VnButton* const button = findButtonByMnemonic(vantile, character);
-  if (button) clickButton(vantile, *button, currentRow(vantile), ClickedBy::key);
-  return button != nullptr;
+  const Tracked<const VnButton> button(findButtonByMnemonic(vantile, character));
+  if (!button.get()) return false;
+
+  beginClick(vantile, *button.get(), ClickedBy::key);
+  if (button.get()) clickButton(vantile, *button.get(), currentRow(vantile), ClickedBy::key);
+  return true;
 }
 
 bool applyMnemonicInCell(VnInstance& vantile, Param character) {

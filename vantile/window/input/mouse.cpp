@@ -84,25 +84,34 @@ Param passToOwner(VnInstance& vantile, const MouseNotification& notification, Pa
   return withClickedCell(vantile, point, [&] { return notifyMouseEvent(vantile, notification, point); });
 }
 
-// A click on the partly visible row at the bottom first makes that row current and scrolls it into view.
-void scrollClickedRowIntoView(VnInstance& vantile, Point point) {
-  const long row = cellAtPoint(vantile, point).row;
-  if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return;
-
-  // Only the row has to be visible. Scrolling horizontally would move the clicked cell away from the pointer.
-  if (moveToRow(vantile, row, currentCell(vantile).object)) scrollCurrentRowIntoView(vantile);
-}
-
-void clickInCurrentCell(VnInstance& vantile, Point point) {
-  if (!isInPreview(vantile) && !clickDropDown(vantile, point)) clickCheckBoxOrRadio(vantile, point);
-}
-
 // The owner may shrink the window or replace the rows during the move, and a window that is lower than a row displays the current one.
 bool moveToClickedRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
   if (!moveToRow(vantile, row, preferred)) return false;
 
   if (isRowTallerThanWindow(vantile)) scrollCurrentRowIntoView(vantile);
   return true;
+}
+
+// Makes the clicked row the current one. The user stays in his column, and goes on at the caret if the row is his own.
+bool moveToRowAt(VnInstance& vantile, const ClickedSpot& spot) {
+  if (!returnToTypedItem(vantile, /*addsToText=*/false)) return false;
+
+  const std::optional<Point> point = spot.find(vantile);
+  const long row = point ? cellAtPoint(vantile, *point).row : noRow;
+  return row != noRow && (row == currentRow(vantile) || moveToClickedRow(vantile, row, currentCell(vantile).object));
+}
+
+// A click on the partly visible row at the bottom first makes that row current and scrolls it into view.
+void scrollClickedRowIntoView(VnInstance& vantile, const ClickedSpot& spot, Point point) {
+  const long row = cellAtPoint(vantile, point).row;
+  if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return;
+
+  // Only the row has to be visible. Scrolling horizontally would move the clicked cell away from the pointer.
+  if (moveToRowAt(vantile, spot)) scrollCurrentRowIntoView(vantile);
+}
+
+void clickInCurrentCell(VnInstance& vantile, Point point) {
+  if (!isInPreview(vantile) && !clickDropDown(vantile, point)) clickCheckBoxOrRadio(vantile, point);
 }
 
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
@@ -117,7 +126,7 @@ Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
 
   if (!entersCell) {
     finishDropDown(vantile);
-    if (clicked.row != noRow && clicked.row != current.row) moveToClickedRow(vantile, clicked.row, current.object);
+    if (clicked.row != noRow) moveToRowAt(vantile, spot);
     return Click::unused;
   }
 
@@ -130,6 +139,9 @@ Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
   activatePane(vantile, side);
   rememberFirstClick(vantile);
   focusCurrentCell(vantile);
+
+  // The program may have read the rows again when it heard of the move.
+  if (!returnToTypedItem(vantile, /*addsToText=*/false)) return Click::consumed;
   if (const std::optional<Point> inCell = spot.find(vantile)) clickInCurrentCell(vantile, *inCell);
   return Click::consumed;
 }
@@ -210,10 +222,12 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
   // Somebody who clicks several times at once means the row of the first click, and not the one that has come under the pointer.
   if (isRepeatedPress() && pressedSpot && !pressedSpot->isStillAt(vantile, pointOf(packedPoint))) return consumed;
 
-  stopTyping(vantile);
   const ClickedSpot spot = pressedSpot.emplace(vantile, pointOf(packedPoint));
-  if (hitTest(vantile, pointOf(packedPoint)).object) forgiveLostClick(vantile);
-  scrollClickedRowIntoView(vantile, pointOf(packedPoint));
+  const VnObject* const object = hitTest(vantile, pointOf(packedPoint)).object;
+  if (object) forgiveLostClick(vantile);
+  if (const auto* const button = cast<VnButton>(object)) beginClick(vantile, *button, ClickedBy::mouse);
+  stopTyping(vantile);
+  scrollClickedRowIntoView(vantile, spot, pointOf(packedPoint));
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) {
     chosen.keep(vantile);
@@ -233,7 +247,7 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
     beginDrag(vantile, *dragStart, click);
     const Drag* const drag = currentDrag(vantile);
     const bool endsSelection = !drag || !drag->keepsSelectedCells();
-    mouseStateOf(vantile).hasRevealedCurrentRow = endsSelection && hasSelectedCellsBesideRow(vantile, currentRow(vantile));
+    if (endsSelection && hasSelectedCellsBesideRow(vantile, currentRow(vantile))) mouseStateOf(vantile).hasRevealedCurrentRow = true;
     if (endsSelection) deselectCells(vantile);
     callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
     return Param(0);
@@ -254,8 +268,10 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
 Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = pointOf(packedPoint);
 
-  // Beside the current cell this can be a command, as on a button or a picture.
-  if (cellAtPoint(vantile, point) != currentCell(vantile) && !hasLostClick(vantile)) stopTyping(vantile);
+  // Beside the current cell this can be a command, as on a button or a picture. The program may have moved the cell away from the pointer.
+  const std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
+  const std::optional<Point> spot = pressedSpot && pressedSpot->isNear(point) ? pressedSpot->find(vantile) : std::nullopt;
+  if (cellAtPoint(vantile, spot.value_or(point)) != currentCell(vantile) && !hasLostClick(vantile)) stopTyping(vantile);
   return withClickedCell(vantile, point, [&] {
     const HitResult hit = hitTest(vantile, point);
     const long rowNumber = cellOfHit(vantile, hit).row + 1;
@@ -279,6 +295,10 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
   std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
   if (!pressedSpot || !pressedSpot->isNear(pointOf(packedPoint))) pressedSpot.emplace(vantile, pointOf(packedPoint));
   const ClickedSpot spot = *pressedSpot;
+  if (!spot.find(vantile)) return 0;
+
+  // The program may have read the rows again behind the first click.
+  if (!returnToTypedItem(vantile, /*addsToText=*/false)) return 0;
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) return 0;
 

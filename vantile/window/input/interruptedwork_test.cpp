@@ -1,0 +1,297 @@
+// Somebody works in a window with the keyboard and the mouse while the program saves the rows and reads them again, which makes the first
+// row the current one. Everything that he enters must be stored as if the program did nothing.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+#include <iterator>
+#include <sstream>
+#include <string>
+#include <string_view>
+
+#include "include/kqvm80.h"
+#include "platform/testing/seededruns.h"
+#include "platform/window/input.h"
+#include "platform/window/testing/byclock.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+constexpr int noNotice = 0;
+
+// The user begins in the middle and does not get to the first or last row, where a key may end a text without leaving it.
+constexpr int rowCount = 13;
+constexpr int firstRowOfUser = 7;
+constexpr int rowHeight = 20;
+constexpr Size windowSize = {400, 300};
+
+class JobsDatabase {
+ public:
+  JobsDatabase() : connection_(vmConnect(nullptr, nullptr, nullptr, nullptr)) {
+    execute(
+        "create database jobs use jobs create table jobs (id int primary key, title varchar(40), state char(1), paid char(1), kind "
+        "char(1))");
+  }
+
+  ~JobsDatabase() { vmDisconnect(connection_); }
+  JobsDatabase(const JobsDatabase&) = delete;
+
+  VmTransaction* connection() const { return connection_; }
+
+  void fill() const {
+    execute("delete from jobs");
+    for (int row = 1; row <= rowCount; row++) {
+      const std::string id = std::to_string(row);
+      execute("insert jobs values (" + id + ", 'n" + id + "', 'd', 'n', '2')");
+    }
+  }
+
+  // Returns the stored rows, one in each line.
+  std::string rows() const {
+    std::string rows;
+    const auto addLine = [](void* text, const char* line) { *static_cast<std::string*>(text) += std::string(line) + "\n"; };
+    EXPECT_EQ(vmQuery(connection_, "select id, title, state, paid, kind from jobs order by id", addLine, &rows), 0);
+    return rows;
+  }
+
+ private:
+  void execute(const std::string& sql) const { ASSERT_EQ(vmExecute(connection_, sql.c_str()), 0) << vmErrorText(connection_); }
+
+  VmTransaction* const connection_;
+};
+
+struct JobsWindow : WindowFixture {
+  explicit JobsWindow(const JobsDatabase& database) : WindowFixture(definition(), windowSize) {
+    vnSetTrans(window.id(), database.connection());
+    send(VNM_RETRIEVE);
+    vmCommit(database.connection());
+  }
+
+  static std::string definition() {
+    return TestTable{
+        .columns = {{"id", "long", "tabsequence=0", "key=yes"},
+                    {"title", "char(40)", "", "update=yes"},
+                    {"state", "char(1)", "ddlb.limit=0", "update=yes values='Bauer~ta/Berg~tb/Cole~tc/Dorn~td'"},
+                    {"paid", "char(1)", "checkbox.text='Paid' checkbox.on='y' checkbox.off='n'", "update=yes"},
+                    {"kind", "char(1)", "radiobuttons.columns=3", "update=yes values='One~t1/Two~t2/Six~t6'"}},
+        .table = "retrieve='select id, title, state, paid, kind from jobs order by id' update='jobs' updatewhere=0",
+        .statements = "footer(height=24) button(band=footer name=remove text='&Remove' action='10' x='0' y='0' width='80' height='22')"}
+        .definition();
+  }
+
+  void saveAndRead() {
+    if (isBusy) return;
+    isBusy = true;
+    send(VNM_ACCEPTTEXT);
+    send(VNM_UPDATE);
+    send(VNM_RETRIEVE);
+    isBusy = false;
+  }
+
+  bool isBusy = false;
+};
+
+// Something that the user does, or a clock of the program. Any other word is typed.
+struct Input {
+  const char* name;
+  std::function<void(JobsWindow&)> perform;
+
+  // In answer to a button, the program may take the user to another row.
+  bool endsWork = false;
+};
+
+std::function<void(JobsWindow&)> press(int key, int modifiers = 0) {
+  return [=](JobsWindow& fixture) { fixture.person.press(key, modifiers); };
+}
+
+// Returns a point in the cell of a column, counted from 1, so many rows below the one in which the user begins.
+constexpr Point cellAt(int column, int rowsBelow) {
+  constexpr int columnWidth = 60;
+  return {(column - 1) * columnWidth + 5, (firstRowOfUser - 1 + rowsBelow) * rowHeight + 5};
+}
+
+// An open list would get the click.
+void closeList(JobsWindow& fixture) {
+  if (fixture.listWindow()) fixture.person.press(VK_F4);
+}
+
+std::function<void(JobsWindow&)> click(Point point) {
+  return [=](JobsWindow& fixture) {
+    closeList(fixture);
+    fixture.person.click(fixture.window, point);
+  };
+}
+
+std::function<void(JobsWindow&)> doubleClick(Point point) {
+  return [=](JobsWindow& fixture) {
+    closeList(fixture);
+    fixture.person.doubleClick(fixture.window, point);
+  };
+}
+
+// If another row has become the current one without the user, the first click only shows him on which row the button acts.
+std::function<void(JobsWindow&)> remove(const std::function<void(JobsWindow&)>& pressButton) {
+  return [=](JobsWindow& fixture) {
+    const Param rowCount = fixture.send(VNM_ROWCOUNT);
+    pressButton(fixture);
+    if (fixture.send(VNM_ROWCOUNT) == rowCount) pressButton(fixture);
+  };
+}
+
+const Input inputs[] = {
+    {"Tab", press(VK_TAB)},
+    {"Enter", press(VK_RETURN)},
+    {"Up", press(VK_UP)},
+    {"Down", press(VK_DOWN)},
+    {"Left", press(VK_LEFT)},
+    {"Right", press(VK_RIGHT)},
+    {"Home", press(VK_HOME)},
+    {"End", press(VK_END)},
+    {"Space", press(VK_SPACE)},
+    {"Delete", press(VK_DELETE)},
+    {"F2", press(VK_F1 + 1)},
+    {"F4", press(VK_F4)},
+    {"Alt+Down", press(VK_DOWN, MK_ALT)},
+    {"Shift+Tab", press(VK_TAB, MK_SHIFT)},
+    {"Ctrl+C", press('C', MK_CONTROL)},
+    {"otherWindow",
+     [](JobsWindow& fixture) {
+       focusOtherWindow();
+       fixture.window.setFocus();
+     }},
+    {"clickBeside", click({350, 150})},
+    {"clickTitle",
+     [](JobsWindow& fixture) {
+       click(cellAt(2, -1))(fixture);
+       fixture.person.press(VK_HOME);  // A click places the caret only where the user has been before.
+     }},
+    {"clickState", click(cellAt(3, -1))},
+    {"clickPaid", click(cellAt(4, 1))},
+    {"clickKind", click(cellAt(5, -2))},
+    {"doubleClickState", doubleClick(cellAt(3, 0))},
+    {"doubleClickPaid", doubleClick(cellAt(4, 0))},
+    {"clickRemove", remove(click({40, windowSize.cy - 10})), /*endsWork=*/true},
+    {"Alt+R", remove(press('R', MK_ALT)), /*endsWork=*/true},
+};
+
+void perform(JobsWindow& fixture, const std::string& word) {
+  const Input* const found = std::ranges::find(inputs, std::string_view(word), &Input::name);
+  found == std::end(inputs) ? fixture.person.type(word) : found->perform(fixture);
+}
+
+// The user begins at a title. Returns what is stored in the end. The program saves and reads at the notification
+// `notice` and at the word "clock" if it `hasClock`.
+std::string rowsAfter(const JobsDatabase& database, const std::string& words, int notice, bool hasClock) {
+  SCOPED_TRACE(words);
+  database.fill();
+  JobsWindow fixture(database);
+  vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, 2);
+  fixture.person.press(VK_HOME);
+  if (notice != noNotice) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+
+  std::istringstream stream(words);
+  for (std::string word; stream >> word;) {
+    if (word == "clock") {
+      if (hasClock) doByClock(fixture.person, [&] { fixture.saveAndRead(); });
+    } else if (word == "clockWithoutSaving") {
+      doByClock(fixture.person, [&] { fixture.send(VNM_RETRIEVE); });
+    } else {
+      perform(fixture, word);
+    }
+  }
+  fixture.owner->removeHandlers();
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+  return database.rows();
+}
+
+TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
+  const struct {
+    int notice;
+    const char* words;
+  } cases[] = {
+      {VNN_ITEMCHANGED, "Tab F4 b F4 xy"},
+      {VNN_ITEMCHANGED, "Tab F4 b Alt+Down Tab Space"},
+      {VNN_ITEMCHANGED, "Tab F4 b otherWindow Tab Space"},
+      {VNN_ITEMCHANGED, "Tab Tab Ctrl+C Space xy"},
+      {VNN_ITEMCHANGED, "Tab Tab otherWindow Space Shift+Tab c"},
+      {VNN_ITEMCHANGED, "Tab Tab Tab clickBeside Right Shift+Tab Space"},
+      {VNN_ITEMCHANGED, "Tab b e Down"},
+      {noNotice, "Tab F4 clock End x"},
+      {noNotice, "Tab F4 clock Enter b"},
+      {VNN_LEFTBUTTONUP, "doubleClickState b"},
+      {VNN_LEFTBUTTONUP, "doubleClickPaid xy"},
+      {VNN_CLICKED, "clickRemove"},
+      {VNN_BUTTONCLICKING, "clickRemove"},
+      {VNN_BUTTONCLICKING, "Alt+R"},
+  };
+  const JobsDatabase database;
+  for (const auto& [notice, words] : cases)
+    EXPECT_EQ(rowsAfter(database, words, notice, true), rowsAfter(database, words, noNotice, false)) << notice << " " << words;
+}
+
+// If the user works in another row than the marked one, the first press only takes him back there.
+TEST(InterruptedWork, ButtonRemovesOnlyAMarkedRow) {
+  const JobsDatabase database;
+  for (const int row : {1, firstRowOfUser}) {
+    database.fill();
+    JobsWindow fixture(database);
+    vnSetCurrentRowCol(fixture.window.id(), row, 4);
+    fixture.owner->on(VNN_ITEMCHANGED, [&] { return fixture.saveAndRead(), 0; });
+    fixture.person.press(VK_SPACE);
+    EXPECT_EQ(fixture.send(VNM_GETROW), 1);
+
+    const bool isMarked = row == 1;
+    fixture.person.press('R', MK_ALT);
+    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), isMarked ? rowCount - 1 : rowCount);
+    EXPECT_EQ(fixture.send(VNM_GETROW), row);
+  }
+}
+
+// The program drops what the user has begun. The rest would make another value, and is refused until he presses a key that ends it.
+TEST(InterruptedWork, WhatIsDroppedDisturbsNoOtherRecord) {
+  const struct {
+    const char* words;
+    const char* rowOfUser;
+  } cases[] = {
+      {"x clockWithoutSaving y clockWithoutSaving z Tab b", "7\tn7\ta\tn\t2"},
+      {"x clockWithoutSaving y clockWithoutSaving End z", "7\tn7z\td\tn\t2"},
+      {"Tab F4 b clockWithoutSaving Down e", "7\tn7\td\tn\t2"},
+      {"Tab F4 b clockWithoutSaving Tab Space", "7\tn7\td\ty\t2"},
+      {"Tab F4 clockWithoutSaving Up", "7\tn7\tc\tn\t2"},
+  };
+  const JobsDatabase database;
+  const std::string untouched = rowsAfter(database, "", noNotice, false);
+  for (const auto& [words, rowOfUser] : cases) {
+    const std::string untouchedRow = "7\tn7\td\tn\t2";
+    std::string expected = untouched;
+    expected.replace(expected.find(untouchedRow), untouchedRow.size(), rowOfUser);
+    EXPECT_EQ(rowsAfter(database, words, noNotice, false), expected) << words;
+  }
+}
+
+TEST(InterruptedWork, RandomInputs) {
+  const int notices[] = {noNotice, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED};
+  const char* const texts[] = {"b", "be", "co", "x", "yz", "t"};
+  const JobsDatabase database;
+  forEachSeed(100, [&](RandomSource& random) {
+    const int notice = random.pick(notices);
+    const bool hasClock = notice == noNotice;
+    std::string words;
+    bool isAtWork = true;
+    for (int count = random.between(2, 9); count > 0 && isAtWork; count--) {
+      const Input& input = random.oneIn(3) ? Input{random.pick(texts), {}} : random.pick(inputs);
+      words += std::string(input.name) + (hasClock && random.oneIn(3) ? " clock " : " ");
+      isAtWork = !input.endsWork;
+    }
+    EXPECT_EQ(rowsAfter(database, words, notice, true), rowsAfter(database, words, noNotice, false)) << notice << " " << words;
+  });
+}
+
+}  // namespace
+}  // namespace vn
