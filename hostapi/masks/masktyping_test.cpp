@@ -328,7 +328,7 @@ TEST(MaskTyping, TakesWhatItShowsTypedAndPasted) {
 TEST(MaskTyping, ReadsNumbersAsAnyOtherField) {
   for (const TypedNumber& typed : typedNumbers) {
     const ScopedCountry settings(settingsFor(typed));
-    for (const char* const pattern : {"#,##0.0##", "0000.000", "#,##0.000 kg", "#,##0"}) {
+    for (const char* const pattern : {"#,##0.0##", "0000.000", "0.000", "#,##0.000 kg", "#,##0"}) {
       const Mask mask{pattern, MaskKind::number, {}};
       const bool hasDecimals = mask.mask.find('.') != std::string::npos;
       const bool isTaken = typed.number && (hasDecimals || std::string_view(typed.number).find('.') == std::string_view::npos);
