@@ -509,16 +509,19 @@ TEST(MaskTyping, GoesOnBehindTheText) {
     const char* mask;
     MaskKind kind;
     const char* value;
+    const char* begun;
     const char* typed;
     const char* text;
   } cases[] = {
-      {"dd.mm.yyyy", MaskKind::date, "", "05032025", "05.03.2025"},
-      {"###-##", MaskKind::text, "", "12345", "123-45"},
-      {"(####) ######", MaskKind::text, "", "031612", "(0316) 12    "},
-      {"###-##", MaskKind::text, "12", "345", "123-45"},
-      {"###-##", MaskKind::text, "123", "45", "123-45"},
+      {"dd.mm.yyyy", MaskKind::date, "", "", "05032025", "05.03.2025"},
+      {"dd.mm.yyyy", MaskKind::date, "", "05", "032025", "05.03.2025"},
+      {"dd.mm.yyyy hh:mm", MaskKind::dateTime, "", "05032025", "1030", "05.03.2025 10:30"},
+      {"###-##", MaskKind::text, "", "", "12345", "123-45"},
+      {"(####) ######", MaskKind::text, "", "", "031612", "(0316) 12    "},
+      {"###-##", MaskKind::text, "12", "", "345", "123-45"},
+      {"###-##", MaskKind::text, "123", "", "45", "123-45"},
   };
-  for (const auto& [pattern, kind, value, typed, text] : cases) {
+  for (const auto& [pattern, kind, value, begun, typed, text] : cases) {
     const Mask mask{pattern, kind, {}};
     MaskedCell cell(mask);
     const std::function<void()> ways[] = {[&] { cell.clickAtEnd(); }, [&] { cell.doubleClickAtEnd(); }, [&] { cell.person.press(VK_END); },
@@ -527,14 +530,16 @@ TEST(MaskTyping, GoesOnBehindTheText) {
                                           }};
     for (const auto& goToEnd : ways) {
       cell.setValue(value);
+      cell.person.type(begun);
       goToEnd();
       cell.person.type(typed);
-      EXPECT_EQ(cell.text(), text) << value;
+      EXPECT_EQ(cell.text(), text) << value << begun;
 
       cell.setValue(value);
+      cell.person.type(begun);
       goToEnd();
       cell.paste(typed);
-      EXPECT_EQ(cell.text(), text) << value;
+      EXPECT_EQ(cell.text(), text) << value << begun;
     }
   }
 }
