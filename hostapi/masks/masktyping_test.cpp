@@ -211,7 +211,11 @@ class MaskedCell {
     if (edit_.showsRefusedText()) return refused;
     if (mask_.kind == MaskKind::text) return text;
     if (isNumberMask(mask_.kind)) return judgeNumber(text, {}, localeSettings());
-    return text.empty() || parseDateTime(UserText(text), dateKindOf(mask_.kind)) ? text : refused;
+    if (!text.empty() && !parseDateTime(UserText(text), dateKindOf(mask_.kind))) return refused;
+
+    // A day without its time is stored as midnight.
+    constexpr std::size_t dayLength = 10;
+    return mask_.kind == MaskKind::dateTime && text.size() == dayLength ? text + " 00:00:00:000000" : text;
   }
 
   bool showsOldValue() const { return edit_.showsSetValue(); }
