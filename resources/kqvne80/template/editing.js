@@ -1911,7 +1911,10 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
         var isExact = HTVN_writeInFormat(gob, format, column.valueFromText(reading), control, column.exactTextOf(reading)) == text;
         if (column.convertFromString != null || !control.isPlain) {
             if (isExact) return reading;
-            if (firstReading == null) firstReading = reading;
+
+            // In the format of the other rows, a part such as 09.05 is a day although the user may edit a time.
+            var isPartInOtherFormat = i > 0 && editedFormat != null && column.convertFromString != null && !column.isNumber();
+            if (firstReading == null && !isPartInOtherFormat) firstReading = reading;
         } else if (isExact && !this.looksFormatted(gob, format, oldValue)) {
             return reading;
         }

@@ -391,6 +391,27 @@ TEST(TypedKeys, AreReadByTheMaskAndNotByTheFormatOfTheOtherCells) {
   expectStoredByBoth(browser, cases);
 }
 
+// A date that another row shows is taken as a whole, but a part of it could mean something else in the format in which the user edits.
+TEST(TypedKeys, AreNoPartOfADateWhereAPageEditsTheTime) {
+  constexpr const char* format = "format='dd.mm.yyyy hh:mm' edit.format='hh:mm'";
+  const struct {
+    const char* text;
+    const char* stored;
+  } cases[] = {
+      {"09.05", "2026-03-04 08:15:30:000000"},
+      {"9:05", "2026-03-04 09:05:30:000000"},
+      {"09.05.2027 10:30", "2027-05-09 10:30:30:000000"},
+  };
+  std::vector<std::string> texts;
+  for (const auto& each : cases) texts.emplace_back(each.text);
+  const std::vector<EditedColumn> columns(texts.size(), {"datetime", format, "2026-03-04 08:15:30"});
+
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  platform::Browser browser;
+  const std::vector<std::string> stored = typeIntoBoth(browser, columns, texts).byPage;
+  for (std::size_t i = 0; i < texts.size(); i++) EXPECT_EQ(stored[i], cases[i].stored) << texts[i];
+}
+
 TEST(TypedKeys, GiveTheSameValuesInAWindowAndOnAPage) {
   std::vector<EditedColumn> columns;
   for (const TypedColumn& each : typedColumns) columns.push_back(each.column);
