@@ -470,7 +470,18 @@ bool DateEntry::mayTypeSeparator(std::string_view character, const MaskSelection
   return typedDigits_.size() - separatedDigits_ <= digits && typedSeparators_ < std::max<std::size_t>(literals, 1);
 }
 
+void DateEntry::returnToAddedZeros(MaskSelection& selection) const {
+  if (!selection.isCaret() || selection.end != displayText().size()) return;
+
+  const auto isAdded = [this](const Field& field) {
+    return !isDateUnit(field.unit) && dateUnitOf(field.unit) > smallestUnit_ && !isBlank(field);
+  };
+  const auto added = std::ranges::find_if(fields_, isAdded);
+  if (added != fields_.end()) selection = caretBeforeSlot(added->firstSlot);
+}
+
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
+  returnToAddedZeros(selection);
   if (!run_.continueAt(selection, displayText())) forgetTypedParts();
 
   // A blank in front of the date separates nothing.

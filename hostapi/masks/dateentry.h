@@ -119,6 +119,9 @@ class DateEntry : public SlotEntry {
   void forgetDigits();
   void forgetTypedParts();
 
+  // The mask shows zeros for the parts of a time that have not been typed. A caret behind them moves to the first one, which comes next.
+  void returnToAddedZeros(MaskSelection& selection) const;
+
   // Ends a field of which only the first digits have been typed, as the point does in "5.3.2025". Behind a complete field, the caret has
   // already skipped the separator. Returns false if there is nothing to end.
   bool typeSeparator(MaskSelection& selection);

@@ -170,6 +170,9 @@ class MaskEditControl {
   void showText(const std::string& text, const MaskSelection& selection);
   void showEntry(const MaskSelection& selection) { showText(entry_->displayText(), selection); }
 
+  // The caret stays in front of the places behind this position, because nothing has been typed there.
+  Param lastCaretPosition() const { return refusedText_ ? Param(refusedText_->size()) : Param(entry_->endOfText()); }
+
   // Lets the plain edit move the caret, though not behind the text.
   Param moveCaret(unsigned message, Param wParam, Param lParam);
 
@@ -294,8 +297,8 @@ Param MaskEditControl::moveCaret(unsigned message, Param wParam, Param lParam) {
 
   entry_->caretMoved();
   typedKeys_.clear();
-  const Param end = refusedText_ ? Param(refusedText_->size()) : Param(entry_->endOfText());
-  if (message != EM_SETSEL && Param(currentSelection().begin) > end) sendToEdit(EM_SETSEL, end, end);
+  const Param last = lastCaretPosition();
+  if (message != EM_SETSEL && Param(currentSelection().begin) > last) sendToEdit(EM_SETSEL, last, last);
   return result;
 }
 
@@ -478,6 +481,8 @@ std::optional<Param> MaskEditControl::handleSpinButtonMessage(unsigned message, 
       pressSpinButton(button);
       return 0;
     }
+    case EM_CHARFROMPOS:
+      return spinButtonAt(pointOf(lParam)) == SpinButton::none ? std::nullopt : std::optional<Param>(-1);
     case WM_TIMER:
       if (wParam != spinTimerId) return std::nullopt;
       repeatSpinButton();
@@ -519,6 +524,8 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
     case WM_LBUTTONDBLCLK:
     case EM_SETSEL:
       return moveCaret(message, wParam, lParam);
+    case EM_CHARFROMPOS:
+      return std::min(sendToEdit(message, wParam, lParam), lastCaretPosition());
     case WM_CUT:
       sendToEdit(WM_COPY);
       [[fallthrough]];

@@ -211,7 +211,11 @@ class MaskedCell {
     if (edit_.showsRefusedText()) return refused;
     if (mask_.kind == MaskKind::text) return text;
     if (isNumberMask(mask_.kind)) return judgeNumber(text, {}, localeSettings());
-    return text.empty() || parseDateTime(UserText(text), dateKindOf(mask_.kind)) ? text : refused;
+    if (!text.empty() && !parseDateTime(UserText(text), dateKindOf(mask_.kind))) return refused;
+
+    // A day without its time is stored as midnight.
+    constexpr std::size_t dayLength = 10;
+    return mask_.kind == MaskKind::dateTime && text.size() == dayLength ? text + " 00:00:00:000000" : text;
   }
 
   bool showsOldValue() const { return edit_.showsSetValue(); }
@@ -328,7 +332,7 @@ TEST(MaskTyping, TakesWhatItShowsTypedAndPasted) {
 TEST(MaskTyping, ReadsNumbersAsAnyOtherField) {
   for (const TypedNumber& typed : typedNumbers) {
     const ScopedCountry settings(settingsFor(typed));
-    for (const char* const pattern : {"#,##0.0##", "0000.000", "#,##0.000 kg", "#,##0"}) {
+    for (const char* const pattern : {"#,##0.0##", "0000.000", "0.000", "#,##0.000 kg", "#,##0"}) {
       const Mask mask{pattern, MaskKind::number, {}};
       const bool hasDecimals = mask.mask.find('.') != std::string::npos;
       const bool isTaken = typed.number && (hasDecimals || std::string_view(typed.number).find('.') == std::string_view::npos);
@@ -509,16 +513,19 @@ TEST(MaskTyping, GoesOnBehindTheText) {
     const char* mask;
     MaskKind kind;
     const char* value;
+    const char* begun;
     const char* typed;
     const char* text;
   } cases[] = {
-      {"dd.mm.yyyy", MaskKind::date, "", "05032025", "05.03.2025"},
-      {"###-##", MaskKind::text, "", "12345", "123-45"},
-      {"(####) ######", MaskKind::text, "", "031612", "(0316) 12    "},
-      {"###-##", MaskKind::text, "12", "345", "123-45"},
-      {"###-##", MaskKind::text, "123", "45", "123-45"},
+      {"dd.mm.yyyy", MaskKind::date, "", "", "05032025", "05.03.2025"},
+      {"dd.mm.yyyy", MaskKind::date, "", "05", "032025", "05.03.2025"},
+      {"dd.mm.yyyy hh:mm", MaskKind::dateTime, "", "05032025", "1030", "05.03.2025 10:30"},
+      {"###-##", MaskKind::text, "", "", "12345", "123-45"},
+      {"(####) ######", MaskKind::text, "", "", "031612", "(0316) 12    "},
+      {"###-##", MaskKind::text, "12", "", "345", "123-45"},
+      {"###-##", MaskKind::text, "123", "", "45", "123-45"},
   };
-  for (const auto& [pattern, kind, value, typed, text] : cases) {
+  for (const auto& [pattern, kind, value, begun, typed, text] : cases) {
     const Mask mask{pattern, kind, {}};
     MaskedCell cell(mask);
     const std::function<void()> ways[] = {[&] { cell.clickAtEnd(); }, [&] { cell.doubleClickAtEnd(); }, [&] { cell.person.press(VK_END); },
@@ -527,14 +534,16 @@ TEST(MaskTyping, GoesOnBehindTheText) {
                                           }};
     for (const auto& goToEnd : ways) {
       cell.setValue(value);
+      cell.person.type(begun);
       goToEnd();
       cell.person.type(typed);
-      EXPECT_EQ(cell.text(), text) << value;
+      EXPECT_EQ(cell.text(), text) << value << begun;
 
       cell.setValue(value);
+      cell.person.type(begun);
       goToEnd();
       cell.paste(typed);
-      EXPECT_EQ(cell.text(), text) << value;
+      EXPECT_EQ(cell.text(), text) << value << begun;
     }
   }
 }

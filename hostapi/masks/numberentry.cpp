@@ -283,6 +283,13 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   return true;
 }
 
+// A zero in front of the number may have given way to the digit behind it, but the person has typed it.
+bool NumberEntry::beginsWithZero() const {
+  const std::string text = run_.typedText();
+  const std::size_t firstDigit = text.find_first_of("0123456789", text.starts_with(prefix_) ? prefix_.size() : 0);
+  return typed_[integerBegin()] == '0' || (firstDigit != text.npos && text[firstDigit] == '0');
+}
+
 // The separator can stand behind the digits before the point, if they do not begin with 0. There may be three of them since the last
 // separator, or up to three since the person has begun to type. Others have been grouped by the mask.
 bool NumberEntry::typeThousandsSeparator(std::size_t caret) {
@@ -292,7 +299,7 @@ bool NumberEntry::typeThousandsSeparator(std::size_t caret) {
   const int digits = int(point - integerBegin());
   const bool areGrouped = !run_.hasBegun() && format_->sections().front().groupsThousands;
   const bool endsGroup = groupDigits_ ? *groupDigits_ == digitsPerGroup : digits <= digitsPerGroup || areGrouped;
-  if (digits == 0 || typed_[integerBegin()] == '0' || !endsGroup) return false;
+  if (digits == 0 || beginsWithZero() || !endsGroup) return false;
   groupDigits_ = 0;
   return true;
 }

@@ -101,6 +101,8 @@ class NumberEntry : public MaskEntry {
   bool typeDecimalSeparator(std::size_t& caret);
   bool typeSign(std::size_t& caret);
 
+  bool beginsWithZero() const;
+
   // Removes the characters that the display text shows from `begin` to `end`, and returns the caret.
   std::size_t removeRange(std::size_t begin, std::size_t end);
   void removeCharacter(std::size_t index);

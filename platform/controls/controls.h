@@ -38,6 +38,7 @@ constexpr unsigned ES_READONLY = 0x800;
 // Messages to edit controls. Positions are byte offsets into the text, and line numbers count the lines as displayed, from 0.
 // EM_SETSEL selects from wParam to lParam: (0, -1) selects everything, and a negative wParam removes the selection.
 // EM_LIMITTEXT limits what can be typed and pasted, but not what the program sets.
+// EM_CHARFROMPOS returns where a click at the point in lParam places the caret, or -1 if the click is not meant for the text.
 constexpr unsigned EM_GETSEL = 0xB0;
 constexpr unsigned EM_SETSEL = 0xB1;
 constexpr unsigned EM_SCROLLCARET = 0xB7;
@@ -53,6 +54,7 @@ constexpr unsigned EM_UNDO = 0xC7;
 constexpr unsigned EM_LINEFROMCHAR = 0xC9;
 constexpr unsigned EM_SETREADONLY = 0xCF;
 constexpr unsigned EM_SETMARGINS = 0xD3;
+constexpr unsigned EM_CHARFROMPOS = 0xD7;
 
 // These flags in wParam of EM_SETMARGINS select the margins to set. lParam packs the left and right margin in pixels.
 constexpr int EC_LEFTMARGIN = 1;

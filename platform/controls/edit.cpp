@@ -272,6 +272,8 @@ Param Edit::handleMessage(unsigned message, Param wParam, Param lParam) {
       return 0;
     case EM_GETLINECOUNT:
       return lineCount();
+    case EM_CHARFROMPOS:
+      return Param(positionAt(pointOf(lParam)));
     case EM_LINEFROMCHAR:
       return requestedLineNumber();
     case EM_LINELENGTH:

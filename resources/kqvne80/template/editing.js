@@ -1885,7 +1885,10 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
     var exprCtx = this.contextAt(control.row);
     var firstReading = null;
     var editedFormat = null;
-    var getFormats = [gob.getEditFormat, gob.getDisplayFormat];
+
+    // Beside an edit mask, the other cells may show a format in which the same text is another number, date or time.
+    var isReadByMask = gob.placeholders != undefined && gob.getEditFormat != null && column.convertFromString != null;
+    var getFormats = isReadByMask ? [gob.getEditFormat] : [gob.getEditFormat, gob.getDisplayFormat];
     for (var i = 0; i < getFormats.length; i++) {
         if (getFormats[i] == null) continue;
         var format = HTVN_formatText(getFormats[i], exprCtx);
@@ -1908,7 +1911,10 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
         var isExact = HTVN_writeInFormat(gob, format, column.valueFromText(reading), control, column.exactTextOf(reading)) == text;
         if (column.convertFromString != null || !control.isPlain) {
             if (isExact) return reading;
-            if (firstReading == null) firstReading = reading;
+
+            // In the format of the other rows, a part such as 09.05 is a day although the user may edit a time.
+            var isPartInOtherFormat = i > 0 && editedFormat != null && column.convertFromString != null && !column.isNumber();
+            if (firstReading == null && !isPartInOtherFormat) firstReading = reading;
         } else if (isExact && !this.looksFormatted(gob, format, oldValue)) {
             return reading;
         }

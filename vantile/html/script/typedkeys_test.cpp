@@ -60,6 +60,8 @@ const TypedColumn typedColumns[] = {
     {Typed::times, {"time", "format='hh:mm'", "08:15:30"}},
     {Typed::times, {"time", "editmask.mask='HH:MM'", "08:15:30"}},
     {Typed::times, {"datetime", "editmask.mask='HH:MM'", "2026-03-04 08:15:30"}},
+    {Typed::times, {"datetime", "editmask.mask='HH:MM' editmask.useformat=yes format='dd.mm.yyyy hh:mm'", "2026-03-04 08:15:30"}},
+    {Typed::dates, {"datetime", "editmask.mask='dd.mm.yyyy' editmask.useformat=yes format='m/d/yyyy'", "2026-03-04 08:15:30"}},
     {Typed::texts, {"char(9)", "editmask.mask='###-##-####'", "'123456789'"}},
     {Typed::texts, {"char(12)", "format='(@@@@) @@@@@@'", "'0316123456'"}},
     {Typed::texts, {"char(12)", "format='@@-@@@@'", "'AT12'"}},
@@ -370,6 +372,46 @@ TEST(TypedKeys, AreNumbersForARuleAsTheSettingsWriteThem) {
   }
 }
 
+TEST(TypedKeys, AreReadByTheMaskAndNotByTheFormatOfTheOtherCells) {
+  constexpr const char* moment = "2026-03-04 08:15:30";
+  constexpr const char* unchanged = "2026-03-04 08:15:30:000000";
+  const TypedCase cases[] = {
+      {{"datetime", "editmask.mask='hh:mm' editmask.useformat=yes format='dd.mm.yyyy hh:mm'", moment}, "09.05", unchanged},
+      {{"datetime", "editmask.mask='hh:mm' editmask.useformat=yes", moment}, "09.05", unchanged},
+      {{"datetime", "editmask.mask='hh:mm' editmask.useformat=yes", moment}, "9:05", "2026-03-04 09:05:30:000000"},
+      {{"datetime", "editmask.mask='dd.mm.yyyy' editmask.useformat=yes format='mm/dd/yyyy hh:mm'", moment},
+       "05/06/2027 10:30",
+       "2027-06-05 10:30:00:000000"},
+      {{"date", "editmask.mask='mm/dd' editmask.useformat=yes format='d. mmmm yyyy'", "2026-03-04"}, "05/06/2027", "2027-05-06"},
+      {{"decimal(2)", "editmask.mask='0.00' editmask.useformat=yes format='0.00 kg'", "7"}, "12 kg", "7"},
+      {{"char(12)", "editmask.mask='##-##' editmask.useformat=yes format='@@/@@'", "'1234'"}, "56/78", "5678"},
+  };
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  platform::Browser browser;
+  expectStoredByBoth(browser, cases);
+}
+
+// A date that another row shows is taken as a whole, but a part of it could mean something else in the format in which the user edits.
+TEST(TypedKeys, AreNoPartOfADateWhereAPageEditsTheTime) {
+  constexpr const char* format = "format='dd.mm.yyyy hh:mm' edit.format='hh:mm'";
+  const struct {
+    const char* text;
+    const char* stored;
+  } cases[] = {
+      {"09.05", "2026-03-04 08:15:30:000000"},
+      {"9:05", "2026-03-04 09:05:30:000000"},
+      {"09.05.2027 10:30", "2027-05-09 10:30:30:000000"},
+  };
+  std::vector<std::string> texts;
+  for (const auto& each : cases) texts.emplace_back(each.text);
+  const std::vector<EditedColumn> columns(texts.size(), {"datetime", format, "2026-03-04 08:15:30"});
+
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  platform::Browser browser;
+  const std::vector<std::string> stored = typeIntoBoth(browser, columns, texts).byPage;
+  for (std::size_t i = 0; i < texts.size(); i++) EXPECT_EQ(stored[i], cases[i].stored) << texts[i];
+}
+
 TEST(TypedKeys, GiveTheSameValuesInAWindowAndOnAPage) {
   std::vector<EditedColumn> columns;
   for (const TypedColumn& each : typedColumns) columns.push_back(each.column);
@@ -458,7 +500,8 @@ TEST(TypedKeys, CorrectATextInAWindowAsOnAPage) {
   EXPECT_EQ(browser.consoleErrors(), std::vector<std::string>{});
 }
 
-// A browser may go on undoing and redoing in the fields that the user has left. Their texts would then differ from the values that are posted.
+// A browser may go on undoing and redoing in the fields that the user has left. Their texts would then differ from the values that are
+// posted.
 TEST(TypedKeys, AreUndoneOnlyInTheFieldThatIsEdited) {
   const TypedCase cases[] = {
       {{"char(40)", "", "'Moser'"}, "Loser", "Loser", "Loser"},
@@ -487,7 +530,8 @@ TEST(TypedKeys, AreUndoneOnlyInTheFieldThatIsEdited) {
   const std::vector<std::string> stored = postedValues(browser, columns);
   for (std::size_t i = 0; i < columns.size(); i++) {
     EXPECT_EQ(stored[i], cases[i].stored) << columns[i].object;
-    EXPECT_EQ(browser.run("return document.getElementsByName('c" + std::to_string(i + 1) + "_0')[0].value"), cases[i].shown) << columns[i].object;
+    EXPECT_EQ(browser.run("return document.getElementsByName('c" + std::to_string(i + 1) + "_0')[0].value"), cases[i].shown)
+        << columns[i].object;
   }
   EXPECT_EQ(browser.consoleErrors(), std::vector<std::string>{});
 }

@@ -72,6 +72,8 @@ struct EditSelection {
 
   explicit EditSelection(Window window);
 
+  bool selectsAll() const { return begin == 0 && end == int(text.size()); }
+
   // Returns where `position` is in another text that may be the same value in another format.
   int positionIn(const std::string& other, int position) const;
 

@@ -529,9 +529,8 @@ void EditSelection::restoreIn(Window window) const {
   if (text.empty()) return;
 
   const std::string newText = visibleTextOf(window);
-  const bool selectsAll = begin == 0 && end == int(text.size());
-  const int newBegin = selectsAll ? 0 : positionIn(newText, begin);
-  const int newEnd = selectsAll ? int(newText.size()) : positionIn(newText, end);
+  const int newBegin = selectsAll() ? 0 : positionIn(newText, begin);
+  const int newEnd = selectsAll() ? int(newText.size()) : positionIn(newText, end);
 
   // An edit mask regards any other selection as a new beginning.
   if (const EditSelection current(window); current.begin != newBegin || current.end != newEnd)
@@ -620,6 +619,17 @@ void focusCurrentCell(VnInstance& vantile) {
   const Window edit = editWindowOf(vantile);
   const Window target = edit && !isInPreview(vantile) ? edit : windowOf(vantile);
   callForeign(vantile, [&] { target.setFocus(); });
+}
+
+void placeCaret(VnInstance& vantile, Point point) {
+  const Window edit = editWindowOf(vantile);
+  if (!edit) return;
+
+  const Point pointInEdit = edit.screenToClient(windowOf(vantile).clientToScreen(point));
+  if (!edit.getClientRect().ptInRect(pointInEdit)) return;
+
+  const Param position = edit.sendMessage(EM_CHARFROMPOS, 0, makeParam(pointInEdit.x, pointInEdit.y));
+  if (position >= 0 && !EditSelection(edit).selectsAll()) edit.sendMessage(EM_SETSEL, position, position);
 }
 
 EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value) {

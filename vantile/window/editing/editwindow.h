@@ -46,6 +46,10 @@ void placeEditWindow(VnInstance& vantile);
 // Gives the keyboard focus to the edit window, or to the Vantile's own window if there is none.
 void focusCurrentCell(VnInstance& vantile);
 
+// Puts the caret where the user has clicked to enter the cell, as a click into the edit window does. A text that is selected as a whole
+// stays so, because the user can type over it. `point` is in client pixels.
+void placeCaret(VnInstance& vantile, Point point);
+
 // Returns what the user means by the text of the edit window. A text that is as the item has been shown means the item's old value.
 EnteredItem enteredItem(VnInstance& vantile);
 

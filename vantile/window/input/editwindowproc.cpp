@@ -258,6 +258,8 @@ bool completesDoubleClick(Window edit) {
 
 Param forwardMouseMessage(Window edit, unsigned message, Param keys, Param point) {
   const Window parent = edit.getParent();
+  if (VnInstance* const vantile = instanceOf(parent)) mouseStateOf(*vantile).isEditWindowClicked = message == WM_LBUTTONDOWN;
+
   const Point pointInParent = parent.screenToClient(edit.clientToScreen(pointOf(point)));
   return parent.sendMessage(message, keys, makeParam(pointInParent.x, pointInParent.y));
 }

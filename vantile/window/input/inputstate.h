@@ -42,6 +42,9 @@ struct MouseState {
   // The click that entered the current cell, until the edit window receives its first click.
   std::optional<platform::PressMoment> firstClick{};
 
+  // The edit window is passing on a click, for which it then places the caret by itself.
+  bool isEditWindowClicked = false;
+
   // Where the left button was last pressed. The second press of a double click is at the same spot.
   std::optional<ClickedSpot> pressedSpot{};
 

@@ -218,6 +218,7 @@ void scrollByWheel(VnInstance& vantile, int notches) {
 Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& chosen) {
   constexpr Param consumed = 1;
   std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
+  const bool placesCaret = !std::exchange(mouseStateOf(vantile).isEditWindowClicked, false);
 
   // Somebody who clicks several times at once means the row of the first click, and not the one that has come under the pointer.
   if (isRepeatedPress() && pressedSpot && !pressedSpot->isStillAt(vantile, pointOf(packedPoint))) return consumed;
@@ -250,6 +251,9 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
     if (endsSelection && hasSelectedCellsBesideRow(vantile, currentRow(vantile))) mouseStateOf(vantile).hasRevealedCurrentRow = true;
     if (endsSelection) deselectCells(vantile);
     callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
+
+    const std::optional<Point> inCell = placesCaret && !isRefused ? spot.find(vantile) : std::nullopt;
+    if (inCell) placeCaret(vantile, *inCell);
     return Param(0);
   });
 }

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <string>
 
+#include "platform/controls/controls.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "vantile/window/testing/testtable.h"
@@ -31,6 +33,100 @@ TEST(Mouse, QuickClicksAtTwoPlacesOfOneTextAreTwoClicks) {
   press({100, 10});
   fixture.person.type("-");
   EXPECT_EQ(fixture.editText().size(), std::string("Anna-Maria-").size());
+}
+
+// Returns the selection of the edit window, such as "3-3" for a caret.
+std::string selectionIn(const WindowFixture& fixture) {
+  int begin = 0;
+  int end = 0;
+  fixture.editWindow().sendMessage(EM_GETSEL, param(&begin), param(&end));
+  return std::to_string(begin) + "-" + std::to_string(end);
+}
+
+// The second click reaches the edit window itself.
+TEST(Mouse, FirstClickIntoATextPlacesTheCaretLikeTheSecond) {
+  const struct {
+    const char* type;
+    const char* editStyle;
+    const char* data;
+  } cases[] = {
+      {"date", "editmask.mask='dd.mm.yyyy'", "2024-08-17, 2024-08-17, null"},
+      {"time", "editmask.mask='hh:mm' alignment='1'", "17:30:00, 17:30:00, null"},
+      {"char(12)", "editmask.mask='###-##' alignment='2'", "'12345', '123', null"},
+      {"char(60)", "edit.autoselect=no", "'Anna Maria', 'A text that is longer than its cell', null"},
+      {"char(60)", "edit.autoselect=no height='40'", "'Anna Maria', 'A text that has several lines in its cell', null"},
+  };
+  for (const std::string style : {"", "processing=1"}) {
+    for (const auto& [type, editStyle, data] : cases) {
+      const TestTable table{
+          .columns = {{"v", type, std::string("width='110' ") + editStyle}}, .data = data, .rowHeight = 40, .vantile = style};
+      WindowFixture fixture(table.definition());
+      for (int x = 4; x < 110; x += 7) {
+        for (const int row : {2, 3, 1}) {
+          const Point point{x, row * 40 - 30};
+          fixture.person.click(fixture.window, point);
+          const std::string selection = selectionIn(fixture);
+          fixture.person.wait(doubleClickTime + 1);
+          fixture.person.click(fixture.window, point);
+          EXPECT_EQ(selection, selectionIn(fixture)) << style << " " << editStyle << " at " << x << " in row " << row;
+        }
+      }
+    }
+  }
+}
+
+// The month is corrected with the mouse.
+TEST(Mouse, TypedTextEntersWhereTheCellHasBeenClicked) {
+  constexpr Point month{22, 30};
+  const struct {
+    const char* description;
+    std::function<void(WindowFixture&)> prepare;
+  } cases[] = {
+      {"from another row", [](WindowFixture&) {}},
+      {"from another window",
+       [](WindowFixture& fixture) {
+         vnSetCurrentRowCol(fixture.window.id(), 2, 1);
+         focusOtherWindow();
+         fixture.settle();
+       }},
+      {"from selected cells",
+       [](WindowFixture& fixture) {
+         vnSetCurrentRowCol(fixture.window.id(), 2, 1);
+         fixture.person.drag(fixture.window, {130, 10}, {20, 50});
+       }},
+      {"after the owner",
+       [](WindowFixture& fixture) { fixture.owner->once(VNN_CLICKED, [&] { vnSetCurrentRowCol(fixture.window.id(), 2, 1); }); }},
+  };
+  for (const auto& [description, prepare] : cases) {
+    const TestTable table{.columns = {{"day", "date", "width='110' editmask.mask='dd.mm.yyyy'"}},
+                          .data = "2024-08-17, 2024-08-17, 2024-08-17",
+                          .vantile = "selected.mouse=yes",
+                          .statements = "compute(band=detail x='120' y='0' width='50' height='18' expression='1')"};
+    WindowFixture fixture(table.definition());
+    prepare(fixture);
+    fixture.person.click(fixture.window, month);
+    fixture.person.type("09\t");
+    EXPECT_EQ(fixture.item(2, 1), "2024-09-17") << description;
+  }
+}
+
+TEST(Mouse, FirstClickMovesNoCaretInASelectedTextOrFromASpinButton) {
+  const struct {
+    const char* type;
+    const char* editStyle;
+    const char* data;
+    const char* selection;
+  } cases[] = {
+      {"long", "editmask.mask='#,##0'", "1, 1234", "0-5"},
+      {"long", "editmask.mask='0' editmask.codetable=yes", "1, 234", "0-3"},
+      {"long", "", "1, 234", "0-3"},
+      {"date", "editmask.mask='dd.mm.yyyy' editmask.spin=yes", "2024-08-17, 2024-08-17", "0-0"},
+  };
+  for (const auto& [type, editStyle, data, selection] : cases) {
+    WindowFixture fixture(TestTable{{{"v", type, std::string("width='110' ") + editStyle}}, data}.definition());
+    fixture.person.click(fixture.window, {105, 30});
+    EXPECT_EQ(selectionIn(fixture), selection) << editStyle;
+  }
 }
 
 // The owner deletes the empty row above as soon as it hears of the click.
