@@ -16,7 +16,6 @@
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
-#include "vantile/rows/codetable.h"
 #include "vantile/rows/giventext.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/criterion.h"
@@ -26,6 +25,7 @@
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/truncate.h"
 #include "vantile/rows/validation.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/syntax/objectstatements.h"
 
 using namespace vn;

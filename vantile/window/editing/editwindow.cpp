@@ -648,10 +648,10 @@ EnteredItem enteredItem(VnInstance& vantile) {
 
   const std::string text = spellingInList(vantile, cell, typed);
   if (!edited.chosenValue && isAmbiguousInList(vantile, cell, text)) {
-    // Only a criterion can still be the old one here.
+    // The text can still be the old one if it is a criterion, or was typed in another case.
     const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
-    if (!item.isNull() && showsOldText(vantile, typed)) return {std::string(item.text())};
-    return {.text = text, .isRefused = true};
+    if (item.isNull() || !showsOldText(vantile, text)) return {.text = text, .isRefused = true};
+    return isInQueryMode(vantile) ? EnteredItem{std::string(item.text())} : unchangedItem(vantile, cell, text);
   }
   if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 

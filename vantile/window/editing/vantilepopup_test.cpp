@@ -166,6 +166,11 @@ TEST(DropDownVantile, TypedNameKeepsItsEntryOrMustBeUnique) {
     }
 
     const std::string allowsEdit = isVantile ? "ddvn.allowedit=yes" : "ddlb.allowedit=yes";
+    ListFixture capitals(tableWithPeople(isVantile, allowsEdit + (isVantile ? " ddvn.case=upper" : " ddlb.case=upper"), "3"));
+    capitals.person.type("Anna");
+    EXPECT_EQ(capitals.send(VNM_ACCEPTTEXT), VN_DONE);
+    EXPECT_EQ(capitals.item(1, 1), "3");
+
     ListFixture fixture(tableWithPeople(isVantile, allowsEdit, "3, 2"));
     fixture.person.type("Anna");
     EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
