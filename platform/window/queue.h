@@ -59,6 +59,9 @@ unsigned getMessageTime();
 Param runModal(Window modal, Window owner);
 void endModal(Window modal, Param result);
 
+// Returns the window of the modal loop that started last, or no window.
+Window innermostModal();
+
 // A modal handler answers modal windows in place of the user. runModal calls it whenever the queue is empty and the window is still open.
 // With neither a handler nor a screen, runModal closes the window, so that an unattended program never hangs.
 using ModalHandler = std::function<void(Window modal)>;

@@ -181,9 +181,6 @@ void scheduleScrollBarRepeat(unsigned milliseconds);
 
 // ---- modal.cpp
 
-// Returns the window of the modal loop that started last, or no window.
-Window innermostModal();
-
 // Returns the window of the innermost modal loop if that is a menu which still waits for the user, and otherwise no window.
 Window openMenu();
 

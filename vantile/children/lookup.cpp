@@ -10,6 +10,7 @@
 #include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/rows/codetable.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/valuekey.h"
@@ -20,6 +21,26 @@ namespace vn {
 namespace {
 
 bool areTypesAlike(VnValueType a, VnValueType b) { return isNumericType(a) == isNumericType(b) && isDateTimeType(a) == isDateTimeType(b); }
+
+// `List` is a Lookup or a CodeTable. An ambiguous text stands for `oldEntry` if that displays it.
+template <class List, class Entry = long>
+std::optional<std::string> valueIn(const List& list, std::string text, std::optional<Entry> oldEntry = {}) {
+  if (list.findValue(vm::UserText(text))) return text;
+  if (oldEntry && list.displayOf(*oldEntry) == text) return list.valueOf(*oldEntry);
+  return list.isAmbiguous(text) ? std::nullopt : std::optional(list.valueFor(text).value_or(text));
+}
+
+// `item` is null if the text is for a new item.
+std::optional<std::string> valueInColumn(const VnInstance& vantile, int column, std::string text, const Cell* item) {
+  const VnColumn* const definition = columnAt(vantile, column);
+  const auto* const object = definition ? cast<VnColumnObject>(definition->object) : nullptr;
+  const Lookup* const lookup = object ? lookupOf(*object) : nullptr;
+  const CodeTable* const codes = lookup ? nullptr : codeTableOf(vantile, column);
+  if (text.empty() || (!lookup && !codes)) return text;
+
+  if (lookup) return valueIn(*lookup, std::move(text), item ? lookup->data.rowOfValue(*item, definition->type.type) : std::nullopt);
+  return valueIn(*codes, std::move(text), item ? codes->findValue(*item) : std::nullopt);
+}
 
 }  // namespace
 
@@ -130,28 +151,27 @@ const Lookup* lookupOf(const VnColumnObject& column) {
   return lookup && lookup->data.type() != VnValueType::none ? lookup : nullptr;
 }
 
-bool isAmbiguous(const Lookup& lookup, const std::string& text) {
-  const std::optional<long> first = lookup.display.rowOfText(text);
+std::optional<std::string> Lookup::valueFor(const std::string& displayed) const {
+  const std::optional<long> row = isAmbiguous(displayed) ? std::nullopt : display.rowOfText(displayed);
+  return row ? std::optional(valueOf(*row)) : std::nullopt;
+}
+
+bool Lookup::isAmbiguous(const std::string& displayed) const {
+  const std::optional<long> first = display.rowOfText(displayed);
   if (!first) return false;
 
-  const std::string value = lookup.data.text(*first);
-  return std::ranges::any_of(lookup.display.furtherRowsOfText(text), [&](long row) { return lookup.data.text(row) != value; });
+  const std::string value = data.text(*first);
+  return std::ranges::any_of(display.furtherRowsOfText(displayed), [&](long row) { return data.text(row) != value; });
 }
 
-std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text) {
-  const Lookup* const lookup = lookupOf(column);
-  if (!lookup || lookup->data.rowOfText(text)) return text;
+std::optional<std::string> valueForUniqueText(const Lookup& list, std::string text) { return valueIn(list, std::move(text)); }
 
-  const std::optional<long> row = lookup->display.rowOfText(text);
-  if (!row) return text;
-  return isAmbiguous(*lookup, text) ? std::nullopt : std::optional(lookup->valueOf(*row));
+std::optional<std::string> valueForUniqueText(const VnInstance& vantile, int column, std::string text) {
+  return valueInColumn(vantile, column, std::move(text), nullptr);
 }
 
-std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text, const std::string& oldValue) {
-  const Lookup* const lookup = lookupOf(column);
-  const std::optional<long> row = lookup ? lookup->data.rowOfText(oldValue) : std::nullopt;
-  const bool isOldText = row && !lookup->data.rowOfText(text) && lookup->display.text(*row) == text;
-  return isOldText ? std::optional(lookup->valueOf(*row)) : valueForUniqueText(column, std::move(text));
+std::optional<std::string> valueForUniqueText(const VnInstance& vantile, int column, std::string text, const Cell& item) {
+  return valueInColumn(vantile, column, std::move(text), &item);
 }
 
 }  // namespace vn

@@ -12,6 +12,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "hostapi/formats/texts.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/table.h"
 #include "vantile/record/value.h"
@@ -88,23 +89,26 @@ struct Lookup {
   LookupColumn data;
   LookupColumn display;
 
-  // Returns the value of a row as a user would type it. Null is nullValueText.
+  // These do the same as those of a CodeTable. The entries are the rows.
+  std::optional<long> findValue(vm::UserText value) const { return data.rowOfText(std::string(value.text)); }
+  std::string displayOf(long row) const { return display.text(row); }
   std::string valueOf(long row) const;
+  std::optional<std::string> valueFor(const std::string& displayed) const;
+  bool isAmbiguous(const std::string& displayed) const;
 };
 
 // Returns null if the column has another edit style, if its list is missing or is already one of its ancestors, and if the list lacks the
 // column with the values to store.
 const Lookup* lookupOf(const VnColumnObject& column);
 
-// Returns whether several rows of the list display this text and have different values, so that it does not say which of them is meant.
-bool isAmbiguous(const Lookup& lookup, const std::string& text);
+// Returns the value that the list has for a displayed text, such as "3" for "France", or nullValueText for "(none)". A text that is a value
+// itself or is not listed is returned as it is. The result is nullopt for an ambiguous text.
+std::optional<std::string> valueForUniqueText(const Lookup& list, std::string text);
 
-// Returns the value that the column's list has for a displayed text, such as "3" for "France", or nullValueText for "(none)". A text that
-// is a value itself or is not listed is returned as it is, and so is every text if the column has no list. The result is nullopt for an
-// ambiguous text.
-std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text);
+// Does the same with what the table column displays in place of its values: the texts of its list, or else those of its code table.
+std::optional<std::string> valueForUniqueText(const VnInstance& vantile, int column, std::string text);
 
 // Does the same, but an ambiguous text stands for the value that the item already has.
-std::optional<std::string> valueForUniqueText(const VnColumnObject& column, std::string text, const std::string& oldValue);
+std::optional<std::string> valueForUniqueText(const VnInstance& vantile, int column, std::string text, const Cell& item);
 
 }  // namespace vn

@@ -16,7 +16,6 @@
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
-#include "vantile/rows/codetable.h"
 #include "vantile/rows/giventext.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/criterion.h"
@@ -26,6 +25,7 @@
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/truncate.h"
 #include "vantile/rows/validation.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/syntax/objectstatements.h"
 
 using namespace vn;
@@ -130,43 +130,27 @@ int setItem(VnWindow window, int row, int column, VnValueType valueType, DbValue
   });
 }
 
-// Returns the value that the column's code table has for a displayed text, such as "y" for "Yes". A text that is empty, is a value itself
-// or is not listed is returned as it is. The result is nullValueText for null.
-std::string valueForDisplayedCode(const VnInstance& vantile, int column, std::string text) {
-  const CodeTable* const codes = text.empty() ? nullptr : codeTableOf(vantile, column);
-  if (!codes || codes->findValue(vm::UserText(text))) return text;
-
-  return codes->valueFor(text).value_or(text);
-}
-
-// Returns the value behind a text that the column's list displays, or nullopt for any other text.
-std::optional<std::string> valueInList(const VnInstance& vantile, int column, const VnColumnObject* object, std::string_view text) {
-  if (object && lookupOf(*object)) return valueForUniqueText(*object, std::string(text));
-  return valueForDisplayedCode(vantile, column, std::string(text));
-}
-
 // Reads a text as the cell would if the user had typed it. Only the numbers in a criterion do not depend on the format.
 EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optional<std::string> text) {
   const VnColumn& definition = *columnAt(vantile, column);
   const auto* const object = cast<VnColumnObject>(definition.object);
   if (text && isInQueryMode(vantile) && !isSortRow(vantile, row - 1)) {
     Evaluation evaluation(vantile, viewOf(vantile), row - 1);
-    text = translateValues(*text, definition.type.type, [&](std::string_view value, ValueNotation) {
-      const std::optional<std::string> listed = valueInList(vantile, column, object, value);
+    bool isRefused = false;
+    text = translateValues(*text, definition.type.type, [&](std::string_view value, ValueNotation notation) {
+      const std::optional<std::string> listed = valueForUniqueText(vantile, column, std::string(value));
+      isRefused = isRefused || (!listed && notation == ValueNotation::plain);
       const bool isText = listed == value && definition.type.type == VnValueType::character;
       return isText ? std::optional(withoutShownMarks(value, definition, evaluation)) : listed;
     });
+    if (isRefused) return {.text = std::move(text), .isRefused = true};
   }
   if (!text || isInQueryMode(vantile)) return {std::move(text)};
 
   const Cell& cell = viewOf(vantile).cells(row - 1)[column];
-  if (object && !text->empty() && lookupOf(*object)) {
-    const std::optional<std::string> listed = valueForUniqueText(*object, *text, rawText(cell, definition.type.type));
-    if (!listed) return {std::move(text)};
-    text = listed;
-  } else {
-    text = valueForDisplayedCode(vantile, column, *text);
-  }
+  const std::optional<std::string> listed = valueForUniqueText(vantile, column, *text, cell);
+  if (!listed) return {std::move(text)};
+  text = listed;
   if (text == nullValueText) return {};
 
   Evaluation evaluation(vantile, viewOf(vantile), row - 1);

@@ -177,6 +177,8 @@ std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& tex
   const VnColumnObject* const entry = entryShowing(vantile, column);
   const VnColumnObject object = columnWithFormat(vantile, column, entry ? std::string(evalText(entry->format, evaluation)) : "");
   const CodeTable* const codes = showsCodes(object.style) ? displayedCodesOf(vantile, column) : nullptr;
+  if (codes && codes->isAmbiguous(text)) return std::nullopt;
+
   const std::string typed = codes ? codes->valueFor(text).value_or(text) : text;
   return parseEditedText(typed, shownItem(object, evaluation), toDbValue(viewOf(vantile).cells(row)[column], type.type), type);
 }

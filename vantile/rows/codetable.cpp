@@ -35,23 +35,29 @@ void CodeTable::rebuildIndexes() {
   entryByKey_.clear();
   entryByWrittenValue_.clear();
   entryByDisplay_.clear();
+  ambiguousDisplays_.clear();
+  firstWithValue_.clear();
 
   std::vector<std::string> written;
   for (const Entry& entry : entries_) written.push_back(entry.valueText());
   values_ = parseWrittenValues(written, type_);
   for (int index = 0; index < count(); index++) {
-    const std::string& text = written[std::size_t(index)];
+    firstWithValue_.push_back(indexValue(index, written[std::size_t(index)]));
     displays_.push_back(entry(index).displayText());
-    entryByDisplay_.try_emplace(displays_.back(), index);
-    if (isNullValueText(text)) {
-      if (!nullEntry_) nullEntry_ = index;
-      continue;
-    }
-
-    entryByWrittenValue_.try_emplace(text, index);
-    if (const std::optional<DbValue>& value = values_[std::size_t(index)])
-      entryByKey_.try_emplace(valueKey(cellOf(*value), type_.type), index);
+    const int namesake = entryByDisplay_.try_emplace(displays_.back(), index).first->second;
+    if (firstWithValue_[std::size_t(namesake)] != firstWithValue_.back()) ambiguousDisplays_.insert(displays_.back());
   }
+}
+
+int CodeTable::indexValue(int index, const std::string& written) {
+  if (isNullValueText(written)) {
+    if (!nullEntry_) nullEntry_ = index;
+    return *nullEntry_;
+  }
+
+  const int firstWritten = entryByWrittenValue_.try_emplace(written, index).first->second;
+  const std::optional<DbValue>& value = values_[std::size_t(index)];
+  return value ? entryByKey_.try_emplace(valueKey(cellOf(*value), type_.type), index).first->second : firstWritten;
 }
 
 std::optional<int> CodeTable::findValue(const Cell& value) const {
@@ -72,7 +78,7 @@ std::optional<std::string> CodeTable::displayFor(vm::UserText value) const {
 }
 
 std::optional<std::string> CodeTable::valueFor(std::string_view display) const {
-  const std::optional<int> index = lookUp(entryByDisplay_, display);
+  const std::optional<int> index = isAmbiguous(display) ? std::nullopt : lookUp(entryByDisplay_, display);
   return index ? std::optional(valueOf(*index)) : std::nullopt;
 }
 

@@ -3,10 +3,12 @@
 // buttons and check boxes take their choices from it. The definition writes the values as texts for programs; they are compared as values
 // of the column's type (valuekey.h).
 
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "vantile/record/codetabletext.h"
@@ -32,9 +34,12 @@ class CodeTable {
   // Returns the text that the user sees for the value that a user would type as `value`, or nullopt if it is not listed.
   std::optional<std::string> displayFor(vm::UserText value) const;
 
-  // Returns the value of the first entry with this displayed text, as a user would type it, or nullopt if there is none. Null is
+  // Returns the value for a displayed text, as a user would type it, or nullopt if the text is not listed or is ambiguous. Null is
   // nullValueText.
   std::optional<std::string> valueFor(std::string_view display) const;
+
+  // Returns whether several entries display this text and have different values, so that it does not say which of them is meant.
+  bool isAmbiguous(std::string_view display) const { return ambiguousDisplays_.contains(std::string(display)); }
 
   int count() const { return int(entries_.size()); }
   const Entry& entry(int index) const { return entries_[std::size_t(index)]; }
@@ -44,6 +49,9 @@ class CodeTable {
 
   // The entry's value as a user would type it.
   std::string valueOf(int index) const;
+
+  // Returns whether an earlier entry has the same value, so that this one is never displayed.
+  bool repeatsValue(int index) const { return firstWithValue_[std::size_t(index)] != index; }
 
   // Sets the value or the displayed text of an entry, and adds empty entries up to it if the table is shorter.
   void setEntry(int index, std::string_view text, bool isValue);
@@ -60,6 +68,9 @@ class CodeTable {
 
   void rebuildIndexes();
 
+  // Adds the value of an entry to the indexes, and returns the first entry that has the same one.
+  int indexValue(int index, const std::string& written);
+
   std::string source_;
   VnColumnType type_;
   std::vector<Entry> entries_;
@@ -67,10 +78,15 @@ class CodeTable {
 
   // The values that the entries stand for, or nullopt where the text is no value of the column's type.
   std::vector<std::optional<DbValue>> values_;
+
+  // For each entry, the first one that has the same value.
+  std::vector<int> firstWithValue_;
+
   std::optional<int> nullEntry_;
   Index entryByKey_;
   Index entryByWrittenValue_;
   Index entryByDisplay_;
+  std::unordered_set<std::string> ambiguousDisplays_;
 };
 
 // Returns the column's code table, which is cached until its "values" property changes. Returns null if there is no such column, or if the

@@ -638,6 +638,19 @@ TEST_F(Letters, AFieldShowsTheTextOfACodeAndATimeWhereThereIsOne) {
   }
 }
 
+TEST_F(Letters, ATypedTextThatSeveralCodesHaveKeepsItsCodeOrIsRefused) {
+  openLetter("release 8; vantile(processing=7) detail(text=\"{\\rtf1 " + rtfField("value") +
+             "}\") table(column=(type=long values='Anna~t1/Max~t2/Anna~t3' name=value dbname=\"value\")) data(2, 3) "
+             "column(id=1 name=value tabsequence=10 edit.codetable=yes)");
+  for (const int row : {1, 2}) {
+    vnSetCurrentRowCol(letter.id(), row, 1);
+    if (row == 1) person.answer(IDOK);
+    person.type("Anna\r");
+    EXPECT_EQ(person.modals.size(), 1u) << row;
+    EXPECT_EQ(describe("vantile.data"), "2\r\n3") << row;
+  }
+}
+
 TEST_F(Letters, TypingGoesOnWhereTheTextWasAccepted) {
   openLetter(letterDefinition());
   modify("name.tabsequence=20");

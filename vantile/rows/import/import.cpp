@@ -48,8 +48,9 @@ struct TruthItems {
 struct ImportTarget {
   int column;
   VnColumnType type;
+
+  // The column can display other texts than its values. A column with a list has a code table, too.
   bool hasCodeTable;
-  bool hasList;
 
   // An item has to pass more than the checks of type and length, or its format depends on the row.
   bool hasRule;
@@ -62,11 +63,6 @@ struct ImportTarget {
   // Nullopt if the column stores the letters of the file.
   std::optional<TruthItems> truthItems{};
 };
-
-bool hasList(const VnColumn& column) {
-  const auto* const object = cast<VnColumnObject>(column.object);
-  return object && std::holds_alternative<VnDropDownVantile>(object->style);
-}
 
 bool hasImportRule(const VnColumn& column) {
   const auto* const object = cast<VnColumnObject>(column.object);
@@ -94,7 +90,6 @@ std::vector<ImportTarget> importTargets(const VnInstance& vantile, const VnImpor
     targets.push_back({.column = number,
                        .type = column->type,
                        .hasCodeTable = codeTableOf(vantile, number) != nullptr,
-                       .hasList = hasList(*column),
                        .hasRule = hasImportRule(*column) || hasChangingFormat(*column),
                        .canHaveMarks = canHaveMarks(*column),
                        .dateFormat = dateFormatOf(*column, evaluation),
@@ -122,12 +117,6 @@ std::string_view itemOfTruthValue(const ImportTarget& target, std::string_view l
 bool userWantsToContinue(VnInstance& vantile) {
   using namespace platform;
   return showMessageBox(vantile, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
-}
-
-// Returns the value whose text in the code table is `item`. An item that is itself a value of the table, as in saved rows, gives nullopt.
-std::optional<std::string> codeForText(const CodeTable* codeTable, std::string_view item) {
-  const bool isValue = codeTable && codeTable->findValue(vm::UserText(item));
-  return codeTable && !isValue ? codeTable->valueFor(item) : std::nullopt;
 }
 
 // Turns rows of a source into rows of the Vantile.
@@ -191,16 +180,13 @@ class RowImporter {
   }
 
   bool importItem(const ImportTarget& target, std::string_view item) {
-    const std::optional<std::string> code = target.hasCodeTable ? codeForText(codeTableOf(vantile_, target.column), item) : std::nullopt;
-    if (code == nullValueText) return validateAndStore(target, std::nullopt);
-
-    std::optional<std::string> listedValue;
-    std::string_view text = code ? *code : item;
-    if (const auto* const object = target.hasList ? cast<VnColumnObject>(columnAt(vantile_, target.column)->object) : nullptr) {
-      listedValue = translateListedText_(*object, std::string(text));
-      if (!listedValue) return validateAndStore(target, EnteredItem{std::string(text), std::nullopt});
-      if (listedValue == nullValueText) return validateAndStore(target, std::nullopt);
-      text = *listedValue;
+    std::optional<std::string> value;
+    std::string_view text = item;
+    if (target.hasCodeTable) {
+      value = translateListedText_(vantile_, target.column, std::string(item));
+      if (!value) return validateAndStore(target, EnteredItem{std::string(item), std::nullopt});
+      if (value == nullValueText) return validateAndStore(target, std::nullopt);
+      text = *value;
     }
     if (!appendedRow_ && !target.hasRule && convertIntoCell(target, text)) return true;
     return validateAndStore(target, std::string(text));
@@ -280,9 +266,10 @@ long appendSourceRows(VnInstance& vantile, ImportSource& source, const VnImportR
 }
 
 // Returns false if the import must end.
-bool importCriterion(VnInstance& vantile, std::string_view item, long row, int column) {
-  const std::string text = codeForText(codeTableOf(vantile, column), item).value_or(std::string(item));
-  const ValidatedText validated = validateText(vantile, text, row, column, nullptr);
+bool importCriterion(VnInstance& vantile, const std::string& item, long row, int column, ListTranslation translateListedText) {
+  const std::optional<std::string> value = translateListedText(vantile, column, item);
+  const EnteredItem entered{.text = value.value_or(item), .isRefused = !value};
+  const ValidatedText validated = validateText(vantile, entered, row, column, nullptr);
   if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile)) return false;
 
   if (validated.outcome == ValidatedText::changed) storeItem(vantile, row, column, validated.value);
@@ -290,15 +277,15 @@ bool importCriterion(VnInstance& vantile, std::string_view item, long row, int c
 }
 
 // In query mode no rows are added. Each row of the source fills the row of criteria that has the same number.
-long fillCriteriaRows(VnInstance& vantile, ImportSource& source, const VnImportRequest& request) {
+long fillCriteriaRows(VnInstance& vantile, ImportSource& source, const VnImportRequest& request, ListTranslation translateListedText) {
   const std::vector<ImportTarget> targets = importTargets(vantile, request);
   long count = 0;
   int status = VN_OK;
   for (long row = request.firstRow - 1; status == VN_OK && row < std::min<long>(request.lastRow, viewOf(vantile).rowCount()); row++) {
     for (int skipped = 1; skipped < request.firstColumn && source.nextItem();) skipped++;
     for (const ImportTarget& target : targets) {
-      const std::string_view item = source.nextItem().value_or("");
-      if (!item.empty() && !importCriterion(vantile, item, row, target.column)) return VNIE_REFUSED;
+      const std::string item(source.nextItem().value_or(""));
+      if (!item.empty() && !importCriterion(vantile, item, row, target.column, translateListedText)) return VNIE_REFUSED;
     }
     count++;
     status = source.nextRow();
@@ -319,7 +306,7 @@ long importAsRequested(VnInstance& vantile, const VnImportRequest& request, List
   const auto [source, error] = openImportSource(request.kind, request.source ? request.source : "", blankLines);
   if (const int status = source ? source->startAt(request.firstRow) : error; status != VN_OK) return status;
 
-  if (isInQueryMode(vantile)) return fillCriteriaRows(vantile, *source, request);
+  if (isInQueryMode(vantile)) return fillCriteriaRows(vantile, *source, request, translateListedText);
 
   const bool wasEmpty = viewOf(vantile).rows->count() == 0;
   const long result = appendSourceRows(vantile, *source, request, translateListedText);

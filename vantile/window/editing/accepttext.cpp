@@ -9,6 +9,7 @@
 #include "hostapi/masks/maskedit.h"
 #include "include/kqvne80.h"
 #include "mbcs/mbcs.h"
+#include "platform/window/queue.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/notifications.h"
@@ -49,10 +50,19 @@ NullableText formatRejectedValue(VnInstance& vantile, const VnColumnObject* obje
 int askOwnerAboutChange(VnInstance& vantile, long row, int column, const NullableText& text) {
   Acceptance& acceptance = editorOf(vantile).acceptance;
   acceptance.phase = Acceptance::askingOwner;
+  acceptance.modalBefore = platform::innermostModal();
   const int reply =
       notify(vantile, itemChanged, row + 1, columnReference(vantile, column), text ? std::string_view(*text) : std::string_view());
   acceptance.phase = Acceptance::validating;
   return reply;
+}
+
+// Returns whether nothing can be accepted now. One case is a call from VNN_ITEMERROR or from its message box: validating the text again
+// would report the same error without end. The other one is a timer's call while the owner waits for the user to answer a question about
+// the value.
+bool isUndecided(const Acceptance& acceptance) {
+  const bool hasAskedUser = acceptance.phase == Acceptance::askingOwner && platform::innermostModal() != acceptance.modalBefore;
+  return acceptance.phase == Acceptance::validating || hasAskedUser;
 }
 
 enum class Confirmation { byOwner, none };
@@ -143,9 +153,8 @@ bool acceptText(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   if (!takesInput(vantile, cell)) return true;
 
-  // This call comes from VNN_ITEMERROR or from its message box. Validating the text again would report the same error without end.
   const CellEditor& editor = editorOf(vantile);
-  if (editor.acceptance.phase == Acceptance::validating) return !editor.text.isEdited;
+  if (isUndecided(editor.acceptance)) return !editor.text.isEdited;
 
   if (!editor.text.isEdited) return runAcceptance(vantile, cell, {});
 
@@ -162,7 +171,7 @@ bool acceptChosenValue(VnInstance& vantile, const std::string& value) {
   if (!takesInput(vantile, cell)) return true;
 
   CellEditor& editor = editorOf(vantile);
-  if (editor.acceptance.phase == Acceptance::validating) return false;
+  if (isUndecided(editor.acceptance)) return false;
 
   editor.text.isEdited = true;
   return runAcceptance(vantile, cell, itemForChoice(vantile, cell, value));

@@ -6,7 +6,10 @@
 #include <string>
 #include <utility>
 
+#include "include/kqvm80.h"
 #include "platform/controls/controls.h"
+#include "platform/controls/messagebox.h"
+#include "platform/files/file.h"
 #include "platform/storage/testing/storagetools.h"
 #include "platform/window/input.h"
 #include "vantile/window/testing/testtable.h"
@@ -221,6 +224,53 @@ TEST(AcceptText, RefusedValueDoesNotStayWhereNestedCallHasStoredIt) {
   fixture.person.type("1");
   fixture.send(VNM_ACCEPTTEXT);
   EXPECT_EQ(fixture.item(1, 1), "5");
+}
+
+// The owner asks the user whether the value is right, and a timer saves before he answers.
+TEST(AcceptText, ValueIsNotSavedBeforeTheUserHasConfirmedIt) {
+  constexpr Param ignoresTypedText = 1;
+  const std::string file = scratchFile("undecided.txt");
+  const NumbersDatabase database(1);
+  WindowFixture partner(NumbersDatabase::asNeededTable().definition());
+  WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+  for (const Window window : {partner.window, fixture.window}) vnSetTrans(window.id(), database.connection());
+  fixture.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_NOMESSAGE; });
+
+  const auto storedAmount = [&] {
+    std::string amount;
+    const auto readLine = [](void* context, const char* line) { *static_cast<std::string*>(context) = line; };
+    vmQuery(database.connection(), "select amount from numbers", readLine, &amount);
+    return amount;
+  };
+  for (const Window saving : {fixture.window, partner.window}) {
+    for (const VnItemChangedReply reply : {VNR_CHANGE_ACCEPT, VNR_CHANGE_REJECT, VNR_CHANGE_DISCARD}) {
+      SCOPED_TRACE(std::to_string(reply) + (saving == partner.window ? " by partner" : ""));
+      vmExecute(database.connection(), "update numbers set amount = 10");
+      fixture.send(VNM_RETRIEVE);
+      ASSERT_EQ(vnShareData(fixture.window.id(), partner.window.id()), VN_OK);
+      vnSetCurrentRowCol(fixture.window.id(), 1, 2);
+
+      fixture.owner->on(VNN_ITEMCHANGED, [&] {
+        messageBox(fixture.window, "Is this right?", "", MB_OK);
+        return reply;
+      });
+      fixture.person.onNextModal([&](Window question) {
+        EXPECT_EQ(saving.sendMessage(VNM_UPDATE), VNE_FAILED);
+        EXPECT_EQ(saving.sendMessage(VNM_UPDATE, ignoresTypedText), VN_OK);
+        EXPECT_EQ(saving.sendMessage(VNM_SAVEAS, VNSAVE_TEXT, param(file.c_str())), 1);
+        closeUnanswered(question);
+      });
+      fixture.person.type("99");
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(storedAmount(), "10");
+      EXPECT_EQ(readFile(file), "1\t10\r\n");
+
+      fixture.send(VNM_RESTORETEXT);
+      EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), reply == VNR_CHANGE_ACCEPT);
+      EXPECT_EQ(saving.sendMessage(VNM_UPDATE), VN_OK);
+      EXPECT_EQ(storedAmount(), reply == VNR_CHANGE_ACCEPT ? "99" : "10");
+    }
+  }
 }
 
 TEST(AcceptText, TypingGoesOnAtTheCaret) {

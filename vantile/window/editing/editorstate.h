@@ -194,6 +194,9 @@ struct Acceptance {
   Phase phase = idle;
   EnteredItem entered{};
 
+  // The innermost modal window that was open when the owner was notified.
+  platform::Window modalBefore{};
+
   // A nested call has stored the value although the owner has not decided on it yet.
   bool isStoredEarly = false;
 

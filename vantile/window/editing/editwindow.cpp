@@ -247,6 +247,11 @@ bool editsDisplayValues(const CellPosition& cell) {
   return cell.object && !cell.queryStyle && showsCodes(cell.editStyle()) && !cell.style<VnEditMask>();
 }
 
+// Returns the code table whose texts the user types, or null.
+const CodeTable* editedCodesOf(const VnInstance& vantile, const CellPosition& cell) {
+  return editsDisplayValues(cell) ? displayedCodesOf(vantile, cell.column()) : nullptr;
+}
+
 ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
   ShownItem shown = editableItem(*cell.object, evaluation);
@@ -466,10 +471,13 @@ bool showsOldText(VnInstance& vantile, const std::string& text) {
   return loaded && loaded->text == text;
 }
 
-// Several entries of the drop-down Vantile have this text, so the user must choose one of them in the list.
-bool isAmbiguousInList(const CellPosition& cell, const std::string& text) {
+// Several entries of the list or code table have this text, so the user must choose one of them in the list or type its value.
+bool isAmbiguousInList(const VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   const Lookup* const lookup = cell.style<VnDropDownVantile>() ? lookupOf(*cell.object) : nullptr;
-  return lookup && isAmbiguous(*lookup, text);
+  if (lookup) return lookup->isAmbiguous(text);
+
+  const CodeTable* const codes = editedCodesOf(vantile, cell);
+  return codes && codes->isAmbiguous(text);
 }
 
 EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
@@ -649,15 +657,15 @@ EnteredItem enteredItem(VnInstance& vantile) {
   if (editorOf(vantile).list.hasRefusedComparison) return {.text = typed, .isRefused = true};
 
   const std::string text = spellingInList(vantile, cell, typed);
-  if (!edited.chosenValue && isAmbiguousInList(cell, text)) {
-    // Only a criterion can still be the old one here.
+  if (!edited.chosenValue && isAmbiguousInList(vantile, cell, text)) {
+    // The text can still be the old one if it is a criterion, or was typed in another case.
     const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
-    if (!item.isNull() && showsOldText(vantile, typed)) return {std::string(item.text())};
-    return {.text = text, .isRefused = true};
+    if (item.isNull() || !showsOldText(vantile, text)) return {.text = text, .isRefused = true};
+    return isInQueryMode(vantile) ? EnteredItem{std::string(item.text())} : unchangedItem(vantile, cell, text);
   }
   if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 
-  const CodeTable* const codes = editsDisplayValues(cell) ? displayedCodesOf(vantile, cell.column()) : nullptr;
+  const CodeTable* const codes = editedCodesOf(vantile, cell);
   const std::optional<std::string> value = codes ? codes->valueFor(text) : std::nullopt;
   if (value) return itemForChoice(vantile, cell, *value);
   if (isInQueryMode(vantile)) return enteredCriterion(vantile, cell, text);

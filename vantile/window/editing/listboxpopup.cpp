@@ -12,6 +12,7 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/render/celltext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/owner.h"
@@ -37,21 +38,24 @@ constexpr long maxVisibleEntries = 8;
 constexpr int listScrollTimerId = 1;
 constexpr unsigned listScrollInterval = 100;
 
-// Of several entries with the same display text or the same value, only the first is listed.
-std::vector<std::string> listEntriesOf(VnInstance& vantile) {
+struct ListEntry {
+  int code;  // The index in the code table
+  std::string text;
+  std::string value;
+
+  bool operator==(const ListEntry&) const = default;
+};
+
+// Of several entries with the same value, only the first is listed.
+std::vector<ListEntry> listEntriesOf(VnInstance& vantile) {
   const CodeTable* const codes = codeTableAt(vantile, currentCell(vantile).column(), currentRow(vantile));
-  std::vector<std::string> entries;
+  std::vector<ListEntry> entries;
   for (int index = 0; codes && index < codes->count(); index++) {
-    const std::string& display = codes->displayOf(index);
-    const std::string value = codes->valueOf(index);
-    const std::optional<std::string> firstDisplay = codes->displayFor(vm::UserText(value));
-    const bool repeatsValue = firstDisplay && *firstDisplay != display && !isNullValueText(value);
-    const bool repeatsDisplay = std::ranges::find(entries, display) != entries.end();
-    if (!repeatsValue && !repeatsDisplay) entries.push_back(display);
+    if (!codes->repeatsValue(index)) entries.push_back({index, codes->displayOf(index), codes->valueOf(index)});
   }
 
   if (currentCell(vantile).style<VnDropDownList>()->sorted) {
-    std::ranges::stable_sort(entries, [](const std::string& a, const std::string& b) { return mbcs::compare(a, b) < 0; });
+    std::ranges::stable_sort(entries, [](const ListEntry& a, const ListEntry& b) { return mbcs::compare(a.text, b.text) < 0; });
   }
   return entries;
 }
@@ -128,19 +132,19 @@ class ListBoxPopup : public Popup {
   }
 
   long count() const override { return long(entries_.size()); }
-  std::string text(long entry) const override { return entries_[std::size_t(entry)]; }
+  std::string text(long entry) const override { return entries_[std::size_t(entry)].text; }
+  std::string value(long entry) const override { return entries_[std::size_t(entry)].value; }
+  std::optional<long> findText(const std::string& text) const override { return find(&ListEntry::text, text); }
 
-  std::string value(long entry) const override {
-    const CodeTable* const codes = codeTableAt(vantile_, currentCell(vantile_).column(), currentRow(vantile_));
-    return codes ? codes->valueFor(text(entry)).value_or(text(entry)) : text(entry);
+  // The cell can also show the text of an entry without having its value.
+  std::optional<long> findCurrentItem() const override {
+    const CellPosition cell = currentCell(vantile_);
+    Evaluation evaluation(vantile_, viewOf(vantile_), cell.row);
+    const std::optional<int> code = codeOfItem(*cell.object, evaluation);
+    const std::optional<long> entry = code ? find(&ListEntry::code, *code) : std::nullopt;
+    const std::string shown = editWindowOf(vantile_).getWindowText();
+    return entry && text(*entry) == shown ? entry : findText(shown);
   }
-
-  std::optional<long> findText(const std::string& text) const override {
-    const auto found = std::ranges::find(entries_, text);
-    return found == entries_.end() ? std::nullopt : std::optional<long>(found - entries_.begin());
-  }
-
-  std::optional<long> findCurrentItem() const override { return findText(editWindowOf(vantile_).getWindowText()); }
 
   Size sizeFor(int cellWidth) const override {
     const int lines = int(std::clamp(count(), 1L, maxVisibleEntries));
@@ -162,7 +166,7 @@ class ListBoxPopup : public Popup {
                             .id = cellControlId});
     window_.setWindowProc(listWindowProc);
     window_.sendMessage(WM_SETFONT, currentCellFont(vantile_).handle());
-    for (const std::string& entry : entries_) window_.sendMessage(LB_ADDSTRING, 0, param(entry.c_str()));
+    for (const ListEntry& entry : entries_) window_.sendMessage(LB_ADDSTRING, 0, param(entry.text.c_str()));
   }
 
   void moveTo(const Rect& rect) override {
@@ -185,6 +189,12 @@ class ListBoxPopup : public Popup {
   void highlight(std::optional<long> entry) override { window_.sendMessage(LB_SETCURSEL, entry.value_or(LB_ERR)); }
 
  private:
+  template <class Member>
+  std::optional<long> find(Member ListEntry::*member, const Member& wanted) const {
+    const auto found = std::ranges::find(entries_, wanted, member);
+    return found == entries_.end() ? std::nullopt : std::optional<long>(found - entries_.begin());
+  }
+
   // Texts may be cut off, but a number would then read as another one.
   int widthForNumbers(int cellWidth) const {
     constexpr int textPadding = 2;
@@ -192,15 +202,15 @@ class ListBoxPopup : public Popup {
     const int frame = 2 * (getSystemMetrics(SM_CXBORDER) + textPadding) + scrollBar;
     const Font font = currentCellFont(vantile_);
     int width = 0;
-    for (const std::string& entry : entries_) {
-      const bool isWhole = fittingText(entry, {font, {0, 0, cellWidth - frame, 0}, DT_SINGLELINE | DT_NOPREFIX}) == entry;
-      if (!isWhole) width = std::max(width, font.getTextExtent(entry).cx + frame);
+    for (const ListEntry& entry : entries_) {
+      const bool isWhole = fittingText(entry.text, {font, {0, 0, cellWidth - frame, 0}, DT_SINGLELINE | DT_NOPREFIX}) == entry.text;
+      if (!isWhole) width = std::max(width, font.getTextExtent(entry.text).cx + frame);
     }
     return width;
   }
 
   VnInstance& vantile_;
-  const std::vector<std::string> entries_;
+  const std::vector<ListEntry> entries_;
 
   // The version of the definition at which the entries were last compared with the code table.
   long checkedVersion_;

@@ -32,22 +32,27 @@ namespace {
 
 using NewText = std::optional<std::string>;
 
-// Returns the value for a text of the code table that the cell displays in place of it.
-NewText codedValue(const VnInstance& vantile, const VnColumnObject& object, const std::string& text) {
+// Returns the code table whose texts the cells display in place of the values, or null.
+const CodeTable* shownCodesOf(const VnInstance& vantile, const VnColumnObject& object) {
   const bool showsTexts = showsCodes(object.style) || std::holds_alternative<VnRadioButtons>(object.style);
-  const CodeTable* const codes = showsTexts ? displayedCodesOf(vantile, object.column.value) : nullptr;
+  return showsTexts ? displayedCodesOf(vantile, object.column.value) : nullptr;
+}
+
+// Returns the value for a text of the code table, which may be null.
+NewText codedValue(const CodeTable* codes, const std::string& text) {
   NewText value = codes ? codes->valueFor(text) : std::nullopt;
   return value == nullValueText ? std::nullopt : value;
 }
 
 // Returns the value for a text in quotes that the cells display only for another value, or nullopt if it is searched for as it is.
 NewText valueOfQuotedText(const VnInstance& vantile, const VnColumnObject& object, const std::string& text, Evaluation& evaluation) {
-  const NewText listed = valueForUniqueText(object, text);
+  const Lookup* const lookup = lookupOf(object);
+  const NewText listed = lookup ? valueForUniqueText(*lookup, text) : text;
   if (listed != text) return listed == nullValueText ? std::nullopt : listed;
 
   const CodeTable* const codes = displayedCodesOf(vantile, object.column.value);
   if (codes && codes->findValue(vm::UserText(text))) return std::nullopt;
-  if (NewText coded = codedValue(vantile, object, text)) return coded;
+  if (NewText coded = codedValue(shownCodesOf(vantile, object), text)) return coded;
 
   const VnColumn& column = *columnAt(vantile, object.column.value);
   return column.type.type == VnValueType::character ? NewText(withoutShownMarks(text, column, evaluation)) : std::nullopt;
@@ -114,6 +119,7 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
   const VnValueType type = columnAt(vantile, cell.column())->type.type;
   Evaluation evaluation(vantile, viewOf(vantile), cell.row);
 
+  const CodeTable* const codes = shownCodesOf(vantile, object);
   const Lookup* const lookup = lookupOf(object);
   const bool comparesKeys = lookup && lookup->data.name() != lookup->display.name() && comparesOrder(text);
 
@@ -128,13 +134,13 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
       return comparesOrder(text) ? std::nullopt : valueOfQuotedText(vantile, object, typed, evaluation);
 
     const std::string spelled = spellingInList(vantile, cell, typed);
-    const NewText listed = orRefuse(valueForUniqueText(object, spelled));
+    const NewText listed = lookup ? orRefuse(valueForUniqueText(*lookup, spelled)) : spelled;
 
     // The keys of a list are in another order than what it displays. Only beside texts can a number be meant as a key.
     if (comparesKeys && (listed != spelled || lookup->display.type() != VnValueType::character)) return orRefuse(std::nullopt);
     if (listed != spelled && listed != nullValueText) return listed;
-    if (NewText coded = codedValue(vantile, object, spelled))
-      return coded != spelled && comparesOrder(text) ? orRefuse(std::nullopt) : coded;
+    if (codes && codes->isAmbiguous(spelled)) return orRefuse(std::nullopt);
+    if (NewText coded = codedValue(codes, spelled)) return coded != spelled && comparesOrder(text) ? orRefuse(std::nullopt) : coded;
 
     // The criterion may have been typed into a plain field, and an edit mask has its own notation.
     if (const auto* const mask = std::get_if<VnEditMask>(&object.style); mask && mask->mask) {

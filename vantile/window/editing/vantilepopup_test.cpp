@@ -147,41 +147,57 @@ TEST(DropDownVantile, MouseChoosesTheVeryRow) {
   EXPECT_EQ(fixture.item(1, 1), "null");
 }
 
-// Two of these people have the same name.
+// Two of these people have the same name. Lists of both kinds tell them apart.
 TEST(DropDownVantile, TypedNameKeepsItsEntryOrMustBeUnique) {
   writeOwnList({{{"k", "long"}, {"v", "char(9)"}}, "1, 'Anna', 2, 'Max', 3, 'Anna', 4, 'A', 5, 'A'"});
-  for (const std::string entry : {"1", "3", "4", "5"}) {
-    ListFixture fixture(tableWithList(ownList, entry));
-    fixture.person.type(entry < "4" ? "anna" : "a");
-    EXPECT_EQ(fixture.item(1, 1), entry);
+  const auto tableWithPeople = [](bool isVantile, const std::string& settings, const std::string& data) {
+    if (isVantile) return tableWithList(ownList + settings, data);
+    return TestTable{{{"a", "long", "width='100' ddlb.limit=0 " + settings, "values='Anna~t1/Max~t2/Anna~t3/A~t4/A~t5'"}}, data};
+  };
+  for (const bool isVantile : {true, false}) {
+    SCOPED_TRACE(isVantile);
+    for (const std::string entry : {"1", "3", "4", "5"}) {
+      ListFixture fixture(tableWithPeople(isVantile, "", entry));
+      fixture.person.type(entry < "4" ? "anna" : "a");
+      EXPECT_EQ(fixture.item(1, 1), entry);
+
+      for (const int key : {VK_UP, VK_UP, VK_UP, VK_UP, VK_DOWN, VK_DOWN}) fixture.person.press(key);
+      EXPECT_EQ(fixture.item(1, 1), "3") << "the list has both";
+    }
+
+    const std::string allowsEdit = isVantile ? "ddvn.allowedit=yes" : "ddlb.allowedit=yes";
+    ListFixture capitals(tableWithPeople(isVantile, allowsEdit + (isVantile ? " ddvn.case=upper" : " ddlb.case=upper"), "3"));
+    capitals.person.type("Anna");
+    EXPECT_EQ(capitals.send(VNM_ACCEPTTEXT), VN_DONE);
+    EXPECT_EQ(capitals.item(1, 1), "3");
+
+    ListFixture fixture(tableWithPeople(isVantile, allowsEdit, "3, 2"));
+    fixture.person.type("Anna");
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+    EXPECT_EQ(fixture.item(1, 1), "3");
+
+    fixture.person.press(VK_RETURN);
+    fixture.person.type("Anna");
+    fixture.person.answer(IDOK);
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VNE_FAILED);
+    EXPECT_EQ(fixture.item(2, 1), "2");
+
+    // The application gets the same answers.
+    fixture.person.answer(IDOK);
+    EXPECT_EQ(vnSetItemText(fixture.window.id(), 2, 1, "Anna"), VNE_BADTYPE);
+    EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "Anna"), VN_DONE);
+    EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(2, 1), "3 2");
+
+    // The list says which one is meant.
+    for (const int key : {VK_DOWN, VK_UP}) fixture.person.press(key);
+    EXPECT_EQ(fixture.item(2, 1), "1");
+
+    const VnImportRequest request{"Max\nAnna", VNIMPORT_STRING, 0, 0, 0, 0, 0};
+    fixture.person.answer(IDOK);
+    fixture.person.answer(IDYES);
+    fixture.send(VNM_IMPORT, 0, param(&request));
+    EXPECT_EQ(fixture.item(3, 1) + " " + fixture.item(4, 1), "2 null");
   }
-
-  ListFixture fixture(tableWithList(ownList + "ddvn.allowedit=yes", "3, 2"));
-  fixture.person.type("Anna");
-  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
-  EXPECT_EQ(fixture.item(1, 1), "3");
-
-  fixture.person.press(VK_RETURN);
-  fixture.person.type("Anna");
-  fixture.person.answer(IDOK);
-  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VNE_FAILED);
-  EXPECT_EQ(fixture.item(2, 1), "2");
-
-  // The application gets the same answers.
-  fixture.person.answer(IDOK);
-  EXPECT_EQ(vnSetItemText(fixture.window.id(), 2, 1, "Anna"), VNE_BADTYPE);
-  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "Anna"), VN_DONE);
-  EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(2, 1), "3 2");
-
-  // The list says which one is meant.
-  for (const int key : {VK_DOWN, VK_UP}) fixture.person.press(key);
-  EXPECT_EQ(fixture.item(2, 1), "1");
-
-  const VnImportRequest request{"Max\nAnna", VNIMPORT_STRING, 0, 0, 0, 0, 0};
-  fixture.person.answer(IDOK);
-  fixture.person.answer(IDYES);
-  fixture.send(VNM_IMPORT, 0, param(&request));
-  EXPECT_EQ(fixture.item(3, 1) + " " + fixture.item(4, 1), "2 null");
 }
 
 // A column of texts could also hold an empty one.
