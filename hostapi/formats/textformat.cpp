@@ -89,9 +89,47 @@ bool isCode(const Layout& layout, std::string_view value) {
   return hasOnlyLettersAndDigits(value) && (hasRest || (hasDigitOrFills && !hasWord(value)));
 }
 
+// Returns whether the two characters are both letters, as those of one word are.
+bool isWithinWord(std::string_view before, std::string_view after) {
+  const auto isLetter = [](std::string_view character) { return !character.empty() && !isMark(character) && !isDigit(character[0]); };
+  return isLetter(before) && isLetter(after);
+}
+
+// Returns the text without the literal at its beginning, or nullopt if it begins otherwise. The blanks of the literal may be missing,
+// unless its digits would then be those of a longer number.
+std::optional<std::string_view> withoutLiteralInFront(std::string_view literal, std::string_view text) {
+  const std::string_view visible = trimTrailingBlanks(literal);
+  const std::string_view found = std::ranges::all_of(visible, isDigit) ? literal : visible;
+  if (!startsWithIgnoringCase(text, found)) return std::nullopt;
+  const std::string_view rest = text.substr(found.size());
+  return isWithinWord(lastCharacter(found), firstCharacter(rest)) ? std::nullopt : std::optional(trimLeadingBlanks(rest));
+}
+
+std::optional<std::string_view> withoutLiteralBehind(std::string_view literal, std::string_view text) {
+  const std::string_view visible = trimSurroundingBlanks(literal);
+  const std::string_view found = std::ranges::all_of(visible, isDigit) ? literal : visible;
+  const std::size_t begin = text.size() - std::min(found.size(), text.size());
+  if (!startsWithIgnoringCase(text.substr(begin), found)) return std::nullopt;
+  const std::string_view rest = text.substr(0, begin);
+  return isWithinWord(lastCharacter(rest), firstCharacter(found)) ? std::nullopt : std::optional(trimTrailingBlanks(rest));
+}
+
+bool hasLetter(std::string_view literal) { return !std::ranges::all_of(lettersAndDigitsOf(literal), isDigit); }
+
+// Returns whether the value has a word that the format writes around it or between its places, as 08h30 has for "@@h@@".
+bool hasWordOfFormat(const Layout& layout, std::string_view value) {
+  const bool isInFront = hasLetter(layout.inFront) && withoutLiteralInFront(layout.inFront, value);
+  const bool isBehind = hasLetter(layout.behind) && withoutLiteralBehind(layout.behind, value);
+  const auto isInValue = [value](const Piece& piece) {
+    return hasLetter(piece.text) && mbcs::upper(value).find(mbcs::upper(lettersAndDigitsOf(piece.text))) != std::string::npos;
+  };
+  return isInFront || isBehind || std::ranges::any_of(layout.places, isInValue);
+}
+
 // Returns whether the cell writes the format into the value. Otherwise it shows the value as it is.
 bool takesFormat(const Layout& layout, std::string_view value) {
   if (value.empty() || layout.count == 0) return true;
+  if (hasWordOfFormat(layout, value)) return false;
 
   // No mark stands twice, and no sign or word behind another one, as it would for +49 in "0@@@" and for DE89 in "AT@@".
   const std::string_view first = firstCharacter(value);
@@ -167,26 +205,10 @@ std::optional<std::string> readPlaces(Pieces places, std::string_view text) {
   return text.empty() ? std::optional(std::string(trimTrailingBlanks(value))) : std::nullopt;
 }
 
-// Returns the text without the literal at its beginning, or nullopt if it begins otherwise. The blanks of the literal may be missing,
-// unless its digits would then be those of a longer number.
-std::optional<std::string_view> withoutLiteralInFront(std::string_view literal, std::string_view text) {
-  const std::string_view visible = trimTrailingBlanks(literal);
-  const std::string_view found = std::ranges::all_of(visible, isDigit) ? literal : visible;
-  return startsWithIgnoringCase(text, found) ? std::optional(trimLeadingBlanks(text.substr(found.size()))) : std::nullopt;
-}
-
-std::optional<std::string_view> withoutLiteralBehind(std::string_view literal, std::string_view text) {
-  const std::string_view visible = trimSurroundingBlanks(literal);
-  const std::string_view found = std::ranges::all_of(visible, isDigit) ? literal : visible;
-  const std::size_t rest = text.size() - std::min(found.size(), text.size());
-  return startsWithIgnoringCase(text.substr(rest), found) ? std::optional(trimTrailingBlanks(text.substr(0, rest))) : std::nullopt;
-}
-
 // Returns the value that the cell shows as this text, or nullopt if there is none. The literals around it may be missing, and so may the
 // marks within a code behind its word, as in CHE-123456789 for "CHE-@@@.@@@.@@@".
 std::optional<std::string> readFormattedText(const Layout& layout, std::string_view text) {
   const std::string word = lettersAndDigitsOf(layout.inFront);
-  const bool hasLetters = !std::ranges::all_of(word, isDigit);
   for (const std::string_view inFront : {layout.inFront, std::string_view()}) {
     // In "20@@-@@@@", the 20 of 20-0017 can be that of the format.
     if (inFront.empty() && !word.empty() && startsWithIgnoringCase(text, word)) continue;
@@ -198,7 +220,7 @@ std::optional<std::string> readFormattedText(const Layout& layout, std::string_v
       const std::optional<std::string_view> middle = rest && !isHalf ? withoutLiteralBehind(behind, *rest) : std::nullopt;
       if (!middle) continue;
 
-      const bool isPlain = !layout.isDivided || (hasLetters && !inFront.empty() && hasOnlyLettersAndDigits(*middle));
+      const bool isPlain = !layout.isDivided || (hasLetter(inFront) && hasOnlyLettersAndDigits(*middle));
       std::optional<std::string> value = layout.isDivided ? readPlaces(layout.places, *middle) : std::nullopt;
       if (!value && isPlain) value = std::string(*middle);
       if (value && !value->empty() && takesFormat(layout, *value)) return value;
@@ -211,12 +233,13 @@ std::optional<std::string> readFormattedText(const Layout& layout, std::string_v
 std::optional<std::string> readPlainCode(const Layout& layout, std::string_view text) {
   if (!hasOnlyLettersAndDigits(text)) return std::nullopt;
 
-  // In "+43 @@@ @@@@", the digits 43 can also be the beginning of a code, unless that would be too long.
+  // Digits in front can also be the beginning of a code: in "20@@-@@@@", 200017 is that of 2020-0017, but 20250017 is too long for one.
   const std::string word = lettersAndDigitsOf(layout.inFront);
   const bool hasWord = startsWithIgnoringCase(text, word);
   const std::string_view rest = text.substr(hasWord ? word.size() : 0);
-  const bool isInFront = text.starts_with(layout.inFront) || splitCharacters(rest).size() == layout.count;
-  const bool isWord = std::ranges::all_of(word, isDigit) ? isInFront : !rest.empty() && isDigit(rest[0]);
+  const auto fills = [&layout](std::string_view code) { return splitCharacters(code).size() == layout.count; };
+  const bool isInFront = !fills(text) && (fills(rest) || text.starts_with(layout.inFront));
+  const bool isWord = hasLetter(word) ? !rest.empty() && isDigit(rest[0]) : isInFront;
   if (hasWord && isWord && takesFormat(layout, rest)) return std::string(rest);
   return takesFormat(layout, text) ? std::optional(std::string(text)) : std::nullopt;
 }
@@ -304,6 +327,8 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
   if (hasStoredMarks && !takesFormat(layout, typed)) return std::string(typed);
   if (!takesFormat(layout, old)) return readText(layout, typed);
 
+  // Whoever takes away only marks leaves the code as it is.
+  if (typed == lettersAndDigitsOf(shownText)) return oldValue;
   if (isRestOfErasedValue(layout, typed)) return std::string();
   shownText = trimTrailingBlanks(shownText);
   const std::optional<std::string> code = layout.isDivided ? readCompletedCode(pieces, shownText, old, typed) : std::nullopt;

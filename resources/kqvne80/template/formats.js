@@ -756,6 +756,8 @@ VN_FormatString.read = function (format, text, oldValue)
     if (hasStoredMarks && !VN_FormatString.takesFormat(layout, text)) return text;
     if (!takesFormat) return VN_FormatString.readText(layout, text);
 
+    // Whoever takes away only marks leaves the code as it is.
+    if (text == VN_FormatString.lettersAndDigitsOf(shownText)) return old;
     if (VN_FormatString.isRestOfErasedValue(layout, text)) return "";
     var code = layout.isDivided ? VN_FormatString.readCompletedCode(pieces, shownText, old, text) : null;
     return code != null ? code : VN_FormatString.readText(layout, text);
@@ -810,6 +812,7 @@ VN_FormatString.isCode = function (layout, value)
 VN_FormatString.takesFormat = function (layout, value)
 {
     if (value == "" || layout.count == 0) return true;
+    if (VN_FormatString.hasWordOfFormat(layout, value)) return false;
 
     // No mark stands twice, and no sign or word behind another one, as it would for +49 in "0@@@" and for DE89 in "AT@@".
     var first = value.charAt(0);
@@ -885,21 +888,46 @@ VN_FormatString.startsWith = function (text, start)
     return text.substring(0, start.length).toLowerCase() == start.toLowerCase();
 };
 
+// Returns whether the two characters are both letters, as those of one word are.
+VN_FormatString.isWithinWord = function (before, after)
+{
+    return /^[^\x00-@\[-`{-\x7f]{2}$$/.test(before + after);
+};
+
 // Returns the text without the literal at its beginning, or null if it begins otherwise. The blanks of the literal may be missing, unless its digits would then be
 // those of a longer number.
 VN_FormatString.withoutLiteralInFront = function (literal, text)
 {
     var visible = literal.replace(/ +$$/, "");
     var found = /[^0-9]/.test(visible) ? visible : literal;
-    return VN_FormatString.startsWith(text, found) ? text.substring(found.length).replace(/^ +/, "") : null;
+    var rest = text.substring(found.length);
+    var isFound = VN_FormatString.startsWith(text, found) && !VN_FormatString.isWithinWord(found.slice(-1), rest.charAt(0));
+    return isFound ? rest.replace(/^ +/, "") : null;
 };
 
 VN_FormatString.withoutLiteralBehind = function (literal, text)
 {
     var visible = VN_Trim(literal);
     var found = /[^0-9]/.test(visible) ? visible : literal;
-    var length = Math.max(text.length - found.length, 0);
-    return VN_FormatString.startsWith(text.substring(length), found) ? text.substring(0, length).replace(/ +$$/, "") : null;
+    var rest = text.substring(0, text.length - found.length);
+    var isFound = VN_FormatString.startsWith(text.substring(rest.length), found) && text.length >= found.length;
+    return isFound && !VN_FormatString.isWithinWord(rest.slice(-1), found.charAt(0)) ? rest.replace(/ +$$/, "") : null;
+};
+
+VN_FormatString.hasLetter = function (literal)
+{
+    return /[^0-9]/.test(VN_FormatString.lettersAndDigitsOf(literal));
+};
+
+// Returns whether the value has a word that the format writes around it or between its places, as 08h30 has for "@@h@@".
+VN_FormatString.hasWordOfFormat = function (layout, value)
+{
+    if (VN_FormatString.hasLetter(layout.inFront) && VN_FormatString.withoutLiteralInFront(layout.inFront, value) != null) return true;
+    if (VN_FormatString.hasLetter(layout.behind) && VN_FormatString.withoutLiteralBehind(layout.behind, value) != null) return true;
+    return layout.places.some(function (piece) {
+        var word = VN_isLiteralPiece(piece) ? VN_FormatString.lettersAndDigitsOf(piece.text) : "";
+        return /[^0-9]/.test(word) && HTVN_convertCase(value, "!").indexOf(HTVN_convertCase(word, "!")) >= 0;
+    });
 };
 
 VN_FormatString.readText = function (layout, text)
@@ -921,7 +949,7 @@ VN_FormatString.readFormattedText = function (layout, text)
         var middle = rest != null && !isHalf ? VN_FormatString.withoutLiteralBehind(behind, rest) : null;
         if (middle == null) return null;
 
-        var isPlain = !layout.isDivided || (inFront != "" && /[^0-9]/.test(word) && VN_FormatString.hasOnlyLettersAndDigits(middle));
+        var isPlain = !layout.isDivided || (VN_FormatString.hasLetter(inFront) && VN_FormatString.hasOnlyLettersAndDigits(middle));
         var value = layout.isDivided ? VN_FormatString.readPlaces(layout.places, middle) : null;
         if (value == null && isPlain) value = middle;
         return value != null && value != "" && VN_FormatString.takesFormat(layout, value) ? value : null;
@@ -941,12 +969,12 @@ VN_FormatString.readPlainCode = function (layout, text)
 {
     if (!VN_FormatString.hasOnlyLettersAndDigits(text)) return null;
 
-    // In "+43 @@@ @@@@", the digits 43 can also be the beginning of a code, unless that would be too long.
+    // Digits in front can also be the beginning of a code: in "20@@-@@@@", 200017 is that of 2020-0017, but 20250017 is too long for one.
     var word = VN_FormatString.lettersAndDigitsOf(layout.inFront);
     var hasWord = VN_FormatString.startsWith(text, word);
     var rest = hasWord ? text.substring(word.length) : text;
-    var isInFront = text.indexOf(layout.inFront) == 0 || rest.length == layout.count;
-    var isWord = /^[0-9]*$$/.test(word) ? isInFront : /^[0-9]/.test(rest);
+    var isInFront = text.length != layout.count && (rest.length == layout.count || text.indexOf(layout.inFront) == 0);
+    var isWord = VN_FormatString.hasLetter(word) ? /^[0-9]/.test(rest) : isInFront;
     if (hasWord && isWord && VN_FormatString.takesFormat(layout, rest)) return rest;
     return VN_FormatString.takesFormat(layout, text) ? text : null;
 };

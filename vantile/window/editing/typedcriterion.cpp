@@ -106,10 +106,18 @@ std::string patternWithoutMarks(std::string_view format, const std::string& text
 
   const std::string& pattern = criterion->values[0];
   const std::string beginning = pattern.substr(0, pattern.find_first_of("%_["));
-  const NewText value = beginning + "%" == pattern ? formattedText(format, beginning) : std::nullopt;
-  const std::string shown = value ? compiled->formatText(*value).text : "";
-  const bool isShownSo = value && (shown.starts_with(beginning) || shown.starts_with(std::string(compiled->literalInFront()) + beginning));
-  return isShownSo ? text.substr(0, text.size() - pattern.size()) + *value + "%" : text;
+  if (beginning + "%" != pattern) return text;
+
+  // What is no code yet can become one with another digit, as AB- in "@@-@@@@".
+  for (const std::string next : {"", "0"}) {
+    const NewText value = formattedText(format, beginning + next);
+    const std::string shown = value ? compiled->formatText(*value).text : "";
+    const bool isShownSo =
+        value && (shown.starts_with(beginning) || shown.starts_with(std::string(compiled->literalInFront()) + beginning));
+    if (isShownSo && *value != beginning + next)
+      return text.substr(0, text.size() - pattern.size()) + value->substr(0, value->size() - next.size()) + "%";
+  }
+  return text;
 }
 
 }  // namespace
