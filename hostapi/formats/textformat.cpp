@@ -82,10 +82,14 @@ bool hasWord(std::string_view value) {
   return false;
 }
 
+bool fills(const Layout& layout, std::string_view code) {
+  return hasOnlyLettersAndDigits(code) && splitCharacters(code).size() == layout.count;
+}
+
 // Letters alone are a code if they fill the format, as EURUSD does in "@@@/@@@".
 bool isCode(const Layout& layout, std::string_view value) {
   const bool hasRest = std::ranges::find(layout.places, PieceKind::general, &Piece::kind) != layout.places.end();
-  const bool hasDigitOrFills = std::ranges::any_of(value, isDigit) || splitCharacters(value).size() == layout.count;
+  const bool hasDigitOrFills = std::ranges::any_of(value, isDigit) || fills(layout, value);
   return hasOnlyLettersAndDigits(value) && (hasRest || (hasDigitOrFills && !hasWord(value)));
 }
 
@@ -210,8 +214,9 @@ std::optional<std::string> readPlaces(Pieces places, std::string_view text) {
 std::optional<std::string> readFormattedText(const Layout& layout, std::string_view text) {
   const std::string word = lettersAndDigitsOf(layout.inFront);
   for (const std::string_view inFront : {layout.inFront, std::string_view()}) {
-    // In "20@@-@@@@", the 20 of 20-0017 can be that of the format.
+    // In "20@@-@@@@", the 20 of 20-0017 can be that of the format, and the 20 of 200017 that of the code.
     if (inFront.empty() && !word.empty() && startsWithIgnoringCase(text, word)) continue;
+    if (!inFront.empty() && !hasLetter(inFront) && fills(layout, text)) continue;
 
     for (const std::string_view behind : {layout.behind, std::string_view()}) {
       // Parentheses are those of the format only in pairs.
@@ -237,8 +242,7 @@ std::optional<std::string> readPlainCode(const Layout& layout, std::string_view 
   const std::string word = lettersAndDigitsOf(layout.inFront);
   const bool hasWord = startsWithIgnoringCase(text, word);
   const std::string_view rest = text.substr(hasWord ? word.size() : 0);
-  const auto fills = [&layout](std::string_view code) { return splitCharacters(code).size() == layout.count; };
-  const bool isInFront = !fills(text) && (fills(rest) || text.starts_with(layout.inFront));
+  const bool isInFront = !fills(layout, text) && (fills(layout, rest) || text.starts_with(layout.inFront));
   const bool isWord = hasLetter(word) ? !rest.empty() && isDigit(rest[0]) : isInFront;
   if (hasWord && isWord && takesFormat(layout, rest)) return std::string(rest);
   return takesFormat(layout, text) ? std::optional(std::string(text)) : std::nullopt;
@@ -331,7 +335,8 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
   if (typed == lettersAndDigitsOf(shownText)) return oldValue;
   if (isRestOfErasedValue(layout, typed)) return std::string();
   shownText = trimTrailingBlanks(shownText);
-  const std::optional<std::string> code = layout.isDivided ? readCompletedCode(pieces, shownText, old, typed) : std::nullopt;
+  const bool mayBeCompleted = layout.isDivided && !hasOnlyLettersAndDigits(typed);
+  const std::optional<std::string> code = mayBeCompleted ? readCompletedCode(pieces, shownText, old, typed) : std::nullopt;
   return code ? *code : readText(layout, typed);
 }
 

@@ -759,7 +759,8 @@ VN_FormatString.read = function (format, text, oldValue)
     // Whoever takes away only marks leaves the code as it is.
     if (text == VN_FormatString.lettersAndDigitsOf(shownText)) return old;
     if (VN_FormatString.isRestOfErasedValue(layout, text)) return "";
-    var code = layout.isDivided ? VN_FormatString.readCompletedCode(pieces, shownText, old, text) : null;
+    var mayBeCompleted = layout.isDivided && !VN_FormatString.hasOnlyLettersAndDigits(text);
+    var code = mayBeCompleted ? VN_FormatString.readCompletedCode(pieces, shownText, old, text) : null;
     return code != null ? code : VN_FormatString.readText(layout, text);
 };
 
@@ -943,6 +944,10 @@ VN_FormatString.readFormattedText = function (layout, text)
 {
     var word = VN_FormatString.lettersAndDigitsOf(layout.inFront);
     var readBetween = function (inFront, behind) {
+        // The 20 of 200017 can be that of the code in "20@@-@@@@".
+        var isCode = VN_FormatString.hasOnlyLettersAndDigits(text) && text.length == layout.count;
+        if (inFront != "" && !VN_FormatString.hasLetter(inFront) && isCode) return null;
+
         // Parentheses are those of the format only in pairs.
         var isHalf = inFront != layout.inFront && behind != "" && VN_FormatString.lettersAndDigitsOf(behind) == "";
         var rest = VN_FormatString.withoutLiteralInFront(inFront, text);

@@ -410,6 +410,8 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"@@@@ @@@", "ec1a 1bb", "ec1a1bb"},
       {"DE@@ @@@@ @@@@", "DE8937040044", "8937040044"},
       {"20@@-@@@@", "20250018", "250018"},
+      {"20@@-@@@@", "200018", "200018"},
+      {"20@@/@@", "2007", "2007"},
       {"@@@ @@@ km", "12 km", "12"},
   };
   for (const auto& [format, typed, stored] : cases) {
