@@ -184,6 +184,9 @@ class MaskEditControl {
   // Prepares Backspace for a key that is about to be typed.
   void rememberState(const MaskSelection& selection);
 
+  // Returns whether the last keys have been typed from the beginning of the text or behind its end. Otherwise they correct a place inside.
+  bool hasTypedToEnd() const;
+
   // Returns to the state before the last key, whether the mask has taken or refused it. Returns false if the person has done something else
   // since.
   bool takeBackKey();
@@ -366,8 +369,9 @@ void MaskEditControl::typeByte(char byte) {
   }
 
   const bool isFull = entry_->isFull(selection);
+  const bool isTypedToEnd = hasTypedToEnd();
   showEntry(selection);
-  if (settings_.autoSkip && isFull) window_.sendMessage(WM_KEYDOWN, VK_TAB);
+  if (settings_.autoSkip && isFull && isTypedToEnd) window_.sendMessage(WM_KEYDOWN, VK_TAB);
 }
 
 void MaskEditControl::rememberState(const MaskSelection& selection) {
@@ -379,6 +383,11 @@ void MaskEditControl::rememberState(const MaskSelection& selection) {
   // The first key replaces the selection, even if the mask refuses it.
   if (!isTypingOn && !selection.isCaret()) entryBefore->erase(selectionBefore, MaskEntry::Direction::forward);
   typedKeys_.push_back({.entryBefore = std::move(entryBefore), .selectionBefore = selectionBefore, .selectionBehind = selection});
+}
+
+bool MaskEditControl::hasTypedToEnd() const {
+  const TypedKey& first = typedKeys_.front();
+  return first.selectionBefore.begin == 0 || first.selectionBefore.begin >= first.entryBefore->endOfText();
 }
 
 bool MaskEditControl::takeBackKey() {

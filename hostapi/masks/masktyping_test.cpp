@@ -578,6 +578,111 @@ TEST(MaskTyping, TakesNumbersWithMoreDigitsThanPlaces) {
   });
 }
 
+// Whoever clicks on a part means this part alone. What does not fit there is refused.
+TEST(MaskTyping, CorrectsOnlyThePartInWhichTheCaretStands) {
+  const auto isPartCharacter = [](char c) { return std::isalnum(static_cast<unsigned char>(c)) != 0; };
+  forEachSeed(300, [&](RandomSource& random) {
+    const ScopedCountry settings(random.pick(countrySettings));
+    const Mask& mask = random.pick(masks);
+
+    // Letters and digits of the mask itself are no part that the person can correct.
+    if (isNumberMask(mask.kind) || mask.mask.starts_with("20") || mask.mask.starts_with("K")) return;
+
+    MaskedCell cell(mask);
+    cell.setValue(mask.values.front());
+    const std::string shown = cell.text();
+    const int caret = random.between(1, int(shown.size()));
+    if (!isPartCharacter(shown[std::size_t(caret) - 1])) return;
+
+    const auto partEnd = std::find_if_not(shown.begin() + caret, shown.end(), isPartCharacter);
+    std::size_t partBegin = std::size_t(caret);
+    while (partBegin > 0 && isPartCharacter(shown[partBegin - 1])) partBegin--;
+    const std::string typed = std::to_string(random.between(1, 99999));
+    cell.select(caret, caret);
+    cell.person.type(typed);
+    SCOPED_TRACE(mask.mask + ": '" + shown + "', " + typed + " typed at " + std::to_string(caret) + " gives '" + cell.text() + "'");
+    EXPECT_EQ(cell.text().substr(0, partBegin), shown.substr(0, partBegin));
+    EXPECT_TRUE(cell.text().ends_with(std::string(partEnd, shown.end())));
+    if (int(typed.size()) > partEnd - shown.begin() - caret) {
+      EXPECT_GT(cell.person.beeps, 0);
+      EXPECT_EQ(cell.value(), refused);
+    }
+  });
+}
+
+TEST(MaskTyping, GoesOnIntoTheNextPartsFromTheBeginningOfAPart) {
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* value;
+    int caret;
+    const char* typed;
+    const char* text;
+  } cases[] = {
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 0, "06042027", "06.04.2027"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 3, "122027", "05.12.2027"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 4, "4.2027", "05.04.2027"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 4, "4/2027", "05.04.2027"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 5, ".2027", "05.03.2027"},
+      {"hhmm", MaskKind::time, "09:30", 2, "45", "0945"},
+      {"##-###", MaskKind::text, "12345", 1, "6-789", "16-789"},
+      {"##-###", MaskKind::text, "12", 1, "6789", "16-789"},
+  };
+  for (const auto& [pattern, kind, value, caret, typed, text] : cases) {
+    const Mask mask{pattern, kind, {}};
+    MaskedCell cell(mask);
+    cell.setValue(value);
+    cell.select(caret, caret);
+    cell.person.type(typed);
+    EXPECT_EQ(cell.text(), text) << pattern << ": " << typed << " at " << caret;
+    EXPECT_EQ(cell.person.beeps, 0) << typed;
+  }
+}
+
+// A separator that groups no thousands stays in the number until the person erases it. "<" is Backspace and ">" is Delete.
+TEST(MaskTyping, KeepsAWrongSeparatorWhereverTheCaretGoes) {
+  const struct {
+    const char* typed;
+    int caret;
+    const char* keys;
+    const char* text;
+    const char* value;
+  } cases[] = {
+      {"12.50", 2, ",", "12.50,00", refused},     {"12.50", 8, "<", "12.50,00", refused},
+      {"12.50", 8, "7", "12.50,00", refused},     {"12.50", 3, "<", "1.250,00", "1250"},
+      {"12.50", 3, "<,", "1.250,00", refused},    {"12.50", 2, ">,", "1.250,00", refused},
+      {"12.50", 5, "0", "12.500,00", "12500"},    {"12.50", 5, "00", "12.500,00", refused},
+      {"12.50", 5, "<", "12.5,00", refused},      {"12.50", 5, "<<", "12,00", "12"},
+      {"12.50", 2, "34", "1.234.50,00", refused}, {"12.50", 2, "<<", "0.50,00", refused},
+      {"1.5", 1, ",", "1.5,00", refused},         {"1.5", 2, "<", "15,00", "15"},
+  };
+  const ScopedUserLocale settings("sDecimal=,\nsThousand=.\n");
+  const Mask mask{"#,##0.00", MaskKind::number, {}};
+  for (const auto& [typed, caret, keys, text, value] : cases) {
+    SCOPED_TRACE(std::string(typed) + ", then " + keys + " at " + std::to_string(caret));
+    MaskedCell cell(mask);
+    cell.setValue("5");
+    cell.person.type(typed);
+    cell.select(caret, caret);
+    EXPECT_EQ(cell.value(), refused);
+    for (const char key : std::string_view(keys)) {
+      if (key == '<' || key == '>') {
+        cell.person.press(key == '<' ? VK_BACK : VK_DELETE);
+      } else {
+        cell.person.type({&key, 1});
+      }
+    }
+    EXPECT_EQ(cell.text(), text);
+    EXPECT_EQ(cell.value(), value);
+  }
+
+  MaskedCell cell(mask);
+  cell.person.type("12.50");
+  cell.select(5, 5);
+  cell.paste("7");
+  EXPECT_EQ(cell.value(), refused);
+}
+
 // A digit can be replaced as in any other text: with Backspace, with Delete or by typing over it.
 TEST(MaskTyping, ReplacesEachDigit) {
   for (const Mask& mask : masks) {
