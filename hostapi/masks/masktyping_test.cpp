@@ -227,6 +227,20 @@ class MaskedCell {
 
   void select(int begin, Param end) { edit_.sendMessage(EM_SETSEL, begin, end); }
 
+  // Types the keys, of which "<" is Backspace and ">" is Delete.
+  void pressKeys(std::string_view keys) {
+    for (const char key : keys) {
+      if (key == '<' || key == '>') {
+        person.press(key == '<' ? VK_BACK : VK_DELETE);
+      } else {
+        person.type({&key, 1});
+      }
+    }
+  }
+
+  // Tries to leave the cell.
+  bool showRefusedKeys() { return edit_.showRefusedKeys(); }
+
   void clickAtEnd() { person.click(edit_, {edit_.getClientRect().right - 1, 4}); }
   void doubleClickAtEnd() { person.doubleClick(edit_, {edit_.getClientRect().right - 1, 4}); }
 
@@ -639,7 +653,7 @@ TEST(MaskTyping, GoesOnIntoTheNextPartsFromTheBeginningOfAPart) {
   }
 }
 
-// A separator that groups no thousands stays in the number until the person erases it. "<" is Backspace and ">" is Delete.
+// A separator that groups no thousands stays in the number until the person erases it.
 TEST(MaskTyping, KeepsAWrongSeparatorWhereverTheCaretGoes) {
   const struct {
     const char* typed;
@@ -665,13 +679,7 @@ TEST(MaskTyping, KeepsAWrongSeparatorWhereverTheCaretGoes) {
     cell.person.type(typed);
     cell.select(caret, caret);
     EXPECT_EQ(cell.value(), refused);
-    for (const char key : std::string_view(keys)) {
-      if (key == '<' || key == '>') {
-        cell.person.press(key == '<' ? VK_BACK : VK_DELETE);
-      } else {
-        cell.person.type({&key, 1});
-      }
-    }
+    cell.pressKeys(keys);
     EXPECT_EQ(cell.text(), text);
     EXPECT_EQ(cell.value(), value);
   }
@@ -681,6 +689,42 @@ TEST(MaskTyping, KeepsAWrongSeparatorWhereverTheCaretGoes) {
   cell.select(5, 5);
   cell.paste("7");
   EXPECT_EQ(cell.value(), refused);
+}
+
+// Whoever tries to leave sees what has been refused, and can place the caret in it.
+TEST(MaskTyping, CorrectsARefusedTextWhereTheCaretStands) {
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* typed;
+    int caret;
+    const char* keys;
+    const char* text;
+    const char* value;
+  } cases[] = {
+      {"dd.mm.yyyy", MaskKind::date, "06.03.20267", 11, "<", "06.03.2026", "2026-03-06"},
+      {"dd.mm.yyyy", MaskKind::date, "06.03.20267", 10, ">", "06.03.2026", "2026-03-06"},
+      {"dd.mm.yyyy", MaskKind::date, "06.03.20267", 11, "<<5", "06.03.2025", "2025-03-06"},
+      {"dd.mm.yyyy", MaskKind::date, "06.03.20267", 11, "8", "06.03.202678", refused},
+      {"dd.mm.yyyy", MaskKind::date, "06.013.2026", 4, "<", "06.13.2026", refused},
+      {"dd.mm.yyyy", MaskKind::date, "06.013.2026", 5, "<", "06.03.2026", "2026-03-06"},
+      {"#,##0.00", MaskKind::number, "1234-", 5, "<", "1,234.00", "1234"},
+      {"#,##0.00", MaskKind::number, "1k234", 2, "<9", "19,234.00", "19234"},
+      {"##-###", MaskKind::text, "=12345", 1, "<", "12-345", "12345"},
+      {"##-###", MaskKind::text, "=123456", 1, "<", "123456", refused},
+  };
+  for (const auto& [pattern, kind, typed, caret, keys, text, value] : cases) {
+    SCOPED_TRACE(std::string(typed) + ", then " + keys + " at " + std::to_string(caret));
+    const Mask mask{pattern, kind, {}};
+    MaskedCell cell(mask);
+    cell.person.type(typed);
+    EXPECT_TRUE(cell.showRefusedKeys());
+    EXPECT_EQ(cell.text(), typed);
+    cell.select(caret, caret);
+    cell.pressKeys(keys);
+    EXPECT_EQ(cell.text(), text);
+    EXPECT_EQ(cell.value(), value);
+  }
 }
 
 // A digit can be replaced as in any other text: with Backspace, with Delete or by typing over it.
