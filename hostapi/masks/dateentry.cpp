@@ -387,7 +387,7 @@ const DateEntry::Field* DateEntry::shortYearBefore(const MaskSelection& selectio
 
 bool DateEntry::typeFullYear(std::string_view character, MaskSelection& selection) {
   const Field* const year = shortYearBefore(selection);
-  if (!year || !isTypingOn(selection) || !isDigit(character.front())) return false;
+  if (!year || isCorrectingPart() || !isTypingOn(selection) || !isDigit(character.front())) return false;
 
   const std::string digits = textOf(*year);
   if (digits.size() == fullYearDigits) return false;
@@ -482,7 +482,10 @@ void DateEntry::returnToAddedZeros(MaskSelection& selection) const {
 
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
   returnToAddedZeros(selection);
-  if (!run_.continueAt(selection, displayText())) forgetTypedParts();
+  if (!run_.continueAt(selection, displayText())) {
+    forgetTypedParts();
+    beginRun(selection);
+  }
 
   // A blank in front of the date separates nothing.
   const bool isLeadingBlank = character == " " && selection.begin == 0;
@@ -501,6 +504,7 @@ bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selecti
 void DateEntry::countKey(std::string_view character, const MaskSelection& selection) {
   if (isDateMark(character)) {
     typedSeparators_++;
+    endCorrection();
     return;
   }
   if (typedSeparators_ > 0 || !isDigit(character.front())) {
@@ -524,7 +528,8 @@ bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
   const std::vector<Slot> previous = slots_;
   const std::size_t slot = nextEditableSlot(slotAtOffset(selection.begin));
   const auto field = std::ranges::find(fields_, slot, &Field::firstSlot);
-  const bool isTypedAnew = field != fields_.end() && field != fields_.begin() && isTypingOn(selection) && isDigit(character.front());
+  const bool goesOn = isTypingOn(selection) && !leavesCorrectedPart(selection);
+  const bool isTypedAnew = field != fields_.end() && field != fields_.begin() && goesOn && isDigit(character.front());
   if (isTypedAnew) blankSlots(slot, field->end());
   const bool isAccepted = SlotEntry::typeCharacter(character, selection);
   const auto typedField = std::ranges::find_if(fields_, [slot](const Field& each) { return each.firstSlot <= slot && slot < each.end(); });
@@ -571,6 +576,11 @@ void DateEntry::eraseOverwritten(const MaskEntry& typed, const MaskSelection& se
   SlotEntry::eraseOverwritten(typed, selection, typedSelection);
   const bool isAtBeginOfField = std::ranges::find(fields_, slotAtOffset(selection.begin), &Field::firstSlot) != fields_.end();
   if (isAtBeginOfField) separatedDigits_ = typedDigits_.size();
+}
+
+std::size_t DateEntry::endOfPart(std::size_t slot) const {
+  const auto field = std::ranges::find_if(fields_, [slot](const Field& each) { return slot < each.end(); });
+  return field == fields_.end() ? slots_.size() : field->end();
 }
 
 // Returns the last field that begins at or before the offset, or else the first field.

@@ -103,6 +103,7 @@ class DateEntry : public SlotEntry {
   std::string toUnambiguousText(const TypedValue& value) const;
   std::string timeText(const TypedValue& value) const;
   const Field& fieldAtOffset(std::size_t offset) const;
+  std::size_t endOfPart(std::size_t slot) const override;
 
   // Returns whether the digits before the caret are those of one field, and no separator follows them yet. In 2010-05-05, which does not
   // follow a mask with the day in front, the first separator comes too late.

@@ -181,8 +181,19 @@ class MaskEditControl {
 
   bool showRefusedKeys();
 
+  // Returns whether the person has placed the caret in a refused text. While the whole text is selected, the next key replaces it.
+  bool isCorrectingRefusedText() const {
+    return refusedText_ && !hasChoices() && currentSelection() != MaskSelection{0, refusedText_->size()};
+  }
+
+  // Replaces a part of the refused text. If the mask takes all characters of the new text, it is not refused any more.
+  void correctRefusedText(const MaskSelection& replaced, std::string_view replacement);
+
   // Prepares Backspace for a key that is about to be typed.
   void rememberState(const MaskSelection& selection);
+
+  // Returns whether the last keys have been typed from the beginning of the text or behind its end. Otherwise they correct a place inside.
+  bool hasTypedToEnd() const;
 
   // Returns to the state before the last key, whether the mask has taken or refused it. Returns false if the person has done something else
   // since.
@@ -330,6 +341,27 @@ bool MaskEditControl::showRefusedKeys() {
   return true;
 }
 
+void MaskEditControl::correctRefusedText(const MaskSelection& replaced, std::string_view replacement) {
+  std::string text = *refusedText_;
+  text.replace(replaced.begin, replaced.end - replaced.begin, replacement);
+  const std::size_t caret = replaced.begin + replacement.size();
+
+  MaskSelection typed = beginChange();
+  MaskSelection typedToCaret = typed;
+  bool areAllTaken = true;
+  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
+    areAllTaken &= entry_->typeCharacter(std::string_view(text).substr(offset, mbcs::charSize(text, offset)), typed);
+    if (offset < caret) typedToCaret = typed;
+  }
+  if (areAllTaken && entry_->isStorable()) {
+    entry_->caretMoved();
+    return showEntry(typedToCaret);
+  }
+
+  refusedText_ = text;
+  showText(text, {caret, caret});
+}
+
 void MaskEditControl::handleCharacter(char byte) {
   for (const EditShortcut& shortcut : editShortcuts) {
     if (shortcut.character != byte) continue;
@@ -350,6 +382,8 @@ void MaskEditControl::typeByte(char byte) {
   std::string character(1, byte);
   if (pendingLeadByte_ != 0) character.insert(0, 1, std::exchange(pendingLeadByte_, 0));
 
+  if (isCorrectingRefusedText()) return correctRefusedText(currentSelection(), character);
+
   const std::optional<std::string> refusedText = refusedText_;
   MaskSelection selection = beginChange();
   rememberState(selection);
@@ -366,8 +400,9 @@ void MaskEditControl::typeByte(char byte) {
   }
 
   const bool isFull = entry_->isFull(selection);
+  const bool isTypedToEnd = hasTypedToEnd();
   showEntry(selection);
-  if (settings_.autoSkip && isFull) window_.sendMessage(WM_KEYDOWN, VK_TAB);
+  if (settings_.autoSkip && isFull && isTypedToEnd) window_.sendMessage(WM_KEYDOWN, VK_TAB);
 }
 
 void MaskEditControl::rememberState(const MaskSelection& selection) {
@@ -379,6 +414,11 @@ void MaskEditControl::rememberState(const MaskSelection& selection) {
   // The first key replaces the selection, even if the mask refuses it.
   if (!isTypingOn && !selection.isCaret()) entryBefore->erase(selectionBefore, MaskEntry::Direction::forward);
   typedKeys_.push_back({.entryBefore = std::move(entryBefore), .selectionBefore = selectionBefore, .selectionBehind = selection});
+}
+
+bool MaskEditControl::hasTypedToEnd() const {
+  const TypedKey& first = typedKeys_.front();
+  return first.selectionBefore.begin == 0 || first.selectionBefore.begin >= first.entryBefore->endOfText();
 }
 
 bool MaskEditControl::takeBackKey() {
@@ -396,6 +436,13 @@ bool MaskEditControl::takeBackKey() {
 void MaskEditControl::erase(MaskEntry::Direction direction) {
   if (settings_.readOnly || (direction == MaskEntry::Direction::backward && takeBackKey())) return;
   typedKeys_.clear();
+  if (isCorrectingRefusedText()) {
+    MaskSelection erased = currentSelection();
+    const bool isForward = direction == MaskEntry::Direction::forward;
+    if (erased.isCaret() && isForward && erased.end < refusedText_->size()) erased.end += mbcs::charSize(*refusedText_, erased.end);
+    if (erased.isCaret() && !isForward && erased.begin > 0) erased.begin = mbcs::charStart(*refusedText_, erased.begin - 1);
+    return correctRefusedText(erased, "");
+  }
   MaskSelection selection = beginChange();
   entry_->erase(selection, direction);
   showEntry(selection);

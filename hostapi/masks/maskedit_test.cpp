@@ -35,6 +35,20 @@ struct MaskEditFixture {
     person.wait(0);
     log.take();
   }
+
+  // Types the text, and returns how often the control has gone on to the next field.
+  int countSkips(const char* typed) {
+    static int tabs;
+    static WindowProc originalProc;
+    tabs = 0;
+    originalProc = edit.setWindowProc([](Window window, unsigned message, Param wParam, Param lParam) {
+      tabs += message == WM_KEYDOWN && wParam == VK_TAB;
+      return originalProc(window, message, wParam, lParam);
+    });
+    person.type(typed);
+    edit.setWindowProc(originalProc);
+    return tabs;
+  }
 };
 
 }  // namespace
@@ -120,21 +134,33 @@ TEST(MaskEdit, SkipsToTheNextFieldWhenItIsFull) {
                {"##0", MaskKind::number, "12", "3"},
                {"##0.00", MaskKind::number, "1.2", "5"},
                {"(!!-##)", MaskKind::text, "ab1", "2", "XY12345"}};
-  static int tabs;
-  static WindowProc originalProc;
   for (const auto& [mask, kind, beginning, lastKey, old] : cases) {
     MaskEditFixture fixture({.mask = mask, .kind = kind, .autoSkip = true});
     fixture.edit.setValue(old);
     fixture.edit.sendMessage(EM_SETSEL, 0, -1);
-    tabs = 0;
-    originalProc = fixture.edit.setWindowProc([](Window window, unsigned message, Param wParam, Param lParam) {
-      tabs += message == WM_KEYDOWN && wParam == VK_TAB;
-      return originalProc(window, message, wParam, lParam);
-    });
-    fixture.person.type(beginning);
-    EXPECT_EQ(tabs, 0) << mask;
-    fixture.person.type(lastKey);
-    EXPECT_EQ(tabs, 1) << mask;
+    EXPECT_EQ(fixture.countSkips(beginning), 0) << mask;
+    EXPECT_EQ(fixture.countSkips(lastKey), 1) << mask;
+  }
+}
+
+TEST(MaskEdit, StaysInTheFieldWhenAPlaceInsideItsTextIsCorrected) {
+  const DbValue time = *makeDateTime(2026, 3, 5, 9, 30);
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    DbValue old;
+    int caret;
+    const char* typed;
+    int skips;
+  } cases[] = {{"hh:mm", MaskKind::time, time, 4, "5", 0},         {"hh:mm", MaskKind::time, time, 3, "45", 0},
+               {"hh:mm", MaskKind::time, time, 0, "1045", 1},      {"dd.mm.yyyy", MaskKind::date, time, 9, "7", 0},
+               {"##-###", MaskKind::text, "12345", 4, "78", 0},    {"##-###", MaskKind::text, "123", 4, "78", 1},
+               {"#,##0.00", MaskKind::number, 1234.56, 7, "7", 0}, {"##0", MaskKind::number, 12.0, 2, "3", 1}};
+  for (const auto& [mask, kind, old, caret, typed, skips] : cases) {
+    MaskEditFixture fixture({.mask = mask, .kind = kind, .autoSkip = true});
+    fixture.edit.setValue(old);
+    fixture.edit.sendMessage(EM_SETSEL, caret, caret);
+    EXPECT_EQ(fixture.countSkips(typed), skips) << mask << ": " << typed << " at " << caret;
   }
 }
 

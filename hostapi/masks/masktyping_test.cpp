@@ -227,6 +227,20 @@ class MaskedCell {
 
   void select(int begin, Param end) { edit_.sendMessage(EM_SETSEL, begin, end); }
 
+  // Types the keys, of which "<" is Backspace and ">" is Delete.
+  void pressKeys(std::string_view keys) {
+    for (const char key : keys) {
+      if (key == '<' || key == '>') {
+        person.press(key == '<' ? VK_BACK : VK_DELETE);
+      } else {
+        person.type({&key, 1});
+      }
+    }
+  }
+
+  // Tries to leave the cell.
+  bool showRefusedKeys() { return edit_.showRefusedKeys(); }
+
   void clickAtEnd() { person.click(edit_, {edit_.getClientRect().right - 1, 4}); }
   void doubleClickAtEnd() { person.doubleClick(edit_, {edit_.getClientRect().right - 1, 4}); }
 
@@ -576,6 +590,141 @@ TEST(MaskTyping, TakesNumbersWithMoreDigitsThanPlaces) {
       }
     }
   });
+}
+
+// Whoever clicks on a part means this part alone. What does not fit there is refused.
+TEST(MaskTyping, CorrectsOnlyThePartInWhichTheCaretStands) {
+  const auto isPartCharacter = [](char c) { return std::isalnum(static_cast<unsigned char>(c)) != 0; };
+  forEachSeed(300, [&](RandomSource& random) {
+    const ScopedCountry settings(random.pick(countrySettings));
+    const Mask& mask = random.pick(masks);
+
+    // Letters and digits of the mask itself are no part that the person can correct.
+    if (isNumberMask(mask.kind) || mask.mask.starts_with("20") || mask.mask.starts_with("K")) return;
+
+    MaskedCell cell(mask);
+    cell.setValue(mask.values.front());
+    const std::string shown = cell.text();
+    const int caret = random.between(1, int(shown.size()));
+    if (!isPartCharacter(shown[std::size_t(caret) - 1])) return;
+
+    const auto partEnd = std::find_if_not(shown.begin() + caret, shown.end(), isPartCharacter);
+    std::size_t partBegin = std::size_t(caret);
+    while (partBegin > 0 && isPartCharacter(shown[partBegin - 1])) partBegin--;
+    const std::string typed = std::to_string(random.between(1, 99999));
+    cell.select(caret, caret);
+    cell.person.type(typed);
+    SCOPED_TRACE(mask.mask + ": '" + shown + "', " + typed + " typed at " + std::to_string(caret) + " gives '" + cell.text() + "'");
+    EXPECT_EQ(cell.text().substr(0, partBegin), shown.substr(0, partBegin));
+    EXPECT_TRUE(cell.text().ends_with(std::string(partEnd, shown.end())));
+    if (int(typed.size()) > partEnd - shown.begin() - caret) {
+      EXPECT_GT(cell.person.beeps, 0);
+      EXPECT_EQ(cell.value(), refused);
+    }
+  });
+}
+
+TEST(MaskTyping, GoesOnIntoTheNextPartsFromTheBeginningOfAPart) {
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* value;
+    int caret;
+    const char* typed;
+    const char* text;
+  } cases[] = {
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 0, "06042027", "06.04.2027"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 3, "122027", "05.12.2027"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 4, "4.2027", "05.04.2027"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 4, "4/2027", "05.04.2027"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 5, ".2027", "05.03.2027"},
+      {"hhmm", MaskKind::time, "09:30", 2, "45", "0945"},
+      {"##-###", MaskKind::text, "12345", 1, "6-789", "16-789"},
+      {"##-###", MaskKind::text, "12", 1, "6789", "16-789"},
+  };
+  for (const auto& [pattern, kind, value, caret, typed, text] : cases) {
+    const Mask mask{pattern, kind, {}};
+    MaskedCell cell(mask);
+    cell.setValue(value);
+    cell.select(caret, caret);
+    cell.person.type(typed);
+    EXPECT_EQ(cell.text(), text) << pattern << ": " << typed << " at " << caret;
+    EXPECT_EQ(cell.person.beeps, 0) << typed;
+  }
+}
+
+// A separator that groups no thousands stays in the number until the person erases it.
+TEST(MaskTyping, KeepsAWrongSeparatorWhereverTheCaretGoes) {
+  const struct {
+    const char* typed;
+    int caret;
+    const char* keys;
+    const char* text;
+    const char* value;
+  } cases[] = {
+      {"12.50", 2, ",", "12.50,00", refused},     {"12.50", 8, "<", "12.50,00", refused},
+      {"12.50", 8, "7", "12.50,00", refused},     {"12.50", 3, "<", "1.250,00", "1250"},
+      {"12.50", 3, "<,", "1.250,00", refused},    {"12.50", 2, ">,", "1.250,00", refused},
+      {"12.50", 5, "0", "12.500,00", "12500"},    {"12.50", 5, "00", "12.500,00", refused},
+      {"12.50", 5, "<", "12.5,00", refused},      {"12.50", 5, "<<", "12,00", "12"},
+      {"12.50", 2, "34", "1.234.50,00", refused}, {"12.50", 2, "<<", "0.50,00", refused},
+      {"1.5", 1, ",", "1.5,00", refused},         {"1.5", 2, "<", "15,00", "15"},
+  };
+  const ScopedUserLocale settings("sDecimal=,\nsThousand=.\n");
+  const Mask mask{"#,##0.00", MaskKind::number, {}};
+  for (const auto& [typed, caret, keys, text, value] : cases) {
+    SCOPED_TRACE(std::string(typed) + ", then " + keys + " at " + std::to_string(caret));
+    MaskedCell cell(mask);
+    cell.setValue("5");
+    cell.person.type(typed);
+    cell.select(caret, caret);
+    EXPECT_EQ(cell.value(), refused);
+    cell.pressKeys(keys);
+    EXPECT_EQ(cell.text(), text);
+    EXPECT_EQ(cell.value(), value);
+  }
+
+  MaskedCell cell(mask);
+  cell.person.type("12.50");
+  cell.select(5, 5);
+  cell.paste("7");
+  EXPECT_EQ(cell.value(), refused);
+}
+
+// Whoever tries to leave sees what has been refused, and can place the caret in it.
+TEST(MaskTyping, CorrectsARefusedTextWhereTheCaretStands) {
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* typed;
+    int caret;
+    const char* keys;
+    const char* text;
+    const char* value;
+  } cases[] = {
+      {"dd.mm.yyyy", MaskKind::date, "06.03.20267", 11, "<", "06.03.2026", "2026-03-06"},
+      {"dd.mm.yyyy", MaskKind::date, "06.03.20267", 10, ">", "06.03.2026", "2026-03-06"},
+      {"dd.mm.yyyy", MaskKind::date, "06.03.20267", 11, "<<5", "06.03.2025", "2025-03-06"},
+      {"dd.mm.yyyy", MaskKind::date, "06.03.20267", 11, "8", "06.03.202678", refused},
+      {"dd.mm.yyyy", MaskKind::date, "06.013.2026", 4, "<", "06.13.2026", refused},
+      {"dd.mm.yyyy", MaskKind::date, "06.013.2026", 5, "<", "06.03.2026", "2026-03-06"},
+      {"#,##0.00", MaskKind::number, "1234-", 5, "<", "1,234.00", "1234"},
+      {"#,##0.00", MaskKind::number, "1k234", 2, "<9", "19,234.00", "19234"},
+      {"##-###", MaskKind::text, "=12345", 1, "<", "12-345", "12345"},
+      {"##-###", MaskKind::text, "=123456", 1, "<", "123456", refused},
+  };
+  for (const auto& [pattern, kind, typed, caret, keys, text, value] : cases) {
+    SCOPED_TRACE(std::string(typed) + ", then " + keys + " at " + std::to_string(caret));
+    const Mask mask{pattern, kind, {}};
+    MaskedCell cell(mask);
+    cell.person.type(typed);
+    EXPECT_TRUE(cell.showRefusedKeys());
+    EXPECT_EQ(cell.text(), typed);
+    cell.select(caret, caret);
+    cell.pressKeys(keys);
+    EXPECT_EQ(cell.text(), text);
+    EXPECT_EQ(cell.value(), value);
+  }
 }
 
 // A digit can be replaced as in any other text: with Backspace, with Delete or by typing over it.

@@ -105,10 +105,10 @@ void NumberEntry::showDigits(Layout& layout, const DisplayFormat::Piece& piece, 
     return;
   }
 
-  // An incomplete group appears as it has been typed.
+  // An incomplete group appears as it has been typed, with a zero if the digits in front of it have been erased.
   const int openDigits = hasIncompleteGroup() ? *groupDigits_ : 0;
   const char separator = groupsThousands || openDigits > 0 ? localeSettings().thousandsSeparator : '\0';
-  for (int remaining = std::max({typedDigits, piece.width, 1}); remaining > 0; remaining--) {
+  for (int remaining = std::max({typedDigits, piece.width, openDigits + 1}); remaining > 0; remaining--) {
     if (remaining > typedDigits) {
       layout.text += '0';
     } else {
@@ -116,7 +116,9 @@ void NumberEntry::showDigits(Layout& layout, const DisplayFormat::Piece& piece, 
     }
     const int digitsBehind = remaining - 1 - openDigits;
     const bool isEndOfGroup = digitsBehind % digitsPerGroup == 0 && (digitsBehind > 0 || (digitsBehind == 0 && openDigits > 0));
-    if (separator != '\0' && isEndOfGroup) layout.text += separator;
+    if (separator == '\0' || !isEndOfGroup) continue;
+    if (digitsBehind == 0) layout.openSeparator = layout.text.size();
+    layout.text += separator;
   }
 }
 
@@ -188,13 +190,15 @@ std::size_t NumberEntry::indexAt(std::size_t offset) {
   return hasSeparator_ || isNull() ? typed_.size() : std::min(typed_.find('.'), typed_.size());
 }
 
-MaskSelection NumberEntry::caretAt(std::size_t index) const {
+MaskSelection NumberEntry::caretAt(std::size_t index, bool staysInFront) const {
   const Layout layout = layOut();
-  const std::size_t offset = index < layout.offsets.size() ? layout.offsets[index] : layout.typedEnd;
+  std::size_t offset = index < layout.offsets.size() ? layout.offsets[index] : layout.typedEnd;
+  if (staysInFront && layout.openSeparator) offset = std::min(offset, *layout.openSeparator);
   return {offset, offset};
 }
 
 void NumberEntry::regroup(MaskSelection& selection) {
+  if (hasIncompleteGroup()) return;
   const Layout previous = layOut();
   groupDigits_.reset();
   const Layout layout = layOut();
@@ -223,9 +227,14 @@ bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selec
   } else {
     const bool isSeparator =
         std::string_view(".,' ").find(character) != std::string_view::npos || localeSettings().isThousandsSeparator(character.front());
-    run_.refuse(character, selection, isSeparator);
+    run_.refuse(character, selection, isSeparator && isBehindDigits(selection));
   }
   return false;
+}
+
+bool NumberEntry::isBehindDigits(const MaskSelection& selection) const {
+  const std::size_t lastDigit = typed_.find_last_of("0123456789");
+  return lastDigit == typed_.npos || layOut().offsets[lastDigit] < selection.end;
 }
 
 bool NumberEntry::mayLeaveOut(std::string_view character, const MaskSelection& selection) const {
@@ -241,7 +250,8 @@ bool NumberEntry::typeOver(std::string_view character, MaskSelection& selection)
   const int previousPlaces = takenIntegerPlaces_;
   const std::optional<Digits> previousExactValue = exactValue_;
   std::size_t caret = selection.begin;
-  if (!selection.isCaret()) caret = caretAt(removeRange(selection.begin, selection.end)).end;
+  const bool staysInFront = isInFrontOfSeparator(caret);
+  if (!selection.isCaret()) caret = caretAt(removeRange(selection.begin, selection.end), staysInFront).end;
 
   const bool isTaken = typeAtCaret(character, caret);
   if (!isTaken || (typed_ != previous && fit() == NumberFit::none)) {
@@ -267,9 +277,10 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   if (isDigit(typed) && run_.hasBegun() && !isNull() && caret > layOut().numberEnd) return false;
 
   const bool isInFront = caret <= layOut().firstDigit;
+  const bool staysInFront = isInFrontOfSeparator(caret);
   std::size_t index = indexAt(caret);
   if (isDigit(typed)) {
-    if (!typeDigit(typed, index)) return false;
+    if (!typeDigit(typed, index, staysInFront)) return false;
   } else if (typed == '-') {
     // Behind a digit a hyphen is a slip, or belongs to a price without cents, such as "14,-".
     if (!isInFront || !typeSign(index)) return false;
@@ -279,7 +290,7 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   } else if (!hasSeparator_ || !localeSettings().isDecimalSeparator(typed) || !typeDecimalSeparator(index)) {
     return false;
   }
-  caret = caretAt(index).end;
+  caret = caretAt(index, staysInFront).end;
   return true;
 }
 
@@ -327,12 +338,12 @@ bool NumberEntry::typeLiteral(std::string_view character, std::size_t& caret) {
 }
 
 // Before the point, a zero in front gives way to the digit if all places are taken.
-bool NumberEntry::typeDigit(char digit, std::size_t& caret) {
+bool NumberEntry::typeDigit(char digit, std::size_t& caret, bool isInFrontOfGroup) {
   if (pointIndex() == typed_.npos) typed_ += '.';
   caret = std::max(caret, integerBegin());
   const std::size_t point = pointIndex();
-  if (caret != point) groupDigits_.reset();
-  if (groupDigits_ && (*groupDigits_)++ == digitsPerGroup) return false;
+  const bool isInLastGroup = groupDigits_ && caret <= point && !isInFrontOfGroup;
+  if (isInLastGroup && (*groupDigits_)++ == digitsPerGroup) return false;
   if (caret > point) {
     const bool isTaken = int(typed_.size() - point - 1) >= decimalPlaces_;
     if (isTaken && caret == typed_.size()) return false;
@@ -347,11 +358,11 @@ bool NumberEntry::typeDigit(char digit, std::size_t& caret) {
   return true;
 }
 
-// It is refused in the decimal places and behind an incomplete group.
+// It is refused in the decimal places, between the digits before the point and behind an incomplete group.
 bool NumberEntry::typeDecimalSeparator(std::size_t& caret) {
   if (pointIndex() == typed_.npos) typed_ += '.';
   const std::size_t behindPoint = pointIndex() + 1;
-  if (caret > behindPoint || groupDigits_.value_or(digitsPerGroup) != digitsPerGroup) return false;
+  if (caret > behindPoint || caret + 1 < behindPoint || groupDigits_.value_or(digitsPerGroup) != digitsPerGroup) return false;
   groupDigits_.reset();
   caret = behindPoint;
   return true;
@@ -368,6 +379,8 @@ bool NumberEntry::typeSign(std::size_t& caret) {
 void NumberEntry::removeCharacter(std::size_t index) {
   if (typed_[index] == '.') return;
   const bool isSign = typed_[index] == '-';
+  const std::size_t point = pointIndex();
+  if (groupDigits_ && index < point && int(point - index) <= *groupDigits_) --*groupDigits_;
   typed_.erase(index, 1);
   if (!isSign) {
     exactValue_.reset();
@@ -382,10 +395,11 @@ std::size_t NumberEntry::removeRange(std::size_t begin, std::size_t end) {
     return 0;
   }
   const std::size_t first = indexAt(begin);
-  const std::vector<std::size_t> offsets = layOut().offsets;
-  for (std::size_t index = offsets.size(); index-- > first;) {
-    if (offsets[index] < end) removeCharacter(index);
+  const Layout layout = layOut();
+  for (std::size_t index = layout.offsets.size(); index-- > first;) {
+    if (layout.offsets[index] < end) removeCharacter(index);
   }
+  if (layout.openSeparator >= begin && layout.openSeparator < end) groupDigits_.reset();
   return first;
 }
 
@@ -396,6 +410,11 @@ std::size_t NumberEntry::eraseNext(std::size_t offset, Direction direction) {
   // A zero that the mask has added cannot be erased.
   const bool isForward = direction == Direction::forward;
   const std::size_t erasedOffset = isForward ? offset : std::max<std::size_t>(offset, 1) - 1;
+  if (layout.openSeparator == erasedOffset) {
+    groupDigits_.reset();
+    return caret;
+  }
+
   const bool isAddedZero = erasedOffset >= layout.firstDigit && erasedOffset < layout.numberEnd && layout.text[erasedOffset] == '0' &&
                            !std::ranges::binary_search(layout.offsets, erasedOffset);
   if (isAddedZero || caret == (isForward ? typed_.size() : 0)) return caret;
@@ -410,6 +429,7 @@ void NumberEntry::erase(MaskSelection& selection, Direction direction) {
   run_ = {};
   regroup(selection);
   const bool isCaret = selection.begin == selection.end;
+  const bool staysInFront = isInFrontOfSeparator(selection.begin);
   const std::size_t caret = isCaret ? eraseNext(selection.end, direction) : removeRange(selection.begin, selection.end);
 
   // Nothing is left once the digits before the point have gone and only zeros follow.
@@ -421,11 +441,14 @@ void NumberEntry::erase(MaskSelection& selection, Direction direction) {
     clear();
     typed_ = sign;
   }
-  selection = isNull() ? MaskSelection() : caretAt(caret);
+  selection = isNull() ? MaskSelection() : caretAt(caret, staysInFront);
 }
 
 // The text is read with what remains around the selection, by the mask or in the user's notation.
 bool NumberEntry::paste(std::string_view text, MaskSelection& selection) {
+  const std::optional<std::size_t> separator = layOut().openSeparator;
+  if (separator && (separator < selection.begin || separator >= selection.end)) return false;
+
   const std::string shown = displayText();
   const std::string before = withoutThousandsSeparators(shown.substr(0, selection.begin));
   const std::string after = shown.substr(selection.end);

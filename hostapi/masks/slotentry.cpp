@@ -64,6 +64,32 @@ void SlotEntry::endTyping() {
   monthRest_ = {};
 }
 
+std::size_t SlotEntry::endOfPart(std::size_t slot) const {
+  while (slot < slots_.size() && !slots_[slot].isLiteral()) slot++;
+  return slot;
+}
+
+void SlotEntry::beginRun(const MaskSelection& selection) {
+  endCorrection();
+  const std::size_t caret = slotAtOffset(selection.begin);
+  if (caret == 0 || slots_[caret - 1].isLiteral()) return;
+
+  const std::size_t end = endOfPart(caret - 1);
+  const bool isInFrontOfNextPart = caret == end && caret < slots_.size() && !slots_[caret].isLiteral();
+  if (!isInFrontOfNextPart) correctedPartEnd_ = end;
+}
+
+bool SlotEntry::leavesCorrectedPart(const MaskSelection& selection) const {
+  const std::size_t next = nextEditableSlot(slotAtOffset(selection.begin));
+  const bool isReplaced = next < slotAtOffset(selection.end);
+  if (!correctedPartEnd_ || next < *correctedPartEnd_ || isReplaced) return false;
+  if (next == slots_.size()) return true;
+
+  const auto slots = slots_.begin();
+  return std::any_of(slots + std::ptrdiff_t(next), slots + std::ptrdiff_t(endOfPart(next)),
+                     [](const Slot& slot) { return !slot.isBlank(); });
+}
+
 std::optional<std::string> SlotEntry::monthAfterTyping(const Slot& slot, std::string_view letter) {
   const int current = findMonth(slot.text).value_or(-1);
   const auto findFrom = [&](int first, std::string_view beginning) -> std::optional<std::string> {
@@ -104,6 +130,7 @@ bool SlotEntry::typeCharacter(std::string_view character, MaskSelection& selecti
     }
     if (const auto skipped = findLiteral(character, skipped_->begin, skipped_->end)) {
       skipped_->begin = *skipped + 1;
+      endCorrection();
       return true;
     }
   }
@@ -115,8 +142,10 @@ bool SlotEntry::typeCharacter(std::string_view character, MaskSelection& selecti
     return true;
   }
 
+  if (leavesCorrectedPart(selection)) return false;
   const auto text = target < slots_.size() ? textAfterTyping(slots_[target], character) : std::nullopt;
   if (!text) return endGroup(character, selection);
+  if (correctedPartEnd_ && target >= *correctedPartEnd_) endCorrection();
 
   blankSlots(first, slotAtOffset(selection.end));
   slots_[target].text = *text;
@@ -138,6 +167,7 @@ std::optional<std::size_t> SlotEntry::findLiteral(std::string_view character, st
 void SlotEntry::typeLiteral(std::size_t literal, MaskSelection& selection) {
   blankSlots(slotAtOffset(selection.begin), slotAtOffset(selection.end));
   monthLetters_.clear();
+  endCorrection();
   skipped_ = {literal + 1, literal + 1};
   selection = caretBeforeSlot(literal + 1);
 }
@@ -263,6 +293,7 @@ int TextEntry::retype(std::string_view keys, MaskSelection& selection) {
   slots_ = slotsBeforeRun_;
   selection = selectionBeforeRun_;
   endTyping();
+  beginRun(selection);
   int refused = 0;
   for (std::size_t offset = 0; offset < keys.size(); offset += mbcs::charSize(keys, offset)) {
     const std::string_view character = keys.substr(offset, mbcs::charSize(keys, offset));
@@ -303,6 +334,7 @@ bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   if (!run_.continueAt(selection, displayText())) {
     slotsBeforeRun_ = slots_;
     selectionBeforeRun_ = selection;
+    beginRun(selection);
     isUnclear_ = mayHaveWords_ = false;
   }
   const TextEntry before = *this;
@@ -318,7 +350,7 @@ bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   slots_ = before.slots_;
   isUnclear_ = before.isUnclear_;
   mayHaveWords_ = before.mayHaveWords_;
-  const bool isEndOfText = mbcs::isAlnum(mbcs::charAt(character, 0)) && hasSkippedPlaces(selection);
+  const bool isEndOfText = mbcs::isAlnum(mbcs::charAt(character, 0)) && (hasSkippedPlaces(selection) || leavesCorrectedPart(selection));
   const bool isComparison = comparisonSigns.find(character) != comparisonSigns.npos;
   if (run_.isBlocked() || isUnclear_ || isComparison || isEndOfText) run_.refuse(character, selection, false);
   return false;

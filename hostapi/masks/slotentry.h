@@ -72,6 +72,18 @@ class SlotEntry : public MaskEntry {
   // Forgets where the last character has been typed. Call it after any other change.
   void endTyping();
 
+  // Call this before the first character that the person types after placing the caret.
+  void beginRun(const MaskSelection& selection);
+
+  // Returns whether the next character does not fit into the part in which the run has begun. A part is a group of places, such as the
+  // month. Whoever clicks on it means this part alone, unless he types the separator behind it or the next part is empty.
+  bool leavesCorrectedPart(const MaskSelection& selection) const;
+  bool isCorrectingPart() const { return correctedPartEnd_.has_value(); }
+  void endCorrection() { correctedPartEnd_.reset(); }
+
+  // Returns the slot behind the last one of the part to which this slot belongs.
+  virtual std::size_t endOfPart(std::size_t slot) const;
+
   // Types the text character by character over the selection. Returns false, and changes nothing, if the mask refuses one of them.
   bool typeAll(std::string_view text, MaskSelection& selection);
 
@@ -104,6 +116,9 @@ class SlotEntry : public MaskEntry {
   };
   std::optional<SkippedLiterals> skipped_;
 
+  // The end of the part in which the run has begun, if the caret stood behind one of its places.
+  std::optional<std::size_t> correctedPartEnd_;
+
   // The beginning of the month's name, while it is being typed.
   std::string monthLetters_;
 
@@ -124,8 +139,8 @@ class TextEntry : public SlotEntry {
   void setValue(const DbValue& value) override;
   std::string valueText() const override;
 
-  // A refused character is left out. But the whole text is refused with the sign of a comparison, because "<5" is not 5, and if its end
-  // does not fit only because separators have left places empty.
+  // A refused character is left out. But the whole text is refused with the sign of a comparison, because "<5" is not 5, if its end does
+  // not fit only because separators have left places empty, and if a correction does not fit into its part.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
   void caretMoved() override { endRun(); }
