@@ -181,11 +181,13 @@ std::string showText(Pieces pieces, std::string_view value, bool isFilledUp) {
 }
 
 // Returns what stands in the places if the text is divided as the format divides it, or nullopt. The text may lack blanks of the format,
-// and its marks at the end.
-std::optional<std::string> readPlaces(Pieces places, std::string_view text) {
+// and its marks at the end. With `hasWordBehind`, it must have the words between its parts, too: 45 min is not 45 in "@@ h @@ min".
+std::optional<std::string> readPlaces(Pieces places, std::string_view text, bool hasWordBehind) {
   std::string value;
+  bool isFilledUp = false;
   for (const Piece& piece : places) {
     if (isLiteral(piece)) {
+      if (text.empty() && hasWordBehind && hasLetter(piece.text)) return std::nullopt;
       for (const char mark : piece.text) {
         if (mark == ' ') {
           text = trimLeadingBlanks(text);
@@ -194,16 +196,14 @@ std::optional<std::string> readPlaces(Pieces places, std::string_view text) {
           text.remove_prefix(1);
         }
       }
-    } else if (takesRest(piece)) {
-      value += text;
-      text = {};
-    } else if (text.starts_with(' ')) {
+    } else if (isFilledUp || text.starts_with(' ')) {
       // Blanks fill up a short value.
+      isFilledUp = true;
       text = trimLeadingBlanks(text);
-      if (hasLetterOrDigit(text)) return std::nullopt;
     } else {
-      value += firstCharacter(text);
-      text.remove_prefix(firstCharacter(text).size());
+      const std::string_view taken = takesRest(piece) ? text : firstCharacter(text);
+      value += taken;
+      text.remove_prefix(taken.size());
     }
   }
   return text.empty() ? std::optional(std::string(trimTrailingBlanks(value))) : std::nullopt;
@@ -226,7 +226,7 @@ std::optional<std::string> readFormattedText(const Layout& layout, std::string_v
       if (!middle) continue;
 
       const bool isPlain = !layout.isDivided || (hasLetter(inFront) && hasOnlyLettersAndDigits(*middle));
-      std::optional<std::string> value = layout.isDivided ? readPlaces(layout.places, *middle) : std::nullopt;
+      std::optional<std::string> value = layout.isDivided ? readPlaces(layout.places, *middle, hasLetter(behind)) : std::nullopt;
       if (!value && isPlain) value = std::string(*middle);
       if (value && !value->empty() && takesFormat(layout, *value)) return value;
     }
@@ -266,22 +266,15 @@ std::size_t sizeInBeginning(Pieces pieces, std::string_view value, std::size_t s
   return size;
 }
 
-// Returns the code that is meant if somebody has typed letters or digits into the shown one, and has left its marks where they were.
-std::optional<std::string> readCompletedCode(Pieces pieces, std::string_view shownText, std::string_view old, std::string_view text) {
+// Returns the code that is meant if somebody has erased the end of the shown one, perhaps together with marks, and has typed on there.
+std::optional<std::string> readContinuedCode(Pieces pieces, std::string_view shownText, std::string_view old, std::string_view text) {
   const Layout layout(pieces);
   const std::size_t begin = std::size_t(std::ranges::mismatch(shownText, text).in1 - shownText.begin());
-  std::string_view oldPart = shownText.substr(begin);
-  std::string_view newPart = text.substr(begin);
-  while (!oldPart.empty() && !newPart.empty() && oldPart.back() == newPart.back()) {
-    oldPart.remove_suffix(1);
-    newPart.remove_suffix(1);
-  }
-  const bool isAtEnd = layout.behind.empty() && newPart.end() == text.end();
-  const bool isInCode = begin >= layout.inFront.size() && begin + layout.behind.size() <= shownText.size();
-  if (newPart.empty() || !hasOnlyLettersAndDigits(newPart) || !isInCode || !(oldPart.empty() || isAtEnd)) return std::nullopt;
+  const std::string_view newPart = text.substr(begin);
+  const bool isBehindWord = begin >= layout.inFront.size() && layout.behind.empty();
+  if (newPart.empty() || !hasOnlyLettersAndDigits(newPart) || !isBehindWord) return std::nullopt;
 
-  const std::size_t place = sizeInBeginning(pieces, old, begin);
-  const std::string code = std::string(old.substr(0, place)).append(newPart).append(oldPart.empty() ? old.substr(place) : "");
+  const std::string code = std::string(old.substr(0, sizeInBeginning(pieces, old, begin))).append(newPart);
   return splitCharacters(code).size() <= layout.count && takesFormat(layout, code) ? std::optional(code) : std::nullopt;
 }
 
@@ -335,8 +328,8 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
   if (typed == lettersAndDigitsOf(shownText)) return oldValue;
   if (isRestOfErasedValue(layout, typed)) return std::string();
   shownText = trimTrailingBlanks(shownText);
-  const bool mayBeCompleted = layout.isDivided && !hasOnlyLettersAndDigits(typed);
-  const std::optional<std::string> code = mayBeCompleted ? readCompletedCode(pieces, shownText, old, typed) : std::nullopt;
+  const bool mayBeContinued = layout.isDivided && !hasOnlyLettersAndDigits(typed);
+  const std::optional<std::string> code = mayBeContinued ? readContinuedCode(pieces, shownText, old, typed) : std::nullopt;
   return code ? *code : readText(layout, typed);
 }
 

@@ -759,8 +759,8 @@ VN_FormatString.read = function (format, text, oldValue)
     // Whoever takes away only marks leaves the code as it is.
     if (text == VN_FormatString.lettersAndDigitsOf(shownText)) return old;
     if (VN_FormatString.isRestOfErasedValue(layout, text)) return "";
-    var mayBeCompleted = layout.isDivided && !VN_FormatString.hasOnlyLettersAndDigits(text);
-    var code = mayBeCompleted ? VN_FormatString.readCompletedCode(pieces, shownText, old, text) : null;
+    var mayBeContinued = layout.isDivided && !VN_FormatString.hasOnlyLettersAndDigits(text);
+    var code = mayBeContinued ? VN_FormatString.readContinuedCode(pieces, shownText, old, text) : null;
     return code != null ? code : VN_FormatString.readText(layout, text);
 };
 
@@ -859,26 +859,27 @@ VN_FormatString.showText = function (pieces, value, isFilledUp)
 };
 
 // Returns what stands in the places if the text is divided as the format divides it, or null. The text may lack blanks of the format, and its marks at the end.
-VN_FormatString.readPlaces = function (places, text)
+// With `hasWordBehind`, it must have the words between its parts, too: 45 min is not 45 in "@@ h @@ min".
+VN_FormatString.readPlaces = function (places, text, hasWordBehind)
 {
     var value = "";
+    var isFilledUp = false;
     for (var i = 0; i < places.length; i++) {
         if (VN_isLiteralPiece(places[i])) {
+            if (text == "" && hasWordBehind && VN_FormatString.hasLetter(places[i].text)) return null;
             for (var j = 0; j < places[i].text.length; j++) {
                 var mark = places[i].text.charAt(j);
                 if (mark != " " && text != "" && text.charAt(0) != mark) return null;
                 text = mark == " " ? text.replace(/^ +/, "") : text.substring(1);
             }
-        } else if (places[i].part == "general" || places[i].maxDigits > 1) {
-            value += text;
-            text = "";
-        } else if (text.charAt(0) == " ") {
+        } else if (isFilledUp || text.charAt(0) == " ") {
             // Blanks fill up a short value.
+            isFilledUp = true;
             text = text.replace(/^ +/, "");
-            if (VN_FormatString.lettersAndDigitsOf(text) != "") return null;
         } else {
-            value += text.charAt(0);
-            text = text.substring(1);
+            var taken = places[i].part == "general" ? text : text.substring(0, places[i].maxDigits);
+            value += taken;
+            text = text.substring(taken.length);
         }
     }
     return text == "" ? value.replace(/ +$$/, "") : null;
@@ -955,7 +956,7 @@ VN_FormatString.readFormattedText = function (layout, text)
         if (middle == null) return null;
 
         var isPlain = !layout.isDivided || (VN_FormatString.hasLetter(inFront) && VN_FormatString.hasOnlyLettersAndDigits(middle));
-        var value = layout.isDivided ? VN_FormatString.readPlaces(layout.places, middle) : null;
+        var value = layout.isDivided ? VN_FormatString.readPlaces(layout.places, middle, VN_FormatString.hasLetter(behind)) : null;
         if (value == null && isPlain) value = middle;
         return value != null && value != "" && VN_FormatString.takesFormat(layout, value) ? value : null;
     };
@@ -997,25 +998,17 @@ VN_FormatString.sizeInBeginning = function (pieces, value, shownSize)
     return size;
 };
 
-// Returns the code that is meant if somebody has typed letters or digits into the shown one, and has left its marks where they were. Returns null otherwise.
-VN_FormatString.readCompletedCode = function (pieces, shownText, old, text)
+// Returns the code that is meant if somebody has erased the end of the shown one, perhaps together with marks, and has typed on there. Returns null otherwise.
+VN_FormatString.readContinuedCode = function (pieces, shownText, old, text)
 {
     var layout = VN_FormatString.layoutOf(pieces);
     var begin = 0;
     while (begin < Math.min(shownText.length, text.length) && shownText.charAt(begin) == text.charAt(begin)) begin++;
-    var oldPart = shownText.substring(begin);
     var newPart = text.substring(begin);
-    var isAtEnd = layout.behind == "";
-    while (oldPart != "" && newPart != "" && oldPart.slice(-1) == newPart.slice(-1)) {
-        oldPart = oldPart.slice(0, -1);
-        newPart = newPart.slice(0, -1);
-        isAtEnd = false;
-    }
-    var isInCode = begin >= layout.inFront.length && begin + layout.behind.length <= shownText.length;
-    if (newPart == "" || !VN_FormatString.hasOnlyLettersAndDigits(newPart) || !isInCode || !(oldPart == "" || isAtEnd)) return null;
+    var isBehindWord = begin >= layout.inFront.length && layout.behind == "";
+    if (newPart == "" || !VN_FormatString.hasOnlyLettersAndDigits(newPart) || !isBehindWord) return null;
 
-    var place = VN_FormatString.sizeInBeginning(pieces, old, begin);
-    var code = old.substring(0, place) + newPart + (oldPart == "" ? old.substring(place) : "");
+    var code = old.substring(0, VN_FormatString.sizeInBeginning(pieces, old, begin)) + newPart;
     return code.length <= layout.count && VN_FormatString.takesFormat(layout, code) ? code : null;
 };
 

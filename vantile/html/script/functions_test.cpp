@@ -79,7 +79,7 @@ constexpr FunctionCase functionCases[] = {
     {"VN_FormatDate.read('m/d/yy', '5/7/49 128:05:00', new VN_DatetimeClass(49, 4, 6, 10, 30, 0, 0), VN_DatetimeParse)", "null"},
     {"VN_FormatString.read('(@@@@) @@@@', '(031) 1234')", "'(031) 1234'"},
     {"VN_FormatString.read('(@@@@) @@@@', '(0316 1234', '03161234')", "'(0316 1234'"},
-    {"VN_FormatString.read('(@@@@) @@@@', '(03161) 234', '3161234')", "'03161234'"},
+    {"VN_FormatString.read('(@@@@) @@@@', '(03161) 234', '3161234')", "'(03161) 234'"},
     {"VN_FormatString.read('@@.@@.@@', '88.476', '8847') + VN_FormatString.read('@@.@@.@@', '88.47-6', '8847')", "'8847688.47-6'"},
     {"VN_FormatString.read('@@.@@.@@', '88.47.6', '8847')", "'88476'"},
     {"HTVN_numberTextOf('14.-') + HTVN_numberTextOf('14-')", "'null-14'"},

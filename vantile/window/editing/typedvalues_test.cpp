@@ -392,6 +392,9 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"@@ @@@@", "10 times", "10 times"},
       {"@@h@@", "08h35", "0835"},
       {"@@h@@", "8h30", "8h30"},
+      {"@@ h @@ min", "45 min", "45 min"},
+      {"@@ h @@ min", "01 h 45 min", "0145"},
+      {"@@.@@.@@", "17.  .", "17"},
       {"S@@E@@", "S04E12", "0412"},
       {"S@@E@@", "S1E3", "S1E3"},
       {"Frau @", "Frauke Maier", "Frauke Maier"},
@@ -425,7 +428,7 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
 TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
   const Correction cases[] = {
       {"number", "format='(000) 000-0000'", "7356935555", "(75) 693-5555", "756935555"},
-      {"char(20)", "format='(@@@@) @@@@@@'", "'316123456'", "(03161) 23456", "0316123456"},
+      {"char(20)", "format='(@@@@) @@@@@@'", "'316123456'", "(03161) 23456", "(03161) 23456"},
       {"char(20)", "format='@@-@@@@'", "'AT'", "AT4711-", "AT4711-"},
       {"char(20)", "format='(@@@@) @@@@@@'", "'0662'", ")", ""},
       {"char(20)", "format='@@@@ @@@@ @@@@'", "'AT6119043002'", "AT61 1905  3002", "AT6119053002"},
