@@ -181,13 +181,13 @@ std::string showText(Pieces pieces, std::string_view value, bool isFilledUp) {
 }
 
 // Returns what stands in the places if the text is divided as the format divides it, or nullopt. The text may lack blanks of the format,
-// and its marks at the end. With `hasWordBehind`, it must have the words between its parts, too: 45 min is not 45 in "@@ h @@ min".
+// and its marks at the end. With `hasWordBehind`, it must have those between its parts, too: 45 min is not 45 in "@@ h @@ min".
 std::optional<std::string> readPlaces(Pieces places, std::string_view text, bool hasWordBehind) {
   std::string value;
   bool isFilledUp = false;
   for (const Piece& piece : places) {
     if (isLiteral(piece)) {
-      if (text.empty() && hasWordBehind && hasLetter(piece.text)) return std::nullopt;
+      if (text.empty() && hasWordBehind && !trimLeadingBlanks(piece.text).empty()) return std::nullopt;
       for (const char mark : piece.text) {
         if (mark == ' ') {
           text = trimLeadingBlanks(text);

@@ -859,14 +859,14 @@ VN_FormatString.showText = function (pieces, value, isFilledUp)
 };
 
 // Returns what stands in the places if the text is divided as the format divides it, or null. The text may lack blanks of the format, and its marks at the end.
-// With `hasWordBehind`, it must have the words between its parts, too: 45 min is not 45 in "@@ h @@ min".
+// With `hasWordBehind`, it must have those between its parts, too: 45 min is not 45 in "@@ h @@ min".
 VN_FormatString.readPlaces = function (places, text, hasWordBehind)
 {
     var value = "";
     var isFilledUp = false;
     for (var i = 0; i < places.length; i++) {
         if (VN_isLiteralPiece(places[i])) {
-            if (text == "" && hasWordBehind && VN_FormatString.hasLetter(places[i].text)) return null;
+            if (text == "" && hasWordBehind && VN_Trim(places[i].text) != "") return null;
             for (var j = 0; j < places[i].text.length; j++) {
                 var mark = places[i].text.charAt(j);
                 if (mark != " " && text != "" && text.charAt(0) != mark) return null;

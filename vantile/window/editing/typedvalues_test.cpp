@@ -393,6 +393,7 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"@@h@@", "08h35", "0835"},
       {"@@h@@", "8h30", "8h30"},
       {"@@ h @@ min", "45 min", "45 min"},
+      {"@@:@@ min", "45 min", "45 min"},
       {"@@ h @@ min", "01 h 45 min", "0145"},
       {"@@.@@.@@", "17.  .", "17"},
       {"S@@E@@", "S04E12", "0412"},
