@@ -30,24 +30,37 @@ constexpr int firstRowOfUser = 7;
 constexpr int rowHeight = 20;
 constexpr Size windowSize = {400, 300};
 
+// Where the keys of new rows come from, and in which order the rows are read.
+struct JobsOrder {
+  enum Keys { fixed, typed, identity };
+
+  Keys keys = fixed;
+  const char* column = "id";
+};
+
 class JobsDatabase {
  public:
   JobsDatabase() : connection_(vmConnect(nullptr, nullptr, nullptr, nullptr)) {
-    execute(
-        "create database jobs use jobs create table jobs (id int primary key, title varchar(40), state char(1), paid char(1), kind "
-        "char(1))");
+    execute("create database jobs use jobs");
+    createTable();
   }
 
   ~JobsDatabase() { vmDisconnect(connection_); }
   JobsDatabase(const JobsDatabase&) = delete;
 
   VmTransaction* connection() const { return connection_; }
+  const JobsOrder& order() const { return order_; }
 
+  // Takes effect when the table is filled the next time.
+  void setOrder(const JobsOrder& order) { order_ = order; }
+
+  // The database numbers new rows from the beginning again.
   void fill() const {
-    execute("delete from jobs");
+    execute("drop table jobs");
+    createTable();
     for (int row = 1; row <= rowCount; row++) {
       const std::string id = std::to_string(row);
-      execute("insert jobs values (" + id + ", 'n" + id + "', 'd', 'n', '2')");
+      execute("insert jobs values (" + (order_.keys == JobsOrder::identity ? "" : id + ", ") + "'n" + id + "', 'd', 'n', '2')");
     }
   }
 
@@ -60,27 +73,38 @@ class JobsDatabase {
   }
 
  private:
+  void createTable() const {
+    const std::string key = order_.keys == JobsOrder::identity ? "identity primary key" : "primary key";
+    execute("create table jobs (id int " + key + ", title varchar(40) null, state char(1) null, paid char(1) null, kind char(1) null)");
+  }
+
   void execute(const std::string& sql) const { ASSERT_EQ(vmExecute(connection_, sql.c_str()), 0) << vmErrorText(connection_); }
 
+  JobsOrder order_;
   VmTransaction* const connection_;
 };
 
 struct JobsWindow : WindowFixture {
-  explicit JobsWindow(const JobsDatabase& database) : WindowFixture(definition(), windowSize) {
+  explicit JobsWindow(const JobsDatabase& database) : WindowFixture(definition(database.order()), windowSize) {
     vnSetTrans(window.id(), database.connection());
     send(VNM_RETRIEVE);
     vmCommit(database.connection());
   }
 
-  static std::string definition() {
-    return TestTable{
-        .columns = {{"id", "long", "tabsequence=0", "key=yes"},
-                    {"title", "char(40)", "", "update=yes"},
-                    {"state", "char(1)", "ddlb.limit=0", "update=yes values='Bauer~ta/Berg~tb/Cole~tc/Dorn~td'"},
-                    {"paid", "char(1)", "checkbox.text='Paid' checkbox.on='y' checkbox.off='n'", "update=yes"},
-                    {"kind", "char(1)", "radiobuttons.columns=3", "update=yes values='One~t1/Two~t2/Six~t6'"}},
-        .table = "retrieve='select id, title, state, paid, kind from jobs order by id' update='jobs' updatewhere=0",
-        .statements = "footer(height=24) button(band=footer name=remove text='&Remove' action='10' x='0' y='0' width='80' height='22')"}
+  static std::string definition(const JobsOrder& order) {
+    const bool isTyped = order.keys == JobsOrder::typed;
+    const std::string keyColumn = isTyped ? "key=yes update=yes" : order.keys == JobsOrder::identity ? "key=yes identity=yes" : "key=yes";
+    return TestTable{.columns = {{"id", "long", isTyped ? "" : "tabsequence=0", keyColumn},
+                                 {"title", "char(40)", "", "update=yes"},
+                                 {"state", "char(1)", "ddlb.limit=0", "update=yes values='Bauer~ta/Berg~tb/Cole~tc/Dorn~td'"},
+                                 {"paid", "char(1)", "checkbox.text='Paid' checkbox.on='y' checkbox.off='n'", "update=yes"},
+                                 {"kind", "char(1)", "radiobuttons.columns=3", "update=yes values='One~t1/Two~t2/Six~t6'"}},
+                     .table = "retrieve='select id, title, state, paid, kind from jobs order by " + std::string(order.column) +
+                              "' update='jobs' updatewhere=0",
+                     .statements =
+                         "footer(height=24) button(band=footer name=remove text='&Remove' action='10' x='0' y='0' width='80' height='22') "
+                         "button(band=footer name=add text='&Add' action='11' x='90' y='0' width='80' height='22') "
+                         "button(band=footer name=insert text='&Insert' action='12' x='180' y='0' width='80' height='22')"}
         .definition();
   }
 
@@ -177,6 +201,8 @@ const Input inputs[] = {
     {"doubleClickPaid", doubleClick(cellAt(4, 0))},
     {"clickRemove", remove(click({40, windowSize.cy - 10})), /*endsWork=*/true},
     {"Alt+R", remove(press('R', MK_ALT)), /*endsWork=*/true},
+    {"Alt+A", press('A', MK_ALT), /*endsWork=*/true},
+    {"Alt+I", press('I', MK_ALT), /*endsWork=*/true},
 };
 
 void perform(JobsWindow& fixture, const std::string& word) {
@@ -233,6 +259,25 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
   const JobsDatabase database;
   for (const auto& [notice, words] : cases)
     EXPECT_EQ(rowsAfter(database, words, notice, true), rowsAfter(database, words, noNotice, false)) << notice << " " << words;
+}
+
+// The record of a new or renumbered row has another key, and perhaps another place, once the program has saved it.
+TEST(InterruptedWork, IsStoredInTheNewOrRenumberedRecord) {
+  const struct {
+    JobsOrder order;
+    const char* words;
+  } cases[] = {
+      {{JobsOrder::identity}, "Alt+I Zorn Tab b"},     {{JobsOrder::identity}, "Alt+I Tab b Tab Space"},
+      {{JobsOrder::identity}, "Alt+I Zorn Tab Alt+R"}, {{JobsOrder::identity, "title"}, "Alt+A Abel Tab b Tab Space"},
+      {{JobsOrder::identity, "title"}, "Zorn Tab b"},  {{JobsOrder::typed}, "Alt+A 0 Tab Abel Tab b"},
+      {{JobsOrder::typed}, "Alt+I 50 Tab Zorn Tab b"}, {{JobsOrder::typed}, "Shift+Tab 50 Tab Zorn Tab b"},
+      {{JobsOrder::typed}, "Shift+Tab 50 Tab Alt+R"},
+  };
+  JobsDatabase database;
+  for (const auto& [order, words] : cases) {
+    database.setOrder(order);
+    EXPECT_EQ(rowsAfter(database, words, VNN_ITEMCHANGED, true), rowsAfter(database, words, noNotice, false)) << words;
+  }
 }
 
 // If the user works in another row than the marked one, the first press only takes him back there.
