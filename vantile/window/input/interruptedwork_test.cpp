@@ -280,6 +280,32 @@ TEST(InterruptedWork, IsStoredInTheNewOrRenumberedRecord) {
   }
 }
 
+// The program reads the rows again without having saved the new one.
+TEST(InterruptedWork, KeysOfALostNewRowReachNoOtherRecord) {
+  JobsDatabase database;
+  for (const JobsOrder::Keys keys : {JobsOrder::identity, JobsOrder::typed}) {
+    database.setOrder({keys});
+    database.fill();
+    const std::string untouched = database.rows();
+    JobsWindow fixture(database);
+    vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, 2);
+    fixture.owner->on(VNN_ITEMCHANGED, [&] { return fixture.send(VNM_RETRIEVE), 0; });
+
+    // A typed key is that of another record.
+    fixture.person.press('I', MK_ALT);
+    fixture.person.type("3");
+    fixture.person.press(VK_TAB);
+    EXPECT_EQ(fixture.person.beeps, 1);
+    fixture.person.type("b");
+    EXPECT_EQ(fixture.person.beeps, 2);
+
+    fixture.owner->removeHandlers();
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+    EXPECT_EQ(database.rows(), untouched);
+  }
+}
+
 // If the user works in another row than the marked one, the first press only takes him back there.
 TEST(InterruptedWork, ButtonRemovesOnlyAMarkedRow) {
   const JobsDatabase database;
