@@ -8,6 +8,7 @@
 #include <sstream>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "include/kqvm80.h"
 #include "platform/testing/seededruns.h"
@@ -21,8 +22,6 @@ namespace vn {
 using namespace platform;
 
 namespace {
-
-constexpr int noNotice = 0;
 
 // The user begins in the middle and does not get to the first or last row, where a key may end a text without leaving it.
 constexpr int rowCount = 13;
@@ -210,15 +209,15 @@ void perform(JobsWindow& fixture, const std::string& word) {
   found == std::end(inputs) ? fixture.person.type(word) : found->perform(fixture);
 }
 
-// The user begins at a title. Returns what is stored in the end. The program saves and reads at the notification
-// `notice` and at the word "clock" if it `hasClock`.
-std::string rowsAfter(const JobsDatabase& database, const std::string& words, int notice, bool hasClock) {
+// The user begins at a title. Returns what is stored in the end. The program saves and reads at these notifications,
+// and at the word "clock" if it `hasClock`.
+std::string rowsAfter(const JobsDatabase& database, const std::string& words, const std::vector<int>& notices, bool hasClock) {
   SCOPED_TRACE(words);
   database.fill();
   JobsWindow fixture(database);
   vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, 2);
   fixture.person.press(VK_HOME);
-  if (notice != noNotice) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+  for (const int notice : notices) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
 
   std::istringstream stream(words);
   for (std::string word; stream >> word;) {
@@ -238,27 +237,29 @@ std::string rowsAfter(const JobsDatabase& database, const std::string& words, in
 
 TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
   const struct {
-    int notice;
+    std::vector<int> notices;
     const char* words;
   } cases[] = {
-      {VNN_ITEMCHANGED, "Tab F4 b F4 xy"},
-      {VNN_ITEMCHANGED, "Tab F4 b Alt+Down Tab Space"},
-      {VNN_ITEMCHANGED, "Tab F4 b otherWindow Tab Space"},
-      {VNN_ITEMCHANGED, "Tab Tab Ctrl+C Space xy"},
-      {VNN_ITEMCHANGED, "Tab Tab otherWindow Space Shift+Tab c"},
-      {VNN_ITEMCHANGED, "Tab Tab Tab clickBeside Right Shift+Tab Space"},
-      {VNN_ITEMCHANGED, "Tab b e Down"},
-      {noNotice, "Tab F4 clock End x"},
-      {noNotice, "Tab F4 clock Enter b"},
-      {VNN_LEFTBUTTONUP, "doubleClickState b"},
-      {VNN_LEFTBUTTONUP, "doubleClickPaid xy"},
-      {VNN_CLICKED, "clickRemove"},
-      {VNN_BUTTONCLICKING, "clickRemove"},
-      {VNN_BUTTONCLICKING, "Alt+R"},
+      {{VNN_ITEMCHANGED}, "Tab F4 b F4 xy"},
+      {{VNN_ITEMCHANGED}, "Tab F4 b Alt+Down Tab Space"},
+      {{VNN_ITEMCHANGED}, "Tab F4 b otherWindow Tab Space"},
+      {{VNN_ITEMCHANGED}, "Tab Tab Ctrl+C Space xy"},
+      {{VNN_ITEMCHANGED}, "Tab Tab otherWindow Space Shift+Tab c"},
+      {{VNN_ITEMCHANGED}, "Tab Tab Tab clickBeside Right Shift+Tab Space"},
+      {{VNN_ITEMCHANGED}, "Tab b e Down"},
+      {{}, "Tab F4 clock End x"},
+      {{}, "Tab F4 clock Enter b"},
+      {{VNN_LEFTBUTTONUP}, "doubleClickState b"},
+      {{VNN_LEFTBUTTONUP}, "doubleClickPaid xy"},
+      {{VNN_ITEMCHANGED, VNN_LEFTBUTTONUP}, "clickPaid xy"},
+      {{VNN_ITEMCHANGED, VNN_LEFTBUTTONUP}, "clickKind Shift+Tab Space"},
+      {{VNN_CLICKED}, "clickRemove"},
+      {{VNN_BUTTONCLICKING}, "clickRemove"},
+      {{VNN_BUTTONCLICKING}, "Alt+R"},
   };
   const JobsDatabase database;
-  for (const auto& [notice, words] : cases)
-    EXPECT_EQ(rowsAfter(database, words, notice, true), rowsAfter(database, words, noNotice, false)) << notice << " " << words;
+  for (const auto& [notices, words] : cases)
+    EXPECT_EQ(rowsAfter(database, words, notices, true), rowsAfter(database, words, {}, false)) << words;
 }
 
 // The record of a new or renumbered row has another key, and perhaps another place, once the program has saved it.
@@ -276,7 +277,7 @@ TEST(InterruptedWork, IsStoredInTheNewOrRenumberedRecord) {
   JobsDatabase database;
   for (const auto& [order, words] : cases) {
     database.setOrder(order);
-    EXPECT_EQ(rowsAfter(database, words, VNN_ITEMCHANGED, true), rowsAfter(database, words, noNotice, false)) << words;
+    EXPECT_EQ(rowsAfter(database, words, {VNN_ITEMCHANGED}, true), rowsAfter(database, words, {}, false)) << words;
   }
 }
 
@@ -324,6 +325,25 @@ TEST(InterruptedWork, ButtonRemovesOnlyAMarkedRow) {
   }
 }
 
+// The last row is left before it is deleted, and any other one afterwards.
+TEST(InterruptedWork, ButtonRemovesNothingAfterTheProgramHas) {
+  const JobsDatabase database;
+  for (const int row : {firstRowOfUser, rowCount}) {
+    for (const bool isRead : {false, true}) {
+      database.fill();
+      JobsWindow fixture(database);
+      vnSetCurrentRowCol(fixture.window.id(), row, 2);
+      fixture.owner->on(VNN_BUTTONCLICKING, [&] {
+        fixture.send(VNM_DELETEROW);
+        if (isRead) fixture.saveAndRead();
+        return 0;
+      });
+      fixture.person.press('R', MK_ALT);
+      EXPECT_EQ(fixture.send(VNM_ROWCOUNT), rowCount - 1) << row << " " << isRead;
+    }
+  }
+}
+
 // The program drops what the user has begun. The rest would make another value, and is refused until he presses a key that ends it.
 TEST(InterruptedWork, WhatIsDroppedDisturbsNoOtherRecord) {
   const struct {
@@ -337,22 +357,22 @@ TEST(InterruptedWork, WhatIsDroppedDisturbsNoOtherRecord) {
       {"Tab F4 clockWithoutSaving Up", "7\tn7\tc\tn\t2"},
   };
   const JobsDatabase database;
-  const std::string untouched = rowsAfter(database, "", noNotice, false);
+  const std::string untouched = rowsAfter(database, "", {}, false);
   for (const auto& [words, rowOfUser] : cases) {
     const std::string untouchedRow = "7\tn7\td\tn\t2";
     std::string expected = untouched;
     expected.replace(expected.find(untouchedRow), untouchedRow.size(), rowOfUser);
-    EXPECT_EQ(rowsAfter(database, words, noNotice, false), expected) << words;
+    EXPECT_EQ(rowsAfter(database, words, {}, false), expected) << words;
   }
 }
 
 TEST(InterruptedWork, RandomInputs) {
-  const int notices[] = {noNotice, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED};
+  const std::vector<int> choices[] = {{}, {VNN_ITEMCHANGED}, {VNN_ROWFOCUSCHANGING}, {VNN_ROWFOCUSCHANGED}, {VNN_ITEMFOCUSCHANGED}};
   const char* const texts[] = {"b", "be", "co", "x", "yz", "t"};
   const JobsDatabase database;
   forEachSeed(100, [&](RandomSource& random) {
-    const int notice = random.pick(notices);
-    const bool hasClock = notice == noNotice;
+    const std::vector<int>& notices = random.pick(choices);
+    const bool hasClock = notices.empty();
     std::string words;
     bool isAtWork = true;
     for (int count = random.between(2, 9); count > 0 && isAtWork; count--) {
@@ -360,7 +380,7 @@ TEST(InterruptedWork, RandomInputs) {
       words += std::string(input.name) + (hasClock && random.oneIn(3) ? " clock " : " ");
       isAtWork = !input.endsWork;
     }
-    EXPECT_EQ(rowsAfter(database, words, notice, true), rowsAfter(database, words, noNotice, false)) << notice << " " << words;
+    EXPECT_EQ(rowsAfter(database, words, notices, true), rowsAfter(database, words, {}, false)) << testing::PrintToString(notices) << words;
   });
 }
 
