@@ -256,6 +256,8 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
       {{VNN_CLICKED}, "clickRemove"},
       {{VNN_BUTTONCLICKING}, "clickRemove"},
       {{VNN_BUTTONCLICKING}, "Alt+R"},
+      {{VNN_BUTTONCLICKED}, "Alt+R Alt+R"},
+      {{VNN_BUTTONCLICKED}, "Alt+R xy"},
   };
   const JobsDatabase database;
   for (const auto& [notices, words] : cases)
