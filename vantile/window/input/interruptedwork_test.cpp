@@ -258,6 +258,7 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
       {{VNN_BUTTONCLICKING}, "Alt+R"},
       {{VNN_BUTTONCLICKED}, "Alt+R Alt+R"},
       {{VNN_BUTTONCLICKED}, "Alt+R xy"},
+      {{VNN_BUTTONCLICKED, VNN_ROWFOCUSCHANGED}, "Alt+R Alt+R"},
   };
   const JobsDatabase database;
   for (const auto& [notices, words] : cases)
