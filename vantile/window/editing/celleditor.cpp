@@ -366,7 +366,9 @@ bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred, MoveCau
 bool moveToRowUnasked(VnInstance& vantile, long row, VnColumnObject* preferred) {
   const TypedItem typedItem = editorOf(vantile).typedItem;
   const bool hasMoved = moveToRow(vantile, row, preferred, MoveCause::necessity);
-  keepTypedItem(vantile, typedItem);
+
+  // If the owner has read the rows again when it heard of the move, the user is still where the move has taken him.
+  if (!typedItem.expectsAnswer || !isTypingElsewhere(vantile)) keepTypedItem(vantile, typedItem);
   return hasMoved;
 }
 
@@ -408,6 +410,7 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted, MoveCause c
     rememberTypedItem(vantile);
   } else if (typedItem.column != 0) {
     takeUserToCurrentCell(vantile, typedItem);
+    if (cause == MoveCause::necessity) workInCell(vantile);
   }
   announceCell(vantile, *target, previous.row);
   return true;

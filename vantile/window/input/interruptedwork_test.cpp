@@ -200,6 +200,7 @@ const Input inputs[] = {
     {"doubleClickPaid", doubleClick(cellAt(4, 0))},
     {"clickRemove", remove(click({40, windowSize.cy - 10})), /*endsWork=*/true},
     {"Alt+R", remove(press('R', MK_ALT)), /*endsWork=*/true},
+    {"Ctrl+End", press(VK_END, MK_CONTROL), /*endsWork=*/true},
     {"Alt+A", press('A', MK_ALT), /*endsWork=*/true},
     {"Alt+I", press('I', MK_ALT), /*endsWork=*/true},
 };
@@ -259,6 +260,7 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
       {{VNN_BUTTONCLICKED}, "Alt+R Alt+R"},
       {{VNN_BUTTONCLICKED}, "Alt+R xy"},
       {{VNN_BUTTONCLICKED, VNN_ROWFOCUSCHANGED}, "Alt+R Alt+R"},
+      {{VNN_ROWFOCUSCHANGED}, "Ctrl+End Alt+R Alt+R"},
   };
   const JobsDatabase database;
   for (const auto& [notices, words] : cases)
