@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "platform/window/input.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/identifiedrow.h"
@@ -277,7 +278,9 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
     // A row number means the row that has it now, also if the owner moves it while the text is stored.
     const IdentifiedRow requestedRow(vantile, action == NavigationAction::toRow && firstTarget ? firstTarget->row : noRow);
     if (!leaveCurrentCell(vantile)) return NavigationResult::refused;
-    if (origin.isLost() && isTypingElsewhere(vantile)) {
+
+    // Only a row number leads to the same row from everywhere.
+    if (action != NavigationAction::toRow && origin.isLost() && isTypingElsewhere(vantile)) {
       platform::messageBeep();
       return NavigationResult::refused;
     }
