@@ -2,8 +2,13 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <string>
 #include <utility>
+#include <vector>
 
+#include "vantile/record/lifetime.h"
+#include "vantile/rows/store/rowslistener.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/valuekey.h"
 
@@ -33,35 +38,87 @@ std::vector<std::string> keysOf(const VnInstance& vantile, const Cell* cells) {
 
 }  // namespace
 
-IdentifiedRow::IdentifiedRow(VnInstance& vantile, long index, bool findsInsertedRows)
-    : row_(*viewOf(vantile).displayedRows(), index), index_(index), idEpoch_(viewOf(vantile).displayedRows()->idEpoch()) {
-  const View& view = viewOf(vantile);
-  const bool isRow = index >= 0 && index < view.rowCount() && !view.criteria;
-  if (!isRow || (!findsInsertedRows && view.rows->row(index).hasFlag(Row::isNew))) return;
-
-  keys_ = keysOf(vantile, view.cells(index));
-  hasKey_ = isKeySet(vantile, view.cells(index));
-}
-
-std::optional<long> IdentifiedRow::find(VnInstance& vantile) const {
-  const View& view = viewOf(vantile);
-  if (view.displayedRows()->idEpoch() == idEpoch_) return row_.find(*view.displayedRows());
-  if (keys_.empty() || view.criteria || !vantile.table) return std::nullopt;
-
-  if (index_ < view.rowCount() && hasSameKey(vantile, index_)) return index_;
-
-  std::optional<long> found;
-  for (long row = 0; row < view.rowCount(); row++) {
-    if (hasSameKey(vantile, row) && std::exchange(found, row)) return std::nullopt;
+// What is known of the row. Its key is noted at the beginning, and again when the rows are discarded.
+class IdentifiedRow::Identity : public DiscardListener {
+ public:
+  Identity(VnInstance& vantile, long index, bool findsInsertedRows)
+      : vantile_(&vantile),
+        row_(*viewOf(vantile).displayedRows(), index),
+        index_(index),
+        idEpoch_(viewOf(vantile).displayedRows()->idEpoch()),
+        findsInsertedRows_(findsInsertedRows) {
+    if (!viewOf(vantile).criteria) noteKey(*viewOf(vantile).rows);
   }
-  return found;
+
+  void rowsDiscarding(const Rows& rows) override { noteKey(rows); }
+
+  std::optional<long> find(VnInstance& vantile) const {
+    const View& view = viewOf(vantile);
+    if (!hasOtherRows(vantile)) return row_.find(*view.displayedRows());
+    if (keys_.empty() || view.criteria || !vantile.table) return std::nullopt;
+
+    if (index_ < view.rowCount() && hasSameKey(vantile, index_)) return index_;
+
+    std::optional<long> found;
+    for (long row = 0; row < view.rowCount(); row++) {
+      if (hasSameKey(vantile, row) && std::exchange(found, row)) return std::nullopt;
+    }
+    return found;
+  }
+
+  bool hasKey() const { return hasKey_; }
+  bool hasOtherRows(VnInstance& vantile) const { return viewOf(vantile).displayedRows()->idEpoch() != idEpoch_; }
+
+  bool hasSameKey(VnInstance& vantile, long index) const {
+    const View& view = viewOf(vantile);
+    return (!isUnsaved_ || view.isNew(index)) && keysOf(vantile, view.cells(index)) == keys_;
+  }
+
+ private:
+  void noteKey(const Rows& rows) {
+    const VnInstance* const vantile = vantile_.get();
+    const std::optional<Rows::Position> position = row_.locate(rows);
+    if (!position || !vantile || !vantile->table || int(vantile->table->columns.size()) != rows.columnCount()) return;
+
+    const Row& row = rows.row(position->index, position->buffer);
+    isUnsaved_ = row.hasFlag(Row::isNew) && !row.hasFlag(Row::inserted);
+    if (isUnsaved_ && !findsInsertedRows_) return;
+
+    // The database does not have what has been changed since the last update.
+    std::vector<Cell> stored(1);
+    for (int column = 1; column <= rows.columnCount(); column++)
+      stored.push_back(row.hasFlag(Row::sent) ? row.cells()[column] : rows.original(row, column));
+    keys_ = keysOf(*vantile, stored.data());
+    hasKey_ = isKeySet(*vantile, stored.data());
+  }
+
+  const Tracked<VnInstance> vantile_;
+  const TrackedRow row_;
+  const long index_;
+  const long idEpoch_;
+  const bool findsInsertedRows_;
+
+  // The row was in no database when its key was noted.
+  bool isUnsaved_ = false;
+
+  // Empty if the row cannot come back.
+  std::vector<std::string> keys_{};
+  bool hasKey_ = false;
+};
+
+IdentifiedRow::IdentifiedRow(VnInstance& vantile, long index, bool findsInsertedRows)
+    : identity_(std::make_shared<Identity>(vantile, index, findsInsertedRows)) {
+  viewOf(vantile).displayedRows()->addDiscardListener(identity_);
 }
+
+std::optional<long> IdentifiedRow::find(VnInstance& vantile) const { return identity_->find(vantile); }
+
+bool IdentifiedRow::hasKey() const { return identity_->hasKey(); }
 
 bool IdentifiedRow::isAt(VnInstance& vantile, long index) const {
-  const bool hasSameRows = viewOf(vantile).displayedRows()->idEpoch() == idEpoch_;
-  return (hasSameRows || hasSameKey(vantile, index)) && find(vantile) == index;
+  return (!hasOtherRows(vantile) || identity_->hasSameKey(vantile, index)) && find(vantile) == index;
 }
 
-bool IdentifiedRow::hasSameKey(VnInstance& vantile, long index) const { return keysOf(vantile, viewOf(vantile).cells(index)) == keys_; }
+bool IdentifiedRow::hasOtherRows(VnInstance& vantile) const { return identity_->hasOtherRows(vantile); }
 
 }  // namespace vn

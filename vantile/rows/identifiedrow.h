@@ -1,41 +1,38 @@
 #pragma once
 // The row that the user has pointed at, while foreign code runs. Like a TrackedRow it is found wherever it has moved, and also if the rows
-// have been retrieved again meanwhile: it then is the one with the same key.
+// have been retrieved again meanwhile: it then is the one with the key that the row had in the end. An update may have given it another
+// one.
 
+#include <memory>
 #include <optional>
-#include <string>
-#include <vector>
 
 #include "vantile/record/instance.h"
-#include "vantile/rows/store/trackedrow.h"
 
 namespace vn {
 
 class IdentifiedRow {
  public:
-  // Identifies the displayed row that now has this index. If there is no such row, none is ever found. A new row is in no database. It
-  // comes back only if the program inserts it again, and is then found if `findsInsertedRows` is set.
+  // Identifies the displayed row that now has this index. If there is no such row, none is ever found. A new row that no update has saved
+  // is in no database. It comes back only if the program inserts it again, and is then found if `findsInsertedRows` is set.
   IdentifiedRow(VnInstance& vantile, long index, bool findsInsertedRows = false);
 
   // Returns the index of the row, or nullopt if it has gone, or if several rows have its key.
   std::optional<long> find(VnInstance& vantile) const;
 
   // Returns whether the row is found by its key after a retrieve, and not only by all its values.
-  bool hasKey() const { return hasKey_; }
+  bool hasKey() const;
 
   // Returns whether `find` would return this valid index. It only searches the other rows if the key is the same.
   bool isAt(VnInstance& vantile, long index) const;
 
+  // Returns whether other rows have replaced those among which the row was, for example after a retrieve.
+  bool hasOtherRows(VnInstance& vantile) const;
+
  private:
-  TrackedRow row_;
-  long index_;
-  long idEpoch_;
+  class Identity;
 
-  bool hasSameKey(VnInstance& vantile, long index) const;
-
-  // Empty if the row cannot come back.
-  std::vector<std::string> keys_{};
-  bool hasKey_ = false;
+  // Copies identify the same row.
+  std::shared_ptr<Identity> identity_;
 };
 
 }  // namespace vn

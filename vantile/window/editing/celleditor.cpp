@@ -140,11 +140,12 @@ bool isCurrentItem(VnInstance& vantile, const TypedItem& item) {
   return item.column == currentCell(vantile).column() && item.row == editorOf(vantile).row;
 }
 
-// Returns whether the program has read or inserted the record of `item` again, and the current cell shows it.
-bool isSameItem(VnInstance& vantile, const TypedItem& item) {
-  const CellPosition cell = currentCell(vantile);
+// Returns whether a cell shows the record of `item`, which the program may have read or inserted again.
+bool isItemAt(VnInstance& vantile, const TypedItem& item, const CellPosition& cell) {
   return item.record && item.column == cell.column() && item.record->isAt(vantile, cell.row);
 }
+
+bool isSameItem(VnInstance& vantile, const TypedItem& item) { return isItemAt(vantile, item, currentCell(vantile)); }
 
 // Returns whether the program offers the current cell for the next entry, so that no text is lost there. It may have set a date or a number
 // in a form for one new record.
@@ -348,7 +349,7 @@ bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
   return cell && setCurrentCell(vantile, focusableCellFrom(vantile, *cell));
 }
 
-bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
+bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred, MoveCause cause) {
   if (focusableCellInRow(vantile, row, preferred) == currentCell(vantile)) {
     if (editorOf(vantile).isUserChoosing) confirmCurrentCell(vantile);
     return true;
@@ -359,13 +360,15 @@ bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
   if (!leaveCurrentCell(vantile)) return false;
 
   const std::optional<CellPosition> cell = tracked.findForMove(vantile);
-  return cell && setCurrentCell(vantile, focusableCellInRow(vantile, cell->row, column.get()));
+  return cell && setCurrentCell(vantile, focusableCellInRow(vantile, cell->row, column.get()), cause);
 }
 
 bool moveToRowUnasked(VnInstance& vantile, long row, VnColumnObject* preferred) {
   const TypedItem typedItem = editorOf(vantile).typedItem;
-  const bool hasMoved = moveToRow(vantile, row, preferred);
-  keepTypedItem(vantile, typedItem);
+  const bool hasMoved = moveToRow(vantile, row, preferred, MoveCause::necessity);
+
+  // If the owner has read the rows again when it heard of the move, the user is still where the move has taken him.
+  if (!typedItem.expectsAnswer || !isTypingElsewhere(vantile)) keepTypedItem(vantile, typedItem);
   return hasMoved;
 }
 
@@ -384,7 +387,7 @@ bool leaveCurrentCell(VnInstance& vantile) {
   return acceptText(vantile);
 }
 
-bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
+bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted, MoveCause cause) {
   const TrackedCell tracked(vantile, wanted);
   std::optional<CellPosition> target = tracked.find(vantile);
   if (target && *target != currentCell(vantile)) target = finishOleEditing(vantile) ? tracked.find(vantile) : std::nullopt;
@@ -402,11 +405,12 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
   }
   const TypedItem typedItem = editorOf(vantile).typedItem;
   enterCell(vantile, *target);
-  if (previous.row != noRow) editorOf(vantile).choiceCount++;
+  if (previous.row != noRow && cause == MoveCause::choice) editorOf(vantile).choiceCount++;
   if (editorOf(vantile).isUserChoosing) {
     rememberTypedItem(vantile);
   } else if (typedItem.column != 0) {
     takeUserToCurrentCell(vantile, typedItem);
+    if (cause == MoveCause::necessity) workInCell(vantile);
   }
   announceCell(vantile, *target, previous.row);
   return true;
@@ -490,6 +494,10 @@ bool isTypingElsewhere(VnInstance& vantile) {
 
   const bool isChoiceOnly = typedItem.record && !typedItem.isBegun;
   return !isChoiceOnly || !isOfferedForEntry(vantile);
+}
+
+bool isCellOfUser(VnInstance& vantile, const CellPosition& cell) {
+  return cell == currentCell(vantile) || (isTypingElsewhere(vantile) && isItemAt(vantile, editorOf(vantile).typedItem, cell));
 }
 
 bool hidesCurrentCell(VnInstance& vantile) { return showsSelectedCellsOnly(vantile) || isInPreview(vantile); }

@@ -26,20 +26,24 @@ long currentRow(VnInstance& vantile);
 // Returns the current cell's rectangle in client pixels, or nullopt if the cell is not visible.
 std::optional<Rect> currentCellRect(VnInstance& vantile);
 
+// Why another cell becomes the current one: the user or the owner has chosen it, or something else requires it, such as the deletion of the
+// current row.
+enum class MoveCause { choice, necessity };
+
 // Accepts the typed text and makes `wanted` the current cell or, if that cannot have the focus, the next cell that can. Returns false if
 // the text is rejected, the owner refuses, or the owner removes the cell meanwhile. The window does not scroll.
 bool moveToCell(VnInstance& vantile, const CellPosition& wanted);
 
 // Like moveToCell, but exactly `row` becomes current. The column is chosen as focusableCellInRow does.
-bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred);
+bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred, MoveCause cause = MoveCause::choice);
 
-// Like moveToRow, for a move that the user may not have asked for (see isTypingElsewhere).
+// Like moveToRow, for a move that nobody has chosen, and that the user may not have asked for (see isTypingElsewhere).
 bool moveToRowUnasked(VnInstance& vantile, long row, VnColumnObject* preferred);
 
 // These are the two halves of a move, for callers that choose the target after the text has been stored. The first closes the list and
 // accepts the text. The second asks the owner and enters exactly `target`.
 bool leaveCurrentCell(VnInstance& vantile);
-bool setCurrentCell(VnInstance& vantile, const CellPosition& target);
+bool setCurrentCell(VnInstance& vantile, const CellPosition& target, MoveCause cause = MoveCause::choice);
 
 // While this exists, the user chooses a cell with a key or a click. What he types next is meant for that cell, or for the current one if he
 // stays there, although the owner may retrieve other rows as soon as it hears of the move.
@@ -110,6 +114,9 @@ void rememberTypedItem(VnInstance& vantile);
 // replaced, or the owner has taken out of the tab order. It is also so in the item itself after a character
 // of the text has been refused. It ends with confirmCurrentCell and with every move to another cell.
 bool isTypingElsewhere(VnInstance& vantile);
+
+// Returns whether the user is in this cell. While isTypingElsewhere is true, that can be another one than the current cell.
+bool isCellOfUser(VnInstance& vantile, const CellPosition& cell);
 
 // Returns whether the window shows selected cells or the print preview instead of the current cell.
 bool hidesCurrentCell(VnInstance& vantile);

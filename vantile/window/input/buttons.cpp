@@ -398,7 +398,11 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
     clickedButton.row = ownRow.find(vantile).value_or(numberWithoutRow);
     const long clickedRow = clickedButton.row;
     const Param result = isReady ? performButtonAction(vantile, action, markedRow ? currentRow(vantile) : ownIndex) : 0;
+
+    // The user has got what he wanted, and works on in the row that is current now, even if the owner reads the rows again.
+    if (addsOrDeletesRow(action)) workInCell(vantile);
     if (notifiesOwner) notify(vantile, buttonClicked, clickedRow + 1, result, reference);
+    if (addsOrDeletesRow(action)) returnToTypedItem(vantile, /*addsToText=*/false);
   }
   clickedButton = outer;
 }

@@ -8,6 +8,7 @@
 #include <sstream>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "include/kqvm80.h"
 #include "platform/testing/seededruns.h"
@@ -22,32 +23,43 @@ using namespace platform;
 
 namespace {
 
-constexpr int noNotice = 0;
-
 // The user begins in the middle and does not get to the first or last row, where a key may end a text without leaving it.
 constexpr int rowCount = 13;
 constexpr int firstRowOfUser = 7;
 constexpr int rowHeight = 20;
 constexpr Size windowSize = {400, 300};
 
+// Where the keys of new rows come from, and in which order the rows are read.
+struct JobsOrder {
+  enum Keys { fixed, typed, identity };
+
+  Keys keys = fixed;
+  const char* column = "id";
+};
+
 class JobsDatabase {
  public:
   JobsDatabase() : connection_(vmConnect(nullptr, nullptr, nullptr, nullptr)) {
-    execute(
-        "create database jobs use jobs create table jobs (id int primary key, title varchar(40), state char(1), paid char(1), kind "
-        "char(1))");
+    execute("create database jobs use jobs");
+    createTable();
   }
 
   ~JobsDatabase() { vmDisconnect(connection_); }
   JobsDatabase(const JobsDatabase&) = delete;
 
   VmTransaction* connection() const { return connection_; }
+  const JobsOrder& order() const { return order_; }
 
+  // Takes effect when the table is filled the next time.
+  void setOrder(const JobsOrder& order) { order_ = order; }
+
+  // The database numbers new rows from the beginning again.
   void fill() const {
-    execute("delete from jobs");
+    execute("drop table jobs");
+    createTable();
     for (int row = 1; row <= rowCount; row++) {
       const std::string id = std::to_string(row);
-      execute("insert jobs values (" + id + ", 'n" + id + "', 'd', 'n', '2')");
+      execute("insert jobs values (" + (order_.keys == JobsOrder::identity ? "" : id + ", ") + "'n" + id + "', 'd', 'n', '2')");
     }
   }
 
@@ -60,27 +72,38 @@ class JobsDatabase {
   }
 
  private:
+  void createTable() const {
+    const std::string key = order_.keys == JobsOrder::identity ? "identity primary key" : "primary key";
+    execute("create table jobs (id int " + key + ", title varchar(40) null, state char(1) null, paid char(1) null, kind char(1) null)");
+  }
+
   void execute(const std::string& sql) const { ASSERT_EQ(vmExecute(connection_, sql.c_str()), 0) << vmErrorText(connection_); }
 
+  JobsOrder order_;
   VmTransaction* const connection_;
 };
 
 struct JobsWindow : WindowFixture {
-  explicit JobsWindow(const JobsDatabase& database) : WindowFixture(definition(), windowSize) {
+  explicit JobsWindow(const JobsDatabase& database) : WindowFixture(definition(database.order()), windowSize) {
     vnSetTrans(window.id(), database.connection());
     send(VNM_RETRIEVE);
     vmCommit(database.connection());
   }
 
-  static std::string definition() {
-    return TestTable{
-        .columns = {{"id", "long", "tabsequence=0", "key=yes"},
-                    {"title", "char(40)", "", "update=yes"},
-                    {"state", "char(1)", "ddlb.limit=0", "update=yes values='Bauer~ta/Berg~tb/Cole~tc/Dorn~td'"},
-                    {"paid", "char(1)", "checkbox.text='Paid' checkbox.on='y' checkbox.off='n'", "update=yes"},
-                    {"kind", "char(1)", "radiobuttons.columns=3", "update=yes values='One~t1/Two~t2/Six~t6'"}},
-        .table = "retrieve='select id, title, state, paid, kind from jobs order by id' update='jobs' updatewhere=0",
-        .statements = "footer(height=24) button(band=footer name=remove text='&Remove' action='10' x='0' y='0' width='80' height='22')"}
+  static std::string definition(const JobsOrder& order) {
+    const bool isTyped = order.keys == JobsOrder::typed;
+    const std::string keyColumn = isTyped ? "key=yes update=yes" : order.keys == JobsOrder::identity ? "key=yes identity=yes" : "key=yes";
+    return TestTable{.columns = {{"id", "long", isTyped ? "" : "tabsequence=0", keyColumn},
+                                 {"title", "char(40)", "", "update=yes"},
+                                 {"state", "char(1)", "ddlb.limit=0", "update=yes values='Bauer~ta/Berg~tb/Cole~tc/Dorn~td'"},
+                                 {"paid", "char(1)", "checkbox.text='Paid' checkbox.on='y' checkbox.off='n'", "update=yes"},
+                                 {"kind", "char(1)", "radiobuttons.columns=3", "update=yes values='One~t1/Two~t2/Six~t6'"}},
+                     .table = "retrieve='select id, title, state, paid, kind from jobs order by " + std::string(order.column) +
+                              "' update='jobs' updatewhere=0",
+                     .statements =
+                         "footer(height=24) button(band=footer name=remove text='&Remove' action='10' x='0' y='0' width='80' height='22') "
+                         "button(band=footer name=add text='&Add' action='11' x='90' y='0' width='80' height='22') "
+                         "button(band=footer name=insert text='&Insert' action='12' x='180' y='0' width='80' height='22')"}
         .definition();
   }
 
@@ -177,6 +200,9 @@ const Input inputs[] = {
     {"doubleClickPaid", doubleClick(cellAt(4, 0))},
     {"clickRemove", remove(click({40, windowSize.cy - 10})), /*endsWork=*/true},
     {"Alt+R", remove(press('R', MK_ALT)), /*endsWork=*/true},
+    {"Ctrl+End", press(VK_END, MK_CONTROL), /*endsWork=*/true},
+    {"Alt+A", press('A', MK_ALT), /*endsWork=*/true},
+    {"Alt+I", press('I', MK_ALT), /*endsWork=*/true},
 };
 
 void perform(JobsWindow& fixture, const std::string& word) {
@@ -184,15 +210,15 @@ void perform(JobsWindow& fixture, const std::string& word) {
   found == std::end(inputs) ? fixture.person.type(word) : found->perform(fixture);
 }
 
-// The user begins at a title. Returns what is stored in the end. The program saves and reads at the notification
-// `notice` and at the word "clock" if it `hasClock`.
-std::string rowsAfter(const JobsDatabase& database, const std::string& words, int notice, bool hasClock) {
+// The user begins at a title. Returns what is stored in the end. The program saves and reads at these notifications,
+// and at the word "clock" if it `hasClock`.
+std::string rowsAfter(const JobsDatabase& database, const std::string& words, const std::vector<int>& notices, bool hasClock) {
   SCOPED_TRACE(words);
   database.fill();
   JobsWindow fixture(database);
   vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, 2);
   fixture.person.press(VK_HOME);
-  if (notice != noNotice) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+  for (const int notice : notices) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
 
   std::istringstream stream(words);
   for (std::string word; stream >> word;) {
@@ -212,27 +238,78 @@ std::string rowsAfter(const JobsDatabase& database, const std::string& words, in
 
 TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
   const struct {
-    int notice;
+    std::vector<int> notices;
     const char* words;
   } cases[] = {
-      {VNN_ITEMCHANGED, "Tab F4 b F4 xy"},
-      {VNN_ITEMCHANGED, "Tab F4 b Alt+Down Tab Space"},
-      {VNN_ITEMCHANGED, "Tab F4 b otherWindow Tab Space"},
-      {VNN_ITEMCHANGED, "Tab Tab Ctrl+C Space xy"},
-      {VNN_ITEMCHANGED, "Tab Tab otherWindow Space Shift+Tab c"},
-      {VNN_ITEMCHANGED, "Tab Tab Tab clickBeside Right Shift+Tab Space"},
-      {VNN_ITEMCHANGED, "Tab b e Down"},
-      {noNotice, "Tab F4 clock End x"},
-      {noNotice, "Tab F4 clock Enter b"},
-      {VNN_LEFTBUTTONUP, "doubleClickState b"},
-      {VNN_LEFTBUTTONUP, "doubleClickPaid xy"},
-      {VNN_CLICKED, "clickRemove"},
-      {VNN_BUTTONCLICKING, "clickRemove"},
-      {VNN_BUTTONCLICKING, "Alt+R"},
+      {{VNN_ITEMCHANGED}, "Tab F4 b F4 xy"},
+      {{VNN_ITEMCHANGED}, "Tab F4 b Alt+Down Tab Space"},
+      {{VNN_ITEMCHANGED}, "Tab F4 b otherWindow Tab Space"},
+      {{VNN_ITEMCHANGED}, "Tab Tab Ctrl+C Space xy"},
+      {{VNN_ITEMCHANGED}, "Tab Tab otherWindow Space Shift+Tab c"},
+      {{VNN_ITEMCHANGED}, "Tab Tab Tab clickBeside Right Shift+Tab Space"},
+      {{VNN_ITEMCHANGED}, "Tab b e Down"},
+      {{}, "Tab F4 clock End x"},
+      {{}, "Tab F4 clock Enter b"},
+      {{VNN_LEFTBUTTONUP}, "doubleClickState b"},
+      {{VNN_LEFTBUTTONUP}, "doubleClickPaid xy"},
+      {{VNN_ITEMCHANGED, VNN_LEFTBUTTONUP}, "clickPaid xy"},
+      {{VNN_ITEMCHANGED, VNN_LEFTBUTTONUP}, "clickKind Shift+Tab Space"},
+      {{VNN_CLICKED}, "clickRemove"},
+      {{VNN_BUTTONCLICKING}, "clickRemove"},
+      {{VNN_BUTTONCLICKING}, "Alt+R"},
+      {{VNN_BUTTONCLICKED}, "Alt+R Alt+R"},
+      {{VNN_BUTTONCLICKED}, "Alt+R xy"},
+      {{VNN_BUTTONCLICKED, VNN_ROWFOCUSCHANGED}, "Alt+R Alt+R"},
+      {{VNN_ROWFOCUSCHANGED}, "Ctrl+End Alt+R Alt+R"},
   };
   const JobsDatabase database;
-  for (const auto& [notice, words] : cases)
-    EXPECT_EQ(rowsAfter(database, words, notice, true), rowsAfter(database, words, noNotice, false)) << notice << " " << words;
+  for (const auto& [notices, words] : cases)
+    EXPECT_EQ(rowsAfter(database, words, notices, true), rowsAfter(database, words, {}, false)) << words;
+}
+
+// The record of a new or renumbered row has another key, and perhaps another place, once the program has saved it.
+TEST(InterruptedWork, IsStoredInTheNewOrRenumberedRecord) {
+  const struct {
+    JobsOrder order;
+    const char* words;
+  } cases[] = {
+      {{JobsOrder::identity}, "Alt+I Zorn Tab b"},     {{JobsOrder::identity}, "Alt+I Tab b Tab Space"},
+      {{JobsOrder::identity}, "Alt+I Zorn Tab Alt+R"}, {{JobsOrder::identity, "title"}, "Alt+A Abel Tab b Tab Space"},
+      {{JobsOrder::identity, "title"}, "Zorn Tab b"},  {{JobsOrder::typed}, "Alt+A 0 Tab Abel Tab b"},
+      {{JobsOrder::typed}, "Alt+I 50 Tab Zorn Tab b"}, {{JobsOrder::typed}, "Shift+Tab 50 Tab Zorn Tab b"},
+      {{JobsOrder::typed}, "Shift+Tab 50 Tab Alt+R"},
+  };
+  JobsDatabase database;
+  for (const auto& [order, words] : cases) {
+    database.setOrder(order);
+    EXPECT_EQ(rowsAfter(database, words, {VNN_ITEMCHANGED}, true), rowsAfter(database, words, {}, false)) << words;
+  }
+}
+
+// The program reads the rows again without having saved the new one.
+TEST(InterruptedWork, KeysOfALostNewRowReachNoOtherRecord) {
+  JobsDatabase database;
+  for (const JobsOrder::Keys keys : {JobsOrder::identity, JobsOrder::typed}) {
+    database.setOrder({keys});
+    database.fill();
+    const std::string untouched = database.rows();
+    JobsWindow fixture(database);
+    vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, 2);
+    fixture.owner->on(VNN_ITEMCHANGED, [&] { return fixture.send(VNM_RETRIEVE), 0; });
+
+    // A typed key is that of another record.
+    fixture.person.press('I', MK_ALT);
+    fixture.person.type("3");
+    fixture.person.press(VK_TAB);
+    EXPECT_EQ(fixture.person.beeps, 1);
+    fixture.person.type("b");
+    EXPECT_EQ(fixture.person.beeps, 2);
+
+    fixture.owner->removeHandlers();
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+    EXPECT_EQ(database.rows(), untouched);
+  }
 }
 
 // If the user works in another row than the marked one, the first press only takes him back there.
@@ -253,6 +330,25 @@ TEST(InterruptedWork, ButtonRemovesOnlyAMarkedRow) {
   }
 }
 
+// The last row is left before it is deleted, and any other one afterwards.
+TEST(InterruptedWork, ButtonRemovesNothingAfterTheProgramHas) {
+  const JobsDatabase database;
+  for (const int row : {firstRowOfUser, rowCount}) {
+    for (const bool isRead : {false, true}) {
+      database.fill();
+      JobsWindow fixture(database);
+      vnSetCurrentRowCol(fixture.window.id(), row, 2);
+      fixture.owner->on(VNN_BUTTONCLICKING, [&] {
+        fixture.send(VNM_DELETEROW);
+        if (isRead) fixture.saveAndRead();
+        return 0;
+      });
+      fixture.person.press('R', MK_ALT);
+      EXPECT_EQ(fixture.send(VNM_ROWCOUNT), rowCount - 1) << row << " " << isRead;
+    }
+  }
+}
+
 // The program drops what the user has begun. The rest would make another value, and is refused until he presses a key that ends it.
 TEST(InterruptedWork, WhatIsDroppedDisturbsNoOtherRecord) {
   const struct {
@@ -266,22 +362,22 @@ TEST(InterruptedWork, WhatIsDroppedDisturbsNoOtherRecord) {
       {"Tab F4 clockWithoutSaving Up", "7\tn7\tc\tn\t2"},
   };
   const JobsDatabase database;
-  const std::string untouched = rowsAfter(database, "", noNotice, false);
+  const std::string untouched = rowsAfter(database, "", {}, false);
   for (const auto& [words, rowOfUser] : cases) {
     const std::string untouchedRow = "7\tn7\td\tn\t2";
     std::string expected = untouched;
     expected.replace(expected.find(untouchedRow), untouchedRow.size(), rowOfUser);
-    EXPECT_EQ(rowsAfter(database, words, noNotice, false), expected) << words;
+    EXPECT_EQ(rowsAfter(database, words, {}, false), expected) << words;
   }
 }
 
 TEST(InterruptedWork, RandomInputs) {
-  const int notices[] = {noNotice, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED};
+  const std::vector<int> choices[] = {{}, {VNN_ITEMCHANGED}, {VNN_ROWFOCUSCHANGING}, {VNN_ROWFOCUSCHANGED}, {VNN_ITEMFOCUSCHANGED}};
   const char* const texts[] = {"b", "be", "co", "x", "yz", "t"};
   const JobsDatabase database;
   forEachSeed(100, [&](RandomSource& random) {
-    const int notice = random.pick(notices);
-    const bool hasClock = notice == noNotice;
+    const std::vector<int>& notices = random.pick(choices);
+    const bool hasClock = notices.empty();
     std::string words;
     bool isAtWork = true;
     for (int count = random.between(2, 9); count > 0 && isAtWork; count--) {
@@ -289,7 +385,7 @@ TEST(InterruptedWork, RandomInputs) {
       words += std::string(input.name) + (hasClock && random.oneIn(3) ? " clock " : " ");
       isAtWork = !input.endsWork;
     }
-    EXPECT_EQ(rowsAfter(database, words, notice, true), rowsAfter(database, words, noNotice, false)) << notice << " " << words;
+    EXPECT_EQ(rowsAfter(database, words, notices, true), rowsAfter(database, words, {}, false)) << testing::PrintToString(notices) << words;
   });
 }
 

@@ -272,10 +272,10 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
 Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = pointOf(packedPoint);
 
-  // Beside the current cell this can be a command, as on a button or a picture. The program may have moved the cell away from the pointer.
+  // Beside the user's cell this can be a command, as on a button or a picture. The program may have moved the cell away from the pointer.
   const std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
   const std::optional<Point> spot = pressedSpot && pressedSpot->isNear(point) ? pressedSpot->find(vantile) : std::nullopt;
-  if (cellAtPoint(vantile, spot.value_or(point)) != currentCell(vantile) && !hasLostClick(vantile)) stopTyping(vantile);
+  if (!isCellOfUser(vantile, cellAtPoint(vantile, spot.value_or(point))) && !hasLostClick(vantile)) stopTyping(vantile);
   return withClickedCell(vantile, point, [&] {
     const HitResult hit = hitTest(vantile, point);
     const long rowNumber = cellOfHit(vantile, hit).row + 1;

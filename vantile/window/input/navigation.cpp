@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "platform/window/input.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/identifiedrow.h"
@@ -136,6 +137,9 @@ class MoveOrigin {
  public:
   MoveOrigin(VnInstance& vantile, const CellPosition& cell)
       : vantile_(vantile), row_(vantile, cell.row), originalIndex_(cell.row), column_(cell.object) {}
+
+  // Returns whether other rows have replaced that of the cell, so that the user is nowhere among them.
+  bool isLost() const { return originalIndex_ != noRow && row_.hasOtherRows(vantile_) && !row_.find(vantile_); }
 
   // Returns where the cell is now. If its row has been removed, the row that has taken its place stands in for it.
   CellPosition find() const {
@@ -274,6 +278,12 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
     // A row number means the row that has it now, also if the owner moves it while the text is stored.
     const IdentifiedRow requestedRow(vantile, action == NavigationAction::toRow && firstTarget ? firstTarget->row : noRow);
     if (!leaveCurrentCell(vantile)) return NavigationResult::refused;
+
+    // Only a row number leads to the same row from everywhere.
+    if (action != NavigationAction::toRow && origin.isLost() && isTypingElsewhere(vantile)) {
+      platform::messageBeep();
+      return NavigationResult::refused;
+    }
     if (const std::optional<long> row = requestedRow.find(vantile)) argument = *row + 1;
 
     // Storing the text may have protected or released cells, and the owner may have changed anything, so the search is repeated.
