@@ -187,16 +187,19 @@ std::optional<std::string> readPlaces(Pieces places, std::string_view text, bool
   bool isFilledUp = false;
   for (const Piece& piece : places) {
     if (isLiteral(piece)) {
-      if (text.empty() && hasWordBehind && !trimLeadingBlanks(piece.text).empty()) return std::nullopt;
-      for (const char mark : piece.text) {
-        if (mark == ' ') {
+      // A text can end in front of a word, but not within it, as 12 m does for "@@ mm x @@".
+      const bool mayLackWord = text.empty() && !hasWordBehind;
+      for (std::string_view marks = piece.text; !marks.empty(); marks.remove_prefix(1)) {
+        if (marks[0] == ' ') {
           text = trimLeadingBlanks(text);
-        } else if (!text.empty()) {
-          if (text[0] != mark) return std::nullopt;
+        } else if (text.empty()) {
+          if (!mayLackWord && (hasWordBehind || hasLetterOrDigit(marks))) return std::nullopt;
+        } else {
+          if (text[0] != marks[0]) return std::nullopt;
           text.remove_prefix(1);
         }
       }
-    } else if (isFilledUp || text.starts_with(' ')) {
+    } else if (isFilledUp || isMark(firstCharacter(text))) {
       // Blanks fill up a short value.
       isFilledUp = true;
       text = trimLeadingBlanks(text);
@@ -223,10 +226,13 @@ std::optional<std::string> readFormattedText(const Layout& layout, std::string_v
       const bool isHalf = inFront != layout.inFront && !behind.empty() && !hasLetterOrDigit(behind);
       const std::optional<std::string_view> rest = withoutLiteralInFront(inFront, text);
       const std::optional<std::string_view> middle = rest && !isHalf ? withoutLiteralBehind(behind, *rest) : std::nullopt;
-      if (!middle) continue;
+
+      // Capitals make another unit: MW is not mW.
+      if (!middle || !text.ends_with(trimSurroundingBlanks(behind))) continue;
 
       const bool isPlain = !layout.isDivided || (hasLetter(inFront) && hasOnlyLettersAndDigits(*middle));
-      std::optional<std::string> value = layout.isDivided ? readPlaces(layout.places, *middle, hasLetter(behind)) : std::nullopt;
+      std::optional<std::string> value =
+          layout.isDivided ? readPlaces(layout.places, *middle, !trimLeadingBlanks(behind).empty()) : std::nullopt;
       if (!value && isPlain) value = std::string(*middle);
       if (value && !value->empty() && takesFormat(layout, *value)) return value;
     }
@@ -275,7 +281,10 @@ std::optional<std::string> readContinuedCode(Pieces pieces, std::string_view sho
   if (newPart.empty() || !hasOnlyLettersAndDigits(newPart) || !isBehindWord) return std::nullopt;
 
   const std::string code = std::string(old.substr(0, sizeInBeginning(pieces, old, begin))).append(newPart);
-  return splitCharacters(code).size() <= layout.count && takesFormat(layout, code) ? std::optional(code) : std::nullopt;
+
+  // Whoever has erased only a mark wants the text without it.
+  const bool isContinued = code != old && splitCharacters(code).size() <= layout.count && takesFormat(layout, code);
+  return isContinued ? std::optional(code) : std::nullopt;
 }
 
 // Returns whether the text has only what the format has written around a value.
@@ -328,7 +337,8 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
   if (typed == lettersAndDigitsOf(shownText)) return oldValue;
   if (isRestOfErasedValue(layout, typed)) return std::string();
   shownText = trimTrailingBlanks(shownText);
-  const bool mayBeContinued = layout.isDivided && !hasOnlyLettersAndDigits(typed);
+  const bool hasWords = std::ranges::any_of(layout.places, [](const Piece& piece) { return hasLetter(piece.text); });
+  const bool mayBeContinued = layout.isDivided && !hasWords && !hasOnlyLettersAndDigits(typed);
   const std::optional<std::string> code = mayBeContinued ? readContinuedCode(pieces, shownText, old, typed) : std::nullopt;
   return code ? *code : readText(layout, typed);
 }

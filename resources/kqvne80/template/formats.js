@@ -759,7 +759,8 @@ VN_FormatString.read = function (format, text, oldValue)
     // Whoever takes away only marks leaves the code as it is.
     if (text == VN_FormatString.lettersAndDigitsOf(shownText)) return old;
     if (VN_FormatString.isRestOfErasedValue(layout, text)) return "";
-    var mayBeContinued = layout.isDivided && !VN_FormatString.hasOnlyLettersAndDigits(text);
+    var hasWords = layout.places.some(function (piece) { return VN_isLiteralPiece(piece) && VN_FormatString.hasLetter(piece.text); });
+    var mayBeContinued = layout.isDivided && !hasWords && !VN_FormatString.hasOnlyLettersAndDigits(text);
     var code = mayBeContinued ? VN_FormatString.readContinuedCode(pieces, shownText, old, text) : null;
     return code != null ? code : VN_FormatString.readText(layout, text);
 };
@@ -866,13 +867,20 @@ VN_FormatString.readPlaces = function (places, text, hasWordBehind)
     var isFilledUp = false;
     for (var i = 0; i < places.length; i++) {
         if (VN_isLiteralPiece(places[i])) {
-            if (text == "" && hasWordBehind && VN_Trim(places[i].text) != "") return null;
-            for (var j = 0; j < places[i].text.length; j++) {
-                var mark = places[i].text.charAt(j);
-                if (mark != " " && text != "" && text.charAt(0) != mark) return null;
-                text = mark == " " ? text.replace(/^ +/, "") : text.substring(1);
+            // A text can end in front of a word, but not within it, as 12 m does for "@@ mm x @@".
+            var mayLackWord = text == "" && !hasWordBehind;
+            for (var marks = places[i].text; marks != ""; marks = marks.substring(1)) {
+                var mark = marks.charAt(0);
+                if (mark == " ") {
+                    text = text.replace(/^ +/, "");
+                } else if (text == "") {
+                    if (!mayLackWord && (hasWordBehind || VN_FormatString.lettersAndDigitsOf(marks) != "")) return null;
+                } else {
+                    if (text.charAt(0) != mark) return null;
+                    text = text.substring(1);
+                }
             }
-        } else if (isFilledUp || text.charAt(0) == " ") {
+        } else if (isFilledUp || !VN_FormatString.hasOnlyLettersAndDigits(text.charAt(0))) {
             // Blanks fill up a short value.
             isFilledUp = true;
             text = text.replace(/^ +/, "");
@@ -953,10 +961,13 @@ VN_FormatString.readFormattedText = function (layout, text)
         var isHalf = inFront != layout.inFront && behind != "" && VN_FormatString.lettersAndDigitsOf(behind) == "";
         var rest = VN_FormatString.withoutLiteralInFront(inFront, text);
         var middle = rest != null && !isHalf ? VN_FormatString.withoutLiteralBehind(behind, rest) : null;
-        if (middle == null) return null;
+
+        // Capitals make another unit: MW is not mW.
+        var unit = VN_Trim(behind);
+        if (middle == null || text.substring(text.length - unit.length) != unit) return null;
 
         var isPlain = !layout.isDivided || (VN_FormatString.hasLetter(inFront) && VN_FormatString.hasOnlyLettersAndDigits(middle));
-        var value = layout.isDivided ? VN_FormatString.readPlaces(layout.places, middle, VN_FormatString.hasLetter(behind)) : null;
+        var value = layout.isDivided ? VN_FormatString.readPlaces(layout.places, middle, VN_Trim(behind) != "") : null;
         if (value == null && isPlain) value = middle;
         return value != null && value != "" && VN_FormatString.takesFormat(layout, value) ? value : null;
     };
@@ -1009,7 +1020,9 @@ VN_FormatString.readContinuedCode = function (pieces, shownText, old, text)
     if (newPart == "" || !VN_FormatString.hasOnlyLettersAndDigits(newPart) || !isBehindWord) return null;
 
     var code = old.substring(0, VN_FormatString.sizeInBeginning(pieces, old, begin)) + newPart;
-    return code.length <= layout.count && VN_FormatString.takesFormat(layout, code) ? code : null;
+
+    // Whoever has erased only a mark wants the text without it.
+    return code != old && code.length <= layout.count && VN_FormatString.takesFormat(layout, code) ? code : null;
 };
 
 // Returns whether the text has only what the format has written around a value.

@@ -394,6 +394,10 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"@@h@@", "8h30", "8h30"},
       {"@@ h @@ min", "45 min", "45 min"},
       {"@@:@@ min", "45 min", "45 min"},
+      {"@@ C / @@ %", "60 %", "60 %"},
+      {"@@ mm x @@ mm", "12 m", "12 m"},
+      {"@@@ mW", "500 MW", "500 MW"},
+      {"@@:@@ - @@:@@", "08:00 -   :", "0800"},
       {"@@ h @@ min", "01 h 45 min", "0145"},
       {"@@.@@.@@", "17.  .", "17"},
       {"S@@E@@", "S04E12", "0412"},
@@ -442,6 +446,9 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       {"char(20)", "format='0@@@/@@@@@@'", "'0316/123456'", "0316/123457", "0316/123457"},
       {"char(20)", "format='0@@@/@@@@@@'", "'0316/123456'", "0664987654", "664987654"},
       {"char(20)", "format='@@h@@'", "'083'", "08h35", "0835"},
+
+      {"char(20)", "format='@.@.@'", "'112'", "1.12", "1.12"},
+      {"char(20)", "format='@@ x @@ x @@'", "'128010'", "12 x 800", "12 x 800"},
 
       // Another country code or unit is another text than the format writes.
       {"char(20)", "format='+43 @@@ @@@@'", "'7312997'", "+49 731 2997", "+49 731 2997"},
