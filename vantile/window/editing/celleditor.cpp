@@ -449,9 +449,9 @@ void ChosenCell::keep(VnInstance& vantile) const {
 }
 
 // In a form with one record, he goes on in the first cell. Whoever scans one pair of codes after the other relies on it.
-bool ChosenCell::returnUser(VnInstance& vantile) const {
-  if (viewOf(vantile).rowCount() == 1) return true;
+bool ChosenCell::returnUser(VnInstance& vantile) const { return viewOf(vantile).rowCount() == 1 || returnToCell(vantile); }
 
+bool ChosenCell::returnToCell(VnInstance& vantile) const {
   const bool hasOwnerMoved = editorOf(vantile).programMoveCount != programMoveCount_;
   if (!item_ || hasOwnerMoved || isReplaced(vantile) || !findTypedCell(vantile, *item_)) return true;
   editorOf(vantile).typedItem = *item_;

@@ -71,6 +71,9 @@ class ChosenCell {
   // Returns false if the owner does not let him go back there, and the key must do nothing.
   bool returnUser(VnInstance& vantile) const;
 
+  // The same for a key that has chosen an entry of a list, also in a form with one record.
+  bool returnToCell(VnInstance& vantile) const;
+
   // The click on the cell is over. If the cell has gone, not even Tab or an arrow key acts on the current one, which the user does not
   // mean, until he chooses a cell or does something else (see forgiveLostClick). He knows if the owner has shown him a message.
   void endClick(VnInstance& vantile) const;

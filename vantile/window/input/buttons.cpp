@@ -188,7 +188,10 @@ bool isReadyForAction(VnInstance& vantile, ButtonAction action, const MarkedRow&
   if (row < 0) return true;
 
   const bool wasInPreview = isInPreview(vantile);
-  const bool wasRevealed = revealCurrentRow(vantile);
+
+  // A row may only be deleted if the user has seen it marked. A new one goes in front of his own.
+  const bool hasSeenOther = mouseStateOf(vantile).hasReturnedUser && action == ButtonAction::deleteRow;
+  const bool wasRevealed = revealCurrentRow(vantile) || hasSeenOther;
   if (!wasInPreview && isInSight(vantile, row)) return !wasRevealed;
 
   if (wasInPreview) {
@@ -353,6 +356,7 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
   MouseState& state = mouseStateOf(vantile);
   state.rowOfButton.reset();
   state.hasRevealedCurrentRow = false;
+  state.hasReturnedUser = false;
   if (device == ClickedBy::mouse && button.band == &vantile.detail) return;
 
   if (isTypingElsewhere(vantile) && !hidesCurrentCell(vantile)) {
@@ -361,7 +365,8 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
     const bool hasRowGone = isAllowed && isTypingElsewhere(vantile) && !hasLostText(vantile);
     if (hasRowGone) platform::messageBeep();
     confirmCurrentCell(vantile);
-    state.hasRevealedCurrentRow = !isAllowed || hasRowGone || currentRow(vantile) != shownRow;
+    state.hasRevealedCurrentRow = !isAllowed || hasRowGone;
+    state.hasReturnedUser = currentRow(vantile) != shownRow;
   }
   state.rowOfButton.emplace(vantile);
 }

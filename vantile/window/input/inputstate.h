@@ -51,8 +51,11 @@ struct MouseState {
   // The row on which the pressed button acts. A button that has been pressed with the mouse in a row acts on that one instead.
   std::optional<MarkedRow> rowOfButton{};
 
-  // The last press has shown which row is the current one, because a selection hid it or the program had gone to another one.
+  // The last press has shown which row is the current one, because a selection hid it or it has gone.
   bool hasRevealedCurrentRow = false;
+
+  // The last press has taken the user back to his row, while the program had gone to another one.
+  bool hasReturnedUser = false;
 
   // The rotation of the wheel that does not yet add up to a notch.
   int wheelRemainder = 0;

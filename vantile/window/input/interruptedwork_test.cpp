@@ -273,17 +273,42 @@ TEST(InterruptedWork, IsStoredInTheNewOrRenumberedRecord) {
     JobsOrder order;
     const char* words;
   } cases[] = {
-      {{JobsOrder::identity}, "Alt+I Zorn Tab b"},     {{JobsOrder::identity}, "Alt+I Tab b Tab Space"},
-      {{JobsOrder::identity}, "Alt+I Zorn Tab Alt+R"}, {{JobsOrder::identity, "title"}, "Alt+A Abel Tab b Tab Space"},
-      {{JobsOrder::identity, "title"}, "Zorn Tab b"},  {{JobsOrder::typed}, "Alt+A 0 Tab Abel Tab b"},
-      {{JobsOrder::typed}, "Alt+I 50 Tab Zorn Tab b"}, {{JobsOrder::typed}, "Shift+Tab 50 Tab Zorn Tab b"},
-      {{JobsOrder::typed}, "Shift+Tab 50 Tab Alt+R"},
+      {{JobsOrder::identity}, "Alt+I Zorn Tab b"},       {{JobsOrder::identity}, "Alt+I Tab b Tab Space"},
+      {{JobsOrder::identity}, "Alt+I Zorn Tab Alt+R"},   {{JobsOrder::identity, "title"}, "Alt+A Abel Tab b Tab Space"},
+      {{JobsOrder::identity, "title"}, "Zorn Tab b"},    {{JobsOrder::typed}, "Alt+A 0 Tab Abel Tab b"},
+      {{JobsOrder::typed}, "Alt+I 50 Tab Zorn Tab b"},   {{JobsOrder::typed}, "Shift+Tab 50 Tab Zorn Tab b"},
+      {{JobsOrder::typed}, "Shift+Tab 50 Tab Alt+R"},    {{JobsOrder::identity}, "Tab Tab Space Alt+I Zorn Tab b"},
+      {{JobsOrder::identity}, "clock Alt+I Zorn Tab b"},
   };
   JobsDatabase database;
   for (const auto& [order, words] : cases) {
     database.setOrder(order);
     EXPECT_EQ(rowsAfter(database, words, {VNN_ITEMCHANGED}, true), rowsAfter(database, words, {}, false)) << words;
   }
+}
+
+TEST(InterruptedWork, KeyLeadsOnFromTheListOfTheOnlyRecord) {
+  const JobsDatabase database;
+  database.fill();
+  ASSERT_EQ(vmExecute(database.connection(), "delete jobs where id > 1"), 0);
+  JobsWindow fixture(database);
+  vnSetCurrentRowCol(fixture.window.id(), 1, 3);
+  fixture.owner->on(VNN_ITEMCHANGED, [&] { return fixture.saveAndRead(), 0; });
+  fixture.person.press(VK_F4);
+  fixture.person.type("b");
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.send(VNM_GETCOLUMN), 4);
+}
+
+TEST(InterruptedWork, KeyOfAButtonBeginsTheFirstRecord) {
+  const JobsDatabase database;
+  database.fill();
+  ASSERT_EQ(vmExecute(database.connection(), "delete jobs"), 0);
+  JobsWindow fixture(database);
+  fixture.person.press('I', MK_ALT);
+  fixture.person.type("Zorn");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 2), "Zorn");
 }
 
 // The program reads the rows again without having saved the new one.

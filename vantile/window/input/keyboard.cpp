@@ -184,7 +184,7 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param keyData) {
   if (isDropDownOpen(vantile)) {
     // The owner hears of the chosen entry, and may read the rows again.
     const ChosenCell origin(vantile, currentCell(vantile));
-    if (!finishDropDown(vantile) || !origin.returnUser(vantile)) return 0;
+    if (!finishDropDown(vantile) || !origin.returnToCell(vantile)) return 0;
   }
   if (choosesRadioButton(vantile, key)) {
     if (refuseKeyForOtherCell(vantile)) return 0;

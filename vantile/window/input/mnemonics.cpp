@@ -71,9 +71,8 @@ const VnButton* findButtonByMnemonic(VnInstance& vantile, Param character) {
 }  // namespace
 
 bool jumpToMnemonic(VnInstance& vantile, Param character) {
-  if (viewOf(vantile).rowCount() == 0) return false;
-
-  if (const VnColumnObject* const object = findColumnByMnemonic(vantile, character)) {
+  const bool hasRows = viewOf(vantile).rowCount() > 0;
+  if (const VnColumnObject* const object = hasRows ? findColumnByMnemonic(vantile, character) : nullptr) {
     const int column = object->column.value;
     if (!returnToTypedItem(vantile, /*addsToText=*/false)) return true;
 
