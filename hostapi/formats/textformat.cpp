@@ -278,13 +278,14 @@ std::optional<std::string> readContinuedCode(Pieces pieces, std::string_view sho
   const std::size_t begin = std::size_t(std::ranges::mismatch(shownText, text).in1 - shownText.begin());
   const std::string_view newPart = text.substr(begin);
   const bool isBehindWord = begin >= layout.inFront.size() && layout.behind.empty();
+
+  // A parenthesis that is not closed shows that the marks behind it are missing.
+  const bool isOpen = text.find('(') != text.npos && text.find(')') == text.npos;
+  if (!isOpen && begin < shownText.size()) return std::nullopt;
   if (newPart.empty() || !hasOnlyLettersAndDigits(newPart) || !isBehindWord) return std::nullopt;
 
   const std::string code = std::string(old.substr(0, sizeInBeginning(pieces, old, begin))).append(newPart);
-
-  // Whoever has erased only a mark wants the text without it.
-  const bool isContinued = code != old && splitCharacters(code).size() <= layout.count && takesFormat(layout, code);
-  return isContinued ? std::optional(code) : std::nullopt;
+  return splitCharacters(code).size() <= layout.count && takesFormat(layout, code) ? std::optional(code) : std::nullopt;
 }
 
 // Returns whether the text has only what the format has written around a value.
@@ -334,7 +335,7 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
   if (!takesFormat(layout, old)) return readText(layout, typed);
 
   // Whoever takes away only marks leaves the code as it is.
-  if (typed == lettersAndDigitsOf(shownText)) return oldValue;
+  if (hasOnlyLettersAndDigits(old) && typed == lettersAndDigitsOf(shownText)) return oldValue;
   if (isRestOfErasedValue(layout, typed)) return std::string();
   shownText = trimTrailingBlanks(shownText);
   const bool hasWords = std::ranges::any_of(layout.places, [](const Piece& piece) { return hasLetter(piece.text); });

@@ -331,9 +331,7 @@ void MaskEditControl::showText(const std::string& text, const MaskSelection& sel
 }
 
 bool MaskEditControl::showRefusedKeys() {
-  if (!entry_ || refusedText_) return false;
-  std::optional<std::string> typed = entry_->refusedText();
-  if (!typed && !entry_->isStorable()) typed = entry_->displayText().substr(0, entry_->endOfText());
+  const std::optional<std::string> typed = entry_ && !refusedText_ ? entry_->refusedText() : std::nullopt;
   if (!typed) return false;
 
   typedKeys_.clear();

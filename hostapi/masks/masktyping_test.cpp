@@ -710,8 +710,6 @@ TEST(MaskTyping, CorrectsARefusedTextWhereTheCaretStands) {
       {"dd.mm.yyyy", MaskKind::date, "06.013.2026", 5, "<", "06.03.2026", "2026-03-06"},
       {"#,##0.00", MaskKind::number, "1234-", 5, "<", "1,234.00", "1234"},
       {"#,##0.00", MaskKind::number, "1k234", 2, "<9", "19,234.00", "19234"},
-      {"#,##0.00", MaskKind::number, "12,50", 2, ".>", "12.50", "12.5"},
-      {"dd.mm.yyyy", MaskKind::date, "31.02.2026", 2, "<<28", "28.02.2026", "2026-02-28"},
       {"##-###", MaskKind::text, "=12345", 1, "<", "12-345", "12345"},
       {"##-###", MaskKind::text, "=123456", 1, "<", "123456", refused},
   };

@@ -158,15 +158,6 @@ NumberEntry::Layout NumberEntry::layOut() const {
 }
 
 // A text that is no number is passed on as it has been typed, to be refused.
-std::optional<std::string> NumberEntry::refusedText() const {
-  if (run_.hasRefusedText()) return run_.typedText();
-  if (!hasIncompleteGroup()) return std::nullopt;
-
-  // The decimal separator and the zeros that the mask adds are not typed.
-  const Layout layout = layOut();
-  return layout.text.substr(0, typed_.ends_with('.') ? layout.offsets.back() : layout.typedEnd);
-}
-
 std::string NumberEntry::valueText() const {
   if (run_.hasRefusedText()) return run_.typedText();
   return hasIncompleteGroup() ? displayText() : numberText();

@@ -36,7 +36,7 @@ class NumberEntry : public MaskEntry {
   bool paste(std::string_view text, MaskSelection& selection) override;
   bool isFull(const MaskSelection& selection) const override;
   bool isStorable() const override { return !hasIncompleteGroup() && !run_.hasRefusedText() && fit() == NumberFit::exact; }
-  std::optional<std::string> refusedText() const override;
+  std::optional<std::string> refusedText() const override { return run_.hasRefusedText() ? std::optional(run_.typedText()) : std::nullopt; }
   void caretMoved() override { run_ = {}; }
 
   // A sum that cannot be stored leaves the number as it is.

@@ -757,7 +757,7 @@ VN_FormatString.read = function (format, text, oldValue)
     if (!takesFormat) return VN_FormatString.readText(layout, text);
 
     // Whoever takes away only marks leaves the code as it is.
-    if (text == VN_FormatString.lettersAndDigitsOf(shownText)) return old;
+    if (VN_FormatString.hasOnlyLettersAndDigits(old) && text == VN_FormatString.lettersAndDigitsOf(shownText)) return old;
     if (VN_FormatString.isRestOfErasedValue(layout, text)) return "";
     var hasWords = layout.places.some(function (piece) { return VN_isLiteralPiece(piece) && VN_FormatString.hasLetter(piece.text); });
     var mayBeContinued = layout.isDivided && !hasWords && !VN_FormatString.hasOnlyLettersAndDigits(text);
@@ -1017,12 +1017,14 @@ VN_FormatString.readContinuedCode = function (pieces, shownText, old, text)
     while (begin < Math.min(shownText.length, text.length) && shownText.charAt(begin) == text.charAt(begin)) begin++;
     var newPart = text.substring(begin);
     var isBehindWord = begin >= layout.inFront.length && layout.behind == "";
+
+    // A parenthesis that is not closed shows that the marks behind it are missing.
+    var isOpen = text.indexOf("(") >= 0 && text.indexOf(")") < 0;
+    if (!isOpen && begin < shownText.length) return null;
     if (newPart == "" || !VN_FormatString.hasOnlyLettersAndDigits(newPart) || !isBehindWord) return null;
 
     var code = old.substring(0, VN_FormatString.sizeInBeginning(pieces, old, begin)) + newPart;
-
-    // Whoever has erased only a mark wants the text without it.
-    return code != old && code.length <= layout.count && VN_FormatString.takesFormat(layout, code) ? code : null;
+    return code.length <= layout.count && VN_FormatString.takesFormat(layout, code) ? code : null;
 };
 
 // Returns whether the text has only what the format has written around a value.

@@ -80,7 +80,7 @@ constexpr FunctionCase functionCases[] = {
     {"VN_FormatString.read('(@@@@) @@@@', '(031) 1234')", "'(031) 1234'"},
     {"VN_FormatString.read('(@@@@) @@@@', '(0316 1234', '03161234')", "'(0316 1234'"},
     {"VN_FormatString.read('(@@@@) @@@@', '(03161) 234', '3161234')", "'(03161) 234'"},
-    {"VN_FormatString.read('@@.@@.@@', '88.476', '8847') + VN_FormatString.read('@@.@@.@@', '88.47-6', '8847')", "'8847688.47-6'"},
+    {"VN_FormatString.read('@@.@@.@@', '88.476', '8847') + VN_FormatString.read('@@.@@.@@', '88.47-6', '8847')", "'88.47688.47-6'"},
     {"VN_FormatString.read('@@.@@.@@', '88.47.6', '8847')", "'88476'"},
     {"HTVN_numberTextOf('14.-') + HTVN_numberTextOf('14-')", "'null-14'"},
     {"VN_FormatString.read('0', 'My 10') + VN_FormatString.read('Name', 'My Name')", "'My 10My Name'"},

@@ -134,6 +134,7 @@ bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredI
   const Confirmation confirmation = isNested ? Confirmation::none : Confirmation::byOwner;
   editor.acceptance.keepsText = isNested;
 
+  const auto focusLosses = editor.focusLossCount;
   const bool mayLeave = isEdited ? validateAndStore(vantile, cell, entered, confirmation, validation) : checkRequiredValue(vantile, cell);
   const bool isStoredEarly = editor.acceptance.isStoredEarly;
   editor.acceptance = outer;
@@ -142,6 +143,10 @@ bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredI
   // A rejected text stays in the edit window to be corrected, and one on which the owner has yet to decide may be rejected. In every other
   // case the cell shows its item again.
   if (!isNested && editor.text.isEdited && (mayLeave || !editor.control.window)) showChangedItem(vantile);
+
+  // After a message about his text, the user types it anew, or places the caret to correct it.
+  const bool hasReadMessage = !mayLeave && editor.focusLossCount != focusLosses;
+  if (hasReadMessage) selectWholeText(vantile);
   return mayLeave;
 }
 

@@ -68,6 +68,19 @@ TEST(AcceptText, InvalidTextStaysUntilEscape) {
   EXPECT_EQ(fixture.editText(), "5");
 }
 
+TEST(AcceptText, TextTypedAfterAMessageReplacesTheRefusedOne) {
+  for (const char* const object : {"format='#,##0.00'", "editmask.mask='#,##0.00'"}) {
+    WindowFixture fixture(TestTable{.columns = {{"price", "number", object}}, .data = "5, 6"}.definition());
+    fixture.person.answer(IDOK);
+    fixture.person.type("12,50");
+    fixture.person.press(VK_TAB);
+    ASSERT_EQ(fixture.person.modals.size(), 1u) << object;
+    fixture.person.type("7");
+    fixture.person.press(VK_RETURN);
+    EXPECT_EQ(fixture.item(1, 1), "7") << object;
+  }
+}
+
 TEST(AcceptText, OwnerMayRejectOrDiscardValue) {
   WindowFixture fixture(orderLines);
   VnItemChangedReply reply = VNR_CHANGE_REJECT;

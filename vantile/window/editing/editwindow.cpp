@@ -688,6 +688,10 @@ EnteredItem enteredItem(VnInstance& vantile) {
   return textOrNull(vantile, cell, text, std::move(newValue));
 }
 
+void selectWholeText(VnInstance& vantile) {
+  if (const Window edit = editWindowOf(vantile); edit.isWindow()) edit.sendMessage(EM_SETSEL, 0, -1);
+}
+
 void showRefusedKeys(VnInstance& vantile) {
   if (hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).showRefusedKeys()) updateEditWindow(vantile);
 }

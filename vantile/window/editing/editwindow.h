@@ -56,6 +56,9 @@ EnteredItem enteredItem(VnInstance& vantile);
 // Shows the keys that an edit mask has refused, so that the cell holds what a message says about it.
 void showRefusedKeys(VnInstance& vantile);
 
+// Lets the next key replace the text of the edit window.
+void selectWholeText(VnInstance& vantile);
+
 // Returns what to accept for a value that the user has chosen from the cell's list or buttons. In query mode its text is a criterion.
 EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value);
 

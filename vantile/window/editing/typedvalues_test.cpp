@@ -448,6 +448,8 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
       {"char(20)", "format='@@h@@'", "'083'", "08h35", "0835"},
 
       {"char(20)", "format='@.@.@'", "'112'", "1.12", "1.12"},
+      {"char(20)", "format='@.@.@'", "'11'", "1.10", "1.10"},
+      {"char(20)", "format='@'", "'12-34'", "1234", "1234"},
       {"char(20)", "format='@@ x @@ x @@'", "'128010'", "12 x 800", "12 x 800"},
 
       // Another country code or unit is another text than the format writes.
