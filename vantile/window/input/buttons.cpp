@@ -179,7 +179,7 @@ bool revealCurrentRow(VnInstance& vantile) {
 bool isReadyForAction(VnInstance& vantile, ButtonAction action, const MarkedRow& markedRow) {
   const bool actsOnRow = action == ButtonAction::deleteRow || action == ButtonAction::insertRow;
   if (!actsOnRow) return true;
-  if (!markedRow.returnUser(vantile)) {
+  if (!markedRow.returnUser(vantile) && action == ButtonAction::deleteRow) {
     platform::messageBeep();
     return false;
   }
@@ -189,7 +189,7 @@ bool isReadyForAction(VnInstance& vantile, ButtonAction action, const MarkedRow&
 
   const bool wasInPreview = isInPreview(vantile);
 
-  // A row may only be deleted if the user has seen it marked. A new one goes in front of his own.
+  // A row may only be deleted if the user has seen it marked. A new one goes in front of his own, or of the current one if that has gone.
   const bool hasSeenOther = mouseStateOf(vantile).hasReturnedUser && action == ButtonAction::deleteRow;
   const bool wasRevealed = revealCurrentRow(vantile) || hasSeenOther;
   if (!wasInPreview && isInSight(vantile, row)) return !wasRevealed;
@@ -365,8 +365,8 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
     const bool hasRowGone = isAllowed && isTypingElsewhere(vantile) && !hasLostText(vantile);
     if (hasRowGone) platform::messageBeep();
     confirmCurrentCell(vantile);
-    state.hasRevealedCurrentRow = !isAllowed || hasRowGone;
-    state.hasReturnedUser = currentRow(vantile) != shownRow;
+    state.hasRevealedCurrentRow = !isAllowed;
+    state.hasReturnedUser = hasRowGone || currentRow(vantile) != shownRow;
   }
   state.rowOfButton.emplace(vantile);
 }
@@ -405,7 +405,7 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
     const Param result = isReady ? performButtonAction(vantile, action, markedRow ? currentRow(vantile) : ownIndex) : 0;
 
     // The user has got what he wanted, and works on in the row that is current now, even if the owner reads the rows again.
-    if (addsOrDeletesRow(action)) workInCell(vantile);
+    if (isReady && addsOrDeletesRow(action)) workInCell(vantile);
     if (notifiesOwner) notify(vantile, buttonClicked, clickedRow + 1, result, reference);
     if (addsOrDeletesRow(action)) returnToTypedItem(vantile, /*addsToText=*/false);
   }

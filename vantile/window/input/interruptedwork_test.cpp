@@ -300,6 +300,26 @@ TEST(InterruptedWork, KeyLeadsOnFromTheListOfTheOnlyRecord) {
   EXPECT_EQ(fixture.send(VNM_GETCOLUMN), 4);
 }
 
+// The list shows only open jobs, and the user has closed his.
+TEST(InterruptedWork, NewRecordTakesTheTextAfterTheOldOneHasGone) {
+  const JobsDatabase database;
+  database.fill();
+  JobsWindow fixture(database);
+  vnSetCurrentRowCol(fixture.window.id(), 3, 4);
+  fixture.owner->once(VNN_ITEMCHANGED, [&] {
+    fixture.send(VNM_ACCEPTTEXT);
+    fixture.send(VNM_UPDATE);
+    EXPECT_EQ(vmExecute(database.connection(), "delete jobs where id = 3"), 0);
+    fixture.send(VNM_RETRIEVE);
+  });
+  fixture.person.press(VK_SPACE);
+  fixture.person.press('I', MK_ALT);
+  fixture.person.type("Zorn");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 2), "Zorn");
+  EXPECT_EQ(fixture.item(2, 2), "n1");
+}
+
 TEST(InterruptedWork, KeyOfAButtonBeginsTheFirstRecord) {
   const JobsDatabase database;
   database.fill();

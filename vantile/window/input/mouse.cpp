@@ -245,6 +245,10 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
     const std::optional<Point> dragStart = spot.find(vantile);
     if (!dragStart) return consumed;
 
+    // The row can have come below the last visible one, where other objects cover it.
+    const VnObject* const shownObject = hitTest(vantile, *dragStart).object;
+    if (shownObject != object && cast<VnButton>(shownObject)) return consumed;
+
     beginDrag(vantile, *dragStart, click);
     const Drag* const drag = currentDrag(vantile);
     const bool endsSelection = !drag || !drag->keepsSelectedCells();
