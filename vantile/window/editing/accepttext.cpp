@@ -135,6 +135,7 @@ bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredI
   editor.acceptance.keepsText = isNested;
 
   const auto focusLosses = editor.focusLossCount;
+  const bool isText = storedTypeOf(vantile, cell.column()) == VnValueType::character;
   const bool mayLeave = isEdited ? validateAndStore(vantile, cell, entered, confirmation, validation) : checkRequiredValue(vantile, cell);
   const bool isStoredEarly = editor.acceptance.isStoredEarly;
   editor.acceptance = outer;
@@ -144,9 +145,9 @@ bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredI
   // case the cell shows its item again.
   if (!isNested && editor.text.isEdited && (mayLeave || !editor.control.window)) showChangedItem(vantile);
 
-  // After a message about his text, the user types it anew, or places the caret to correct it.
+  // After a message about a number or date, the user types it anew, or places the caret to correct it.
   const bool hasReadMessage = !mayLeave && editor.focusLossCount != focusLosses;
-  if (hasReadMessage) selectWholeText(vantile);
+  if (hasReadMessage && !isText) selectWholeText(vantile);
   return mayLeave;
 }
 
