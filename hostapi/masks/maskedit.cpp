@@ -102,6 +102,16 @@ bool isSmallerValue(const DbValue& a, const DbValue& b) {
   return days != 0 ? days < 0 : differenceInSeconds(std::get<VnDateTime>(a), std::get<VnDateTime>(b)) < 0;
 }
 
+// Returns the caret in the text behind the same digits as in `beginning`, with which it was typed. The mask may have grouped them anew.
+std::size_t caretBehind(const std::string& beginning, std::string_view text) {
+  if (text.starts_with(beginning)) return beginning.size();
+  std::size_t caret = 0;
+  for (auto digits = std::ranges::count_if(beginning, isDigit); digits > 0 && caret < text.size(); caret++) {
+    if (isDigit(text[caret])) digits--;
+  }
+  return caret;
+}
+
 // What a person sees of an entry.
 struct ShownEntry {
   std::string displayText{};
@@ -179,6 +189,9 @@ class MaskEditControl {
   // Prepares the entry for a change, and returns the selection. A refused text is dropped.
   MaskSelection beginChange();
 
+  // These show a text that has been typed but is no value, so that the person can correct it anywhere.
+  void showTypedText(const std::string& text, const MaskSelection& selection);
+  void showIncompleteText();
   bool showRefusedKeys();
 
   // Returns whether the person has placed the caret in a refused text. While the whole text is selected, the next key replaces it.
@@ -186,11 +199,15 @@ class MaskEditControl {
     return refusedText_ && !hasChoices() && currentSelection() != MaskSelection{0, refusedText_->size()};
   }
 
-  // Replaces a part of the refused text. If the mask takes all characters of the new text, it is not refused any more.
+  // Replaces a part of the refused text. If the mask takes all characters of the new text, it is not refused any more. Behind a separator
+  // that groups no thousands, nothing can be added before it has been erased.
   void correctRefusedText(const MaskSelection& replaced, std::string_view replacement);
 
   // Prepares Backspace for a key that is about to be typed.
   void rememberState(const MaskSelection& selection);
+
+  // Passes a key to the entry, so that Backspace can take it back. Returns false if the entry refuses it.
+  bool typeCharacter(std::string_view character, MaskSelection& selection);
 
   // Returns whether the last keys have been typed from the beginning of the text or behind its end. Otherwise they correct a place inside.
   bool hasTypedToEnd() const;
@@ -306,6 +323,7 @@ Param MaskEditControl::moveCaret(unsigned message, Param wParam, Param lParam) {
   const Param result = sendToEdit(message, wParam, lParam);
   if (!window_.isWindow()) return result;
 
+  showIncompleteText();
   entry_->caretMoved();
   typedKeys_.clear();
   const Param last = lastCaretPosition();
@@ -330,32 +348,52 @@ void MaskEditControl::showText(const std::string& text, const MaskSelection& sel
   sendToEdit(EM_SCROLLCARET);
 }
 
-bool MaskEditControl::showRefusedKeys() {
-  const std::optional<std::string> typed = entry_ && !refusedText_ ? entry_->refusedText() : std::nullopt;
-  if (!typed) return false;
-
+void MaskEditControl::showTypedText(const std::string& text, const MaskSelection& selection) {
   typedKeys_.clear();
-  refusedText_ = typed;
-  sendToEdit(WM_SETTEXT, 0, param(typed->c_str()));
-  sendToEdit(EM_SETSEL, 0, -1);
-  return true;
+  refusedText_ = text;
+  sendToEdit(WM_SETTEXT, 0, param(text.c_str()));
+  sendToEdit(EM_SETSEL, Param(selection.begin), Param(selection.end));
+}
+
+void MaskEditControl::showIncompleteText() {
+  const std::optional<std::string> typed = refusedText_ ? std::nullopt : entry_->incompleteText();
+  if (typed) showTypedText(*typed, currentSelection());
+}
+
+bool MaskEditControl::showRefusedKeys() {
+  if (!entry_ || refusedText_) return false;
+
+  const std::optional<std::string> refused = entry_->refusedText();
+  const std::optional<std::string> typed = refused ? refused : entry_->incompleteText();
+  if (typed) showTypedText(*typed, {0, typed->size()});
+  return typed.has_value();
 }
 
 void MaskEditControl::correctRefusedText(const MaskSelection& replaced, std::string_view replacement) {
-  std::string text = *refusedText_;
+  const std::string previous = *refusedText_;
+  std::string text = previous;
   text.replace(replaced.begin, replaced.end - replaced.begin, replacement);
   const std::size_t caret = replaced.begin + replacement.size();
 
   MaskSelection typed = beginChange();
-  MaskSelection typedToCaret = typed;
+  std::string textToCaret;
   bool areAllTaken = true;
   for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
-    areAllTaken &= entry_->typeCharacter(std::string_view(text).substr(offset, mbcs::charSize(text, offset)), typed);
-    if (offset < caret) typedToCaret = typed;
+    // A wrong separator does not become right by what the person adds later: 12.50 is not the beginning of 12.508.
+    if (offset == replaced.begin && replaced.isCaret() && entry_->incompleteText()) {
+      refusedText_ = previous;
+      return messageBeep();
+    }
+    areAllTaken &= typeCharacter(std::string_view(text).substr(offset, mbcs::charSize(text, offset)), typed);
+    if (offset < caret) textToCaret = entry_->displayText().substr(0, typed.end);
   }
-  if (areAllTaken && entry_->isStorable()) {
-    entry_->caretMoved();
-    return showEntry(typedToCaret);
+  const bool isTypedToEnd = caret == text.size();
+  const bool isAccepted = areAllTaken && (isTypedToEnd || entry_->isStorable());
+  if (!isTypedToEnd) entry_->caretMoved();
+  if (!isTypedToEnd || !isAccepted) typedKeys_.clear();
+  if (isAccepted) {
+    const std::size_t shownCaret = caretBehind(textToCaret, entry_->displayText());
+    return showEntry({shownCaret, shownCaret});
   }
 
   refusedText_ = text;
@@ -386,10 +424,7 @@ void MaskEditControl::typeByte(char byte) {
 
   const std::optional<std::string> refusedText = refusedText_;
   MaskSelection selection = beginChange();
-  rememberState(selection);
-  const bool isTaken = entry_->typeCharacter(character, selection);
-  typedKeys_.back().selectionBehind = selection;
-  if (!isTaken) {
+  if (!typeCharacter(character, selection)) {
     refusedText_ = refusedText;
     if (refusedText_) typedKeys_.clear();
     messageBeep();
@@ -416,6 +451,13 @@ void MaskEditControl::rememberState(const MaskSelection& selection) {
   typedKeys_.push_back({.entryBefore = std::move(entryBefore), .selectionBefore = selectionBefore, .selectionBehind = selection});
 }
 
+bool MaskEditControl::typeCharacter(std::string_view character, MaskSelection& selection) {
+  rememberState(selection);
+  const bool isTaken = entry_->typeCharacter(character, selection);
+  typedKeys_.back().selectionBehind = selection;
+  return isTaken;
+}
+
 bool MaskEditControl::hasTypedToEnd() const {
   const TypedKey& first = typedKeys_.front();
   return first.selectionBefore.begin == 0 || first.selectionBefore.begin >= first.entryBefore->endOfText();
@@ -436,6 +478,7 @@ bool MaskEditControl::takeBackKey() {
 void MaskEditControl::erase(MaskEntry::Direction direction) {
   if (settings_.readOnly || (direction == MaskEntry::Direction::backward && takeBackKey())) return;
   typedKeys_.clear();
+  showIncompleteText();
   if (isCorrectingRefusedText()) {
     MaskSelection erased = currentSelection();
     const bool isForward = direction == MaskEntry::Direction::forward;
@@ -444,7 +487,11 @@ void MaskEditControl::erase(MaskEntry::Direction direction) {
     return correctRefusedText(erased, "");
   }
   MaskSelection selection = beginChange();
+  std::unique_ptr<MaskEntry> entryBefore = entry_->clone();
   entry_->erase(selection, direction);
+
+  // A key that erases nothing takes back no refused text.
+  if (entryBefore->refusedText() && entryBefore->displayText() == entry_->displayText()) entry_ = std::move(entryBefore);
   showEntry(selection);
 }
 
@@ -455,6 +502,9 @@ void MaskEditControl::paste(std::string_view text) {
   if (settings_.readOnly || text.empty()) return;
 
   typedKeys_.clear();
+  showIncompleteText();
+  if (isCorrectingRefusedText()) return correctRefusedText(currentSelection(), text);
+
   MaskSelection selection = beginChange();
   if (entry_->paste(text, selection)) return showEntry(selection);
 

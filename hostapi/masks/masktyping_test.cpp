@@ -273,7 +273,7 @@ TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
     for (int step = 0; step < 40; step++) {
       const std::string before = cell.text();
       const int beeps = cell.person.beeps;
-      bool isTyping = false;  // or takes back what has been typed
+      bool isTyping = false;  // or takes back what has been typed, or changes nothing
       switch (random.below(12)) {
         case 0:
           cell.person.press(VK_BACK);
@@ -283,6 +283,7 @@ TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
         case 1:
           cell.person.press(VK_DELETE);
           steps += " Delete";
+          isTyping = cell.text() == before;
           break;
         case 2: {
           constexpr int keys[] = {VK_LEFT, VK_RIGHT, VK_HOME, VK_END};
@@ -653,8 +654,8 @@ TEST(MaskTyping, GoesOnIntoTheNextPartsFromTheBeginningOfAPart) {
   }
 }
 
-// A separator that groups no thousands stays in the number until the person erases it.
-TEST(MaskTyping, KeepsAWrongSeparatorWhereverTheCaretGoes) {
+// A separator that groups no thousands stays until the person erases it. He can correct it anywhere in the text, in any order.
+TEST(MaskTyping, KeepsAWrongSeparatorUntilItIsCorrected) {
   const struct {
     const char* typed;
     int caret;
@@ -662,13 +663,17 @@ TEST(MaskTyping, KeepsAWrongSeparatorWhereverTheCaretGoes) {
     const char* text;
     const char* value;
   } cases[] = {
-      {"12.50", 2, ",", "12.50,00", refused},     {"12.50", 8, "<", "12.50,00", refused},
-      {"12.50", 8, "7", "12.50,00", refused},     {"12.50", 3, "<", "1.250,00", "1250"},
-      {"12.50", 3, "<,", "1.250,00", refused},    {"12.50", 2, ">,", "1.250,00", refused},
-      {"12.50", 5, "0", "12.500,00", "12500"},    {"12.50", 5, "00", "12.500,00", refused},
-      {"12.50", 5, "<", "12.5,00", refused},      {"12.50", 5, "<<", "12,00", "12"},
-      {"12.50", 2, "34", "1.234.50,00", refused}, {"12.50", 2, "<<", "0.50,00", refused},
-      {"1.5", 1, ",", "1.5,00", refused},         {"1.5", 2, "<", "15,00", "15"},
+      {"12.50", 2, ",", "12,.50", refused},    {"12.50", 2, ",>", "12,50", "12.5"},
+      {"12.50", 3, ",", "12.,50", refused},    {"12.50", 2, ",50", "12,50.50", refused},
+      {"12.50", 2, ",80>>>", "12,80", "12.8"}, {"12.50", 5, "<<<,50", "12,50", "12.5"},
+      {"12.50", 3, "<", "1.250,00", "1250"},   {"12.50", 3, "<,", "12,50", "12.5"},
+      {"12.50", 2, ">,", "12,50", "12.5"},     {"12.50", 5, "0", "12.50", refused},
+      {"12.50", 5, "8,25", "12.50", refused},  {"12.50", 5, "<", "12.5,00", refused},
+      {"12.50", 5, "<<", "12,00", "12"},       {"12.50", 2, "34", "1234.50", refused},
+      {"12.50", 2, "<<", ".50", refused},      {"1.5", 1, ",>", "1,50", "1.5"},
+      {"1.5", 2, "<", "15,00", "15"},          {"-7.5", 2, ",>", "-7,50", "-7.5"},
+      {"1234.50", 1, "", "1.234,00", "1234"},  {"1234.50", -1, ">", "1.234,00", refused},
+      {"1.250", 4, ",", "125,00", "125"},
   };
   const ScopedUserLocale settings("sDecimal=,\nsThousand=.\n");
   const Mask mask{"#,##0.00", MaskKind::number, {}};
@@ -677,8 +682,7 @@ TEST(MaskTyping, KeepsAWrongSeparatorWhereverTheCaretGoes) {
     MaskedCell cell(mask);
     cell.setValue("5");
     cell.person.type(typed);
-    cell.select(caret, caret);
-    EXPECT_EQ(cell.value(), refused);
+    if (caret >= 0) cell.select(caret, caret);
     cell.pressKeys(keys);
     EXPECT_EQ(cell.text(), text);
     EXPECT_EQ(cell.value(), value);
@@ -686,9 +690,44 @@ TEST(MaskTyping, KeepsAWrongSeparatorWhereverTheCaretGoes) {
 
   MaskedCell cell(mask);
   cell.person.type("12.50");
-  cell.select(5, 5);
-  cell.paste("7");
+  cell.paste("75");
+  EXPECT_EQ(cell.text(), "12.50");
   EXPECT_EQ(cell.value(), refused);
+}
+
+// Somebody types an amount with the decimal separator of another country and puts the right one in its place, in whatever order.
+TEST(MaskTyping, StoresACorrectedAmount) {
+  const struct {
+    // 0 is in front of the wrong separator and 1 behind it.
+    int caret;
+
+    // "D" stands for the decimal separator.
+    const char* keys;
+  } ways[] = {{1, "<D"}, {0, ">D"}, {0, "D>"}, {0, "DD>"}, {0, "D50>>>"}};
+  const Mask mask{"#,##0.00", MaskKind::number, {}};
+  for (const CountrySettings& country : countrySettings) {
+    const ScopedCountry settings(country);
+    const char decimalSeparator = localeSettings().decimalSeparator;
+    const char wrongSeparator = localeSettings().thousandsSeparator;
+    for (const std::string integer : {"7", "12", "-130"}) {
+      for (const auto& [caret, keys] : ways) {
+        for (const bool triesToLeave : {false, true}) {
+          std::string typed = keys;
+          std::ranges::replace(typed, 'D', decimalSeparator);
+          SCOPED_TRACE(std::string(country.country) + ": " + integer + wrongSeparator + "50, then " + typed);
+          MaskedCell cell(mask);
+          cell.person.type(integer + wrongSeparator + "50");
+          EXPECT_EQ(cell.value(), refused);
+          EXPECT_TRUE(!triesToLeave || cell.showRefusedKeys());
+          const int position = int(integer.size()) + caret;
+          cell.select(position, position);
+          cell.pressKeys(typed);
+          EXPECT_EQ(cell.text(), integer + decimalSeparator + "50");
+          EXPECT_EQ(cell.value(), integer + ".5");
+        }
+      }
+    }
+  }
 }
 
 // Whoever tries to leave sees what has been refused, and can place the caret in it.

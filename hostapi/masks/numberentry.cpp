@@ -105,10 +105,10 @@ void NumberEntry::showDigits(Layout& layout, const DisplayFormat::Piece& piece, 
     return;
   }
 
-  // An incomplete group appears as it has been typed, with a zero if the digits in front of it have been erased.
+  // An incomplete group appears as it has been typed.
   const int openDigits = hasIncompleteGroup() ? *groupDigits_ : 0;
   const char separator = groupsThousands || openDigits > 0 ? localeSettings().thousandsSeparator : '\0';
-  for (int remaining = std::max({typedDigits, piece.width, openDigits + 1}); remaining > 0; remaining--) {
+  for (int remaining = std::max(typedDigits, piece.width); remaining > 0; remaining--) {
     if (remaining > typedDigits) {
       layout.text += '0';
     } else {
@@ -116,9 +116,7 @@ void NumberEntry::showDigits(Layout& layout, const DisplayFormat::Piece& piece, 
     }
     const int digitsBehind = remaining - 1 - openDigits;
     const bool isEndOfGroup = digitsBehind % digitsPerGroup == 0 && (digitsBehind > 0 || (digitsBehind == 0 && openDigits > 0));
-    if (separator == '\0' || !isEndOfGroup) continue;
-    if (digitsBehind == 0) layout.openSeparator = layout.text.size();
-    layout.text += separator;
+    if (separator != '\0' && isEndOfGroup) layout.text += separator;
   }
 }
 
@@ -160,7 +158,14 @@ NumberEntry::Layout NumberEntry::layOut() const {
 // A text that is no number is passed on as it has been typed, to be refused.
 std::string NumberEntry::valueText() const {
   if (run_.hasRefusedText()) return run_.typedText();
-  return hasIncompleteGroup() ? displayText() : numberText();
+  return incompleteText().value_or(numberText());
+}
+
+std::optional<std::string> NumberEntry::incompleteText() const {
+  if (!hasIncompleteGroup()) return std::nullopt;
+  const Layout layout = layOut();
+  const bool hasDecimals = pointIndex() + 1 < typed_.size();
+  return layout.text.substr(0, hasDecimals ? layout.typedEnd : layout.offsets[pointIndex()]);
 }
 
 // A number without digits, such as a sign alone, is no number, and is refused like any other invalid text.
@@ -190,15 +195,13 @@ std::size_t NumberEntry::indexAt(std::size_t offset) {
   return hasSeparator_ || isNull() ? typed_.size() : std::min(typed_.find('.'), typed_.size());
 }
 
-MaskSelection NumberEntry::caretAt(std::size_t index, bool staysInFront) const {
+MaskSelection NumberEntry::caretAt(std::size_t index) const {
   const Layout layout = layOut();
-  std::size_t offset = index < layout.offsets.size() ? layout.offsets[index] : layout.typedEnd;
-  if (staysInFront && layout.openSeparator) offset = std::min(offset, *layout.openSeparator);
+  const std::size_t offset = index < layout.offsets.size() ? layout.offsets[index] : layout.typedEnd;
   return {offset, offset};
 }
 
 void NumberEntry::regroup(MaskSelection& selection) {
-  if (hasIncompleteGroup()) return;
   const Layout previous = layOut();
   groupDigits_.reset();
   const Layout layout = layOut();
@@ -250,8 +253,7 @@ bool NumberEntry::typeOver(std::string_view character, MaskSelection& selection)
   const int previousPlaces = takenIntegerPlaces_;
   const std::optional<Digits> previousExactValue = exactValue_;
   std::size_t caret = selection.begin;
-  const bool staysInFront = isInFrontOfSeparator(caret);
-  if (!selection.isCaret()) caret = caretAt(removeRange(selection.begin, selection.end), staysInFront).end;
+  if (!selection.isCaret()) caret = caretAt(removeRange(selection.begin, selection.end)).end;
 
   const bool isTaken = typeAtCaret(character, caret);
   if (!isTaken || (typed_ != previous && fit() == NumberFit::none)) {
@@ -277,10 +279,9 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   if (isDigit(typed) && run_.hasBegun() && !isNull() && caret > layOut().numberEnd) return false;
 
   const bool isInFront = caret <= layOut().firstDigit;
-  const bool staysInFront = isInFrontOfSeparator(caret);
   std::size_t index = indexAt(caret);
   if (isDigit(typed)) {
-    if (!typeDigit(typed, index, staysInFront)) return false;
+    if (!typeDigit(typed, index)) return false;
   } else if (typed == '-') {
     // Behind a digit a hyphen is a slip, or belongs to a price without cents, such as "14,-".
     if (!isInFront || !typeSign(index)) return false;
@@ -290,7 +291,7 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   } else if (!hasSeparator_ || !localeSettings().isDecimalSeparator(typed) || !typeDecimalSeparator(index)) {
     return false;
   }
-  caret = caretAt(index, staysInFront).end;
+  caret = caretAt(index).end;
   return true;
 }
 
@@ -338,12 +339,11 @@ bool NumberEntry::typeLiteral(std::string_view character, std::size_t& caret) {
 }
 
 // Before the point, a zero in front gives way to the digit if all places are taken.
-bool NumberEntry::typeDigit(char digit, std::size_t& caret, bool isInFrontOfGroup) {
+bool NumberEntry::typeDigit(char digit, std::size_t& caret) {
   if (pointIndex() == typed_.npos) typed_ += '.';
   caret = std::max(caret, integerBegin());
   const std::size_t point = pointIndex();
-  const bool isInLastGroup = groupDigits_ && caret <= point && !isInFrontOfGroup;
-  if (isInLastGroup && (*groupDigits_)++ == digitsPerGroup) return false;
+  if (groupDigits_ && caret <= point && (*groupDigits_)++ == digitsPerGroup) return false;
   if (caret > point) {
     const bool isTaken = int(typed_.size() - point - 1) >= decimalPlaces_;
     if (isTaken && caret == typed_.size()) return false;
@@ -358,13 +358,20 @@ bool NumberEntry::typeDigit(char digit, std::size_t& caret, bool isInFrontOfGrou
   return true;
 }
 
-// It is refused in the decimal places, between the digits before the point and behind an incomplete group.
+// It is refused in the decimal places and behind an incomplete group. Between the digits before the point it makes decimals of those behind
+// it, unless the person has typed others.
 bool NumberEntry::typeDecimalSeparator(std::size_t& caret) {
   if (pointIndex() == typed_.npos) typed_ += '.';
-  const std::size_t behindPoint = pointIndex() + 1;
-  if (caret > behindPoint || caret + 1 < behindPoint || groupDigits_.value_or(digitsPerGroup) != digitsPerGroup) return false;
+  const std::size_t point = pointIndex();
+  if (caret > point + 1 || groupDigits_.value_or(digitsPerGroup) != digitsPerGroup) return false;
+  if (caret < point) {
+    if (point + 1 < typed_.size() || int(point - caret) > decimalPlaces_) return false;
+    typed_.erase(point, 1);
+    typed_.insert(caret, 1, '.');
+    exactValue_.reset();
+  }
   groupDigits_.reset();
-  caret = behindPoint;
+  caret = pointIndex() + 1;
   return true;
 }
 
@@ -379,8 +386,6 @@ bool NumberEntry::typeSign(std::size_t& caret) {
 void NumberEntry::removeCharacter(std::size_t index) {
   if (typed_[index] == '.') return;
   const bool isSign = typed_[index] == '-';
-  const std::size_t point = pointIndex();
-  if (groupDigits_ && index < point && int(point - index) <= *groupDigits_) --*groupDigits_;
   typed_.erase(index, 1);
   if (!isSign) {
     exactValue_.reset();
@@ -399,7 +404,6 @@ std::size_t NumberEntry::removeRange(std::size_t begin, std::size_t end) {
   for (std::size_t index = layout.offsets.size(); index-- > first;) {
     if (layout.offsets[index] < end) removeCharacter(index);
   }
-  if (layout.openSeparator >= begin && layout.openSeparator < end) groupDigits_.reset();
   return first;
 }
 
@@ -410,11 +414,6 @@ std::size_t NumberEntry::eraseNext(std::size_t offset, Direction direction) {
   // A zero that the mask has added cannot be erased.
   const bool isForward = direction == Direction::forward;
   const std::size_t erasedOffset = isForward ? offset : std::max<std::size_t>(offset, 1) - 1;
-  if (layout.openSeparator == erasedOffset) {
-    groupDigits_.reset();
-    return caret;
-  }
-
   const bool isAddedZero = erasedOffset >= layout.firstDigit && erasedOffset < layout.numberEnd && layout.text[erasedOffset] == '0' &&
                            !std::ranges::binary_search(layout.offsets, erasedOffset);
   if (isAddedZero || caret == (isForward ? typed_.size() : 0)) return caret;
@@ -429,7 +428,6 @@ void NumberEntry::erase(MaskSelection& selection, Direction direction) {
   run_ = {};
   regroup(selection);
   const bool isCaret = selection.begin == selection.end;
-  const bool staysInFront = isInFrontOfSeparator(selection.begin);
   const std::size_t caret = isCaret ? eraseNext(selection.end, direction) : removeRange(selection.begin, selection.end);
 
   // Nothing is left once the digits before the point have gone and only zeros follow.
@@ -441,14 +439,11 @@ void NumberEntry::erase(MaskSelection& selection, Direction direction) {
     clear();
     typed_ = sign;
   }
-  selection = isNull() ? MaskSelection() : caretAt(caret, staysInFront);
+  selection = isNull() ? MaskSelection() : caretAt(caret);
 }
 
 // The text is read with what remains around the selection, by the mask or in the user's notation.
 bool NumberEntry::paste(std::string_view text, MaskSelection& selection) {
-  const std::optional<std::size_t> separator = layOut().openSeparator;
-  if (separator && (separator < selection.begin || separator >= selection.end)) return false;
-
   const std::string shown = displayText();
   const std::string before = withoutThousandsSeparators(shown.substr(0, selection.begin));
   const std::string after = shown.substr(selection.end);

@@ -37,6 +37,9 @@ class NumberEntry : public MaskEntry {
   bool isFull(const MaskSelection& selection) const override;
   bool isStorable() const override { return !hasIncompleteGroup() && !run_.hasRefusedText() && fit() == NumberFit::exact; }
   std::optional<std::string> refusedText() const override { return run_.hasRefusedText() ? std::optional(run_.typedText()) : std::nullopt; }
+
+  // A separator that groups no thousands: 12.50 must not become 1250 because the caret moves.
+  std::optional<std::string> incompleteText() const override;
   void caretMoved() override { run_ = {}; }
 
   // A sum that cannot be stored leaves the number as it is.
@@ -57,9 +60,6 @@ class NumberEntry : public MaskEntry {
     std::size_t firstDigit = 0;
     std::size_t typedEnd = 0;
     std::size_t numberEnd = 0;
-
-    // The offset of the separator in front of an incomplete group.
-    std::optional<std::size_t> openSeparator{};
   };
   Layout layOut() const;
   void showNext(Layout& layout) const;
@@ -77,7 +77,7 @@ class NumberEntry : public MaskEntry {
 
   void clear();
 
-  // Shows all digits in the groups of the mask, unless the last group is incomplete. The selection stays on the same digits.
+  // Shows all digits in the groups of the mask. The selection stays on the same digits.
   void regroup(MaskSelection& selection);
 
   // These return indexes of `typed_`. The number must not be null.
@@ -88,11 +88,8 @@ class NumberEntry : public MaskEntry {
   // typed ones, so that a digit can follow them.
   std::size_t indexAt(std::size_t offset);
 
-  // Returns whether the separator of an incomplete group stands at the offset or behind it.
-  bool isInFrontOfSeparator(std::size_t offset) const { return offset <= layOut().openSeparator; }
-
-  // Returns the caret in front of the typed character, and if `staysInFront`, also in front of the separator of an incomplete group.
-  MaskSelection caretAt(std::size_t index, bool staysInFront) const;
+  // Returns the caret in front of the typed character.
+  MaskSelection caretAt(std::size_t index) const;
 
   // Returns whether the number is what the person has typed although the mask refuses the character: a decimal behind the last place of the
   // mask, or a blank or a plus sign in front.
@@ -108,7 +105,7 @@ class NumberEntry : public MaskEntry {
   bool typeAtCaret(std::string_view character, std::size_t& caret);
   bool typeThousandsSeparator(std::size_t caret);
   bool typeLiteral(std::string_view character, std::size_t& caret);
-  bool typeDigit(char digit, std::size_t& caret, bool isInFrontOfGroup);
+  bool typeDigit(char digit, std::size_t& caret);
   bool typeDecimalSeparator(std::size_t& caret);
   bool typeSign(std::size_t& caret);
 
@@ -140,8 +137,7 @@ class NumberEntry : public MaskEntry {
   // The places before the point: those of the mask, or as many as the number has had digits there.
   int takenIntegerPlaces_ = 0;
 
-  // How many digits stand behind the last thousands separator, if the person has typed one. The separator of an incomplete group stays
-  // until somebody erases it: 12.50 must not become 1250 because the caret moves.
+  // How many digits stand behind the last thousands separator, if the person has typed one since the caret was placed.
   std::optional<int> groupDigits_;
 
   TypedRun run_;
