@@ -113,10 +113,11 @@ Work on a SQL Server of your network. The password is asked for:
 
 The server is a HOST, HOST:PORT, HOST\INSTANCE or an entry of freetds.conf. A folder is a server too, without anything to install, and every
 empty folder can become one:
+  mkdir data
   kqrun --server ./data --sql "create database club" --database club --sql "create table members (id int identity primary key, name varchar(40))"
 
 Without --dbparm, the window and --update also compare datetime columns, to notice what others have changed meanwhile:
-  kqrun --database shop orders.vn --dbparm "DateTimeAllowed=No"
+  kqrun --database shop orders.vn --argument 2025-10-01 --dbparm "DateTimeAllowed=No"
 
 Without --server the databases in $VANTILE_DATA/local or ~/.local/share/vantile/local are used. Without --login you are logged in as the operating system's user.
 )help";

@@ -95,15 +95,15 @@ void writeFirstPage(Window window) {
   send(window, msg::togglePageBreak);
 }
 
-// The decimal tab aligns on the separator of the user's settings, which is a comma by default.
+// The decimal tab aligns on the separator of the user's settings, which is a point by default.
 void writeSecondPage(Window window) {
   writeHeading(window, "Offers of the season");
   beginParagraph(window, Alignment::left, {{.position = 6000}, {.position = 13000, .kind = TabStop::decimal}});
   write(window,
-        "Claw hammer\t450 g, ash handle\t18,90\r"
-        "Nails\tbox of 500\t5,60\r"
-        "Smoothing plane\tcast iron, 50 mm\t124,00\r"
-        "Workbench\tbeech, with two vices\t1.249,50\r\r");
+        "Claw hammer\t450 g, ash handle\t18.90\r"
+        "Nails\tbox of 500\t5.60\r"
+        "Smoothing plane\tcast iron, 50 mm\t124.00\r"
+        "Workbench\tbeech, with two vices\t1,249.50\r\r");
   writeBody(window, "All prices include tax and hold until the end of November, or as long as our stock lasts.");
   write(window, "With kind regards from all of us");
 }

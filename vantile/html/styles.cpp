@@ -180,21 +180,22 @@ std::string Styles::widthRules() const {
 }
 
 // Browsers paint a field white unless it has a color, and on a dark page its text may be white too. As in a window, the page shows through,
-// except behind an open list. ":where" lets the class of a field give it another color. The picture on a button keeps its proportions.
+// except behind an open list. Without the browser's own color, its frame would be a sunken one. ":where" lets the class of a field give it
+// others. The picture on a button keeps its proportions.
 std::string Styles::controlRules() const {
   if (!settings_.isInputForm) return {};
 
   const std::string page = "[CLASS^=\"" + classPrefix() + "\"] ";
-  return ":where(" + page + ":is(INPUT[SIZE],SELECT,TEXTAREA)){background-color:transparent}\r\n" + page +
+  return ":where(" + page + ":is(INPUT[SIZE],SELECT,TEXTAREA)){background-color:transparent}\r\n:where(" + page +
+         ":is(INPUT[SIZE],TEXTAREA)){border:1px solid #767676;padding:2px 3px}\r\n" + page +
          "OPTION{color:FieldText;background-color:Field}\r\n" + page + "INPUT[TYPE=image]{object-fit:contain}\r\n";
 }
 
-// In a row that grows, all texts begin at the top as in a window, and the text areas look like the fields beside them.
+// In a row that grows, all texts begin at the top as in a window.
 std::string Styles::growingRowRules() const {
   if (!vantile_.detail.heightAutosize || settings_.styling == Styling::positions) return {};
 
-  const std::string cell = "TD[CLASS^=\"" + classPrefix() + "\"]";
-  return cell + "{vertical-align:top}\r\n" + cell + ">TEXTAREA{border:2px inset}\r\n";
+  return "TD[CLASS^=\"" + classPrefix() + "\"]{vertical-align:top}\r\n";
 }
 
 std::string Styles::styleBlock() const {
