@@ -11,6 +11,7 @@
 #include "vantile/record/messages.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/metafile.h"
+#include "vantile/render/nestedpages.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
 #include "vantile/render/target.h"
@@ -47,6 +48,7 @@ char* vnGetExceedPageMessage(VnWindow window) {
       if (const std::string unread = document ? document->unreadDocument() : ""; !unread.empty()) problem = unread;
     } else if (printer) {
       const Target target = paperTarget(vantile, printer->deviceFor(paper));
+      loadNestedReports(vantile, target);
       if (!hasSpaceForRows(vantile, target)) {
         problem = message(vn::Message::bandsExceedPage);
       } else if (!labelsFitPage(vantile, target)) {

@@ -112,8 +112,7 @@ const Page& Layout::pageOf(long row) const { return pageAt(detailTop(row)); }
 
 // Group headers stand at the top of every page, whether they belong to its first row or are repeated. What is left is the same on all.
 PagePosition Layout::positionAt(long y, const Page& page) const {
-  return {.y = int(y - page.top) + pageHeight_ - capacityOf(page) - repeatedHeadersHeight_,
-          .pageHeight = pageHeight_ - repeatedHeadersHeight_};
+  return {.y = int(y - page.top) + heightForDividedRow() - capacityOf(page), .pageHeight = heightForDividedRow()};
 }
 
 int Layout::usedHeightOfPageAt(long top) const {

@@ -67,6 +67,9 @@ class Layout {
   // The height available to rows on each page, or 0 if the target has no space for rows.
   int pageHeight() const { return pageHeight_; }
 
+  // The height that a row which is divided between pages has on each of them, below the group headers that are repeated there.
+  int heightForDividedRow() const { return pageHeight_ - repeatedHeadersHeight_; }
+
   // The height that is used on the page which begins at `top`. It is less than pageHeight() if a tall row breaks early so that no line of
   // text is cut in two.
   int usedHeightOfPageAt(long top) const;

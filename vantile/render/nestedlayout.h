@@ -45,6 +45,9 @@ class PlacedReport {
   const Target& target() const { return target_; }
   const Layout& layout() const { return *layout_; }
 
+  // The height of the headers and the footer of the child, which every page repeats.
+  int fixedBandsHeight() const { return headersHeight_ + footerHeight_; }
+
   struct Fragment {
     Rect rect{};
 
@@ -56,7 +59,6 @@ class PlacedReport {
   std::vector<Fragment> fragmentsBetween(int top, int bottom) const;
 
  private:
-  int fixedBandsHeight() const { return headersHeight_ + footerHeight_; }
   int naturalHeight() const;
   int fragmentCount() const;
   void layOutOnPages(int pageHeight, int start);

@@ -617,6 +617,33 @@ TEST_F(PrintJob, AHighHeaderCutsNoText) {
   EXPECT_EQ(results, (std::set<std::string>{"1 | 2 | ", "failed"}));
 }
 
+TEST_F(PrintJob, GroupsAndTotalsBelowAHighHeaderCutNoText) {
+  constexpr int sheetHeight = 9000;
+  const std::string text = " x='0' y='0' width='2000' height='330' font.face='Arial' font.height='-20')";
+  for (const std::string& bands :
+       {std::string("group(level=1 by=('n') header.height=120)"), std::string("group(level=1 by=('n') header.height=100 newpage=yes)"),
+        "group(level=1 by=('n') trailer.height=400) text(band=trailer.1 text='End'" + text,
+        "summary(height=400) text(band=summary text='Total'" + text}) {
+    std::set<bool> results;
+    for (int space = 150; space <= 600; space += 15) {
+      SCOPED_TRACE(bands + " with " + std::to_string(space));
+      const std::string header = "header(height=" + std::to_string(sheetHeight - space) + ")";
+      const bool isPrinted = print(*makeReport(2, "", header + " detail(height=250) " + bands)) != "failed";
+      results.insert(isPrinted);
+      if (!isPrinted) continue;
+
+      std::multiset<std::string> printed;
+      for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+        printed.insert(word.text);
+        EXPECT_LE(word.rect.bottom, sheetHeight + 10) << word.text;
+      }
+      EXPECT_EQ(printed.count("1"), 1);
+      EXPECT_EQ(printed.count("2"), 1);
+    }
+    EXPECT_EQ(results.size(), 2) << bands;
+  }
+}
+
 TEST_F(PrintJob, CleansUpHoweverItEnds) {
   registerControls();
   MessageLog messages;

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <iterator>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
 
 #include "platform/draw/bitmap.h"
+#include "vantile/render/labels.h"
+#include "vantile/render/nestedlayout.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/render/pageinfo.h"
 #include "vantile/render/paintbands.h"
@@ -42,16 +45,80 @@ class PaperInfo : public PageInfo {
   const VnDateTime time_;
 };
 
+// Checks whether the pages of a layout have space for each line of text in the rows, and in the nested reports that run on over the pages.
+class SpaceCheck {
+ public:
+  SpaceCheck(VnInstance& vantile, View& view, const Target& target, const Layout& layout)
+      : vantile_(vantile), view_(view), target_(target), layout_(layout), inUse_(vantile) {}
+
+  bool hasSpaceForRows() const;
+
+ private:
+  std::vector<PlacedBand> dividedBands() const;
+  bool hasSpaceForTexts(const PlacedBand& placed) const;
+  bool hasSpaceForReport(const VnReport& report, long row, const Rect& rect) const;
+
+  VnInstance& vantile_;
+  View& view_;
+  const Target& target_;
+  const Layout& layout_;
+
+  // An expression can call a function of the host, which must not change the objects meanwhile.
+  const DefinitionInUse inUse_;
+};
+
+bool SpaceCheck::hasSpaceForRows() const {
+  return std::ranges::all_of(dividedBands(), [&](const PlacedBand& placed) { return hasSpaceForTexts(placed); });
+}
+
+// Returns the bands that no page can hold. Whatever fits on a page is printed whole.
+std::vector<PlacedBand> SpaceCheck::dividedBands() const {
+  std::vector<PlacedBand> bands;
+  long lastRow = -1;
+  for (const Page& page : layout_.pages()) {
+    if (!page.continuesRow || page.firstRow == lastRow) continue;
+    lastRow = page.firstRow;
+
+    const Rect endlessArea{0, 0, 1, Target::endlessPage};
+    const PageGeometry geometry(vantile_, view_, target_, layout_, {.deviceRect = endlessArea, .scrollY = page.top});
+    std::ranges::copy_if(geometry.rowBands(), std::back_inserter(bands),
+                         [&](const PlacedBand& placed) { return placed.rect.height() > layout_.heightForDividedRow(); });
+  }
+  return bands;
+}
+
+bool SpaceCheck::hasSpaceForTexts(const PlacedBand& placed) const {
+  const VnBand& band = *placed.band;
+  if (isLabelBand(vantile_, band)) return labelRect(vantile_.label, 0, target_.scale).height() <= layout_.heightForDividedRow();
+
+  const std::shared_ptr<BandObjects> objects = bandObjectsOf(vantile_, band, target_);
+  Evaluation evaluation(vantile_, view_, placed.row);
+  objects->placer.placeObjects(evaluation, placed.endRow, band.kind == VnBand::detail ? layout_.positionOf(placed.row) : PagePosition{});
+  if (objects->placer.heightOfHighestText(evaluation) > layout_.heightForDividedRow()) return false;
+
+  return std::ranges::all_of(band.objects, [&](const auto& object) {
+    const auto* const report = cast<VnReport>(object.get());
+    if (!report || !breaksAcrossPages(*report) || !objects->placer.isVisible(*report, evaluation)) return true;
+    return hasSpaceForReport(*report, placed.row, objects->placer.rectOf(*report, objects->appearances.of(*report, evaluation)));
+  });
+}
+
+bool SpaceCheck::hasSpaceForReport(const VnReport& report, long row, const Rect& rect) const {
+  const std::optional<NestedRows> rows = findNestedRows(view_, row, report);
+  if (!rows) return true;
+
+  const PlacedReport placed(report, *rows, target_, layout_.positionOf(row), rect);
+  return placed.fixedBandsHeight() < layout_.heightForDividedRow() &&
+         SpaceCheck(rows->vantile, *rows->view, placed.target(), placed.layout()).hasSpaceForRows();
+}
+
 }  // namespace
 
 bool hasSpaceForRows(VnInstance& vantile, const Target& paper) {
-  const View& view = viewOf(vantile);
-  if (paper.page.cy <= 0 || view.rowCount() == 0 || vantile.processing == labelStyle) return paper.page.cy > 0;
+  if (paper.page.cy <= 0) return false;
 
-  BandObjects objects(vantile, vantile.detail, paper);
-  Evaluation firstRow(vantile, view, /*row=*/0);
-  objects.placer.placeObjects(firstRow, /*endRow=*/1);
-  return objects.placer.heightOfHighestText(firstRow) <= paper.page.cy;
+  const std::shared_ptr<const Layout> layout = layoutOf(vantile, paper);
+  return SpaceCheck(vantile, viewOf(vantile), paper, *layout).hasSpaceForRows();
 }
 
 Sheets::Sheets(VnInstance& vantile, const Device& printer, Target::Mode mode) : vantile_(vantile), target_(paperTarget(vantile, printer)) {

@@ -38,7 +38,8 @@ struct SheetNumbers {
   int pageCountAcross = 1;
 };
 
-// Whether the margins, headers and footer leave enough space on the paper for each line of text in a row.
+// Whether the bands that are repeated on each page leave enough space on the paper for each line of text in the rows. The nested reports
+// must have been loaded (nestedpages.h).
 bool hasSpaceForRows(VnInstance& vantile, const Target& paper);
 
 // What the user is doing with a sheet in the preview. The members are those of PaintContext.

@@ -188,6 +188,53 @@ TEST_F(NestedReports, BandsHigherThanTheSheetCutNoTextAndAddNoWhiteSheet) {
   EXPECT_EQ(print(), "a a1 Top | b b1 Top ");
 }
 
+// What stands on every page leaves between nothing and half an inch for the rows of the child.
+TEST_F(NestedReports, HighHeadersCutNoRow) {
+  constexpr int sheetHeight = 9000;
+  const std::string kidHeader = "header(height=2000) detail(height=250)";
+  const std::string parentGroup = "group(level=1 by=('name') header.height=2000 ";
+  const struct {
+    const char* subject;
+    int heightBelowPageHeader;
+    std::string parent;
+    std::string childSettings;
+    std::string child;
+  } cases[] = {
+      {"header of the child", 2000, "", "", kidHeader},
+      {"footers", 4000, "footer(height=1000)", "", kidHeader + "footer(height=1000)"},
+      {"group header", 4000, parentGroup + ")", "", kidHeader},
+      {"group on a new page", 4000, parentGroup + "newpage=yes)", "", kidHeader},
+      {"group header of the child", 2000, "", "", kidHeader + "group(level=1 by=('n') header.height=150)"},
+      {"trailer and summary of the child", 2000, "", "",
+       kidHeader + "group(level=1 by=('n') trailer.height=200) summary(height=250)" + fieldAt("trailer.1", "'End' + string(n)") +
+           fieldAt("summary", "'Total'")},
+      {"labels", 0, "", "processing=2 label.width=1500 label.height=250 label.columns=1 label.rows=3", ""},
+  };
+  for (const auto& [subject, heightBelowPageHeader, parent, childSettings, child] : cases) {
+    writeDefinition("kid", reportHead(childSettings) + numbersTable() + child + numberField);
+    std::set<std::string> results;
+    for (int space = -50; space <= 500; space += 25) {
+      SCOPED_TRACE(subject + (" with " + std::to_string(space)));
+      const std::string pageHeader = "header(height=" + std::to_string(sheetHeight - heightBelowPageHeader - space) + ")";
+      open(parentWith("'a', 3, 'b', 1", pageHeader + parent + childAt("detail", "kid", usualPlace)));
+      char* const problem = vnGetExceedPageMessage(window.id());
+      print();
+      results.insert(problem ? problem : "printed");
+      EXPECT_EQ(words.empty(), problem != nullptr);
+      vnStgFree(window.id(), problem);
+      if (words.empty()) continue;
+
+      std::multiset<std::string> printed;
+      for (const PrintedWord& word : words) {
+        printed.insert(word.text);
+        EXPECT_LE(word.rect.bottom, sheetHeight + 10) << word.text;
+      }
+      for (const char* const text : {"a", "a1", "a2", "a3", "b", "b1"}) EXPECT_EQ(printed.count(text), 1) << text;
+    }
+    EXPECT_EQ(results, (std::set<std::string>{"printed", "Height of bands exceeds page, increase paper size"})) << subject;
+  }
+}
+
 TEST_F(NestedReports, SettingsOfTheChildAndItsObject) {
   const std::string end = fieldAt("detail", "'End'", 0, 750, "slideup=directlyabove");
   const std::string labels = "processing=2 label.width=1500 label.height=1000 ";
