@@ -15,6 +15,7 @@
 #include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -102,6 +103,13 @@ bool isSmallerValue(const DbValue& a, const DbValue& b) {
   return days != 0 ? days < 0 : differenceInSeconds(std::get<VnDateTime>(a), std::get<VnDateTime>(b)) < 0;
 }
 
+// Of a number the mask leaves out zeros for which it has no place.
+bool isSameNumber(const std::string& a, const std::string& b) {
+  const DbValue first = parseMaskValue(UserText(a), MaskKind::number);
+  const DbValue second = parseMaskValue(UserText(b), MaskKind::number);
+  return numberOf(first) && numberOf(second) && !isSmallerValue(first, second) && !isSmallerValue(second, first);
+}
+
 // Returns the caret in the text behind the same digits as in `beginning`, with which it was typed. The mask may have grouped them anew.
 std::size_t caretBehind(const std::string& beginning, std::string_view text) {
   if (text.starts_with(beginning)) return beginning.size();
@@ -125,6 +133,15 @@ struct ShownEntry {
   bool operator==(const ShownEntry&) const = default;
 };
 
+// A text that is no value, which the window shows instead of the entry.
+struct RefusedText {
+  std::string text{};
+
+  // The offset of a separator that groups no thousands. It is found when the person begins to correct the text, and stays wrong until he
+  // has erased it: 12.50 is not the beginning of 12.508.
+  std::optional<std::size_t> wrongSeparator{};
+};
+
 // The entry before a key that has been typed since the caret was placed.
 struct TypedKey {
   std::shared_ptr<const MaskEntry> entryBefore{};
@@ -138,7 +155,7 @@ struct MaskTyping {
   MaskEditSettings settings{};
   std::shared_ptr<const MaskEntry> entry{};
   DbValue undoValue{};
-  std::optional<std::string> refusedText{};
+  std::optional<RefusedText> refusedText{};
   ShownEntry setEntry{};
   std::vector<TypedKey> typedKeys{};
   MaskSelection selection{};
@@ -172,7 +189,7 @@ class MaskEditControl {
   std::shared_ptr<const MaskTyping> typing() const;
   bool resume(const MaskTyping& typing);
   ShownEntry shownEntry() const;
-  std::string valueText() const { return refusedText_ ? *refusedText_ : entry_->valueText(); }
+  std::string valueText() const { return refusedText_ ? refusedText_->text : entry_->valueText(); }
   Param copyValueText(char* buffer, Param bufferSize) const;
   MaskSelection currentSelection() const;
 
@@ -181,13 +198,14 @@ class MaskEditControl {
   void showEntry(const MaskSelection& selection) { showText(entry_->displayText(), selection); }
 
   // The caret stays in front of the places behind this position, because nothing has been typed there.
-  Param lastCaretPosition() const { return refusedText_ ? Param(refusedText_->size()) : Param(entry_->endOfText()); }
+  Param lastCaretPosition() const { return refusedText_ ? Param(refusedText_->text.size()) : Param(entry_->endOfText()); }
 
   // Lets the plain edit move the caret, though not behind the text.
   Param moveCaret(unsigned message, Param wParam, Param lParam);
 
   // Prepares the entry for a change, and returns the selection. A refused text is dropped.
   MaskSelection beginChange();
+  void emptyEntry();
 
   // These show a text that has been typed but is no value, so that the person can correct it anywhere.
   void showTypedText(const std::string& text, const MaskSelection& selection);
@@ -196,18 +214,23 @@ class MaskEditControl {
 
   // Returns whether the person has placed the caret in a refused text. While the whole text is selected, the next key replaces it.
   bool isCorrectingRefusedText() const {
-    return refusedText_ && !hasChoices() && currentSelection() != MaskSelection{0, refusedText_->size()};
+    return refusedText_ && !hasChoices() && currentSelection() != MaskSelection{0, refusedText_->text.size()};
   }
 
-  // Replaces a part of the refused text. If the mask takes all characters of the new text, it is not refused any more. Behind a separator
-  // that groups no thousands, nothing can be added before it has been erased.
+  // Types a refused text into the emptied entry. Returns whether the mask has taken all characters, what it shows of those in front of the
+  // caret, and the offset of a separator that groups no thousands.
+  struct TypedText {
+    bool isTaken = true;
+    std::string shownToCaret{};
+    std::optional<std::size_t> wrongSeparator{};
+  };
+  TypedText typeRefusedText(const std::string& text, std::size_t caret);
+
+  // Replaces a part of the refused text. If the mask takes all characters of the new text, it is not refused any more.
   void correctRefusedText(const MaskSelection& replaced, std::string_view replacement);
 
   // Prepares Backspace for a key that is about to be typed.
   void rememberState(const MaskSelection& selection);
-
-  // Passes a key to the entry, so that Backspace can take it back. Returns false if the entry refuses it.
-  bool typeCharacter(std::string_view character, MaskSelection& selection);
 
   // Returns whether the last keys have been typed from the beginning of the text or behind its end. Otherwise they correct a place inside.
   bool hasTypedToEnd() const;
@@ -236,7 +259,7 @@ class MaskEditControl {
 
   // A pasted text that the entry has refused, or a typed one that the person wanted to leave. The window shows it instead of the entry,
   // until the next change.
-  std::optional<std::string> refusedText_;
+  std::optional<RefusedText> refusedText_;
 
   // What the control has shown for the value that was set last.
   ShownEntry setEntry_;
@@ -298,7 +321,7 @@ bool MaskEditControl::resume(const MaskTyping& typing) {
 
 ShownEntry MaskEditControl::shownEntry() const {
   if (!entry_) return {.displayText = window_.getWindowText()};
-  if (refusedText_) return {.displayText = *refusedText_};
+  if (refusedText_) return {.displayText = refusedText_->text};
   return {.displayText = entry_->displayText(), .choice = hasChoices() ? entry_->valueText() : "", .isStorable = entry_->isStorable()};
 }
 
@@ -331,13 +354,17 @@ Param MaskEditControl::moveCaret(unsigned message, Param wParam, Param lParam) {
   return result;
 }
 
-// The value that was set still supplies what the mask hides.
 MaskSelection MaskEditControl::beginChange() {
   if (!refusedText_) return currentSelection();
   refusedText_.reset();
+  emptyEntry();
+  return {};
+}
+
+// The value that was set still supplies what the mask hides.
+void MaskEditControl::emptyEntry() {
   MaskSelection everything{0, entry_->displayText().size()};
   entry_->erase(everything, MaskEntry::Direction::forward);
-  return {};
 }
 
 // Unlike WM_SETTEXT, replacing the selection marks the edit as modified.
@@ -350,7 +377,7 @@ void MaskEditControl::showText(const std::string& text, const MaskSelection& sel
 
 void MaskEditControl::showTypedText(const std::string& text, const MaskSelection& selection) {
   typedKeys_.clear();
-  refusedText_ = text;
+  refusedText_ = {.text = text};
   sendToEdit(WM_SETTEXT, 0, param(text.c_str()));
   sendToEdit(EM_SETSEL, Param(selection.begin), Param(selection.end));
 }
@@ -369,35 +396,46 @@ bool MaskEditControl::showRefusedKeys() {
   return typed.has_value();
 }
 
-void MaskEditControl::correctRefusedText(const MaskSelection& replaced, std::string_view replacement) {
-  const std::string previous = *refusedText_;
-  std::string text = previous;
-  text.replace(replaced.begin, replaced.end - replaced.begin, replacement);
-  const std::size_t caret = replaced.begin + replacement.size();
-
-  MaskSelection typed = beginChange();
-  std::string textToCaret;
-  bool areAllTaken = true;
+MaskEditControl::TypedText MaskEditControl::typeRefusedText(const std::string& text, std::size_t caret) {
+  emptyEntry();
+  TypedText typed;
+  MaskSelection selection;
   for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
-    // A wrong separator does not become right by what the person adds later: 12.50 is not the beginning of 12.508.
-    if (offset == replaced.begin && replaced.isCaret() && entry_->incompleteText()) {
-      refusedText_ = previous;
-      return messageBeep();
-    }
-    areAllTaken &= typeCharacter(std::string_view(text).substr(offset, mbcs::charSize(text, offset)), typed);
-    if (offset < caret) textToCaret = entry_->displayText().substr(0, typed.end);
+    typed.isTaken &= entry_->typeCharacter(std::string_view(text).substr(offset, mbcs::charSize(text, offset)), selection);
+    if (offset < caret) typed.shownToCaret = entry_->displayText().substr(0, selection.end);
+    if (typed.isTaken && localeSettings().isThousandsSeparator(text[offset])) typed.wrongSeparator = offset;
   }
-  const bool isTypedToEnd = caret == text.size();
-  const bool isAccepted = areAllTaken && (isTypedToEnd || entry_->isStorable());
-  if (!isTypedToEnd) entry_->caretMoved();
-  if (!isTypedToEnd || !isAccepted) typedKeys_.clear();
-  if (isAccepted) {
-    const std::size_t shownCaret = caretBehind(textToCaret, entry_->displayText());
+  if (!entry_->incompleteText()) typed.wrongSeparator.reset();
+  return typed;
+}
+
+void MaskEditControl::correctRefusedText(const MaskSelection& replaced, std::string_view replacement) {
+  RefusedText corrected = *refusedText_;
+  std::optional<std::size_t>& separator = corrected.wrongSeparator;
+  if (!separator) separator = typeRefusedText(corrected.text, 0).wrongSeparator;
+  if (separator >= replaced.end) {
+    *separator += replacement.size() + replaced.begin - replaced.end;
+  } else if (separator >= replaced.begin) {
+    separator.reset();
+  }
+
+  corrected.text.replace(replaced.begin, replaced.end - replaced.begin, replacement);
+  const std::size_t caret = replaced.begin + replacement.size();
+  const TypedText typed = typeRefusedText(corrected.text, caret);
+
+  // A group of thousands has just begun.
+  const bool isUnfinished =
+      isNumberMask(settings_.kind) && !corrected.text.empty() && localeSettings().isThousandsSeparator(corrected.text.back());
+  const bool isTaken = typed.isTaken || (isNumberMask(settings_.kind) && isSameNumber(corrected.text, entry_->valueText()));
+  if (isTaken && !separator && !isUnfinished && entry_->isStorable()) {
+    refusedText_.reset();
+    entry_->caretMoved();
+    const std::size_t shownCaret = caretBehind(typed.shownToCaret, entry_->displayText());
     return showEntry({shownCaret, shownCaret});
   }
 
-  refusedText_ = text;
-  showText(text, {caret, caret});
+  refusedText_ = corrected;
+  showText(corrected.text, {caret, caret});
 }
 
 void MaskEditControl::handleCharacter(char byte) {
@@ -422,9 +460,12 @@ void MaskEditControl::typeByte(char byte) {
 
   if (isCorrectingRefusedText()) return correctRefusedText(currentSelection(), character);
 
-  const std::optional<std::string> refusedText = refusedText_;
+  const std::optional<RefusedText> refusedText = refusedText_;
   MaskSelection selection = beginChange();
-  if (!typeCharacter(character, selection)) {
+  rememberState(selection);
+  const bool isTaken = entry_->typeCharacter(character, selection);
+  typedKeys_.back().selectionBehind = selection;
+  if (!isTaken) {
     refusedText_ = refusedText;
     if (refusedText_) typedKeys_.clear();
     messageBeep();
@@ -451,13 +492,6 @@ void MaskEditControl::rememberState(const MaskSelection& selection) {
   typedKeys_.push_back({.entryBefore = std::move(entryBefore), .selectionBefore = selectionBefore, .selectionBehind = selection});
 }
 
-bool MaskEditControl::typeCharacter(std::string_view character, MaskSelection& selection) {
-  rememberState(selection);
-  const bool isTaken = entry_->typeCharacter(character, selection);
-  typedKeys_.back().selectionBehind = selection;
-  return isTaken;
-}
-
 bool MaskEditControl::hasTypedToEnd() const {
   const TypedKey& first = typedKeys_.front();
   return first.selectionBefore.begin == 0 || first.selectionBefore.begin >= first.entryBefore->endOfText();
@@ -482,8 +516,9 @@ void MaskEditControl::erase(MaskEntry::Direction direction) {
   if (isCorrectingRefusedText()) {
     MaskSelection erased = currentSelection();
     const bool isForward = direction == MaskEntry::Direction::forward;
-    if (erased.isCaret() && isForward && erased.end < refusedText_->size()) erased.end += mbcs::charSize(*refusedText_, erased.end);
-    if (erased.isCaret() && !isForward && erased.begin > 0) erased.begin = mbcs::charStart(*refusedText_, erased.begin - 1);
+    if (erased.isCaret() && isForward && erased.end < refusedText_->text.size())
+      erased.end += mbcs::charSize(refusedText_->text, erased.end);
+    if (erased.isCaret() && !isForward && erased.begin > 0) erased.begin = mbcs::charStart(refusedText_->text, erased.begin - 1);
     return correctRefusedText(erased, "");
   }
   MaskSelection selection = beginChange();
@@ -508,8 +543,8 @@ void MaskEditControl::paste(std::string_view text) {
   MaskSelection selection = beginChange();
   if (entry_->paste(text, selection)) return showEntry(selection);
 
-  refusedText_ = text;
-  showText(*refusedText_, {0, refusedText_->size()});
+  refusedText_ = {.text = std::string(text)};
+  showText(refusedText_->text, {0, refusedText_->text.size()});
 }
 
 SpinButton MaskEditControl::spinButtonAt(Point point) const {

@@ -65,6 +65,7 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"#,##0", MaskKind::decimal, Decimal{12345678901234567, 0}, ">9", "9|2,345,678,901,234,567 = 92345678901234567"},
       {"#,##0", MaskKind::number, -57.0, ">", "|57 = 57"},
       {"#,##0.00 Fr\\.", MaskKind::number, {}, "12.34", "12.34| Fr. = 12.34"},
+      {"#,##0.00 Fr\\.", MaskKind::number, {}, "5 Fr.", "5.00 Fr.| = 5"},
       {"\\0\\0 #0", MaskKind::number, {}, "12", "00 12| = 12"},
       {"MM/DD/YYYY", MaskKind::date, {}, "", "|  /  /     = "},
       {"MM/DD/YYYY", MaskKind::date, {}, "02282024", "02/28/2024| = 2024-02-28"},

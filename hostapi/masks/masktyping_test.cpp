@@ -268,11 +268,13 @@ TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
     cell.setValue(random.oneIn(3) ? "" : random.pick(mask.values));
     std::string steps = mask.mask + ": '" + cell.text() + "'";
 
-    // A cell that has refused a key may refuse to be left until the person does something else.
+    // A cell that has refused a key may refuse to be left until the person does something else, and one with a wrong separator until that
+    // is erased.
     bool hasRefusedKey = false;
     for (int step = 0; step < 40; step++) {
       const std::string before = cell.text();
       const int beeps = cell.person.beeps;
+      const bool hasWrongSeparator = isNumberMask(mask.kind) && cell.value() == refused;
       bool isTyping = false;  // or takes back what has been typed, or changes nothing
       switch (random.below(12)) {
         case 0:
@@ -309,7 +311,7 @@ TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
         }
       }
       hasRefusedKey = isTyping && (hasRefusedKey || cell.person.beeps > beeps);
-      if (hasRefusedKey && cell.value() == refused) continue;
+      if ((hasRefusedKey || hasWrongSeparator) && cell.value() == refused) continue;
       ASSERT_EQ(cell.value(), cell.judge()) << steps << " gives '" << cell.text() << "', before '" << before << "'";
     }
   });
@@ -663,17 +665,30 @@ TEST(MaskTyping, KeepsAWrongSeparatorUntilItIsCorrected) {
     const char* text;
     const char* value;
   } cases[] = {
-      {"12.50", 2, ",", "12,.50", refused},    {"12.50", 2, ",>", "12,50", "12.5"},
-      {"12.50", 3, ",", "12.,50", refused},    {"12.50", 2, ",50", "12,50.50", refused},
-      {"12.50", 2, ",80>>>", "12,80", "12.8"}, {"12.50", 5, "<<<,50", "12,50", "12.5"},
-      {"12.50", 3, "<", "1.250,00", "1250"},   {"12.50", 3, "<,", "12,50", "12.5"},
-      {"12.50", 2, ">,", "12,50", "12.5"},     {"12.50", 5, "0", "12.50", refused},
-      {"12.50", 5, "8,25", "12.50", refused},  {"12.50", 5, "<", "12.5,00", refused},
-      {"12.50", 5, "<<", "12,00", "12"},       {"12.50", 2, "34", "1234.50", refused},
-      {"12.50", 2, "<<", ".50", refused},      {"1.5", 1, ",>", "1,50", "1.5"},
-      {"1.5", 2, "<", "15,00", "15"},          {"-7.5", 2, ",>", "-7,50", "-7.5"},
-      {"1234.50", 1, "", "1.234,00", "1234"},  {"1234.50", -1, ">", "1.234,00", refused},
+      {"12.50", 2, ",", "12,.50", refused},
+      {"12.50", 2, ",>", "12,50", "12.5"},
+      {"12.50", 3, ",", "12.,50", refused},
+      {"12.50", 2, ",50", "12,50.50", refused},
+      {"12.50", 2, ",80>>>", "12,80", "12.8"},
+      {"12.50", 5, "<<<,50", "12,50", "12.5"},
+      {"12.50", 3, "<", "1.250,00", "1250"},
+      {"12.50", 3, "<,", "12,50", "12.5"},
+      {"12.50", 2, ">,", "12,50", "12.5"},
+      {"12.50", 5, "0", "12.500", refused},
+      {"12.50", 5, "8,25", "12.508,25", refused},
+      {"12.50", 5, "<", "12.5", refused},
+      {"12.50", 5, "<<<", "12,00", "12"},
+      {"12.50", 2, "34", "1234.50", refused},
+      {"12.50", 2, "<<", ".50", refused},
+      {"1.5", 1, ",>", "1,50", "1.5"},
+      {"1.5", 2, "<", "15,00", "15"},
+      {"-7.5", 2, ",>", "-7,50", "-7.5"},
+      {"1234.50", 1, "", "1.234,00", "1234"},
+      {"1234.50", -1, ">", "1.234,00", refused},
       {"1.250", 4, ",", "125,00", "125"},
+      {"12.50", 3, "8", "12.850", refused},
+      {"12.50", 3, "80>>", "12.80", refused},
+      {"12.50", 5, ",<<", "12.5", refused},
   };
   const ScopedUserLocale settings("sDecimal=,\nsThousand=.\n");
   const Mask mask{"#,##0.00", MaskKind::number, {}};
@@ -691,7 +706,7 @@ TEST(MaskTyping, KeepsAWrongSeparatorUntilItIsCorrected) {
   MaskedCell cell(mask);
   cell.person.type("12.50");
   cell.paste("75");
-  EXPECT_EQ(cell.text(), "12.50");
+  EXPECT_EQ(cell.text(), "12.5075");
   EXPECT_EQ(cell.value(), refused);
 }
 
@@ -730,6 +745,47 @@ TEST(MaskTyping, StoresACorrectedAmount) {
   }
 }
 
+// A refused text is corrected as in a plain text field.
+TEST(MaskTyping, StoresARefusedTextOnlyAsItReadsInTheEnd) {
+  const Mask mask{"#,##0.00", MaskKind::number, {}};
+  forEachSeed(400, [&](RandomSource& random) {
+    const CountrySettings& country = random.pick(countrySettings);
+    const ScopedCountry settings(country);
+    const std::string keys = std::string("<>0585-") + localeSettings().decimalSeparator + localeSettings().thousandsSeparator;
+    std::string text = std::to_string(random.between(1, 130)) + localeSettings().thousandsSeparator + "50";
+    MaskedCell cell(mask);
+    cell.person.type(text);
+    if (random.oneIn(2)) cell.showRefusedKeys();
+    for (int step = 0; step < 8 && cell.value() == refused; step++) {
+      std::size_t caret = std::size_t(random.between(0, int(text.size())));
+      cell.select(int(caret), int(caret));
+      const std::string before = text;
+      std::string typed;
+      for (int count = random.between(1, 3); count > 0 && cell.value() == refused; count--) {
+        const char key = random.pick(keys);
+        typed += key;
+        cell.pressKeys({&key, 1});
+        if (key == '<') {
+          if (caret > 0) text.erase(--caret, 1);
+        } else if (key == '>') {
+          if (caret < text.size()) text.erase(caret, 1);
+        } else {
+          text.insert(caret++, 1, key);
+        }
+      }
+
+      // A decimal separator that is struck twice counts once, and one alone is a zero.
+      const std::string separator(1, localeSettings().decimalSeparator);
+      std::string meant = text;
+      while (meant.find(separator + separator) != meant.npos) meant.erase(meant.find(separator + separator), 1);
+      if (meant == separator) meant = "0";
+      const std::string value = cell.value();
+      ASSERT_TRUE(value == refused || value == judgeNumber(meant, {}, localeSettings()))
+          << country.country << ": " << before << ", " << typed << " gives " << text << ", stored as " << value;
+    }
+  });
+}
+
 // Whoever tries to leave sees what has been refused, and can place the caret in it.
 TEST(MaskTyping, CorrectsARefusedTextWhereTheCaretStands) {
   const struct {
@@ -749,6 +805,8 @@ TEST(MaskTyping, CorrectsARefusedTextWhereTheCaretStands) {
       {"dd.mm.yyyy", MaskKind::date, "06.013.2026", 5, "<", "06.03.2026", "2026-03-06"},
       {"#,##0.00", MaskKind::number, "1234-", 5, "<", "1,234.00", "1234"},
       {"#,##0.00", MaskKind::number, "1k234", 2, "<9", "19,234.00", "19234"},
+      {"##0.0", MaskKind::number, "12,50", 2, ".>", "12.5", "12.5"},
+      {"#,##0", MaskKind::number, "3-50", 0, ">8", "-50", refused},
       {"##-###", MaskKind::text, "=12345", 1, "<", "12-345", "12345"},
       {"##-###", MaskKind::text, "=123456", 1, "<", "123456", refused},
   };

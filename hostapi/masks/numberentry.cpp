@@ -272,7 +272,7 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   // A blank can separate thousands, or the number from the words behind it. The next key decides.
   if (groupDigits_ == 0 && !isDigit(typed) && localeSettings().isThousandsSeparator(' ')) {
     groupDigits_.reset();
-    typeLiteral(" ", caret);
+    if (!typeLiteral(" ", caret)) return false;
   }
   if (localeSettings().isThousandsSeparator(typed) && typeThousandsSeparator(caret)) return true;
   if (typeLiteral(character, caret)) return true;
@@ -281,7 +281,8 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   const bool isInFront = caret <= layOut().firstDigit;
   std::size_t index = indexAt(caret);
   if (isDigit(typed)) {
-    if (!typeDigit(typed, index)) return false;
+    const bool isInFrontOfSign = isNegative() && index == 0;
+    if (isInFrontOfSign || !typeDigit(typed, index)) return false;
   } else if (typed == '-') {
     // Behind a digit a hyphen is a slip, or belongs to a price without cents, such as "14,-".
     if (!isInFront || !typeSign(index)) return false;
@@ -329,8 +330,10 @@ bool NumberEntry::typeLiteral(std::string_view character, std::size_t& caret) {
   const Layout layout = layOut();
   if (caret > layout.firstDigit && innerLiterals_.find(character) != innerLiterals_.npos) return true;
 
-  const bool isBehindDigits = !isNull() && caret >= layout.typedEnd && caret < layout.numberEnd && !isDigit(character.front());
-  const std::size_t offset = isBehindDigits ? layout.numberEnd : caret;
+  const bool isInFrontOfPoint = !isNull() && pointIndex() + 1 == typed_.size() && caret == layout.offsets[pointIndex()];
+  const bool canEndNumber = !isDigit(character.front()) && !(isInFrontOfPoint && localeSettings().isDecimalSeparator(character.front()));
+  const bool isBehindDigits = !isNull() && (isInFrontOfPoint || caret >= layout.typedEnd) && caret < layout.numberEnd;
+  const std::size_t offset = isBehindDigits && canEndNumber ? layout.numberEnd : caret;
   const bool isPartOfNumber = std::ranges::binary_search(layout.offsets, offset) && offset < layout.numberEnd;
   const bool isAddedZero = offset >= layout.firstDigit && offset < layout.numberEnd && layout.text[offset] == '0';
   if (isPartOfNumber || isAddedZero || !std::string_view(layout.text).substr(offset).starts_with(character)) return false;
