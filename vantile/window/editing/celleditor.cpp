@@ -568,6 +568,11 @@ void endTextOfLostKey(VnInstance& vantile) {
   if (typedItem.isBegun || !isSameItem(vantile, typedItem)) typedItem.lacksCharacters = true;
 }
 
+void refuseKeysForLostRow(VnInstance& vantile) {
+  editorOf(vantile).typedItem = itemOf(vantile, {noRow, currentCell(vantile).object});
+  editorOf(vantile).typedItem.isClickLost = true;
+}
+
 void refuseCharacter(VnInstance& vantile) {
   editorOf(vantile).typedItem.lacksCharacters = true;
   platform::messageBeep();

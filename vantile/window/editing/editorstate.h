@@ -128,7 +128,7 @@ struct TypedItem {
   // The user has ended the text with a key, and has stayed only because there is no other cell.
   bool isEnded = false;
 
-  // The user has clicked the item, but its record had gone (see ChosenCell::endClick).
+  // The user has clicked the item or has asked for a new row, but the record had gone (see ChosenCell::endClick and refuseKeysForLostRow).
   bool isClickLost = false;
 };
 

@@ -37,6 +37,10 @@ void noteNavigationKey(VnInstance& vantile, int key);
 // The owner has replaced the row when it heard of a key, which then does nothing. What follows it must not enter the same item.
 void endTextOfLostKey(VnInstance& vantile);
 
+// The user has asked for a new row, but it has gone before he got there. What he types for it enters no other, and no key leads on from the
+// current cell (see ChosenCell::endClick).
+void refuseKeysForLostRow(VnInstance& vantile);
+
 // Refuses a character that is not meant for the current cell, with a beep. The rest of the text is refused, too.
 void refuseCharacter(VnInstance& vantile);
 

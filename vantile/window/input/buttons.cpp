@@ -73,14 +73,21 @@ Param insertAndEnterRow(VnInstance& vantile, Param before) {
   if (sendToWindow(vantile, VNM_ACCEPTTEXT) < 0) return VNE_FAILED;
   before = rowBehind.find(vantile).value_or(-1) + 1;
 
+  const CellChoice choice(vantile);
   const Param row = sendToWindow(vantile, VNM_INSERTROW, 0, before);
-  if (row < 1) return row;
+  const IdentifiedRow newRow(vantile, row > 0 ? row - 1 : noRow);
+  if (row > 0) performNavigation(vantile, NavigationAction::toRow, row);
 
-  sendToWindow(vantile, VNM_SCROLLTOROW, 0, row);
+  // The owner may have read the rows again when it heard of the move, and the database does not have the new one yet.
+  if (!newRow.find(vantile) && isTypingElsewhere(vantile)) {
+    refuseKeysForLostRow(vantile);
+    return VNE_FAILED;
+  }
+  if (row < 1 || !returnToTypedItem(vantile, /*addsToText=*/false)) return row;
 
   // The first column of the line would belong to a neighbour when rows stand side by side.
   const CellPosition firstCell = focusableCellInRow(vantile, currentRow(vantile), nullptr);
-  if (firstCell.object) sendToWindow(vantile, VNM_SCROLLTOCOLUMN, firstCell.column());
+  if (firstCell.object) performNavigation(vantile, NavigationAction::toColumn, firstCell.column());
   return row;
 }
 

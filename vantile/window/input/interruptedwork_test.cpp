@@ -357,6 +357,53 @@ TEST(InterruptedWork, KeysOfALostNewRowReachNoOtherRecord) {
   }
 }
 
+// The program reads the rows at each move, and so before anything has been typed into the new one.
+TEST(InterruptedWork, KeysForANewRowThatIsLostAtOnceReachNoOtherRecord) {
+  JobsDatabase database;
+  for (const JobsOrder::Keys keys : {JobsOrder::identity, JobsOrder::typed}) {
+    database.setOrder({keys});
+    const std::string untouched = rowsAfter(database, "", {}, false);
+    for (const int notice : {VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED}) {
+      for (const char* const words : {"Alt+A 50 Tab b", "Alt+I 50 Tab b", "Tab Alt+I b Tab Space Down Space", "Alt+A Alt+A 50"})
+        EXPECT_EQ(rowsAfter(database, words, {notice}, false), untouched) << notice << " " << words;
+    }
+  }
+}
+
+TEST(InterruptedWork, KeysForANewRowThatTheProgramRefusesReachNoOtherRecord) {
+  const JobsDatabase database;
+  for (const bool choosesRow : {false, true}) {
+    database.fill();
+    JobsWindow fixture(database);
+    fixture.owner->once(VNN_ROWFOCUSCHANGED, [&] {
+      fixture.send(VNM_DELETEROW);
+      if (choosesRow) vnSetCurrentRowCol(fixture.window.id(), rowCount, 2);
+    });
+    fixture.person.press('A', MK_ALT);
+    fixture.person.type("x");
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(rowCount, 2), choosesRow ? "x" : "n13");
+  }
+}
+
+// The program completes the new row at the move, saves it and reads the rows.
+TEST(InterruptedWork, NewRowThatIsSavedAtOnceTakesTheText) {
+  JobsDatabase database;
+  database.setOrder({JobsOrder::identity});
+  database.fill();
+  JobsWindow fixture(database);
+  vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, 3);
+  fixture.owner->on(VNN_ROWFOCUSCHANGED, [&] {
+    const int row = int(fixture.send(VNM_GETROW));
+    if (fixture.item(row, 1) == "null") vnSetItemString(fixture.window.id(), row, 5, "1");
+    return fixture.saveAndRead(), 0;
+  });
+  fixture.person.press('A', MK_ALT);
+  fixture.person.type("Zorn");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(rowCount + 1, 2), "Zorn");
+}
+
 // If the user works in another row than the marked one, the first press only takes him back there.
 TEST(InterruptedWork, ButtonRemovesOnlyAMarkedRow) {
   const JobsDatabase database;
