@@ -223,9 +223,6 @@ template <NavigationAction action>
 Param onNavigate(VnInstance& vantile, Param column, Param row) {
   if (action == NavigationAction::toRow) {
     performNavigation(vantile, action, row);
-
-    // The program has chosen the row, also if it was the current one before.
-    confirmCurrentCell(vantile);
   } else {
     moveForProgram(vantile, [&] { performNavigation(vantile, action, column); });
   }

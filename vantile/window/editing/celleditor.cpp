@@ -75,10 +75,12 @@ class TrackedCell {
     return CellPosition{*row, hasShiftedInLine ? findTabStop(vantile, *row, object->column.value) : object};
   }
 
-  // Like `find`, after a notification. If the user has chosen the cell, what he types enters no other instead.
+  // Like `find`, after a notification. If the user has chosen the cell, or the owner in answer to him, what he types enters no other
+  // instead.
   std::optional<CellPosition> findForMove(VnInstance& vantile) const {
     const std::optional<CellPosition> cell = find(vantile);
-    if (!cell && editorOf(vantile).isUserChoosing) choice_.keep(vantile);
+    const CellEditor& editor = editorOf(vantile);
+    if (!cell && (editor.isUserChoosing || editor.typedItem.expectsAnswer)) choice_.keep(vantile);
     return cell;
   }
 
@@ -382,6 +384,21 @@ void moveForProgram(VnInstance& vantile, const std::function<void()>& move) {
   editorOf(vantile).typedItem.isLeftBehind = isTypingElsewhere(vantile);
 }
 
+void notifyWithoutCommand(VnInstance& vantile, const std::function<void()>& notifyOwner) {
+  // The records are other ones if neither that of the user nor a distant one is still there.
+  const long lastRow = viewOf(vantile).rowCount() - 1;
+  const IdentifiedRow distantRow(vantile, currentRow(vantile) <= lastRow / 2 ? lastRow : 0);
+  const bool wasInCell = !isTypingElsewhere(vantile);
+  workInCell(vantile);
+  notifyOwner();
+
+  if (wasInCell && isTypingElsewhere(vantile)) {
+    const TypedItem typedItem = editorOf(vantile).typedItem;
+    if (!findTypedCell(vantile, typedItem) && !distantRow.find(vantile)) takeUserToCurrentCell(vantile, typedItem);
+  }
+  stopTyping(vantile);
+}
+
 bool leaveCurrentCell(VnInstance& vantile) {
   closeOrdinaryDropDown(vantile);
   return acceptText(vantile);
@@ -412,7 +429,11 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted, MoveCause c
     takeUserToCurrentCell(vantile, typedItem);
     if (cause == MoveCause::necessity) workInCell(vantile);
   }
-  announceCell(vantile, *target, previous.row);
+
+  // If the owner reads the rows when it hears of the cell that it has chosen itself, the user is still there.
+  const auto announce = [&] { announceCell(vantile, *target, previous.row); };
+  const bool isAnswer = editorOf(vantile).typedItem.expectsAnswer;
+  isAnswer ? notifyWithoutCommand(vantile, announce) : announce();
   return true;
 }
 
@@ -556,6 +577,13 @@ bool hasLostText(VnInstance& vantile) {
   return item.lacksCharacters && isSameItem(vantile, item);
 }
 
+bool refuseKeyOfLostRecord(VnInstance& vantile) {
+  const bool hasHeardBeep = editorOf(vantile).typedItem.lacksCharacters;
+  if (hasHeardBeep || !isTypingElsewhere(vantile) || hidesCurrentCell(vantile)) return false;
+  refuseCharacter(vantile);
+  return true;
+}
+
 void noteNavigationKey(VnInstance& vantile, int key) {
   TypedItem& typedItem = editorOf(vantile).typedItem;
   typedItem.isEnded = false;
@@ -565,7 +593,9 @@ void noteNavigationKey(VnInstance& vantile, int key) {
 
 void endTextOfLostKey(VnInstance& vantile) {
   TypedItem& typedItem = editorOf(vantile).typedItem;
-  if (typedItem.isBegun || !isSameItem(vantile, typedItem)) typedItem.lacksCharacters = true;
+
+  // After a command, the next text begins anew.
+  if (!typedItem.expectsAnswer && (typedItem.isBegun || !isSameItem(vantile, typedItem))) typedItem.lacksCharacters = true;
 }
 
 void refuseKeysForLostRow(VnInstance& vantile) {
@@ -589,8 +619,12 @@ bool refuseKeyOfLostList(VnInstance& vantile, int key) {
 }
 
 void stopTyping(VnInstance& vantile) {
-  if (!isTypingElsewhere(vantile)) editorOf(vantile).typedItem = chosenItem(vantile);
-  editorOf(vantile).typedItem.expectsAnswer = true;
+  CellEditor& editor = editorOf(vantile);
+  if (!isTypingElsewhere(vantile)) {
+    editor.typedItem = chosenItem(vantile);
+    editor.typedItem.isBegun = editor.text.isEdited;
+  }
+  editor.typedItem.expectsAnswer = true;
 }
 
 void workInCell(VnInstance& vantile) {

@@ -876,7 +876,7 @@ TEST(CellEditor, KeyThatChoosesAnEntryLeadsOnFromItsRecord) {
 // Scanners enter pairs of codes into the only record, which the program saves and reads behind each pair.
 TEST(CellEditor, OnlyRecordTakesTheNextCodesFromItsFirstCellOn) {
   const NumbersDatabase database(1);
-  for (const auto& [notice, key] : {std::pair(VNN_ITEMCHANGED, VK_TAB), std::pair(VNN_ENTER, VK_RETURN)}) {
+  for (const auto& [notice, key] : {std::pair(VNN_ITEMCHANGED, VK_TAB), std::pair(VNN_ENTER, VK_RETURN), std::pair(VNN_TABOUT, VK_TAB)}) {
     WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
     vnSetTrans(fixture.window.id(), database.connection());
     fixture.send(VNM_RETRIEVE);

@@ -90,7 +90,7 @@ void invalidateFocusRect(VnInstance& vantile) {
 
 Param onSetFocus(VnInstance& vantile, Param, Param) {
   if (!std::exchange(editorOf(vantile).hasFocus, true)) {
-    notify(vantile, focusGained);
+    notifyWithoutCommand(vantile, [&] { notify(vantile, focusGained); });
     refresh(vantile, {});
   }
 
@@ -102,15 +102,13 @@ Param onSetFocus(VnInstance& vantile, Param, Param) {
 Param onKillFocus(VnInstance& vantile, Param newFocus, Param) {
   if (isPartOfVantile(vantile, Window(newFocus)) || !hasFocus(vantile)) return 0;
 
-  // The program may read the rows when it hears of the chosen entry. That answers nothing yet.
   finishDropDown(vantile);
-  stopTyping(vantile);
   forgiveLostClick(vantile);
   editorOf(vantile).hasFocus = false;
   editorOf(vantile).focusLossCount++;
   closeDropDown(vantile);
   refresh(vantile, {});
-  notify(vantile, focusLost);
+  notifyWithoutCommand(vantile, [&] { notify(vantile, focusLost); });
   return 0;
 }
 

@@ -11,6 +11,11 @@ namespace vn {
 // window, he may not have asked for it.
 void moveForProgram(VnInstance& vantile, const std::function<void()>& move);
 
+// Notifies the owner of something with which the user asks for no other cell, such as a look at another window. If the program reads the
+// rows again, his next key takes him back to his cell, and if his record has gone, the text for it enters no other. If the program displays
+// other records altogether, he types at once where it takes him.
+void notifyWithoutCommand(VnInstance& vantile, const std::function<void()>& notifyOwner);
+
 // A key is about to act on the current cell, which may have become so without the user. Takes him back first to the cell that he has chosen
 // or into which he was typing, if its record is still there. The owner is notified as of any other move, and may refuse it. Returns false
 // if the key must do nothing, with a beep. That is also so if it `addsToText` and the first part of the text has been lost.
@@ -28,6 +33,10 @@ void forgiveLostClick(VnInstance& vantile);
 
 // Returns whether the user is in his item, but the text that he has begun there has been lost.
 bool hasLostText(VnInstance& vantile);
+
+// Refuses a key that would stay in the record of the user, but acts on another one because his own has gone. He hears the first beep, and
+// can then choose the current cell with such a key.
+bool refuseKeyOfLostRecord(VnInstance& vantile);
 
 // The user presses a key that moves the caret or leads to another cell. What he types next makes a text of its own, also if the last one
 // has lost characters, and he goes on in a text that he has ended. He does not mean the open list with Tab and Escape, although it may have

@@ -330,6 +330,12 @@ bool returnBeforeKey(VnInstance& vantile, unsigned message, Param wParam, Param 
   return true;
 }
 
+// Returns whether a navigation key leads to no other record. In a check box or a group of radio buttons, Left and Right may do so.
+bool staysInRecord(VnInstance& vantile, int key) {
+  const bool isInText = bool(editWindowOf(vantile));
+  return (key == VK_HOME || key == VK_END || (isInText && (key == VK_LEFT || key == VK_RIGHT))) && !ModifierKeys::current().control;
+}
+
 // Up and Down would lead to the neighbor of the old value instead of the one that the user has chosen and the program has dropped.
 bool refuseStepFromLostValue(VnInstance& vantile, int key) {
   if (!isVerticalArrow(key) || !stepsThroughValues(vantile) || !hasLostText(vantile)) return false;
@@ -355,7 +361,7 @@ std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Para
   if (message != WM_KEYDOWN) return std::nullopt;
   if (refuseKeyOfLostList(vantile, int(wParam))) return Routing::handled;
 
-  if (isNavigation(message, wParam)) {
+  if (isNavigation(message, wParam) && wParam != VK_ESCAPE) {
     const CellChoice choice(vantile);
     confirmCurrentCell(vantile);
   }
@@ -437,6 +443,7 @@ bool redirectKey(VnInstance& vantile, unsigned message, Param wParam, Param lPar
   if (returnBeforeKey(vantile, message, wParam, lParam)) return true;
   if (isNavigation(message, wParam)) {
     if (refuseStepFromLostValue(vantile, key)) return true;
+    if (staysInRecord(vantile, key) && refuseKeyOfLostRecord(vantile)) return true;
     noteNavigationKey(vantile, key);
   }
   if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN) {

@@ -166,6 +166,14 @@ std::function<void(JobsWindow&)> remove(const std::function<void(JobsWindow&)>& 
   };
 }
 
+// The program does something when the user presses a function key.
+std::function<void(JobsWindow&)> answerKey(const std::function<void(JobsWindow&)>& work) {
+  return [=](JobsWindow& fixture) {
+    fixture.owner->once(VNN_KEYDOWN, [&] { work(fixture); });
+    fixture.person.press(VK_F1 + 4);
+  };
+}
+
 const Input inputs[] = {
     {"Tab", press(VK_TAB)},
     {"Enter", press(VK_RETURN)},
@@ -187,6 +195,8 @@ const Input inputs[] = {
        focusOtherWindow();
        fixture.window.setFocus();
      }},
+    {"goToCell", answerKey([](JobsWindow& fixture) { vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser + 1, 2); })},
+    {"goToRow", answerKey([](JobsWindow& fixture) { fixture.send(VNM_SCROLLTOROW, 0, firstRowOfUser - 1); })},
     {"clickBeside", click({350, 150})},
     {"clickTitle",
      [](JobsWindow& fixture) {
@@ -203,6 +213,10 @@ const Input inputs[] = {
     {"Ctrl+End", press(VK_END, MK_CONTROL), /*endsWork=*/true},
     {"Alt+A", press('A', MK_ALT), /*endsWork=*/true},
     {"Alt+I", press('I', MK_ALT), /*endsWork=*/true},
+    {"addCell", answerKey([](JobsWindow& fixture) { vnSetCurrentRowCol(fixture.window.id(), int(fixture.send(VNM_INSERTROW)), 2); }),
+     /*endsWork=*/true},
+    {"addRow", answerKey([](JobsWindow& fixture) { fixture.send(VNM_SCROLLTOROW, 0, fixture.send(VNM_INSERTROW)); }),
+     /*endsWork=*/true},
 };
 
 void perform(JobsWindow& fixture, const std::string& word) {
@@ -261,6 +275,23 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
       {{VNN_BUTTONCLICKED}, "Alt+R xy"},
       {{VNN_BUTTONCLICKED, VNN_ROWFOCUSCHANGED}, "Alt+R Alt+R"},
       {{VNN_ROWFOCUSCHANGED}, "Ctrl+End Alt+R Alt+R"},
+      {{VNN_ROWFOCUSCHANGED}, "goToCell xy"},
+      {{VNN_ROWFOCUSCHANGED}, "goToRow xy"},
+      {{VNN_ITEMFOCUSCHANGED}, "x goToCell y Tab b"},
+      {{VNN_ROWFOCUSCHANGING}, "x goToRow y Tab b"},
+      {{VNN_SETFOCUS}, "otherWindow xy"},
+      {{VNN_SETFOCUS}, "x otherWindow y"},
+      {{VNN_SETFOCUS}, "Tab Tab otherWindow Space"},
+      {{VNN_SETFOCUS}, "otherWindow Down xy"},
+      {{VNN_SETFOCUS}, "otherWindow Alt+R"},
+      {{VNN_SETFOCUS, VNN_ROWFOCUSCHANGED}, "x otherWindow y"},
+      {{VNN_KILLFOCUS}, "x otherWindow y"},
+      {{VNN_KILLFOCUS, VNN_SETFOCUS}, "x otherWindow y"},
+      {{VNN_TABOUT}, "Ctrl+End Tab Shift+Tab Space"},
+      {{VNN_TABOUT}, "Ctrl+End Tab Tab Shift+Tab Shift+Tab b"},
+      {{VNN_DOWNOUT}, "Ctrl+End Shift+Tab Space Down Space"},
+      {{VNN_DOWNOUT}, "Ctrl+End Shift+Tab Shift+Tab Shift+Tab x Down y"},
+      {{VNN_DOWNOUT}, "Ctrl+End Shift+Tab Shift+Tab Shift+Tab x Enter y"},
   };
   const JobsDatabase database;
   for (const auto& [notices, words] : cases)
@@ -320,6 +351,67 @@ TEST(InterruptedWork, NewRecordTakesTheTextAfterTheOldOneHasGone) {
   EXPECT_EQ(fixture.item(2, 2), "n1");
 }
 
+// The program reads the rows when it hears that the user looks at another window or finds no further cell. Somebody else has deleted his
+// record, or the program displays the next page.
+TEST(InterruptedWork, TextEntersAnotherRecordOnlyOnAnotherPage) {
+  const struct {
+    int notice;
+    int row;
+    const char* words;
+  } cases[] = {
+      {VNN_SETFOCUS, 1, "x otherWindow y"},       {VNN_SETFOCUS, firstRowOfUser, "otherWindow y"},
+      {VNN_KILLFOCUS, rowCount, "otherWindow y"}, {VNN_DOWNOUT, rowCount, "x Down y"},
+      {VNN_DOWNOUT, rowCount, "Enter y"},
+  };
+  const JobsDatabase database;
+  for (const auto& [notice, row, words] : cases) {
+    for (const bool showsNextPage : {false, true}) {
+      database.fill();
+      JobsWindow fixture(database);
+      vnSetCurrentRowCol(fixture.window.id(), row, 2);
+      fixture.owner->once(notice, [&] {
+        const std::string condition = showsNextPage ? "" : " where id = " + std::to_string(row);
+        const std::string sql = "delete jobs" + condition + " insert jobs values (21, 'n21', 'd', 'n', '2')";
+        EXPECT_EQ(vmExecute(database.connection(), (sql + " insert jobs values (22, 'n22', 'd', 'n', '2')").c_str()), 0);
+        fixture.send(VNM_RETRIEVE);
+      });
+      std::istringstream stream(words);
+      for (std::string word; stream >> word;) perform(fixture, word);
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 2), showsNextPage ? "y" : row == 1 ? "n2" : "n1") << notice << " " << words;
+    }
+  }
+}
+
+// A clock takes the record of the user away. These keys would not have led him out of it.
+TEST(InterruptedWork, KeysOfALostRecordActOnNoOther) {
+  const JobsDatabase database;
+  for (const int column : {2, 3, 4, 5}) {
+    for (const int key : {VK_HOME, VK_END, VK_ESCAPE, VK_LEFT, VK_RIGHT}) {
+      // In a check box, the arrow keys lead to other records.
+      if (column > 3 && (key == VK_LEFT || key == VK_RIGHT)) continue;
+
+      for (const bool isRead : {false, true}) {
+        database.fill();
+        JobsWindow fixture(database);
+        vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, column);
+        fixture.person.press(VK_F1 + 1);
+        doByClock(fixture.person, [&] {
+          fixture.send(VNM_DELETEROW);
+          EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+          if (isRead) fixture.send(VNM_RETRIEVE);
+        });
+        const std::string others = database.rows();
+        fixture.person.press(key);
+        fixture.person.type("b ");
+        fixture.send(VNM_ACCEPTTEXT);
+        EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+        EXPECT_EQ(database.rows(), others) << column << " " << key << " " << isRead;
+      }
+    }
+  }
+}
+
 TEST(InterruptedWork, KeyOfAButtonBeginsTheFirstRecord) {
   const JobsDatabase database;
   database.fill();
@@ -364,7 +456,8 @@ TEST(InterruptedWork, KeysForANewRowThatIsLostAtOnceReachNoOtherRecord) {
     database.setOrder({keys});
     const std::string untouched = rowsAfter(database, "", {}, false);
     for (const int notice : {VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED}) {
-      for (const char* const words : {"Alt+A 50 Tab b", "Alt+I 50 Tab b", "Tab Alt+I b Tab Space Down Space", "Alt+A Alt+A 50"})
+      for (const char* const words :
+           {"Alt+A 50 Tab b", "Alt+I 50 Tab b", "Tab Alt+I b Tab Space Down Space", "Alt+A Alt+A 50", "addCell 50", "addRow 50"})
         EXPECT_EQ(rowsAfter(database, words, {notice}, false), untouched) << notice << " " << words;
     }
   }
@@ -448,6 +541,8 @@ TEST(InterruptedWork, WhatIsDroppedDisturbsNoOtherRecord) {
     const char* rowOfUser;
   } cases[] = {
       {"x clockWithoutSaving y clockWithoutSaving z Tab b", "7\tn7\ta\tn\t2"},
+      {"x otherWindow clockWithoutSaving y Tab b", "7\tn7\ta\tn\t2"},
+      {"x F2 clockWithoutSaving y Tab b", "7\tn7\ta\tn\t2"},
       {"x clockWithoutSaving y clockWithoutSaving End z", "7\tn7z\td\tn\t2"},
       {"Tab F4 b clockWithoutSaving Down e", "7\tn7\td\tn\t2"},
       {"Tab F4 b clockWithoutSaving Tab Space", "7\tn7\td\ty\t2"},
@@ -464,7 +559,8 @@ TEST(InterruptedWork, WhatIsDroppedDisturbsNoOtherRecord) {
 }
 
 TEST(InterruptedWork, RandomInputs) {
-  const std::vector<int> choices[] = {{}, {VNN_ITEMCHANGED}, {VNN_ROWFOCUSCHANGING}, {VNN_ROWFOCUSCHANGED}, {VNN_ITEMFOCUSCHANGED}};
+  const std::vector<int> choices[] = {
+      {}, {VNN_ITEMCHANGED}, {VNN_ROWFOCUSCHANGING}, {VNN_ROWFOCUSCHANGED}, {VNN_ITEMFOCUSCHANGED}, {VNN_SETFOCUS}, {VNN_KILLFOCUS}};
   const char* const texts[] = {"b", "be", "co", "x", "yz", "t"};
   const JobsDatabase database;
   forEachSeed(100, [&](RandomSource& random) {

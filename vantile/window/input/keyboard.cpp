@@ -95,8 +95,10 @@ NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, co
     // The owner may go on to the next record, or to another window, and may have done so when it heard of the changed item. If it does
     // nothing, or only reads the rows again, the user is still in his cell.
     if (origin.returnUser(vantile)) confirmCurrentCell(vantile);
-    stopTyping(vantile);
-    notifyEdgeReached(vantile, action);
+    notifyWithoutCommand(vantile, [&] { notifyEdgeReached(vantile, action); });
+
+    // In a form with one record, he goes on where the program takes him.
+    if (viewOf(vantile).rowCount() == 1) confirmCurrentCell(vantile);
     if (hasFocus(vantile)) endText(vantile);
   }
 
@@ -125,7 +127,7 @@ void takeBackEntry(VnInstance& vantile) {
   closeOrdinaryDropDown(vantile);
   if (showsSelectedCellsOnly(vantile)) {
     deselectCells(vantile);
-  } else {
+  } else if (!isTypingElsewhere(vantile)) {
     closesList ? discardEdit(vantile) : cancelEdit(vantile);
   }
 }

@@ -290,6 +290,8 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
     const std::optional<CellPosition> target = findTarget();
     if (!target) return NavigationResult::atEdge;
     if (!setCurrentCell(vantile, *target)) return NavigationResult::refused;
+  } else if (action == NavigationAction::toRow) {
+    confirmCurrentCell(vantile);
   }
 
   scrollToCurrentCell(vantile, action, origin.find().row, pageTop);
