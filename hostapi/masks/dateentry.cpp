@@ -390,11 +390,11 @@ bool DateEntry::typeFullYear(std::string_view character, MaskSelection& selectio
   if (!year || isCorrectingPart() || !isTypingOn(selection) || !isDigit(character.front())) return false;
 
   const std::string digits = textOf(*year);
-  if (digits.size() == fullYearDigits) return false;
+  if (digits.size() == fullYearDigits || typedSeparators_ > 0) return false;
 
   // Other digits than those of a century begin the next part, and so do all digits if the person types no separators.
   const bool isLast = year == &fields_.back();
-  const bool isTypedAlone = typedSeparators_ == 0 && typedDigits_.size() == digits.size();
+  const bool isTypedAlone = typedDigits_.size() == digits.size();
   if (isLast ? skipsWhenFull_ : isDateUnit(year[1].unit) || !beginsWithCentury(digits) || !isTypedAlone) return false;
 
   slots_[year->end() - 1].text += character;
@@ -441,6 +441,13 @@ void DateEntry::forgetTypedParts() {
 
 std::optional<std::string> DateEntry::refusedText() const {
   return run_.hasRefusedText() || hasYearInOtherFields() ? std::optional(run_.typedText()) : std::nullopt;
+}
+
+std::optional<std::string> DateEntry::incompleteText() const {
+  constexpr std::size_t incompleteYearDigits = 3;
+  const bool isIncomplete = std::ranges::any_of(
+      fields_, [&](const Field& field) { return field.unit == Unit::year && textOf(field).size() == incompleteYearDigits; });
+  return isIncomplete ? std::optional(displayText().substr(0, endOfText())) : std::nullopt;
 }
 
 bool DateEntry::hasYearInOtherFields() const {

@@ -33,6 +33,9 @@ class DateEntry : public SlotEntry {
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   bool isStorable() const override { return !run_.hasRefusedText() && !hasYearInOtherFields() && (isNull() || isValid()); }
   std::optional<std::string> refusedText() const override;
+
+  // A year of three digits.
+  std::optional<std::string> incompleteText() const override;
   void caretMoved() override { endRun(); }
   void erase(MaskSelection& selection, Direction direction) override;
   void eraseOverwritten(const MaskEntry& typed, const MaskSelection& selection, const MaskSelection& typedSelection) override;

@@ -15,7 +15,6 @@
 #include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/datetime.h"
-#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -103,23 +102,6 @@ bool isSmallerValue(const DbValue& a, const DbValue& b) {
   return days != 0 ? days < 0 : differenceInSeconds(std::get<VnDateTime>(a), std::get<VnDateTime>(b)) < 0;
 }
 
-// Of a number the mask leaves out zeros for which it has no place.
-bool isSameNumber(const std::string& a, const std::string& b) {
-  const DbValue first = parseMaskValue(UserText(a), MaskKind::number);
-  const DbValue second = parseMaskValue(UserText(b), MaskKind::number);
-  return numberOf(first) && numberOf(second) && !isSmallerValue(first, second) && !isSmallerValue(second, first);
-}
-
-// Returns the caret in the text behind the same digits as in `beginning`, with which it was typed. The mask may have grouped them anew.
-std::size_t caretBehind(const std::string& beginning, std::string_view text) {
-  if (text.starts_with(beginning)) return beginning.size();
-  std::size_t caret = 0;
-  for (auto digits = std::ranges::count_if(beginning, isDigit); digits > 0 && caret < text.size(); caret++) {
-    if (isDigit(text[caret])) digits--;
-  }
-  return caret;
-}
-
 // What a person sees of an entry.
 struct ShownEntry {
   std::string displayText{};
@@ -133,13 +115,13 @@ struct ShownEntry {
   bool operator==(const ShownEntry&) const = default;
 };
 
-// A text that is no value, which the window shows instead of the entry.
+// A text that the entry has refused. The window shows it as it has been typed, and the person can correct it as in a plain text field until
+// he replaces all of it or leaves the cell.
 struct RefusedText {
   std::string text{};
 
-  // The offset of a separator that groups no thousands. It is found when the person begins to correct the text, and stays wrong until he
-  // has erased it: 12.50 is not the beginning of 12.508.
-  std::optional<std::size_t> wrongSeparator{};
+  // The text has been corrected, and the entry holds its value.
+  bool isValue = false;
 };
 
 // The entry before a key that has been typed since the caret was placed.
@@ -189,7 +171,7 @@ class MaskEditControl {
   std::shared_ptr<const MaskTyping> typing() const;
   bool resume(const MaskTyping& typing);
   ShownEntry shownEntry() const;
-  std::string valueText() const { return refusedText_ ? refusedText_->text : entry_->valueText(); }
+  std::string valueText() const { return refusedText_ && !refusedText_->isValue ? refusedText_->text : entry_->valueText(); }
   Param copyValueText(char* buffer, Param bufferSize) const;
   MaskSelection currentSelection() const;
 
@@ -217,16 +199,10 @@ class MaskEditControl {
     return refusedText_ && !hasChoices() && currentSelection() != MaskSelection{0, refusedText_->text.size()};
   }
 
-  // Types a refused text into the emptied entry. Returns whether the mask has taken all characters, what it shows of those in front of the
-  // caret, and the offset of a separator that groups no thousands.
-  struct TypedText {
-    bool isTaken = true;
-    std::string shownToCaret{};
-    std::optional<std::size_t> wrongSeparator{};
-  };
-  TypedText typeRefusedText(const std::string& text, std::size_t caret);
+  // Reads a whole text into the emptied entry. Returns false if it is no value.
+  bool readText(const std::string& text);
 
-  // Replaces a part of the refused text. If the mask takes all characters of the new text, it is not refused any more.
+  // Replaces a part of the refused text.
   void correctRefusedText(const MaskSelection& replaced, std::string_view replacement);
 
   // Prepares Backspace for a key that is about to be typed.
@@ -321,7 +297,7 @@ bool MaskEditControl::resume(const MaskTyping& typing) {
 
 ShownEntry MaskEditControl::shownEntry() const {
   if (!entry_) return {.displayText = window_.getWindowText()};
-  if (refusedText_) return {.displayText = refusedText_->text};
+  if (refusedText_) return {.displayText = refusedText_->text, .isStorable = refusedText_->isValue};
   return {.displayText = entry_->displayText(), .choice = hasChoices() ? entry_->valueText() : "", .isStorable = entry_->isStorable()};
 }
 
@@ -383,8 +359,8 @@ void MaskEditControl::showTypedText(const std::string& text, const MaskSelection
 }
 
 void MaskEditControl::showIncompleteText() {
-  const std::optional<std::string> typed = refusedText_ ? std::nullopt : entry_->incompleteText();
-  if (typed) showTypedText(*typed, currentSelection());
+  const std::optional<std::string> incomplete = refusedText_ ? std::nullopt : entry_->incompleteText();
+  if (incomplete) showTypedText(entry_->refusedText().value_or(*incomplete), currentSelection());
 }
 
 bool MaskEditControl::showRefusedKeys() {
@@ -396,46 +372,27 @@ bool MaskEditControl::showRefusedKeys() {
   return typed.has_value();
 }
 
-MaskEditControl::TypedText MaskEditControl::typeRefusedText(const std::string& text, std::size_t caret) {
+// A text that is taken as a whole, such as "5-", can be a slip when it is typed. The mask must take it in both ways.
+bool MaskEditControl::readText(const std::string& text) {
   emptyEntry();
-  TypedText typed;
   MaskSelection selection;
-  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
-    typed.isTaken &= entry_->typeCharacter(std::string_view(text).substr(offset, mbcs::charSize(text, offset)), selection);
-    if (offset < caret) typed.shownToCaret = entry_->displayText().substr(0, selection.end);
-    if (typed.isTaken && localeSettings().isThousandsSeparator(text[offset])) typed.wrongSeparator = offset;
-  }
-  if (!entry_->incompleteText()) typed.wrongSeparator.reset();
-  return typed;
+  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset))
+    entry_->typeCharacter(std::string_view(text).substr(offset, mbcs::charSize(text, offset)), selection);
+  if (text.empty() || !entry_->isStorable()) return text.empty();
+
+  const std::string typedValue = entry_->valueText();
+  emptyEntry();
+  selection = {0, entry_->displayText().size()};
+  return entry_->paste(text, selection) && entry_->isStorable() && entry_->valueText() == typedValue;
 }
 
 void MaskEditControl::correctRefusedText(const MaskSelection& replaced, std::string_view replacement) {
-  RefusedText corrected = *refusedText_;
-  std::optional<std::size_t>& separator = corrected.wrongSeparator;
-  if (!separator) separator = typeRefusedText(corrected.text, 0).wrongSeparator;
-  if (separator >= replaced.end) {
-    *separator += replacement.size() + replaced.begin - replaced.end;
-  } else if (separator >= replaced.begin) {
-    separator.reset();
-  }
-
-  corrected.text.replace(replaced.begin, replaced.end - replaced.begin, replacement);
+  std::string text = refusedText_->text;
+  text.replace(replaced.begin, replaced.end - replaced.begin, replacement);
   const std::size_t caret = replaced.begin + replacement.size();
-  const TypedText typed = typeRefusedText(corrected.text, caret);
-
-  // A group of thousands has just begun.
-  const bool isUnfinished =
-      isNumberMask(settings_.kind) && !corrected.text.empty() && localeSettings().isThousandsSeparator(corrected.text.back());
-  const bool isTaken = typed.isTaken || (isNumberMask(settings_.kind) && isSameNumber(corrected.text, entry_->valueText()));
-  if (isTaken && !separator && !isUnfinished && entry_->isStorable()) {
-    refusedText_.reset();
-    entry_->caretMoved();
-    const std::size_t shownCaret = caretBehind(typed.shownToCaret, entry_->displayText());
-    return showEntry({shownCaret, shownCaret});
-  }
-
-  refusedText_ = corrected;
-  showText(corrected.text, {caret, caret});
+  refusedText_ = {.text = text, .isValue = readText(text)};
+  if (text.empty()) refusedText_.reset();
+  showText(text.empty() ? entry_->displayText() : text, {caret, caret});
 }
 
 void MaskEditControl::handleCharacter(char byte) {
@@ -461,13 +418,17 @@ void MaskEditControl::typeByte(char byte) {
   if (isCorrectingRefusedText()) return correctRefusedText(currentSelection(), character);
 
   const std::optional<RefusedText> refusedText = refusedText_;
+  std::unique_ptr<MaskEntry> refusedEntry = entry_->clone();
   MaskSelection selection = beginChange();
   rememberState(selection);
   const bool isTaken = entry_->typeCharacter(character, selection);
   typedKeys_.back().selectionBehind = selection;
   if (!isTaken) {
-    refusedText_ = refusedText;
-    if (refusedText_) typedKeys_.clear();
+    if (refusedText) {
+      refusedText_ = refusedText;
+      entry_ = std::move(refusedEntry);
+      typedKeys_.clear();
+    }
     messageBeep();
 
     // The parent must learn of a refused key, because the cell cannot be left as if nothing had been typed.
@@ -572,6 +533,7 @@ void MaskEditControl::repeatSpinButton() {
 
 void MaskEditControl::spin(SpinButton button) {
   // A refused text is no start for counting. The next choice of a list does not depend on it.
+  if (refusedText_ && refusedText_->isValue) refusedText_.reset();
   if (refusedText_ && !hasChoices()) return messageBeep();
 
   // As in a list box, down leads to the next choice.
@@ -706,7 +668,7 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
   if (message == resumeMessage) return resume(object<const MaskTyping>(lParam));
   if (message == showsSetValueMessage) return shownEntry() == setEntry_;
   if (message == showRefusedKeysMessage) return showRefusedKeys();
-  if (message == showsRefusedTextMessage) return refusedText_ || (entry_ && !entry_->isStorable());
+  if (message == showsRefusedTextMessage) return refusedText_ ? !refusedText_->isValue : entry_ && !entry_->isStorable();
 
   std::optional<Param> result;
   if (settings_.hasSpinButtons) result = handleSpinButtonMessage(message, wParam, lParam);

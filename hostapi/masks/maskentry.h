@@ -103,8 +103,8 @@ class MaskEntry {
   // Returns what the person has typed if the entry shows another text, because it has refused the end, and otherwise nullopt.
   virtual std::optional<std::string> refusedText() const { return std::nullopt; }
 
-  // Returns what the person has typed if it is no value and can only become one by more characters at its end. To correct it anywhere else,
-  // he must see it as he has typed it.
+  // Returns what the person has typed if it is no value and can only become one by more characters at its end, as 12.50 with a decimal comma.
+  // To correct it anywhere else, he must see it as he has typed it.
   virtual std::optional<std::string> incompleteText() const { return std::nullopt; }
 
   // Erases the selection or, if it is empty, the character next to the caret, and moves the caret.

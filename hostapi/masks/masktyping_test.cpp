@@ -129,7 +129,7 @@ std::string judgeMoment(const std::string& text, std::string_view mask) {
     if (number == &year && part.size() < 3) year += year < 50 ? 2000 : 1900;
   }
   if (!isComplete || hour > 23 || minute > 59) return refused;
-  if (hasDate && (year < 1 || month < 1 || month > 12 || day < 1 || day > daysInMonth(year, month))) return refused;
+  if (hasDate && (year < 1 || year > 9999 || month < 1 || month > 12 || day < 1 || day > daysInMonth(year, month))) return refused;
 
   char value[80];
   std::snprintf(value, sizeof value, "%04d-%02d-%02d %02d:%02d:00:000000", year, month, day, hour, minute);
@@ -222,7 +222,27 @@ class MaskedCell {
 
   std::string judge() const {
     if (mask_.kind == MaskKind::text) return edit_.showsRefusedText() ? refused : judgeText(text(), mask_.mask);
-    return isNumberMask(mask_.kind) ? judgeNumber(text(), mask_.literals, localeSettings()) : judgeMoment(text(), mask_.mask);
+    if (!isNumberMask(mask_.kind)) return judgeMoment(text(), mask_.mask);
+
+    std::string number = text();
+    const std::string value = judgeNumber(number, mask_.literals, localeSettings());
+    if (value != refused) return value;
+
+    // In a text that has been refused and corrected, a separator at the end does no harm, and the point can be the decimal separator.
+    if (number.ends_with(localeSettings().thousandsSeparator) || number.ends_with('.') || number.ends_with(' ')) number.pop_back();
+    if (localeSettings().thousandsSeparator != '.') std::ranges::replace(number, '.', localeSettings().decimalSeparator);
+    return judgeNumber(number, mask_.literals, localeSettings());
+  }
+
+  // Returns whether the marks of a mask for dates stand in their places. In a text that has been refused and corrected, they need not.
+  bool hasShapeOfMask() const {
+    const std::string text = this->text();
+    const auto isInPlace = [&](std::size_t i) {
+      return std::isalnum(static_cast<unsigned char>(mask_.mask[i])) || text.substr(i, 1) == mask_.mask.substr(i, 1);
+    };
+    std::size_t place = 0;
+    while (place < mask_.mask.size() && place < text.size() && isInPlace(place)) place++;
+    return isNumberMask(mask_.kind) || mask_.kind == MaskKind::text || place == mask_.mask.size();
   }
 
   void select(int begin, Param end) { edit_.sendMessage(EM_SETSEL, begin, end); }
@@ -274,7 +294,7 @@ TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
     for (int step = 0; step < 40; step++) {
       const std::string before = cell.text();
       const int beeps = cell.person.beeps;
-      const bool hasWrongSeparator = isNumberMask(mask.kind) && cell.value() == refused;
+      const bool wasRefused = cell.value() == refused;
       bool isTyping = false;  // or takes back what has been typed, or changes nothing
       switch (random.below(12)) {
         case 0:
@@ -311,7 +331,7 @@ TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
         }
       }
       hasRefusedKey = isTyping && (hasRefusedKey || cell.person.beeps > beeps);
-      if ((hasRefusedKey || hasWrongSeparator) && cell.value() == refused) continue;
+      if (!cell.hasShapeOfMask() || ((hasRefusedKey || wasRefused) && cell.value() == refused)) continue;
       ASSERT_EQ(cell.value(), cell.judge()) << steps << " gives '" << cell.text() << "', before '" << before << "'";
     }
   });
@@ -656,8 +676,8 @@ TEST(MaskTyping, GoesOnIntoTheNextPartsFromTheBeginningOfAPart) {
   }
 }
 
-// A separator that groups no thousands stays until the person erases it. He can correct it anywhere in the text, in any order.
-TEST(MaskTyping, KeepsAWrongSeparatorUntilItIsCorrected) {
+// A separator that groups no thousands makes the text one that the person can correct anywhere, in any order.
+TEST(MaskTyping, ShowsAWrongSeparatorUntilItIsCorrected) {
   const struct {
     const char* typed;
     int caret;
@@ -665,30 +685,14 @@ TEST(MaskTyping, KeepsAWrongSeparatorUntilItIsCorrected) {
     const char* text;
     const char* value;
   } cases[] = {
-      {"12.50", 2, ",", "12,.50", refused},
-      {"12.50", 2, ",>", "12,50", "12.5"},
-      {"12.50", 3, ",", "12.,50", refused},
-      {"12.50", 2, ",50", "12,50.50", refused},
-      {"12.50", 2, ",80>>>", "12,80", "12.8"},
-      {"12.50", 5, "<<<,50", "12,50", "12.5"},
-      {"12.50", 3, "<", "1.250,00", "1250"},
-      {"12.50", 3, "<,", "12,50", "12.5"},
-      {"12.50", 2, ">,", "12,50", "12.5"},
-      {"12.50", 5, "0", "12.500", refused},
-      {"12.50", 5, "8,25", "12.508,25", refused},
-      {"12.50", 5, "<", "12.5", refused},
-      {"12.50", 5, "<<<", "12,00", "12"},
-      {"12.50", 2, "34", "1234.50", refused},
-      {"12.50", 2, "<<", ".50", refused},
-      {"1.5", 1, ",>", "1,50", "1.5"},
-      {"1.5", 2, "<", "15,00", "15"},
-      {"-7.5", 2, ",>", "-7,50", "-7.5"},
-      {"1234.50", 1, "", "1.234,00", "1234"},
-      {"1234.50", -1, ">", "1.234,00", refused},
+      {"12.50", 2, "", "12.50", refused},      {"12.50", 2, ",", "12,.50", refused},
+      {"12.50", 3, ",", "12.,50", refused},    {"12.50", 2, ",50", "12,50.50", refused},
+      {"12.50", 2, ",80>>>", "12,80", "12.8"}, {"12.50", 5, "<<<,50", "12,50", "12.5"},
+      {"12.50", 3, "<", "1250", "1250"},       {"12.50", 5, "<", "12.5", refused},
+      {"12.50", 3, "80>>", "12.80", refused},  {"12.34,50", 5, "5", "12.345,50", "12345.5"},
+      {"12.50", 2, "34", "1234.50", refused},  {"12.50", 5, "<<<<<", "", ""},
+      {"1234.50", 1, "", "1.234,00", "1234"},  {"1234.50", -1, ">", "1.234,00", refused},
       {"1.250", 4, ",", "125,00", "125"},
-      {"12.50", 3, "8", "12.850", refused},
-      {"12.50", 3, "80>>", "12.80", refused},
-      {"12.50", 5, ",<<", "12.5", refused},
   };
   const ScopedUserLocale settings("sDecimal=,\nsThousand=.\n");
   const Mask mask{"#,##0.00", MaskKind::number, {}};
@@ -718,7 +722,7 @@ TEST(MaskTyping, StoresACorrectedAmount) {
 
     // "D" stands for the decimal separator.
     const char* keys;
-  } ways[] = {{1, "<D"}, {0, ">D"}, {0, "D>"}, {0, "DD>"}, {0, "D50>>>"}};
+  } ways[] = {{1, "<D"}, {0, ">D"}, {0, "D>"}, {0, "D50>>>"}};
   const Mask mask{"#,##0.00", MaskKind::number, {}};
   for (const CountrySettings& country : countrySettings) {
     const ScopedCountry settings(country);
@@ -773,14 +777,11 @@ TEST(MaskTyping, StoresARefusedTextOnlyAsItReadsInTheEnd) {
           text.insert(caret++, 1, key);
         }
       }
-
-      // A decimal separator that is struck twice counts once, and one alone is a zero.
-      const std::string separator(1, localeSettings().decimalSeparator);
-      std::string meant = text;
-      while (meant.find(separator + separator) != meant.npos) meant.erase(meant.find(separator + separator), 1);
-      if (meant == separator) meant = "0";
       const std::string value = cell.value();
-      ASSERT_TRUE(value == refused || value == judgeNumber(meant, {}, localeSettings()))
+      std::string number = text;
+      while (number.starts_with(localeSettings().thousandsSeparator)) number.erase(0, 1);
+      while (number.ends_with(localeSettings().thousandsSeparator)) number.pop_back();
+      ASSERT_TRUE(value == refused || value == judgeNumber(number, {}, localeSettings()))
           << country.country << ": " << before << ", " << typed << " gives " << text << ", stored as " << value;
     }
   });
@@ -803,11 +804,11 @@ TEST(MaskTyping, CorrectsARefusedTextWhereTheCaretStands) {
       {"dd.mm.yyyy", MaskKind::date, "06.03.20267", 11, "8", "06.03.202678", refused},
       {"dd.mm.yyyy", MaskKind::date, "06.013.2026", 4, "<", "06.13.2026", refused},
       {"dd.mm.yyyy", MaskKind::date, "06.013.2026", 5, "<", "06.03.2026", "2026-03-06"},
-      {"#,##0.00", MaskKind::number, "1234-", 5, "<", "1,234.00", "1234"},
-      {"#,##0.00", MaskKind::number, "1k234", 2, "<9", "19,234.00", "19234"},
-      {"##0.0", MaskKind::number, "12,50", 2, ".>", "12.5", "12.5"},
-      {"#,##0", MaskKind::number, "3-50", 0, ">8", "-50", refused},
-      {"##-###", MaskKind::text, "=12345", 1, "<", "12-345", "12345"},
+      {"#,##0.00", MaskKind::number, "1234-", 5, "<", "1234", "1234"},
+      {"#,##0.00", MaskKind::number, "1k234", 2, "<9", "19234", "19234"},
+      {"##0.0", MaskKind::number, "12,50", 2, ".>", "12.50", "12.5"},
+      {"#,##0", MaskKind::number, "3-50", 0, ">8", "8-50", refused},
+      {"##-###", MaskKind::text, "=12345", 1, "<", "12345", "12345"},
       {"##-###", MaskKind::text, "=123456", 1, "<", "123456", refused},
   };
   for (const auto& [pattern, kind, typed, caret, keys, text, value] : cases) {
