@@ -224,14 +224,7 @@ class MaskedCell {
     if (mask_.kind == MaskKind::text) return edit_.showsRefusedText() ? refused : judgeText(text(), mask_.mask);
     if (!isNumberMask(mask_.kind)) return judgeMoment(text(), mask_.mask);
 
-    std::string number = text();
-    const std::string value = judgeNumber(number, mask_.literals, localeSettings());
-    if (value != refused) return value;
-
-    // In a text that has been refused and corrected, a separator at the end does no harm, and the point can be the decimal separator.
-    if (number.ends_with(localeSettings().thousandsSeparator) || number.ends_with('.') || number.ends_with(' ')) number.pop_back();
-    if (localeSettings().thousandsSeparator != '.') std::ranges::replace(number, '.', localeSettings().decimalSeparator);
-    return judgeNumber(number, mask_.literals, localeSettings());
+    return judgeNumber(text(), mask_.literals, localeSettings());
   }
 
   // Returns whether the marks of a mask for dates stand in their places. In a text that has been refused and corrected, they need not.
@@ -331,6 +324,12 @@ TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
         }
       }
       hasRefusedKey = isTyping && (hasRefusedKey || cell.person.beeps > beeps);
+
+      // It is a plain text then, which StoresARefusedTextOnlyAsItReadsInTheEnd edits.
+      if (isNumberMask(mask.kind) && !isTyping && cell.value() == refused) {
+        cell.setValue("");
+        steps += ", nothing";
+      }
       if (!cell.hasShapeOfMask() || ((hasRefusedKey || wasRefused) && cell.value() == refused)) continue;
       ASSERT_EQ(cell.value(), cell.judge()) << steps << " gives '" << cell.text() << "', before '" << before << "'";
     }
