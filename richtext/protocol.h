@@ -192,6 +192,26 @@ struct MarkerMove {
   TabStop::Kind kind = TabStop::left;
 };
 
+// What changes in the tab stops and indents of several paragraphs, each of which keeps the rest of its own.
+struct TabListChange {
+  std::optional<int> leftIndent{};
+
+  // The distance between the first line and the left indent, which takes the first line along.
+  std::optional<int> firstIndent{};
+
+  // The distance from the left edge of the text area.
+  std::optional<int> rightIndent{};
+
+  // These are found by their `device`.
+  TabList removedStops{};
+  bool removesAllStops = false;
+
+  // Each of these takes the place of another stop at the same position. Only `position` and `kind` need to be set.
+  TabList addedStops{};
+
+  bool operator==(const TabListChange&) const = default;
+};
+
 struct NewField {
   int id = 0;
   int flags = 0;
@@ -668,6 +688,9 @@ inline constexpr Request<Param, int> color{1323};
 // Takes Style flags or sameStyle, and a color or -1. A color that the document's table lacks becomes black.
 inline constexpr Request<bool, int, Param> setStyleAndColor{1244};
 
+// Takes the Style flags to change, and a style with their new values. Each character keeps its other flags.
+inline constexpr Request<bool, int, int> changeStyleFlags{1637};
+
 inline constexpr Request<bool, int, FontDescription*> printerFont{1320};
 inline constexpr Request<bool, int, FontDescription*> screenFont{1430};
 
@@ -689,6 +712,8 @@ inline constexpr Request<bool, None, TabList*> tabs{1391};
 
 // Replaces the stops of the selected paragraphs. Only `position` and `kind` need to be set.
 inline constexpr Request<int, None, const TabList*> setTabs{1245};
+
+inline constexpr Request<bool, None, const TabListChange*> changeTabs{1638};
 
 // Adds a stop at a position, or at the caret for noTabPosition. Returns its `device`, or noTabPosition if it was refused.
 inline constexpr Request<int, TabStop::Kind, int> addTab{1141};

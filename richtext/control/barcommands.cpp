@@ -29,10 +29,12 @@ FormatChange fontChangeFrom(Window bar, FontChange change) {
 }
 
 // Returns what applies the choice that the user has made in the icon bar, or null if that choice changes no format.
-FormatChange formatChangeFrom(IconBarNotification code, Window bar) {
+FormatChange formatChangeFrom(const Control& control, IconBarNotification code, Window bar) {
   switch (code) {
     case IconBarNotification::style:
-      return [style = send(bar, iconbar::style)](Control& control) { setTextStyle(control, style); };
+      return [former = send(control.engine, msg::style), style = send(bar, iconbar::style)](Control& changed) {
+        changeTextStyle(changed, former, style);
+      };
     case IconBarNotification::color:
       return [color = send(bar, iconbar::color)](Control& control) { setTextColor(control, color); };
     case IconBarNotification::alignment:
@@ -65,7 +67,7 @@ void onIconBar(Control& control, IconBarNotification code) {
   if (code == IconBarNotification::marks) showMarks(control, send(bar, iconbar::showsMarks.isOn));
 
   // Closing a field edit makes the bar show the formats at the caret again, so the choice is read first.
-  const FormatChange change = formatChangeFrom(code, bar);
+  const FormatChange change = formatChangeFrom(control, code, bar);
   if (change && beginFormatChange(control)) change(control);
   focusText(control);
   refreshBars(control);
@@ -104,14 +106,13 @@ const CommandTable barCommands{on(iconBarId, onIconBar), on(rulerId, onRuler), o
 }  // namespace
 
 void editFont(Control& control) {
-  FontDialogRecord record{.description = describedFontAtCaret(control).description,
-                          .listsScreenFonts = send(control.engine, msg::fontsAsDescribed.isOn)};
+  const FontDescription former = describedFontAtCaret(control).description;
+  FontDialogRecord record{.description = former, .listsScreenFonts = send(control.engine, msg::fontsAsDescribed.isOn)};
   if (!fontDialogBox(formatDialogOwner(control), record)) return;
 
   send(control.engine, msg::fontsAsDescribed.set, record.listsScreenFonts);
   send(barWindow(control, Bar::iconBar), iconbar::listFontsAgain);
-  const int unit = record.isScreenFont ? screenPixels : printerPixels;
-  send(control.engine, msg::setFont, changeStyle | changeColor | changeFace | changeSize | unit, &record.description);
+  changeFont(control, former, record.description, record.isScreenFont ? screenPixels : printerPixels);
 }
 
 void editParagraph(Control& control) {

@@ -69,6 +69,16 @@ bool removeTabStop(TabList& tabs, int device) {
   return true;
 }
 
+bool replaceTabStop(TabList& tabs, TabStop::Kind kind, Length place) {
+  if (kind > TabStop::centered) return false;
+
+  removeTabStop(tabs, place.device);
+  if (tabs.size() >= maxTabStops) return false;
+
+  insertInOrder(tabs, kind, place);
+  return true;
+}
+
 bool moveTabStop(TabList& tabs, int device, Length place) {
   const auto stop = findStopAt(tabs, device);
   if (stop == tabs.end()) return false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>
+#include <iterator>
 #include <string>
 
 #include "platform/window/input.h"
@@ -53,6 +54,15 @@ class ParagraphDialog : public RecordDialog {
   // A paragraph has at most 255 stops, three of which are its indents.
   static constexpr std::size_t maxStops = 252;
 
+  // As the user reads them: the right indent counts from the right edge of the text, and the first line's from the left indent.
+  struct Indents {
+    int left = 0;
+    int right = 0;
+    int first = 0;
+
+    bool operator==(const Indents&) const = default;
+  };
+
   void start() override;
   void command(int id, int code) override;
   void drawItem(const DrawItem& entry) override;
@@ -62,6 +72,7 @@ class ParagraphDialog : public RecordDialog {
   void onTabKind();
   void addStop();
   void deleteStop();
+  void deleteAllStops();
 
   // Fills the box anew from `stops_`, and gives it the focus.
   void showChangedStops();
@@ -71,17 +82,29 @@ class ParagraphDialog : public RecordDialog {
   // Returns the stop whose position is in the box, or the end of `stops_`.
   TabList::const_iterator typedStop() const;
 
-  // Returns whether the lines would begin on the paper, and end there behind their start.
-  bool indentsFit() const;
+  Indents typedIndents() const;
 
+  // Returns whether the lines would begin on the paper, and end there behind their start.
+  bool fit(const Indents& indents) const;
+
+  // The selected paragraphs may differ, so these leave alone what the user has not changed.
   void apply() const;
+  TabListChange changedTabs() const;
+
   void reformatInPlace() const;
-  TabList indentsAndStops() const;
 
   const Window engine_;
 
   // The items of the tab box, in ascending order.
   TabList stops_;
+
+  // What the dialog showed at first.
+  Indents formerIndents_;
+  TabList formerStops_;
+
+  bool hasChosenAlignment_ = false;
+  bool hasChosenSpacing_ = false;
+  bool hasDeletedAllStops_ = false;
 };
 
 void ParagraphDialog::start() {
@@ -92,10 +115,11 @@ void ParagraphDialog::start() {
 
   if (send(engine_, msg::tabs, &stops_)) showIndents(stops_);
   std::erase_if(stops_, [](const TabStop& stop) { return stop.kind > TabStop::centered; });
+  formerStops_ = stops_;
+  formerIndents_ = typedIndents();
   fillTabBox();
 }
 
-// The right indent is shown from the right edge of the text, and the first line's from the left indent.
 void ParagraphDialog::showIndents(const TabList& tabs) const {
   const auto positionOf = [&](TabStop::Kind kind, int fallback) {
     const auto found = std::ranges::find(tabs, kind, &TabStop::kind);
@@ -111,7 +135,7 @@ void ParagraphDialog::showIndents(const TabList& tabs) const {
 void ParagraphDialog::command(int id, int code) {
   switch (id) {
     case IDOK:
-      if (!indentsFit()) {
+      if (typedIndents() != formerIndents_ && !fit(typedIndents())) {
         messageBox(dialog, resourceText(excessiveIndentsText), dialog.getWindowText(), MB_ICONEXCLAMATION);
         item(leftIndentId).setFocus();
         return;
@@ -125,8 +149,18 @@ void ParagraphDialog::command(int id, int code) {
     case deleteId:
       return deleteStop();
     case deleteAllId:
-      stops_.clear();
-      return showChangedStops();
+      return deleteAllStops();
+    case alignLeftId:
+    case alignRightId:
+    case alignCenterId:
+    case justifyId:
+      hasChosenAlignment_ = true;
+      return;
+    case singleSpacingId:
+    case oneAndAHalfSpacingId:
+    case doubleSpacingId:
+      hasChosenSpacing_ = true;
+      return;
     case leftTabId:
     case rightTabId:
     case centeredTabId:
@@ -173,6 +207,14 @@ void ParagraphDialog::deleteStop() {
   showChangedStops();
 }
 
+// This concerns all selected paragraphs, whose stops may not be in the list.
+void ParagraphDialog::deleteAllStops() {
+  hasDeletedAllStops_ = true;
+  formerStops_.clear();
+  stops_.clear();
+  showChangedStops();
+}
+
 void ParagraphDialog::showChangedStops() {
   fillTabBox();
   item(tabBoxId).setFocus();
@@ -201,10 +243,15 @@ TabList::const_iterator ParagraphDialog::typedStop() const {
 
 // ---- OK
 
-bool ParagraphDialog::indentsFit() const {
-  const long long left = getDlgItemThousandths(dialog, leftIndentId);
-  const long long right = getDlgItemThousandths(dialog, rightIndentId);
-  const long long first = left + getDlgItemThousandths(dialog, firstIndentId);
+ParagraphDialog::Indents ParagraphDialog::typedIndents() const {
+  return {getDlgItemThousandths(dialog, leftIndentId), getDlgItemThousandths(dialog, rightIndentId),
+          getDlgItemThousandths(dialog, firstIndentId)};
+}
+
+bool ParagraphDialog::fit(const Indents& indents) const {
+  const long long left = indents.left;
+  const long long right = indents.right;
+  const long long first = left + indents.first;
 
   // The text area may be as wide as the window, which says nothing about the paper. Without a printer there may be no paper.
   const int paperWidth = send(engine_, msg::paperSize).x;
@@ -218,20 +265,37 @@ bool ParagraphDialog::indentsFit() const {
 void ParagraphDialog::apply() const {
   const bool wraps = send(engine_, msg::wraps.isOn);
   const int defaultTab = std::min(std::abs(getDlgItemThousandths(dialog, defaultTabId)), maxTabPosition);
-  const bool reformats = wraps && defaultTab != send(engine_, msg::defaultTab);
+  const bool changesDefaultTab = defaultTab != send(engine_, msg::defaultTab);
 
   engine_.sendMessage(WM_SETREDRAW, 0);
   send(engine_, msg::wraps.set, false);
-  send(engine_, msg::setDefaultTab, defaultTab);
-  send(engine_, msg::setAlignment, Alignment(checkedIndex(alignmentIds)));
-  send(engine_, msg::setSpacing, Spacing(checkedIndex(spacingIds)));
+  if (changesDefaultTab) send(engine_, msg::setDefaultTab, defaultTab);
+  if (hasChosenAlignment_) send(engine_, msg::setAlignment, Alignment(checkedIndex(alignmentIds)));
+  if (hasChosenSpacing_) send(engine_, msg::setSpacing, Spacing(checkedIndex(spacingIds)));
   send(engine_, msg::wraps.set, wraps);
 
-  const TabList tabs = indentsAndStops();
-  send(engine_, msg::setTabs, &tabs);
-  if (reformats) reformatInPlace();
+  // Those two changes do not count for the engine, but the user would lose them.
+  if (hasChosenAlignment_ || hasChosenSpacing_) send(engine_, msg::modified.set, true);
+
+  if (const TabListChange change = changedTabs(); change != TabListChange{}) send(engine_, msg::changeTabs, &change);
+  if (wraps && changesDefaultTab) reformatInPlace();
   engine_.sendMessage(WM_SETREDRAW, 1);
   engine_.invalidateRect();
+}
+
+TabListChange ParagraphDialog::changedTabs() const {
+  const Indents indents = typedIndents();
+  TabListChange change{.removesAllStops = hasDeletedAllStops_};
+  if (indents.left != formerIndents_.left) change.leftIndent = indents.left;
+  if (indents.first != formerIndents_.first) change.firstIndent = indents.first;
+  if (indents.right != formerIndents_.right) change.rightIndent = send(engine_, msg::textArea).x - indents.right;
+
+  const auto copyMissing = [](const TabList& from, const TabList& other, TabList& missing) {
+    std::ranges::copy_if(from, std::back_inserter(missing), [&](const TabStop& stop) { return std::ranges::count(other, stop) == 0; });
+  };
+  copyMissing(formerStops_, stops_, change.removedStops);
+  copyMissing(stops_, formerStops_, change.addedStops);
+  return change;
 }
 
 // The message alone would leave the user at the start of the document.
@@ -239,20 +303,6 @@ void ParagraphDialog::reformatInPlace() const {
   send(engine_, msg::pushView);
   send(engine_, msg::reformat);
   send(engine_, msg::popView);
-}
-
-// A paragraph without indents of its own follows the width of the text area.
-TabList ParagraphDialog::indentsAndStops() const {
-  const int left = getDlgItemThousandths(dialog, leftIndentId);
-  const int right = getDlgItemThousandths(dialog, rightIndentId);
-  const int first = getDlgItemThousandths(dialog, firstIndentId);
-  if (left == 0 && right == 0 && first == 0) return stops_;
-
-  TabList tabs{{.position = left, .kind = TabStop::leftIndent},
-               {.position = left + first, .kind = TabStop::firstIndent},
-               {.position = send(engine_, msg::textArea).x - right, .kind = TabStop::rightIndent}};
-  tabs.insert(tabs.end(), stops_.begin(), stops_.end());
-  return tabs;
 }
 
 }  // namespace

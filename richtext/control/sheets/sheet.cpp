@@ -25,18 +25,8 @@ Param designPageProc(platform::Dialog dialog, unsigned message, Param wParam, Pa
   return result;
 }
 
-// Only what the user has changed is applied, so that a selection keeps its different faces when it is made bold, for example.
-void applyFontChoice(Control& control, const vm::FontChoice& chosen, const vm::FontChoice& previous) {
-  if (chosen.textColor != previous.textColor) setTextColor(control, vm::colorOfCode(chosen.textColor));
-
-  int changes = 0;
-  if (chosen.font.faceName != previous.font.faceName) changes |= changeFace;
-  if (chosen.font.height != previous.font.height) changes |= changeSize;
-  const FontDescription description{.size = chosen.font.height * quartersInPoint, .font = chosen.font};
-  if (changes) send(control.engine, msg::setFont, changes | printerPixels, &description);
-
-  if (styleOf(chosen.font) != styleOf(previous.font))
-    setTextStyle(control, styleOf(chosen.font) | (send(control.engine, msg::style) & (subscript | superscript)));
+FontDescription describe(const vm::FontChoice& choice) {
+  return {.size = choice.font.height * quartersInPoint, .font = choice.font, .color = vm::colorOfCode(choice.textColor)};
 }
 
 }  // namespace
@@ -75,7 +65,7 @@ vm::FontPage PropertySheetRun::makeFontPage(Backdrop backdrop) {
 
   return vm::FontPage(choice, [this, backdrop](const vm::FontChoice& chosen, const vm::FontChoice& previous) {
     if (chosen.backColor != previous.backColor) store->setBackColor(backdrop, chosen.backColor);
-    applyFontChoice(control, chosen, previous);
+    changeFont(control, describe(previous), describe(chosen), printerPixels);
   });
 }
 

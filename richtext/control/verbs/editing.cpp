@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 
+#include "mbcs/mbcs.h"
 #include "platform/window/clipboard.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/bars.h"
@@ -14,6 +15,7 @@
 #include "richtext/control/verbs/selection.h"
 #include "richtext/control/verbs/view.h"
 #include "richtext/model/colors.h"
+#include "richtext/model/fonts.h"
 
 namespace richtext::control {
 namespace {
@@ -134,11 +136,26 @@ void setTextColor(Control& control, Color color) {
   if (color != Color(sameColor)) send(control.engine, msg::setStyleAndColor, sameStyle, nearestTextColor(control, color));
 }
 
+void changeTextStyle(Control& control, int former, int chosen) {
+  if (chosen != former) send(control.engine, msg::changeStyleFlags, former ^ chosen, chosen);
+}
+
+void changeFont(Control& control, const FontDescription& former, const FontDescription& chosen, FontChange unit) {
+  if (chosen.color != former.color) setTextColor(control, chosen.color);
+
+  // A dialog leaves the name empty for a face that is not installed.
+  const std::string& face = chosen.font.faceName;
+  int changes = 0;
+  if (!face.empty() && mbcs::compareNoCase(face, former.font.faceName) != 0) changes |= changeFace;
+  if (chosen.size != former.size) changes |= changeSize;
+  if (changes) send(control.engine, msg::setFont, changes | unit, &chosen);
+
+  changeTextStyle(control, styleOf(former.font), styleOf(chosen.font));
+}
+
 void toggleStyle(Control& control, Style flag) {
-  int style = send(control.engine, msg::style) ^ flag;
-  if (flag == subscript) style &= ~superscript;
-  if (flag == superscript) style &= ~subscript;
-  setTextStyle(control, style);
+  const int style = send(control.engine, msg::style);
+  changeTextStyle(control, style, style ^ flag);
 }
 
 FontDescription fontAtCaret(const Control& control) {

@@ -31,7 +31,12 @@ std::string paneAsRtf(Control& control);
 void setTextStyle(Control& control, int style);
 void setTextColor(Control& control, Color color);
 
-// Sets one Style flag if it is clear, and otherwise clears it. Subscript and superscript exclude each other.
+// These change only that in which the second value differs from the first, so text with different formats keeps the rest of them.
+// `unit` is that of the height of the chosen font.
+void changeTextStyle(Control& control, int former, int chosen);
+void changeFont(Control& control, const FontDescription& former, const FontDescription& chosen, FontChange unit);
+
+// Sets one Style flag if it is clear at the caret, and otherwise clears it. Subscript and superscript exclude each other.
 void toggleStyle(Control& control, Style flag);
 
 // Returns the font and the color at the caret.

@@ -23,9 +23,9 @@ FontEntry changedFont(const Editor& editor, const FontEntry& font, std::uint8_t 
 
 // Adds a font to the table if it is needed.
 CharFormat changedFormat(Editor& editor, CharFormat format, const FormatChange& change) {
-  format.style = change.style.value_or(format.style);
+  format.style = std::uint8_t((format.style & ~change.changedFlags) | (change.style & change.changedFlags));
   format.color = change.color.value_or(format.color);
-  if (!change.style && !change.face && !change.size) return format;
+  if (!change.changedFlags && !change.face && !change.size) return format;
 
   Tables& tables = editor.document.tables;
   const std::optional<std::uint16_t> font = findOrAddFont(tables.fonts, changedFont(editor, tables.fontOf(format), format.style, change));

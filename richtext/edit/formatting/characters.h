@@ -9,8 +9,9 @@ namespace richtext {
 
 // What is not given stays as each character has it.
 struct FormatChange {
-  // Style flags.
-  std::optional<std::uint8_t> style{};
+  // The Style flags to change, and a style with their new values.
+  std::uint8_t changedFlags = 0;
+  std::uint8_t style = 0;
 
   // An index into the color table.
   std::optional<std::uint8_t> color{};

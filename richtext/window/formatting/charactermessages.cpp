@@ -9,6 +9,8 @@ namespace richtext {
 namespace {
 
 constexpr int sizeUnitBits = 0x0F;
+constexpr int baselineFlags = subscript | superscript;
+constexpr int allStyleFlags = bold | underline | italic | strikeOut | baselineFlags;
 
 bool changeFormatOrNotify(Engine& engine, const FormatChange& change) {
   const bool changed = changeFormat(engine.editor, change);
@@ -16,17 +18,30 @@ bool changeFormatOrNotify(Engine& engine, const FormatChange& change) {
   return changed;
 }
 
-bool setStyleAndColor(Engine& engine, int style, Param color) {
-  constexpr Color sameColor = 0xFFFFFFFF;
-  constexpr int allStyles = bold | underline | italic | strikeOut | subscript | superscript;
-
-  FormatChange change;
-  if (std::uint8_t(style) != sameStyle) change.style = style & allStyles & ~(style & subscript ? superscript : 0);
-  if (Color(color) != sameColor) change.color = findColor(engine.editor.document.tables.colors, Color(color));
+bool changeStyleOrColor(Engine& engine, const FormatChange& change) {
   if (!changeFormatOrNotify(engine, change)) return false;
 
   if (engine.editor.hasSelection() || engine.editor.heldObject()) mention(engine, Notification::formatChanged);
   return true;
+}
+
+// Text cannot be both lowered and raised.
+FormatChange styleChange(int flags, int style) {
+  return {.changedFlags = std::uint8_t(flags & allStyleFlags), .style = std::uint8_t(style & ~(style & subscript ? superscript : 0))};
+}
+
+bool setStyleAndColor(Engine& engine, int style, Param color) {
+  constexpr Color sameColor = 0xFFFFFFFF;
+
+  FormatChange change;
+  if (std::uint8_t(style) != sameStyle) change = styleChange(allStyleFlags, style);
+  if (Color(color) != sameColor) change.color = findColor(engine.editor.document.tables.colors, Color(color));
+  return changeStyleOrColor(engine, change);
+}
+
+bool changeStyleFlags(Engine& engine, int flags, int style) {
+  style &= flags;
+  return changeStyleOrColor(engine, styleChange(style & baselineFlags ? flags | baselineFlags : flags, style));
 }
 
 // Here only the weight FW_BOLD itself counts as bold.
@@ -35,7 +50,10 @@ bool setFont(Engine& engine, int flags, const FontDescription* description) {
 
   const platform::LogFont& font = description->font;
   FormatChange change{.sizeUnit = flags & sizeUnitBits};
-  if (flags & changeStyle) change.style = (styleOf(font) & ~bold) | (font.weight == platform::FW_BOLD ? bold : 0);
+  if (flags & changeStyle) {
+    change.changedFlags = allStyleFlags;
+    change.style = (styleOf(font) & ~bold) | (font.weight == platform::FW_BOLD ? bold : 0);
+  }
   if (flags & changeColor) change.color = findColor(engine.editor.document.tables.colors, description->color);
   if (flags & changeFace) change.face = font;
   if (flags & changeSize) change.size = *description;
@@ -65,6 +83,7 @@ void changeInputLanguage(Engine& engine, int charSet) {
 const MessageTable characterMessages{
     on(msg::style, Guard::none, Reach::routedPane, [](Engine& engine) { return engine.editor.selection().typing.style; }),
     on(msg::setStyleAndColor, Guard::editable, Reach::routedPane, setStyleAndColor),
+    on(msg::changeStyleFlags, Guard::editable, Reach::routedPane, changeStyleFlags),
     on(msg::setFont, Guard::editable, Reach::routedPane, setFont),
     on(Request<void, Param, Pair>{msg::setDefaultFont.number}, Guard::notEditingField, Reach::routedPane, replaceDefaultFont),
     on(Request<void, Param>{platform::WM_SETFONT}, Guard::notEditingField, Reach::routedPane,

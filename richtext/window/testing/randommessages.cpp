@@ -92,6 +92,12 @@ class RandomParameters {
       TabList tabs(random_.below(5));
       for (TabStop& stop : tabs) stop = {0, 100 * random_.between(-5, 90), TabStop::Kind(random_.below(11))};
       return tabs;
+    } else if constexpr (std::is_same_v<T, TabListChange>) {
+      return {.leftIndent = number(),
+              .firstIndent = number(),
+              .rightIndent = random_.oneIn(2) ? std::optional(number()) : std::nullopt,
+              .removesAllStops = random_.oneIn(4),
+              .addedStops = record<TabList>()};
     } else if constexpr (std::is_same_v<T, MarkerMove>) {
       return {number(), number(), TabStop::Kind(random_.below(11))};
     } else if constexpr (std::is_same_v<T, NewField>) {
@@ -163,9 +169,11 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::selectedLinesUnprinted, msg::undo, msg::canUndo, msg::undoKind, msg::undoDepth, msg::setUndoDepth, msg::clearUndo,
       msg::editsAsOneStep,
       msg::character, msg::keyDown, msg::sysCharacter, msg::sysKeyDown, msg::sysKeyUp, msg::style, msg::colorIndex,
-      msg::fontIndex, msg::color, msg::setStyleAndColor, msg::printerFont, msg::screenFont, msg::setFont, msg::setDefaultFont,
+      msg::fontIndex, msg::color, msg::setStyleAndColor, msg::changeStyleFlags, msg::printerFont, msg::screenFont, msg::setFont,
+      msg::setDefaultFont,
       msg::fontHandle, msg::fontIsAsDescribed, msg::alignment, msg::setAlignment, msg::spacing, msg::setSpacing, msg::tabs,
-      msg::setTabs, msg::addTab, msg::removeTab, msg::moveTab, msg::moveIndent, msg::notifyTabs, msg::insertField,
+      msg::setTabs, msg::changeTabs, msg::addTab, msg::removeTab, msg::moveTab, msg::moveIndent, msg::notifyTabs,
+      msg::insertField,
       msg::insertSmallField, msg::nameField, msg::setFieldValue, msg::setFieldValueColor, msg::lockFieldText, msg::unlockFieldText, msg::fieldCount,
       msg::fieldTextLength, msg::fieldFlags, msg::fieldWidth, msg::fieldNumber, msg::fieldIdAt, msg::fieldText, msg::deleteField,
       msg::assignFieldFlags, msg::setFieldFlags, msg::clearFieldFlags, msg::setFieldWidth, msg::setFieldNumber, msg::fillField,

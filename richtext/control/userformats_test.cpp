@@ -1,0 +1,197 @@
+// What a user changes by key, button or dialog in a selection with different formats. Everything that he does not touch must stay.
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "platform/window/input.h"
+#include "richtext/control/testing/controlfixture.h"
+#include "richtext/control/testing/dialogsteps.h"
+#include "richtext/control/tools/iconbar.h"
+
+namespace richtext::control {
+namespace {
+
+using namespace platform;
+
+// The names and values of the formats at one place, such as "size" and "40". A tab stop is named by its position, and has its kind as
+// value.
+using Formats = std::map<std::string, std::string>;
+
+constexpr int fontPageItalicId = 104;
+
+class UserFormats : public ControlFixture {
+ public:
+  UserFormats() {
+    RtcCreateParams params = defaultParams();
+    params.toolBar = 1;
+    open(params, {640, 240});
+  }
+
+  // A red, bold heading, a quantity with a superscript and a price at its tab stops, and an indented paragraph in italics.
+  void writeOffer() {
+    setText("");
+    call(rtcPasteRTF, {R"({\rtf1\ansi{\fonttbl{\f0 Times New Roman;}{\f1 Arial;}}{\colortbl;\red255\green0\blue0;}
+\pard\qc\f1\fs40\b\cf1 Offer\par
+\pard\plain\f0\fs20\tx2160\tqdec\tx4320 10{\super 3} litres\tab 12\tab 98.50\par
+\pard\plain\f0\fs24\i\li1440\fi-720\sl480\slmult1\tx2160\tx2880 Thanks})"});
+  }
+
+  Formats formatsAt(int column, int line) const {
+    send(engine, msg::goTo, column, line);
+    send(engine, msg::select, 1, 0);
+    FontDescription font;
+    send(engine, msg::printerFont, indexAtCaret, &font);
+    Formats formats{{"face", font.font.faceName},
+                    {"size", std::to_string(font.size)},
+                    {"color", std::to_string(font.color)},
+                    {"alignment", std::to_string(int(send(engine, msg::alignment)))},
+                    {"spacing", std::to_string(int(send(engine, msg::spacing)))}};
+    constexpr const char* styleNames[] = {"bold", "underline", "italic", "strikeOut", "subscript", "superscript"};
+    for (int bit = 0; const char* const name : styleNames) formats[name] = send(engine, msg::style) >> bit++ & 1 ? "yes" : "no";
+
+    TabList stops;
+    send(engine, msg::tabs, &stops);
+    int left = 0;
+    for (const TabStop& stop : stops) {
+      if (stop.kind == TabStop::leftIndent) left = stop.position;
+    }
+    for (const TabStop& stop : stops) {
+      if (stop.kind == TabStop::leftIndent) formats["left indent"] = std::to_string(stop.position);
+      if (stop.kind == TabStop::rightIndent) formats["right indent"] = std::to_string(send(engine, msg::textArea).x - stop.position);
+      if (stop.kind == TabStop::firstIndent) formats["first line"] = std::to_string(stop.position - left);
+      if (stop.kind <= TabStop::centered) formats["stop at " + std::to_string(stop.position)] = std::to_string(stop.kind);
+    }
+    return formats;
+  }
+
+  std::vector<Formats> formats() const { return {formatsAt(0, 0), formatsAt(0, 1), formatsAt(2, 1), formatsAt(12, 1), formatsAt(0, 2)}; }
+
+  struct Case {
+    const char* action;
+    std::function<void()> run;
+
+    // What all of the selection has afterwards. An empty value means that it has no such tab stop.
+    Formats changes{};
+  };
+
+  void expectOnlyTheseChanges(const std::vector<Case>& cases) {
+    for (const Case& sample : cases) {
+      SCOPED_TRACE(sample.action);
+      writeOffer();
+      std::vector<Formats> expected = formats();
+      for (Formats& place : expected) {
+        for (const auto& [name, value] : sample.changes) value.empty() ? void(place.erase(name)) : void(place[name] = value);
+      }
+      person.press('A', MK_CONTROL);
+      send(engine, msg::modified.set, false);
+      sample.run();
+      EXPECT_EQ(send(engine, msg::modified.isOn), !sample.changes.empty());
+      EXPECT_EQ(formats(), expected);
+    }
+  }
+
+  std::function<void()> key(int code, int modifiers = MK_CONTROL) {
+    return [=, this] { person.press(code, modifiers); };
+  }
+
+  std::function<void()> button(IconBarChild group, int column, int columns, int row = 0, int rows = 1) {
+    return [=, this] {
+      const Window buttons = window.getDlgItem(iconBarId).getDlgItem(group);
+      const Rect area = buttons.getClientRect();
+      person.click(buttons, {area.right * (2 * column + 1) / (2 * columns), area.bottom * (2 * row + 1) / (2 * rows)});
+    };
+  }
+
+  // Opens a dialog with a key, takes the steps in it, and presses OK.
+  std::function<void()> dialog(int code, int modifiers, const std::function<void(Window)>& steps) {
+    return [=, this] {
+      person.onNextModal([=, this](Window opened) {
+        steps(opened);
+        clickItem(person, opened, IDOK);
+      });
+      person.press(code, modifiers);
+    };
+  }
+
+  std::function<void()> fontDialog(const std::function<void(Window)>& steps) { return dialog('D', MK_CONTROL, steps); }
+  std::function<void()> paragraphDialog(const std::function<void(Window)>& steps) { return dialog('S', MK_CONTROL | MK_SHIFT, steps); }
+};
+
+TEST_F(UserFormats, AStyleIsSwitchedWithoutTheOthers) {
+  const auto sheet = [&] {
+    person.onNextModal([&](Window opened) {
+      person.press(VK_TAB, MK_CONTROL);
+      for (const Window page : opened.children().front().children()) {
+        if (page.isWindowVisible()) clickItem(person, page, fontPageItalicId);
+      }
+      clickItem(person, opened, IDOK);
+    });
+    window.sendMessage(RTCM_OBJECTSHEET);
+  };
+  expectOnlyTheseChanges({
+      {"bold key", key('B'), {{"bold", "no"}}},
+      {"underline key", key('U'), {{"underline", "yes"}}},
+      {"italic key", key('I'), {{"italic", "yes"}}},
+      {"strike out key", key('K'), {{"strikeOut", "yes"}}},
+      {"subscript key", key(VK_OEM_PLUS), {{"subscript", "yes"}, {"superscript", "no"}}},
+      {"superscript key", key(VK_OEM_PLUS, MK_CONTROL | MK_SHIFT), {{"superscript", "yes"}}},
+      {"italic button", button(styleGroupId, 1, 4), {{"italic", "yes"}}},
+      {"subscript button", button(baselineGroupId, 0, 1, 1, 2), {{"subscript", "yes"}, {"superscript", "no"}}},
+      {"property sheet", sheet, {{"italic", "yes"}}},
+  });
+}
+
+TEST_F(UserFormats, TheFontDialogChangesWhatTheUserHasChosen) {
+  expectOnlyTheseChanges({
+      {"only OK", fontDialog([](Window) {})},
+      {"size", fontDialog([&](Window opened) { typeInto(person, opened, 606, "12"); }), {{"size", "48"}}},
+      {"face", fontDialog([&](Window opened) { chooseItem(person, opened, 603, "Courier New"); }), {{"face", "Courier New"}}},
+      {"underline", fontDialog([&](Window opened) { clickItem(person, opened, 608); }), {{"underline", "yes"}}},
+      {"color",
+       fontDialog([&](Window opened) { person.click(opened.getDlgItem(602), colorCell(opened.getDlgItem(602), 9)); }),
+       {{"color", std::to_string(makeColor(0, 0, 0x7F))}}},
+  });
+}
+
+TEST_F(UserFormats, TheParagraphDialogChangesWhatTheUserHasChosen) {
+  const auto type = [&](int id, const char* text) { return [=, this](Window opened) { typeInto(person, opened, id, text); }; };
+  const auto click = [&](int id) { return [=, this](Window opened) { clickItem(person, opened, id); }; };
+  const auto addStop = [&](const char* position, int kindId) {
+    return [=, this](Window opened) {
+      clickItem(person, opened, kindId);
+      typeInto(person, opened, 1816, position);
+      clickItem(person, opened, 1809);
+    };
+  };
+  const auto deleteStop = [&](const char* position) {
+    return [=, this](Window opened) {
+      typeInto(person, opened, 1816, position);
+      clickItem(person, opened, 1808);
+    };
+  };
+  // Selects the paragraphs with tab stops, of which the dialog shows those of the first.
+  const auto fromPrices = [&](const std::function<void()>& run) {
+    return [=, this] {
+      send(engine, msg::goTo, 0, 1);
+      send(engine, msg::select, 3, 1);
+      run();
+    };
+  };
+  expectOnlyTheseChanges({
+      {"only OK", paragraphDialog([](Window) {})},
+      {"one and a half lines", paragraphDialog(click(1818)), {{"spacing", "1"}}},
+      {"justified", paragraphDialog(click(1807)), {{"alignment", "3"}}},
+      {"centered, which the heading is already", paragraphDialog(click(1806)), {{"alignment", "2"}}},
+      {"left indent", paragraphDialog(type(1801, "0.5")), {{"left indent", "500"}}},
+      {"right indent", paragraphDialog(type(1802, "0.25")), {{"right indent", "250"}}},
+      {"first line", paragraphDialog(type(1803, "0.75")), {{"first line", "750"}}},
+      {"a new stop", paragraphDialog(addStop("2.5", 1812)), {{"stop at 2500", "1"}}},
+      {"a stop deleted", fromPrices(paragraphDialog(deleteStop("1.5"))), {{"stop at 1500", ""}}},
+      {"all stops deleted", fromPrices(paragraphDialog(click(1810))), {{"stop at 1500", ""}, {"stop at 2000", ""}, {"stop at 3000", ""}}},
+      {"a stop where some paragraphs have another", paragraphDialog(addStop("3", 1812)), {{"stop at 3000", "1"}}},
+  });
+}
+
+}  // namespace
+}  // namespace richtext::control
