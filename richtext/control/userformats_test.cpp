@@ -46,7 +46,8 @@ class UserFormats : public ControlFixture {
                     {"size", std::to_string(font.size)},
                     {"color", std::to_string(font.color)},
                     {"alignment", std::to_string(int(send(engine, msg::alignment)))},
-                    {"spacing", std::to_string(int(send(engine, msg::spacing)))}};
+                    {"spacing", std::to_string(int(send(engine, msg::spacing)))},
+                    {"default tab", std::to_string(send(engine, msg::defaultTab))}};
     constexpr const char* styleNames[] = {"bold", "underline", "italic", "strikeOut", "subscript", "superscript"};
     for (int bit = 0; const char* const name : styleNames) formats[name] = send(engine, msg::style) >> bit++ & 1 ? "yes" : "no";
 
@@ -154,6 +155,16 @@ TEST_F(UserFormats, TheFontDialogChangesWhatTheUserHasChosen) {
   });
 }
 
+TEST_F(UserFormats, TheFontDialogKeepsAFaceThatIsNotInstalled) {
+  call(rtcPasteRTF, {R"({\rtf1\ansi{\fonttbl{\f0 Missing Sans;}{\f1 Arial;}}\f0\fs20 one\par\f1 two})"});
+  person.press('A', MK_CONTROL);
+  fontDialog([&](Window opened) { typeInto(person, opened, 606, "12"); })();
+  for (int line = 0; const char* const face : {"Missing Sans", "Arial"}) {
+    const Formats formats = formatsAt(0, line++);
+    EXPECT_EQ(formats.at("face") + " " + formats.at("size"), std::string(face) + " 48");
+  }
+}
+
 TEST_F(UserFormats, TheParagraphDialogChangesWhatTheUserHasChosen) {
   const auto type = [&](int id, const char* text) { return [=, this](Window opened) { typeInto(person, opened, id, text); }; };
   const auto click = [&](int id) { return [=, this](Window opened) { clickItem(person, opened, id); }; };
@@ -183,6 +194,7 @@ TEST_F(UserFormats, TheParagraphDialogChangesWhatTheUserHasChosen) {
       {"one and a half lines", paragraphDialog(click(1818)), {{"spacing", "1"}}},
       {"justified", paragraphDialog(click(1807)), {{"alignment", "3"}}},
       {"centered, which the heading is already", paragraphDialog(click(1806)), {{"alignment", "2"}}},
+      {"default tab", paragraphDialog(type(1815, "0.8")), {{"default tab", "800"}}},
       {"left indent", paragraphDialog(type(1801, "0.5")), {{"left indent", "500"}}},
       {"right indent", paragraphDialog(type(1802, "0.25")), {{"right indent", "250"}}},
       {"first line", paragraphDialog(type(1803, "0.75")), {{"first line", "750"}}},
