@@ -196,7 +196,8 @@ struct MarkerMove {
 struct TabListChange {
   std::optional<int> leftIndent{};
 
-  // The distance between the first line and the left indent, which takes the first line along.
+  // The distance from the left indent to the start of the first line. Each paragraph otherwise keeps its own, also if its left indent
+  // moves.
   std::optional<int> firstIndent{};
 
   // The distance from the left edge of the text area.
