@@ -213,4 +213,8 @@ DisplayFormat DisplayFormat::forEditing() const {
   return format;
 }
 
+void DisplayFormat::requirePercentSign() {
+  for (Section& section : sections_) section.needsPercentSign = true;
+}
+
 }  // namespace vm

@@ -78,6 +78,9 @@ class DisplayFormat {
   // 23, and AM/PM becomes a blank. Formats of other kinds are returned unchanged.
   DisplayFormat forEditing() const;
 
+  // Makes parse() read 25 as 25 also where the format shows percentages. Only a person leaves out the percent sign.
+  void requirePercentSign();
+
   enum class PieceKind : std::uint8_t {
     literal,
     // [GENERAL] writes all digits of a number, or the rest of a text.
@@ -131,6 +134,9 @@ class DisplayFormat {
     // The digits before the point in scientific notation, or 0 if the section has no exponent.
     int mantissaDigits = 0;
     bool isPercentage = false;
+
+    // A text without a percent sign is no percentage.
+    bool needsPercentSign = false;
     bool groupsThousands = false;
     bool hasAmPm = false;
   };

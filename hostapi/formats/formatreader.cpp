@@ -90,6 +90,7 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
   // Without a section of its own, a negative number is written as "$-5", but people also type "-$5".
   std::string digits;
   text = trimSurroundingBlanks(text);
+  const bool hasPercentSign = text.find('%') != text.npos;
   if (!before.empty() && (text.starts_with('-') || text.starts_with('+')) && startsWithIgnoringCase(text.substr(1), before)) {
     digits = text.front();
     text.remove_prefix(1);
@@ -111,7 +112,8 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
   if (marks == InnerMarks::ofFormat) digits = withoutMarksOfFormat(std::move(digits), std::span(first, last), section.groupsThousands);
 
   // As in a spreadsheet, 25 is 25% where the format shows percentages. The sign stands before the end of (25) or 25-.
-  if (section.isPercentage && digits.find('%') == digits.npos) digits.insert(digits.find_last_not_of(" )-") + 1, 1, '%');
+  const bool isPercentage = section.isPercentage && (hasPercentSign || !section.needsPercentSign);
+  if (isPercentage && digits.find('%') == digits.npos) digits.insert(digits.find_last_not_of(" )-") + 1, 1, '%');
 
   const std::optional<std::string> number = toNumberLiteral(UserText(digits));
   if (!number) return std::nullopt;

@@ -65,6 +65,8 @@ struct Layout {
   Pieces places;
   bool isDivided = false;
   std::size_t count = 0;
+
+  bool takesEveryText() const { return count == 1 && !isDivided; }
 };
 
 // Returns whether the letters and digits have a word among them, as in "Room12" and "10times". A code does not have three letters in a row,
@@ -99,14 +101,25 @@ bool isWithinWord(std::string_view before, std::string_view after) {
   return isLetter(before) && isLetter(after);
 }
 
+// Blanks in front of a code are no part of it, but they indent any other text.
+std::string_view withoutBlanksOfCode(const Layout& layout, std::string_view text) {
+  return layout.takesEveryText() ? text : trimLeadingBlanks(text);
+}
+
 // Returns the text without the literal at its beginning, or nullopt if it begins otherwise. The blanks of the literal may be missing,
-// unless its digits would then be those of a longer number.
+// unless its digits would then be those of a longer number. Further ones belong to the text.
 std::optional<std::string_view> withoutLiteralInFront(std::string_view literal, std::string_view text) {
+  if (literal.find_first_not_of(' ') != literal.npos) {
+    literal = trimLeadingBlanks(literal);
+    text = trimLeadingBlanks(text);
+  }
   const std::string_view visible = trimTrailingBlanks(literal);
   const std::string_view found = std::ranges::all_of(visible, isDigit) ? literal : visible;
   if (!startsWithIgnoringCase(text, found)) return std::nullopt;
   const std::string_view rest = text.substr(found.size());
-  return isWithinWord(lastCharacter(found), firstCharacter(rest)) ? std::nullopt : std::optional(trimLeadingBlanks(rest));
+  if (isWithinWord(lastCharacter(found), firstCharacter(rest))) return std::nullopt;
+  const std::size_t blanks = rest.size() - trimLeadingBlanks(rest).size();
+  return rest.substr(std::min(blanks, literal.size() - found.size()));
 }
 
 std::optional<std::string_view> withoutLiteralBehind(std::string_view literal, std::string_view text) {
@@ -135,14 +148,14 @@ bool takesFormat(const Layout& layout, std::string_view value) {
   if (value.empty() || layout.count == 0) return true;
   if (hasWordOfFormat(layout, value)) return false;
 
-  // No mark stands twice, and no sign or word behind another one, as it would for +49 in "0@@@" and for DE89 in "AT@@".
+  // No mark but a blank stands twice, and no sign or word behind another one, as it would for +49 in "0@@@" and for DE89 in "AT@@".
   const std::string_view first = firstCharacter(value);
   const std::string_view before = lastCharacter(layout.inFront);
   const bool isBehindWord = !before.empty() && !isMark(before);
-  const bool beginsWithMark = !layout.inFront.empty() && isMark(first) && layout.inFront.starts_with(first);
+  const bool beginsWithMark = !layout.inFront.empty() && isMark(first) && first != " " && layout.inFront.starts_with(first);
   if (beginsWithMark || (isBehindWord && (isMark(first) || (!isDigit(before[0]) && !isDigit(first[0]))))) return false;
 
-  if (layout.count == 1 && !layout.isDivided) return true;
+  if (layout.takesEveryText()) return true;
 
   // "10t" has its own unit.
   const bool hasUnit = hasLetterOrDigit(layout.behind) && isDigit(first[0]) && !isDigit(value.back());
@@ -225,7 +238,8 @@ std::optional<std::string> readFormattedText(const Layout& layout, std::string_v
       // Parentheses are those of the format only in pairs.
       const bool isHalf = inFront != layout.inFront && !behind.empty() && !hasLetterOrDigit(behind);
       const std::optional<std::string_view> rest = withoutLiteralInFront(inFront, text);
-      const std::optional<std::string_view> middle = rest && !isHalf ? withoutLiteralBehind(behind, *rest) : std::nullopt;
+      const std::optional<std::string_view> middle =
+          rest && !isHalf ? withoutLiteralBehind(behind, withoutBlanksOfCode(layout, *rest)) : std::nullopt;
 
       // Capitals make another unit: MW is not mW.
       if (!middle || !text.ends_with(trimSurroundingBlanks(behind))) continue;
@@ -255,8 +269,9 @@ std::optional<std::string> readPlainCode(const Layout& layout, std::string_view 
 }
 
 std::string readText(const Layout& layout, std::string_view text) {
-  std::optional<std::string> value = readFormattedText(layout, text);
-  if (!value) value = readPlainCode(layout, text);
+  const std::string_view code = withoutBlanksOfCode(layout, text);
+  std::optional<std::string> value = readFormattedText(layout, code);
+  if (!value) value = readPlainCode(layout, code);
   return value ? *value : std::string(text);
 }
 
@@ -316,12 +331,11 @@ std::string_view DisplayFormat::literalInFront() const { return Layout(sections_
 DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const {
   if (trimTrailingBlanks(text) == trimTrailingBlanks(shownText)) return oldValue;
 
-  // Texts that were copied from a web page have blanks of another kind. Those around a text are no part of it.
+  // Texts that were copied from a web page have blanks of another kind. Those at the end of a text are no part of it.
   std::string plainText;
   for (const std::string_view character : splitCharacters(text)) plainText += character == "\xA0" ? " " : character;
   const Pieces pieces = sections_[mainSection].pieces;
-  const bool hasLiterals = std::ranges::any_of(pieces, isLiteral);
-  const std::string_view typed = hasLiterals ? trimSurroundingBlanks(plainText) : trimTrailingBlanks(plainText);
+  const std::string_view typed = trimTrailingBlanks(plainText);
 
   const Layout layout(pieces);
   const auto* const oldText = std::get_if<std::string>(&oldValue);
@@ -330,18 +344,20 @@ DbValue DisplayFormat::parseText(std::string_view text, std::string_view shownTe
   if (old.empty()) return readText(layout, typed);
 
   // Where the marks are stored with the values, a new one is stored as it is typed.
-  const bool hasStoredMarks = !takesFormat(layout, old) && readText(layout, old) != old;
-  if (hasStoredMarks && !takesFormat(layout, typed)) return std::string(typed);
+  const std::string_view code = withoutBlanksOfCode(layout, typed);
+  const std::string_view oldCode = withoutBlanksOfCode(layout, old);
+  const bool hasStoredMarks = !takesFormat(layout, oldCode) && readText(layout, oldCode) != oldCode;
+  if (hasStoredMarks && !takesFormat(layout, code)) return std::string(typed);
   if (!takesFormat(layout, old)) return readText(layout, typed);
 
   // Whoever takes away only marks leaves the code as it is.
-  if (hasOnlyLettersAndDigits(old) && typed == lettersAndDigitsOf(shownText)) return oldValue;
-  if (isRestOfErasedValue(layout, typed)) return std::string();
+  if (hasOnlyLettersAndDigits(old) && code == lettersAndDigitsOf(shownText)) return oldValue;
+  if (isRestOfErasedValue(layout, trimLeadingBlanks(typed))) return std::string();
   shownText = trimTrailingBlanks(shownText);
   const bool hasWords = std::ranges::any_of(layout.places, [](const Piece& piece) { return hasLetter(piece.text); });
   const bool mayBeContinued = layout.isDivided && !hasWords && !hasOnlyLettersAndDigits(typed);
-  const std::optional<std::string> code = mayBeContinued ? readContinuedCode(pieces, shownText, old, typed) : std::nullopt;
-  return code ? *code : readText(layout, typed);
+  const std::optional<std::string> continuedCode = mayBeContinued ? readContinuedCode(pieces, shownText, old, typed) : std::nullopt;
+  return continuedCode ? *continuedCode : readText(layout, typed);
 }
 
 }  // namespace vm

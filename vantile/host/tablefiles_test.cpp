@@ -248,6 +248,13 @@ TEST(Import, ReadsWhatCellsShow) {
       {"number", "format='#,##0-'", "1,012-", "1012"},
       {"number", "format='0.0%'", "25%", "0.25"},
       {"number", "format='0.0%'", "25", "25"},
+      {"number", "format='0.0%'", "(0.25)", "-0.25"},
+      {"number", "format='0.0%'", "0.25-", "-0.25"},
+      {"number", "format='0.0%'", "$0.25", "0.25"},
+      {"number", "format='0.0%'", "(25%)", "-0.25"},
+      {"number", "format='0.0%;(0.0%)'", "(0.25)", "-0.25"},
+      {"number", "format=\"'share' 0.0%\"", "share 0.25", "0.25"},
+      {"number", "format=\"'share' 0.0%\"", "share 25%", "0.25"},
       {"long", "format='0%'", "3000000000", "refused"},  // too large, and no percentage
       {"real", "format='0%'", "1e39", "refused"},
       {"number", "format='#,##0;(#,##0)'", "(12)", "-12"},
@@ -434,6 +441,56 @@ TEST(SaveAs, RowsComeBackFromTextAndDbaseInAnyLocale) {
     importInto(fixture, fileRequest(file));
     EXPECT_EQ(fixture.describe("vantile.data"), original) << type;
   }
+}
+
+// Lists are often indented with blanks.
+TEST(SaveAs, TextsComeBackWithTheirBlanks) {
+  const std::vector<const char*> looks = {"",
+                                          "format='[general]'",
+                                          "format='[General];none'",
+                                          "format='@@@-@@@'",
+                                          "format='(@@@@) @@@@@@'",
+                                          "format='- @'",
+                                          "format=' @'",
+                                          "format='@ kg'",
+                                          "format='@@@@@@'"};
+  const std::vector<const char*> pieces = {"Costs", "Material", "x", "7", "0316123456", " ", " ", "  ", "\xA0"};
+  const std::string textFile = scratchFile("blanks.txt");
+  const std::string csvFile = scratchFile("blanks.csv");
+  const std::string dbaseFile = scratchFile("blanks.dbf");
+  platform::forEachSeed(60, [&](platform::RandomSource& random) {
+    const std::string look = random.pick(looks);
+    WindowFixture fixture(
+        "release 8; detail(height=20) table(column=(type=char(99) name=a dbname='a')) "
+        "column(id=1 name=a x='0' y='0' height='18' width='80' tabsequence=10 " +
+        look + ")");
+    std::vector<std::string> texts;
+    std::string lines;
+    while (texts.size() < 20) {
+      std::string text;
+      for (int count = random.between(1, 6); count > 0; count--) text += random.pick(pieces);
+      if (text.find_first_not_of(' ') == text.npos) continue;
+
+      const int row = int(fixture.send(VNM_INSERTROW));
+      ASSERT_EQ(vnSetItemText(fixture.window.id(), row, 1, text.c_str()), VN_DONE);
+      EXPECT_EQ(itemOrNull(fixture, row, 1), text) << "set in " << look;
+      lines += text + "\r\n";
+      texts.push_back(std::move(text));
+    }
+
+    ASSERT_EQ(fixture.send(VNM_SAVEAS, VNSAVE_CSV, param(csvFile.c_str())), 20);
+    EXPECT_EQ(platform::readFile(csvFile), lines);
+    for (const int type : {VNSAVE_TEXT, VNSAVE_DBASE3}) {
+      const std::string& file = type == VNSAVE_TEXT ? textFile : dbaseFile;
+      ASSERT_EQ(fixture.send(VNM_SAVEAS, type, param(file.c_str())), 20);
+      fixture.send(VNM_RESET);
+      importInto(fixture, fileRequest(file));
+
+      // A dBase file fills its texts up with blanks.
+      for (std::string& text : texts) text.resize(type == VNSAVE_TEXT ? text.size() : text.find_last_not_of(' ') + 1);
+      for (std::size_t i = 0; i < texts.size(); i++) EXPECT_EQ(itemOrNull(fixture, int(i) + 1, 1), texts[i]) << file << " into " << look;
+    }
+  });
 }
 
 TEST(SaveAs, NullAndEmptyTextsComeBackWhateverNewRowsBeginWith) {

@@ -8,6 +8,7 @@
 #include <variant>
 #include <vector>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
@@ -35,7 +36,9 @@ std::optional<DisplayFormat> formatOf(const VnColumn& column, Evaluation& evalua
   const auto* const object = cast<VnColumnObject>(column.object);
   if (!object || !object->format) return std::nullopt;
   const auto kind = isNumericType(column.type.type) ? DisplayFormat::Kind::number : DisplayFormat::Kind::text;
-  return DisplayFormat::compile(kind, evalText(object->format, evaluation));
+  std::optional<DisplayFormat> format = DisplayFormat::compile(kind, evalText(object->format, evaluation));
+  if (format) format->requirePercentSign();
+  return format;
 }
 
 // Returns null if the cells of the column have no valid mask.
@@ -61,6 +64,12 @@ std::string withZeroBeforeDecimals(std::string_view plainNumber) {
   std::string number(vm::trimSurroundingBlanks(plainNumber));
   if (number.size() > 2 && number[0] == '-' && vm::localeSettings().isDecimalSeparator(number[1])) number.insert(1, "0");
   return number;
+}
+
+// Returns whether the texts are the same apart from the blanks around them and the kind of those within.
+bool differOnlyInBlanks(std::string_view a, std::string_view b) {
+  const auto areAlike = [](char c, char d) { return c == d || (vm::isAnyBlank(c) && vm::isAnyBlank(d)); };
+  return std::ranges::equal(vm::withoutSurroundingSpace(a), vm::withoutSurroundingSpace(b), areAlike);
 }
 
 bool areEqualBeforeBlanks(std::string_view a, std::string_view b) { return vm::trimTrailingBlanks(a) == vm::trimTrailingBlanks(b); }
@@ -98,12 +107,16 @@ std::string leadingWord(const std::vector<vm::MaskPiece>& pieces) {
   return vm::hasLetterOrDigit(word) ? word : "";
 }
 
-// Returns the value that is meant by a text for a cell with this format. A format without marks keeps the blanks at the end.
+// Returns the value that is meant by a text for a cell with this format.
 std::string valueMeantBy(const DisplayFormat& format, const std::string& text) {
   const std::optional<DbValue> value = format.parse(text, "", DbValue());
   const auto* const characters = value ? std::get_if<std::string>(&*value) : nullptr;
-  const bool hasNoMarks = characters && *characters == vm::trimTrailingBlanks(text) && format.formatText(text).text == text;
-  return characters && !hasNoMarks ? *characters : text;
+  if (!characters) return text;
+
+  // Blanks are no marks, but those of "@@@@ @@@@" can fill up a short value.
+  const bool isFilledUp =
+      text.starts_with(*characters) && format.formatText(*characters).text == text && format.formatText(text).text != text;
+  return differOnlyInBlanks(*characters, text) && !isFilledUp ? text : *characters;
 }
 
 }  // namespace
@@ -146,7 +159,7 @@ std::optional<DbValue> parseGivenText(std::string_view text, const VnColumn& col
   // Other programs copy a cell with a line break.
   text = text.substr(0, text.find_last_not_of("\r\n") + 1);
 
-  // A plain number is the value itself, even where the cells show it as a percentage. Marks mean what they mean in the cells.
+  // A plain number is the value itself, whatever the cells write around it. Marks mean what they mean in the cells.
   if (isNumericType(type.type) && isPlainNumber(text)) {
     const std::string number = withZeroBeforeDecimals(text);
     const std::optional<DbValue> value = parseValue(vm::UserText(number), type, parsing);

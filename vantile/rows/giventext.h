@@ -20,7 +20,7 @@ bool canHaveMarks(const VnColumn& column);
 bool hasChangingFormat(const VnColumn& column);
 
 // Returns the value of a column of texts that is meant by this text, which may have the marks of its mask or format. The blanks with which
-// these fill up a short value are no part of it.
+// these fill up a short value are no part of it, but those that indent a text are.
 std::string withoutShownMarks(std::string_view text, const VnColumn& column, Evaluation& evaluation);
 
 // Returns the value for the text, or nullopt if the column cannot hold it. The format is that of the evaluation's row. If the item has a

@@ -744,21 +744,22 @@ VN_FormatString.read = function (format, text, oldValue)
     var shownText = trimEnd(VN_FormatString.showText(pieces, old, false));
     if (oldValue != null && trimEnd(text) == shownText) return old;
 
-    text = VN_plainBlanks(text);
-    text = pieces.some(VN_isLiteralPiece) ? VN_Trim(text) : trimEnd(text);
+    text = trimEnd(VN_plainBlanks(text));
     var layout = VN_FormatString.layoutOf(pieces);
     if (layout.count == 0) return text;
     if (old == "") return VN_FormatString.readText(layout, text);
 
     // Where the marks are stored with the values, a new one is stored as it is typed.
     var takesFormat = VN_FormatString.takesFormat(layout, old);
-    var hasStoredMarks = !takesFormat && VN_FormatString.readText(layout, old) != old;
-    if (hasStoredMarks && !VN_FormatString.takesFormat(layout, text)) return text;
+    var typedCode = VN_FormatString.withoutBlanksOfCode(layout, text);
+    var oldCode = VN_FormatString.withoutBlanksOfCode(layout, old);
+    var hasStoredMarks = !VN_FormatString.takesFormat(layout, oldCode) && VN_FormatString.readText(layout, oldCode) != oldCode;
+    if (hasStoredMarks && !VN_FormatString.takesFormat(layout, typedCode)) return text;
     if (!takesFormat) return VN_FormatString.readText(layout, text);
 
     // Whoever takes away only marks leaves the code as it is.
-    if (VN_FormatString.hasOnlyLettersAndDigits(old) && text == VN_FormatString.lettersAndDigitsOf(shownText)) return old;
-    if (VN_FormatString.isRestOfErasedValue(layout, text)) return "";
+    if (VN_FormatString.hasOnlyLettersAndDigits(old) && typedCode == VN_FormatString.lettersAndDigitsOf(shownText)) return old;
+    if (VN_FormatString.isRestOfErasedValue(layout, VN_Trim(text))) return "";
     var hasWords = layout.places.some(function (piece) { return VN_isLiteralPiece(piece) && VN_FormatString.hasLetter(piece.text); });
     var mayBeContinued = layout.isDivided && !hasWords && !VN_FormatString.hasOnlyLettersAndDigits(text);
     var code = mayBeContinued ? VN_FormatString.readContinuedCode(pieces, shownText, old, text) : null;
@@ -796,6 +797,7 @@ VN_FormatString.layoutOf = function (pieces)
     }
     layout.isDivided = layout.places.some(VN_isLiteralPiece);
     layout.count = layout.places.filter(function (piece) { return !VN_isLiteralPiece(piece); }).length;
+    layout.takesEveryText = layout.count == 1 && !layout.isDivided;
     return layout;
 };
 
@@ -816,13 +818,13 @@ VN_FormatString.takesFormat = function (layout, value)
     if (value == "" || layout.count == 0) return true;
     if (VN_FormatString.hasWordOfFormat(layout, value)) return false;
 
-    // No mark stands twice, and no sign or word behind another one, as it would for +49 in "0@@@" and for DE89 in "AT@@".
+    // No mark but a blank stands twice, and no sign or word behind another one, as it would for +49 in "0@@@" and for DE89 in "AT@@".
     var first = value.charAt(0);
     var before = layout.inFront.slice(-1);
     var isMark = !VN_FormatString.hasOnlyLettersAndDigits(first);
     var isBehindWord = before != "" && VN_FormatString.hasOnlyLettersAndDigits(before);
-    if ((isMark && layout.inFront.charAt(0) == first) || (isBehindWord && (isMark || !/[0-9]/.test(before + first)))) return false;
-    if (layout.count == 1 && !layout.isDivided) return true;
+    if ((isMark && first != " " && layout.inFront.charAt(0) == first) || (isBehindWord && (isMark || !/[0-9]/.test(before + first)))) return false;
+    if (layout.takesEveryText) return true;
 
     // "10t" has its own unit.
     var hasUnit = VN_FormatString.lettersAndDigitsOf(layout.behind) != "" && /^[0-9].*[^0-9]$$/.test(value);
@@ -904,15 +906,25 @@ VN_FormatString.isWithinWord = function (before, after)
     return /^[^\x00-@\[-`{-\x7f]{2}$$/.test(before + after);
 };
 
+// Blanks in front of a code are no part of it, but they indent any other text.
+VN_FormatString.withoutBlanksOfCode = function (layout, text)
+{
+    return layout.takesEveryText ? text : text.replace(/^ +/, "");
+};
+
 // Returns the text without the literal at its beginning, or null if it begins otherwise. The blanks of the literal may be missing, unless its digits would then be
-// those of a longer number.
+// those of a longer number. Further ones belong to the text.
 VN_FormatString.withoutLiteralInFront = function (literal, text)
 {
+    if (/[^ ]/.test(literal)) {
+        literal = literal.replace(/^ +/, "");
+        text = text.replace(/^ +/, "");
+    }
     var visible = literal.replace(/ +$$/, "");
     var found = /[^0-9]/.test(visible) ? visible : literal;
     var rest = text.substring(found.length);
     var isFound = VN_FormatString.startsWith(text, found) && !VN_FormatString.isWithinWord(found.slice(-1), rest.charAt(0));
-    return isFound ? rest.replace(/^ +/, "") : null;
+    return isFound ? rest.replace(new RegExp("^ {0," + (literal.length - found.length) + "}"), "") : null;
 };
 
 VN_FormatString.withoutLiteralBehind = function (literal, text)
@@ -942,8 +954,9 @@ VN_FormatString.hasWordOfFormat = function (layout, value)
 
 VN_FormatString.readText = function (layout, text)
 {
-    var value = VN_FormatString.readFormattedText(layout, text);
-    if (value == null) value = VN_FormatString.readPlainCode(layout, text);
+    var code = VN_FormatString.withoutBlanksOfCode(layout, text);
+    var value = VN_FormatString.readFormattedText(layout, code);
+    if (value == null) value = VN_FormatString.readPlainCode(layout, code);
     return value != null ? value : text;
 };
 
@@ -960,7 +973,7 @@ VN_FormatString.readFormattedText = function (layout, text)
         // Parentheses are those of the format only in pairs.
         var isHalf = inFront != layout.inFront && behind != "" && VN_FormatString.lettersAndDigitsOf(behind) == "";
         var rest = VN_FormatString.withoutLiteralInFront(inFront, text);
-        var middle = rest != null && !isHalf ? VN_FormatString.withoutLiteralBehind(behind, rest) : null;
+        var middle = rest != null && !isHalf ? VN_FormatString.withoutLiteralBehind(behind, VN_FormatString.withoutBlanksOfCode(layout, rest)) : null;
 
         // Capitals make another unit: MW is not mW.
         var unit = VN_Trim(behind);

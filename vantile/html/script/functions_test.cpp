@@ -280,10 +280,12 @@ std::string typeOver(std::string text, platform::RandomSource& random) {
 
 // The same text over the same value means the same in a field of a page and in a cell.
 TEST(ClientFunctions, ReadFormattedTextsAsCellsDo) {
-  const std::vector<std::string> formats = {"@@-@@@@",  "@@@ @@@",      "(@@@)@@@",    "(@@@@) @@@@@@", "@@@@-@@", "@@ @@ @@",
-                                            "+43 @@@@", "@@-[General]", "[General]/@", "AT-@@@",        "- @",     "(@)",
-                                            "@.",       "@ *",          "A-@@ @@",     "10@@-@@@",      "0",       "A-1"};
-  const std::vector<std::string> values = {"", "A", "AB12", "3696", "0316123456", "A-1234", "1 2", "12/345", "AT-1", "New York"};
+  const std::vector<std::string> formats = {"@@-@@@@",  "@@@ @@@",      "(@@@)@@@",      "(@@@@) @@@@@@", "@@@@-@@", "@@ @@ @@",
+                                            "+43 @@@@", "@@-[General]", "[General]/@",   "AT-@@@",        "- @",     "(@)",
+                                            "@.",       "@ *",          "A-@@ @@",       "10@@-@@@",      "0",       "A-1",
+                                            " @",       " - @",         "[General];none"};
+  const std::vector<std::string> values = {"",    "A",      "AB12", "3696",     "0316123456", "A-1234",
+                                           "1 2", "12/345", "AT-1", "New York", "  Graz",     " 12"};
   platform::forEachSeed(/*defaultRuns=*/1, [&](platform::RandomSource& random) {
     ClientScript script;
     script.addSupportFile();

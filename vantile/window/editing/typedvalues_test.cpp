@@ -320,6 +320,17 @@ TEST(TypedValues, TextsThatDoNotFollowTheirFormatStayAsTyped) {
       {"@@@ @@@", "1705 1-2", "1705 1-2"},
       {"(@@@@) @@@@@@", "0316/12-34", "0316/12-34"},
 
+      // Blanks in front of a text indent it, but those in front of a code can be what is left of the format.
+      {"[General];none", "  Material", "  Material"},
+      {"@@@-@@@", "  Material", "  Material"},
+      {"(@)", "  Graz", "  Graz"},
+      {"(@)", "(  Graz)", "  Graz"},
+      {"- @", "-   Graz", "  Graz"},
+      {" - @", " - Graz", "Graz"},
+      {" @", "   Graz", "  Graz"},
+      {"@@@@ @@", " 12", "12"},
+      {"(@@@@) @@@@@@", " (0316) 123457", "0316123457"},
+
       // Marks that only surround a text are no marks within it.
       {"- @", "New York - East", "New York - East"},
       {"- @", "-Graz", "Graz"},
