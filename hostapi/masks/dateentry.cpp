@@ -390,7 +390,7 @@ bool DateEntry::typeFullYear(std::string_view character, MaskSelection& selectio
   if (!year || isCorrectingPart() || !isTypingOn(selection) || !isDigit(character.front())) return false;
 
   const std::string digits = textOf(*year);
-  if (digits.size() == fullYearDigits || typedSeparators_ > 0) return false;
+  if (digits.size() == fullYearDigits || digits.starts_with('0') || typedSeparators_ > 0) return false;
 
   // Other digits than those of a century begin the next part, and so do all digits if the person types no separators.
   const bool isLast = year == &fields_.back();
@@ -440,14 +440,14 @@ void DateEntry::forgetTypedParts() {
 }
 
 std::optional<std::string> DateEntry::refusedText() const {
-  return run_.hasRefusedText() || hasYearInOtherFields() ? std::optional(run_.typedText()) : std::nullopt;
+  return run_.hasRefusedText() || hasYearInOtherFields() ? std::optional(textAround(run_)) : std::nullopt;
 }
 
 std::optional<std::string> DateEntry::incompleteText() const {
   constexpr std::size_t incompleteYearDigits = 3;
   const bool isIncomplete = std::ranges::any_of(
       fields_, [&](const Field& field) { return field.unit == Unit::year && textOf(field).size() == incompleteYearDigits; });
-  return isIncomplete ? std::optional(displayText().substr(0, endOfText())) : std::nullopt;
+  return isIncomplete ? std::optional(writtenText()) : std::nullopt;
 }
 
 bool DateEntry::hasYearInOtherFields() const {
@@ -456,13 +456,15 @@ bool DateEntry::hasYearInOtherFields() const {
 }
 
 bool DateEntry::separates(std::string_view character, const Field& before, const Field& behind) const {
-  if (isDateUnit(before.unit) != isDateUnit(behind.unit)) return true;
   const auto isCharacter = [&](const Slot& slot) { return slot.text == character; };
   if (std::any_of(slots_.begin() + std::ptrdiff_t(before.end()), slots_.begin() + std::ptrdiff_t(behind.firstSlot), isCharacter))
     return true;
 
+  // Behind 05.03.208, the colon shows that the 8 is the hour.
   const char mark = character.front();
-  if (isDateUnit(before.unit)) return mark != ':';
+  const bool holdsHour = textOf(before).size() > before.slotCount;
+  if (isDateUnit(before.unit)) return mark != ':' || holdsHour;
+  if (isDateUnit(behind.unit)) return true;
   return mark == ' ' || localeSettings().isTimeSeparator(mark) || (behind.unit == Unit::fraction && (mark == '.' || mark == ','));
 }
 
@@ -472,19 +474,28 @@ bool DateEntry::mayTypeSeparator(std::string_view character, const MaskSelection
   if (last == fields_.rend()) return true;
   if (hasYearInOtherFields() || (last != fields_.rbegin() && !separates(character, *last, *std::prev(last)))) return false;
 
-  const std::size_t digits = last->unit == Unit::year ? fullYearDigits : last->slotCount;
+  // A whole date may be typed without separators in front of the time.
+  std::size_t digits = last->unit == Unit::year ? fullYearDigits : last->slotCount;
+  if (last != fields_.rbegin() && isDateUnit(last->unit) && !isDateUnit(std::prev(last)->unit)) {
+    std::size_t dateDigits = 0;
+    for (const Field& field : fields_) dateDigits += isDateUnit(field.unit) ? field.slotCount : 0;
+    if (typedDigits_.size() == dateDigits) digits = dateDigits;
+  }
   const std::size_t literals = nextEditableSlot(last->end()) - last->end();
   return typedDigits_.size() - separatedDigits_ <= digits && typedSeparators_ < std::max<std::size_t>(literals, 1);
 }
 
-void DateEntry::returnToAddedZeros(MaskSelection& selection) const {
-  if (!selection.isCaret() || selection.end != displayText().size()) return;
-
+std::size_t DateEntry::writtenEnd() const {
   const auto isAdded = [this](const Field& field) {
     return !isDateUnit(field.unit) && dateUnitOf(field.unit) > smallestUnit_ && !isBlank(field);
   };
   const auto added = std::ranges::find_if(fields_, isAdded);
-  if (added != fields_.end()) selection = caretBeforeSlot(added->firstSlot);
+  return added == fields_.end() ? slots_.size() : added->firstSlot;
+}
+
+void DateEntry::returnToAddedZeros(MaskSelection& selection) const {
+  const bool isAtEnd = selection.isCaret() && selection.end == displayText().size();
+  if (isAtEnd && writtenEnd() < slots_.size()) selection = caretBeforeSlot(writtenEnd());
 }
 
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
@@ -518,12 +529,16 @@ void DateEntry::countKey(std::string_view character, const MaskSelection& select
     forgetDigits();
     hasSeparatorBefore_ = true;
   }
-  if (isDigit(character.front())) typedDigits_ += character;
   typedSeparators_ = 0;
 
   const std::size_t caret = slotAtOffset(selection.begin);
   const auto last = std::find_if(fields_.rbegin(), fields_.rend(), [caret](const Field& field) { return field.firstSlot < caret; });
-  lastTypedField_ = last == fields_.rend() ? std::nullopt : std::optional(*last);
+  const std::optional<Field> typedField = last == fields_.rend() ? std::nullopt : std::optional(*last);
+
+  // Between the date and the time nobody needs a separator.
+  if (typedField && lastTypedField_ && isDateUnit(typedField->unit) != isDateUnit(lastTypedField_->unit)) forgetDigits();
+  if (isDigit(character.front())) typedDigits_ += character;
+  lastTypedField_ = typedField;
 }
 
 bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {

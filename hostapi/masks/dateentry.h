@@ -108,6 +108,9 @@ class DateEntry : public SlotEntry {
   const Field& fieldAtOffset(std::size_t offset) const;
   std::size_t endOfPart(std::size_t slot) const override;
 
+  // The parts of the time that have not been typed show zeros.
+  std::size_t writtenEnd() const override;
+
   // Returns whether the digits before the caret are those of one field, and no separator follows them yet. In 2010-05-05, which does not
   // follow a mask with the day in front, the first separator comes too late.
   bool mayTypeSeparator(std::string_view character, const MaskSelection& selection) const;

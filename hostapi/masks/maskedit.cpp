@@ -102,6 +102,15 @@ bool isSmallerValue(const DbValue& a, const DbValue& b) {
   return days != 0 ? days < 0 : differenceInSeconds(std::get<VnDateTime>(a), std::get<VnDateTime>(b)) < 0;
 }
 
+// Returns where the offset of a text with empty places is in the same text without them.
+std::size_t offsetWithoutPlaces(std::string_view shown, std::string_view text, std::size_t offset) {
+  std::size_t result = 0;
+  for (const char c : shown.substr(0, offset)) {
+    if (result < text.size() && text[result] == c) result++;
+  }
+  return result;
+}
+
 // What a person sees of an entry.
 struct ShownEntry {
   std::string displayText{};
@@ -237,6 +246,10 @@ class MaskEditControl {
   // until the next change.
   std::optional<RefusedText> refusedText_;
 
+  // The entry is no value although it has taken all keys, and the person has wanted to leave. A program may also have asked for the value,
+  // so he can go on typing. Once he moves the caret, he corrects the text.
+  bool isRefused_ = false;
+
   // What the control has shown for the value that was set last.
   ShownEntry setEntry_;
 
@@ -249,6 +262,7 @@ class MaskEditControl {
 
 void MaskEditControl::setValue(const DbValue& value) {
   undoValue_ = value;
+  isRefused_ = false;
   typedKeys_.clear();
   refusedText_.reset();
   std::string text;
@@ -331,6 +345,7 @@ Param MaskEditControl::moveCaret(unsigned message, Param wParam, Param lParam) {
 }
 
 MaskSelection MaskEditControl::beginChange() {
+  isRefused_ = false;
   if (!refusedText_) return currentSelection();
   refusedText_.reset();
   emptyEntry();
@@ -359,8 +374,14 @@ void MaskEditControl::showTypedText(const std::string& text, const MaskSelection
 }
 
 void MaskEditControl::showIncompleteText() {
-  const std::optional<std::string> incomplete = refusedText_ ? std::nullopt : entry_->incompleteText();
-  if (incomplete) showTypedText(entry_->refusedText().value_or(*incomplete), currentSelection());
+  std::optional<std::string> incomplete = refusedText_ ? std::nullopt : entry_->incompleteText();
+  if (!incomplete && !refusedText_ && isRefused_) incomplete = entry_->writtenText();
+  if (!incomplete) return;
+
+  const std::string text = entry_->refusedText().value_or(*incomplete);
+  const std::string shown = entry_->displayText();
+  const MaskSelection selection = currentSelection();
+  showTypedText(text, {offsetWithoutPlaces(shown, text, selection.begin), offsetWithoutPlaces(shown, text, selection.end)});
 }
 
 bool MaskEditControl::showRefusedKeys() {
@@ -368,6 +389,7 @@ bool MaskEditControl::showRefusedKeys() {
 
   const std::optional<std::string> refused = entry_->refusedText();
   const std::optional<std::string> typed = refused ? refused : entry_->incompleteText();
+  isRefused_ = !typed && !entry_->isStorable();
   if (typed) showTypedText(*typed, {0, typed->size()});
   return typed.has_value();
 }

@@ -72,6 +72,9 @@ class MaskEntry {
   // The text that the user sees, with the literals of the mask.
   virtual std::string displayText() const = 0;
 
+  // The text as a person writes it, without the places that are empty.
+  virtual std::string writtenText() const { return displayText(); }
+
   // The text from which the column's value is parsed, without the literals. It is empty for null.
   virtual std::string valueText() const = 0;
 
@@ -100,11 +103,11 @@ class MaskEntry {
   // Returns false for a number that would be stored as another one, or whose last group of digits is incomplete.
   virtual bool isStorable() const { return true; }
 
-  // Returns what the person has typed if the entry shows another text, because it has refused the end, and otherwise nullopt.
+  // Returns what the person has typed, with the text around it, if the entry has refused the end. Otherwise returns nullopt.
   virtual std::optional<std::string> refusedText() const { return std::nullopt; }
 
-  // Returns what the person has typed if it is no value and can only become one by more characters at its end, as 12.50 with a decimal comma.
-  // To correct it anywhere else, he must see it as he has typed it.
+  // Returns writtenText() if it can only become a value by more characters at its end, as 12.50 with a decimal comma. To correct it
+  // anywhere else, the person must see it as he has typed it.
   virtual std::optional<std::string> incompleteText() const { return std::nullopt; }
 
   // Erases the selection or, if it is empty, the character next to the caret, and moves the caret.

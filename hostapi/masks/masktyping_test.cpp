@@ -787,6 +787,40 @@ TEST(MaskTyping, StoresARefusedTextOnlyAsItReadsInTheEnd) {
 }
 
 // Whoever tries to leave sees what has been refused, and can place the caret in it.
+TEST(MaskTyping, ShowsTheTextAroundRefusedKeys) {
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* value;
+    int caret;
+    const char* typed;
+    const char* text;
+  } cases[] = {
+      {"#,##0.00", MaskKind::number, "1234.5", 1, "w", "1w,234.50"},
+      {"#,##0", MaskKind::number, "450", 1, "o", "4o50"},
+      {"#,##0.00", MaskKind::number, "", 0, "12w", "12w"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 0, "x", "x05.03.2026"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 0, "06x", "06x.03.2026"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 0, "06.0x4.2027", "06.0x4.2027"},
+      {"dd.mm.yyyy", MaskKind::date, "", 0, "31.02.2026", "31.02.2026"},
+      {"yyyy-mm-dd", MaskKind::date, "2026-03-05", 4, "<", "202-03-05"},
+      {"hh:mm", MaskKind::time, "10:20", 1, "w", "1w0:20"},
+      {"hh:mm", MaskKind::time, "", 0, "18:w", "18:w"},
+      {"##-###", MaskKind::text, "12345", 1, "<", "1<2-345"},
+  };
+  for (const auto& [pattern, kind, value, caret, typed, text] : cases) {
+    SCOPED_TRACE(std::string(pattern) + ": " + typed + " at " + std::to_string(caret) + " of " + value);
+    const Mask mask{pattern, kind, {}};
+    MaskedCell cell(mask);
+    cell.setValue(value);
+    cell.select(caret, caret);
+    kind == MaskKind::text ? cell.person.type(typed) : cell.pressKeys(typed);
+    cell.showRefusedKeys();
+    cell.select(0, endOfText);
+    EXPECT_EQ(cell.text(), text);
+  }
+}
+
 TEST(MaskTyping, CorrectsARefusedTextWhereTheCaretStands) {
   const struct {
     const char* mask;

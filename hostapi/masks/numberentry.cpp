@@ -157,15 +157,21 @@ NumberEntry::Layout NumberEntry::layOut() const {
 
 // A text that is no number is passed on as it has been typed, to be refused.
 std::string NumberEntry::valueText() const {
-  if (run_.hasRefusedText()) return run_.typedText();
+  if (const std::optional<std::string> refused = refusedText()) return *refused;
   return incompleteText().value_or(numberText());
 }
 
-std::optional<std::string> NumberEntry::incompleteText() const {
-  if (!hasIncompleteGroup()) return std::nullopt;
+std::string NumberEntry::writtenText() const {
   const Layout layout = layOut();
-  const bool hasDecimals = pointIndex() + 1 < typed_.size();
-  return layout.text.substr(0, hasDecimals ? layout.typedEnd : layout.offsets[pointIndex()]);
+  const std::size_t point = pointIndex();
+  const bool endsInPoint = typed_.ends_with('.');
+  return layout.text.substr(0, endsInPoint ? layout.offsets[point] : layout.typedEnd);
+}
+
+std::optional<std::string> NumberEntry::refusedText() const {
+  if (!run_.hasRefusedText()) return std::nullopt;
+  const std::string written = writtenText();
+  return run_.typedText() + written.substr(std::min(run_.caret(), written.size()));
 }
 
 // A number without digits, such as a sign alone, is no number, and is refused like any other invalid text.

@@ -36,10 +36,11 @@ class NumberEntry : public MaskEntry {
   bool paste(std::string_view text, MaskSelection& selection) override;
   bool isFull(const MaskSelection& selection) const override;
   bool isStorable() const override { return !hasIncompleteGroup() && !run_.hasRefusedText() && fit() == NumberFit::exact; }
-  std::optional<std::string> refusedText() const override { return run_.hasRefusedText() ? std::optional(run_.typedText()) : std::nullopt; }
+  std::string writtenText() const override;
+  std::optional<std::string> refusedText() const override;
 
   // A separator that groups no thousands: 12.50 must not become 1250 because the caret moves.
-  std::optional<std::string> incompleteText() const override;
+  std::optional<std::string> incompleteText() const override { return hasIncompleteGroup() ? std::optional(writtenText()) : std::nullopt; }
   void caretMoved() override { run_ = {}; }
 
   // A sum that cannot be stored leaves the number as it is.

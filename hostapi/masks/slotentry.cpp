@@ -26,6 +26,27 @@ std::string SlotEntry::displayText() const {
   return text;
 }
 
+std::string SlotEntry::writtenFrom(std::size_t begin) const {
+  std::string text;
+  std::string literals;
+  for (std::size_t i = begin; i < writtenEnd(); i++) {
+    if (slots_[i].isLiteral()) {
+      literals += slots_[i].text;
+    } else if (!slots_[i].isBlank()) {
+      text += std::exchange(literals, {}) + slots_[i].text;
+    }
+  }
+  return text;
+}
+
+std::string SlotEntry::textAround(const TypedRun& run) const {
+  // The caret has skipped the literals that the person has not typed.
+  std::size_t slot = slotAtOffset(run.caret());
+  while (slot > 0 && slots_[slot - 1].isLiteral() && !run.takenKeys().ends_with(slots_[slot - 1].text)) slot--;
+  const std::string textBehind = writtenFrom(slot);
+  return run.typedText() + (run.refusedKeys().size() < textBehind.size() ? textBehind : "");
+}
+
 std::size_t SlotEntry::slotAtOffset(std::size_t offset) const {
   std::size_t index = 0;
   for (std::size_t slotBegin = 0; index < slots_.size() && slotBegin < offset; index++) slotBegin += slots_[index].text.size();
@@ -391,7 +412,7 @@ void TextEntry::setValue(const DbValue& value) {
 }
 
 std::string TextEntry::valueText() const {
-  if (!isStorable()) return run_.typedText();
+  if (const std::optional<std::string> refused = refusedText()) return *refused;
 
   std::string text;
   for (const Slot& slot : slots_) {

@@ -18,6 +18,7 @@ namespace vm {
 class SlotEntry : public MaskEntry {
  public:
   std::string displayText() const override;
+  std::string writtenText() const override { return writtenFrom(0); }
   void eraseOverwritten(const MaskEntry& typed, const MaskSelection& selection, const MaskSelection& typedSelection) override;
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
@@ -54,6 +55,16 @@ class SlotEntry : public MaskEntry {
 
   // Returns the index of the first slot that begins at or after this offset of the display text.
   std::size_t slotAtOffset(std::size_t offset) const;
+
+  // Returns what stands in the slots from `begin` on, without empty ones and the literals behind the last text.
+  std::string writtenFrom(std::size_t begin) const;
+
+  // Returns the slot behind the last one that the user has filled.
+  virtual std::size_t writtenEnd() const { return slots_.size(); }
+
+  // Returns the keys of the run with the text around them. What stands behind the caret is left out if so many keys have been refused that
+  // the person may have typed it anew.
+  std::string textAround(const TypedRun& run) const;
 
   // Blanks the slots from `begin` up to but excluding `end`, except for literals.
   void blankSlots(std::size_t begin, std::size_t end);
@@ -148,7 +159,7 @@ class TextEntry : public SlotEntry {
 
   // A long value that is typed anew needs no more places than the mask has, although it leaves more.
   bool isFull(const MaskSelection& selection) const override;
-  std::optional<std::string> refusedText() const override { return isStorable() ? std::nullopt : std::optional(run_.typedText()); }
+  std::optional<std::string> refusedText() const override { return isStorable() ? std::nullopt : std::optional(textAround(run_)); }
 
   // Separators that the mask does not have are left out if all its places are for digits and letters.
   bool paste(std::string_view text, MaskSelection& selection) override;

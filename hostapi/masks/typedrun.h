@@ -3,6 +3,7 @@
 // make another value: 1234.50 must not become 123450, 1e3 not 13, and 2010-05-05 not the 20th of October. The cell cannot be left with them
 // either, until the caret moves or something is erased.
 
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -32,8 +33,13 @@ class TypedRun {
   // Returns the keys that have been taken.
   const std::string& takenKeys() const { return typed_; }
 
+  const std::string& refusedKeys() const { return refused_; }
+
   // Returns the keys, taken or refused, behind the text that stood before them.
   std::string typedText() const { return textBefore_ + typed_ + refused_; }
+
+  // Returns where the last key has left the caret.
+  std::size_t caret() const { return caret_ ? caret_->end : 0; }
 
  private:
   std::optional<MaskSelection> caret_;
