@@ -90,7 +90,7 @@ class Edit : public Control {
   std::size_t lastCaretPosition(const EditLine& line) const;
   Point pointAt(std::size_t position) const;
   std::size_t positionAt(Point point) const;
-  std::size_t positionLinesAway(int lines) const;
+  std::size_t positionLinesAway(int lines, Anchor anchor) const;
 
   // Scrolling and painting.
   void scrollToLine(int topLine);
@@ -445,6 +445,7 @@ std::optional<std::size_t> Edit::caretTarget(int key, bool shift, bool control) 
   const EditLine& line = lines_[lineNumberAt(caret)];
   const int linesPerPage = std::max(1, visibleLineCount() - 1);
   const bool collapsesSelection = !shift && !selection_.empty();
+  const Anchor anchor = shift ? Anchor::keep : Anchor::follow;
 
   switch (key) {
     case VK_LEFT:
@@ -454,13 +455,13 @@ std::optional<std::size_t> Edit::caretTarget(int key, bool shift, bool control) 
       if (control) return nextWord(text_, caret);
       return collapsesSelection ? selection_.end() : nextCharacter(text_, caret);
     case VK_UP:
-      return positionLinesAway(-1);
+      return positionLinesAway(-1, anchor);
     case VK_DOWN:
-      return positionLinesAway(1);
+      return positionLinesAway(1, anchor);
     case VK_PRIOR:
-      return positionLinesAway(-linesPerPage);
+      return positionLinesAway(-linesPerPage, anchor);
     case VK_NEXT:
-      return positionLinesAway(linesPerPage);
+      return positionLinesAway(linesPerPage, anchor);
     case VK_HOME:
       return control ? 0 : line.begin;
     case VK_END:
@@ -567,10 +568,12 @@ std::size_t Edit::positionAt(Point point) const {
   return last;
 }
 
-// Returns the position straight below the caret, or above it if `lines` is negative. It stops at the first and the last line.
-std::size_t Edit::positionLinesAway(int lines) const {
+// Returns the position straight below the caret, or above it if `lines` is negative. It stops at the first and the last line, but a
+// selection that is extended from there reaches the beginning or the end of the text.
+std::size_t Edit::positionLinesAway(int lines, Anchor anchor) const {
   const int currentLine = lineNumberAt(selection_.caret);
   const int targetLine = std::clamp(currentLine + lines, 0, lineCount() - 1);
+  if (targetLine == currentLine && anchor == Anchor::keep) return lines < 0 ? 0 : text_.size();
   if (targetLine == currentLine) return selection_.caret;
 
   const Point caret = pointAt(selection_.caret);

@@ -154,6 +154,25 @@ TEST_F(Edits, StayUnmodifiedByCommandsThatCannotChangeTheText) {
   }
 }
 
+// Whoever extends the selection past the first or last line means the rest of that line.
+TEST_F(Edits, SelectUpToTheirEndsWithShiftAndAnArrow) {
+  const Window edit = addEdit(ES_MULTILINE, "one\r\ntwo", 100, 100);
+  const struct {
+    int caret;
+    int key;
+    int modifiers;
+    SelectedRange selection;
+  } cases[] = {
+      {6, VK_DOWN, MK_SHIFT, {6, 8}}, {1, VK_UP, MK_SHIFT, {0, 1}},    {6, VK_NEXT, MK_SHIFT, {6, 8}},
+      {1, VK_DOWN, MK_SHIFT, {1, 6}}, {6, VK_PRIOR, MK_SHIFT, {1, 6}}, {6, VK_DOWN, 0, {6, 6}},
+  };
+  for (const auto& [caret, key, modifiers, expected] : cases) {
+    edit.sendMessage(EM_SETSEL, caret, caret);
+    person.press(key, modifiers);
+    EXPECT_EQ(selection(edit), expected) << caret << " " << key;
+  }
+}
+
 // The text wraps into "a " and the longer "wwwwww".
 TEST_F(Edits, PutTheCaretOnAShortWrappedLine) {
   const int width = Font().getTextExtent("wwwwww").cx + 2;

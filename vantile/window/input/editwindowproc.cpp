@@ -50,13 +50,19 @@ void typeIntoControl(VnInstance& vantile, Window edit, char character) {
   callForeign(vantile, [&] { callControl(edit, WM_CHAR, std::uint8_t(character), 0); });
 }
 
-// Nearly every edit window has the style ES_MULTILINE, but only a text cell that is high enough takes line breaks.
+// Nearly every edit window has the style ES_MULTILINE, but only a text cell that is high enough takes line breaks. A list that only offers
+// its entries takes none, and no key is meant for a text while selected cells hide it.
 bool takesLineBreaks(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   if (!cell.object || cell.queryStyle || cell.style<VnEditMask>() || valueTypeOf(vantile, cell) != VnValueType::character) return false;
 
+  const DropDownOptions list = currentDropDownOptions(vantile);
+  if ((list.isDropDown && !list.allowEdit) || showsSelectedCellsOnly(vantile)) return false;
+
+  // The edit window has no size until its cell comes into sight.
   const int lineHeight = appearanceOf(vantile, *cell.object, cell.row).font.getTextMetrics().height;
-  return cell.object->heightAutosize || editWindowOf(vantile).getClientRect().height() > 2 * lineHeight;
+  const std::optional<Rect> rect = objectRect(vantile, *cell.object, cell.firstRowOfLine());
+  return cell.object->heightAutosize || (rect && rect->height() > 2 * lineHeight);
 }
 
 // ---- Keys ----
@@ -77,6 +83,9 @@ bool isSpinControl(VnInstance& vantile) {
 // Returns whether Up and Down change the current item.
 bool stepsThroughValues(VnInstance& vantile) { return isSpinControl(vantile) || currentDropDownOptions(vantile).isDropDown; }
 
+// In a field of several lines, Shift with a key that leads to other rows selects text instead.
+bool selectsLines(VnInstance& vantile) { return ModifierKeys::current().shift && takesLineBreaks(vantile); }
+
 // Up and Down step through a list or a spin control, move the caret between lines, and only then leave the cell.
 Routing routeVerticalArrow(VnInstance& vantile, Window edit, int key) {
   if (stepsThroughValues(vantile)) showCellBeforeChange(vantile);
@@ -86,6 +95,8 @@ Routing routeVerticalArrow(VnInstance& vantile, Window edit, int key) {
     stepDropDownValue(vantile, key == VK_UP ? ListStep::previous : ListStep::next);
     return Routing::handled;
   }
+
+  if (selectsLines(vantile)) return Routing::toControl;
 
   constexpr Param atCaret = -1;
   const Param caretLine = edit.sendMessage(EM_LINEFROMCHAR, atCaret);
@@ -129,14 +140,15 @@ Routing routeEditingKey(VnInstance& vantile, Window edit, int key) {
   switch (key) {
     case VK_TAB:
     case VK_ESCAPE:
+      return Routing::toVantile;
     case VK_PRIOR:
     case VK_NEXT:
-      return Routing::toVantile;
+      return selectsLines(vantile) ? Routing::toControl : Routing::toVantile;
     case VK_RETURN:
       return routeEnterKey(vantile);
     case VK_END:
     case VK_HOME:
-      return ModifierKeys::current().control ? Routing::toVantile : Routing::toControl;
+      return ModifierKeys::current().control && !takesLineBreaks(vantile) ? Routing::toVantile : Routing::toControl;
     case VK_UP:
     case VK_DOWN:
       return routeVerticalArrow(vantile, edit, key);
@@ -238,8 +250,12 @@ Routing routePaste(VnInstance& vantile, Window edit) {
 
 // ---- The mouse ----
 
-Routing routeWheel(VnInstance& vantile, Param keysAndRotation, Param point) {
-  if (!isDropDownOpen(vantile)) return Routing::toVantile;
+// The wheel scrolls a text of several lines under the pointer, which passes it on if all of the text is in sight.
+Routing routeWheel(VnInstance& vantile, Window edit, Param keysAndRotation, Param point) {
+  if (!isDropDownOpen(vantile)) {
+    const bool isOverText = edit.getWindowRect().ptInRect(pointOf(point)) && takesLineBreaks(vantile);
+    return isOverText && !(keysAndRotation & MK_CONTROL) ? Routing::toControl : Routing::toVantile;
+  }
 
   // With Ctrl, the wheel would zoom a drop-down Vantile.
   callForeign(vantile, [&] { dropDownWindowOf(vantile).sendMessage(WM_MOUSEWHEEL, keysAndRotation & ~Param(MK_CONTROL), point); });
@@ -396,7 +412,7 @@ Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& 
     case WM_PASTE:
       return routePaste(vantile, edit);
     case WM_MOUSEWHEEL:
-      return routeWheel(vantile, wParam, lParam);
+      return routeWheel(vantile, edit, wParam, lParam);
     case WM_IME_NOTIFY:
       onImeNotify(vantile, wParam);
       return Routing::toControl;

@@ -6,6 +6,7 @@
 #include "platform/controls/controls.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
+#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -203,6 +204,40 @@ TEST(Mouse, ClickReachesCellUnderAnotherObject) {
 
     fixture.person.click(fixture.window, {200, 50});
     EXPECT_EQ(fixture.currentCellName(), "3 b") << "beside the columns, " << cover;
+  }
+}
+
+// Whoever reads a long note must not find himself in another record, not even at the end of the note.
+TEST(Mouse, WheelScrollsTheLongTextUnderThePointer) {
+  std::string longNote = "1";
+  for (int line = 2; line <= 20; line++) longNote += "~r~n" + std::to_string(line);
+  const struct {
+    std::string name;
+    std::string text;
+    std::string field;
+    int pointerX;
+    int notches;
+    bool scrollsText;
+    bool scrollsRows;
+  } cases[] = {
+      {"over the text", longNote, "height='60'", 10, -1, true, false},
+      {"past its end", longNote, "height='60' edit.vscrollbar=yes", 10, -20, true, false},
+      {"past its beginning", longNote, "height='60'", 10, 1, false, false},
+      {"beside the text", longNote, "height='60'", 200, -1, false, true},
+      {"over a short text", "1", "height='60'", 10, -1, false, true},
+      {"over a field for one line", longNote, "", 10, -1, false, true},
+  };
+  for (const auto& [name, text, field, pointerX, notches, scrollsText, scrollsRows] : cases) {
+    SCOPED_TRACE(name);
+    const TestTable table{.columns = {{"note", "char(99)", field}}, .data = "'a', '" + text + "', 'b', 'c', 'd'", .rowHeight = 62};
+    WindowFixture fixture(table.definition(), {400, 130}, VNS_VSCROLL);
+    vnSetCurrentRowCol(fixture.window.id(), 2, 1);
+    fixture.settle();
+    const auto firstCharacterInSight = [&] { return fixture.editWindow().sendMessage(EM_CHARFROMPOS, 0, makeParam(0, 0)); };
+    const int rowPosition = scrollPositionOf(fixture.vantile()).y;
+    fixture.person.wheel(fixture.window, {pointerX, 70}, notches);
+    EXPECT_EQ(firstCharacterInSight() > 0, scrollsText);
+    EXPECT_EQ(scrollPositionOf(fixture.vantile()).y != rowPosition, scrollsRows);
   }
 }
 

@@ -39,6 +39,87 @@ TEST(Navigation, KeysMoveCurrentCell) {
   }
 }
 
+TEST(Navigation, KeysMoveTheCaretAndSelectInAFieldOfSeveralLines) {
+  constexpr int atBeginning = 0;
+  constexpr int inFirstLine = 1;
+  constexpr int atLastLine = 5;
+  constexpr int inLastLine = 6;
+  constexpr int both = MK_CONTROL | MK_SHIFT;
+  const struct {
+    int caret;
+    int key;
+    int modifiers;
+    const char* textAfterX;
+  } cases[] = {
+      {inFirstLine, VK_END, MK_CONTROL, "one\r\ntwoX"},
+      {inLastLine, VK_HOME, MK_CONTROL, "Xone\r\ntwo"},
+      {inFirstLine, VK_END, both, "oX"},
+      {inLastLine, VK_HOME, both, "Xwo"},
+      {atBeginning, VK_DOWN, MK_SHIFT, "Xtwo"},
+      {atLastLine, VK_UP, MK_SHIFT, "Xtwo"},
+      {inLastLine, VK_DOWN, MK_SHIFT, "one\r\ntX"},
+      {inFirstLine, VK_UP, MK_SHIFT, "Xne\r\ntwo"},
+      {inLastLine, VK_NEXT, MK_SHIFT, "one\r\ntX"},
+      {inFirstLine, VK_PRIOR, MK_SHIFT, "Xne\r\ntwo"},
+  };
+  const TestTable table{.columns = {{"name", "char(20)"}, {"note", "char(99)", "height='60' edit.autovscroll=yes"}},
+                        .data = "'a', 'one\r\ntwo', 'b', 'one\r\ntwo', 'c', 'one\r\ntwo'",
+                        .rowHeight = 62};
+  for (const auto& [caret, key, modifiers, textAfterX] : cases) {
+    SCOPED_TRACE(testing::Message() << "key " << key << " with " << modifiers << " at " << caret);
+    WindowFixture fixture(table.definition());
+    vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+    fixture.settle();
+    fixture.editWindow().sendMessage(EM_SETSEL, caret, caret);
+    fixture.person.press(key, modifiers);
+    fixture.person.type("X");
+    EXPECT_EQ(fixture.currentCellName(), "2 note");
+    EXPECT_EQ(fixture.editText(), textAfterX);
+  }
+
+  constexpr Size oneRow{400, 60};
+  WindowFixture fixture(table.definition(), oneRow);
+  vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+  fixture.person.press(VK_END, MK_CONTROL);
+  fixture.person.type("X");
+  EXPECT_EQ(fixture.editText(), "one\r\ntwoX") << "The field was out of sight.";
+}
+
+// These cells have no further lines to which a key could lead, or the user does not see them.
+TEST(Navigation, KeysLeadFromEveryOtherFieldToItsNeighbors) {
+  const struct {
+    const char* field;
+    const char* setting;
+    int key;
+    int modifiers;
+    const char* cell;
+  } cases[] = {
+      {"edit.autovscroll=yes", "", VK_END, MK_CONTROL, "3 b"},
+      {"edit.autovscroll=yes", "", VK_DOWN, MK_SHIFT, "3 b"},
+      {"edit.autovscroll=yes", "", VK_NEXT, MK_SHIFT, "3 b"},
+      {"height='60' editmask.mask='!!!!'", "", VK_HOME, MK_CONTROL, "1 a"},
+      {"height='60' editmask.mask='!!!!'", "", VK_UP, MK_SHIFT, "1 b"},
+      {"height='60' ddlb.limit=0", "", VK_END, MK_CONTROL, "3 b"},
+      {"height='60' ddlb.limit=0", "", VK_RETURN, 0, "3 b"},
+      {"height='60'", "", VK_DOWN, 0, "3 b"},
+      {"height='60'", "", VK_NEXT, 0, "3 b"},
+      {"height='60'", "vantile.selected='1/1/a'", VK_END, MK_CONTROL, "3 b"},
+      {"height='60'", "vantile.selected='1/1/a'", VK_RETURN, 0, "3 b"},
+  };
+  for (const auto& [field, setting, key, modifiers, cell] : cases) {
+    SCOPED_TRACE(testing::Message() << field << " " << setting << ": key " << key << " with " << modifiers);
+    const TestTable table{
+        .columns = {{"a"}, {"b", "char(20)", field}}, .data = "1, 'x', 2, 'y', 3, 'z'", .rowHeight = 62, .vantile = "processing=1"};
+    WindowFixture fixture(table.definition());
+    vnSetCurrentRowCol(fixture.window.id(), 2, 2);
+    fixture.settle();
+    ASSERT_TRUE(fixture.modify(setting));
+    fixture.person.press(key, modifiers);
+    EXPECT_EQ(fixture.currentCellName(), cell);
+    EXPECT_EQ(fixture.describe("vantile.data"), "1\tx\r\n2\ty\r\n3\tz");
+  }
+}
+
 TEST(Navigation, KeysNotifyOwnerInOrder) {
   WindowFixture fixture(threeRows);
   const auto logAfter = [&](int key, int modifiers = 0) {
