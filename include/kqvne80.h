@@ -252,7 +252,8 @@ enum VnMessage {
   /* Returns 1 if row lParam is selected, 0 if it is not, or VNE_BADROW. */
   VNM_ISSELECTED = 1337,
 
-  /* Validates the text being typed and stores it in the item. Returns VN_DONE, or VNE_FAILED if it was rejected. */
+  /* Validates the text being typed and stores it in the item. Returns VN_DONE, or VNE_FAILED if it was rejected. The keyboard stays where
+     it is; vmFocusWindow takes the user back to the rejected text from another window. */
   VNM_ACCEPTTEXT = 1338,
 
   /* Stores a copy of the SELECT statement in the char* that lParam points to; free it with vnStgFree. Returns VN_OK, or stores null and

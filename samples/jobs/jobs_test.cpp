@@ -186,6 +186,44 @@ TEST_F(Jobs, UnsavedChangesAreAskedAboutBeforeMoving) {
   EXPECT_NE(stored(allParts).find("Drum"), std::string::npos);
 }
 
+// The user has left the cell, but the correction must not replace a text in the other list.
+TEST_F(Jobs, ARefusedTextIsCorrectedInItsOwnCell) {
+  const struct {
+    const char* name;
+    std::function<void()> leave;
+  } cases[] = {
+      {"click another job", [&] { clickJob(2); }},
+      {"click the current job",
+       [&] {
+         clickJob(1);
+         person->press('S', platform::MK_ALT);
+       }},
+      {"close the window",
+       [&] {
+         person->press(KEY_F6);
+         vmSend(frame, platform::WM_CLOSE, 0, 0);
+       }},
+  };
+  int quantity = 3;
+  for (const auto& [name, leave] : cases) {
+    SCOPED_TRACE(name);
+    person->modals.clear();
+    person->click(Window(parts), {280, 35});
+    person->press('A', platform::MK_CONTROL);
+    person->type("2x");
+    leave();
+    ASSERT_EQ(person->modals.size(), 1u);
+    EXPECT_EQ(person->modals[0].text, "Item '2x' does not pass validation test.");
+
+    const std::string correction = std::to_string(quantity++);
+    person->type(correction);
+    press("save");
+    EXPECT_EQ(person->modals.size(), 1u);
+    EXPECT_EQ(stored("select quantity from parts where id = 1"), correction + "\n");
+    EXPECT_EQ(stored("select customer from jobs where id = 1"), "Anna Moser\n");
+  }
+}
+
 TEST_F(Jobs, AClickLeadsToItsJobAlthoughAnotherOneHasBeenDeleted) {
   for (const char* const customer : {"Paul Dubois", "Eva Lang"})
     changeAsOtherUser((std::string("insert jobs (customer) values ('") + customer + "')").c_str());

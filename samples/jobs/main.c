@@ -89,7 +89,14 @@ static void placeWindows(void* context, int width, int height) {
 
 /* ---- Saving ---- */
 
-static int isAccepted(void) { return vnSendMessage(parts, VNM_ACCEPTTEXT, 0, 0) >= 0 && vnSendMessage(jobs, VNM_ACCEPTTEXT, 0, 0) >= 0; }
+/* A refused text stays in its cell. The user may be in the other list by now, where their correction would replace something else. */
+static int acceptText(VnWindow window) {
+  if (vnSendMessage(window, VNM_ACCEPTTEXT, 0, 0) >= 0) return 1;
+  vmFocusWindow(window);
+  return 0;
+}
+
+static int isAccepted(void) { return acceptText(parts) && acceptText(jobs); }
 
 static int hasChanges(VnWindow window) {
   return vnSendMessage(window, VNM_MODIFIEDCOUNT, 0, 0) > 0 || vnSendMessage(window, VNM_DELETEDCOUNT, 0, 0) > 0;

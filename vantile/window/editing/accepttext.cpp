@@ -145,9 +145,10 @@ bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredI
   // case the cell shows its item again.
   if (!isNested && editor.text.isEdited && (mayLeave || !editor.control.window)) showChangedItem(vantile);
 
-  // After a message about a number or date, the user types it anew, or places the caret to correct it.
-  const bool hasReadMessage = !mayLeave && editor.focusLossCount != focusLosses;
-  if (hasReadMessage && !isText) selectWholeText(vantile);
+  // After a message about a number or date, the user types it anew, or places the caret to correct it. So he does when he comes back from
+  // another window.
+  const bool hasLeftText = editor.focusLossCount != focusLosses || !editor.hasFocus;
+  if (!mayLeave && hasLeftText && !isText) selectWholeText(vantile);
   return mayLeave;
 }
 

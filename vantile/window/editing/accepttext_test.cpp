@@ -69,15 +69,26 @@ TEST(AcceptText, InvalidTextStaysUntilEscape) {
 }
 
 TEST(AcceptText, TextTypedAfterAMessageReplacesTheRefusedOne) {
+  const std::function<void(WindowFixture&)> waysToLeave[] = {
+      [](WindowFixture& fixture) { fixture.person.press(VK_TAB); },
+      [](WindowFixture& fixture) {
+        focusOtherWindow();
+        fixture.send(VNM_ACCEPTTEXT);
+        fixture.window.setFocus();
+      },
+  };
   for (const char* const object : {"format='#,##0.00'", "editmask.mask='#,##0.00'"}) {
-    WindowFixture fixture(TestTable{.columns = {{"price", "number", object}}, .data = "5, 6"}.definition());
-    fixture.person.answer(IDOK);
-    fixture.person.type("12,50");
-    fixture.person.press(VK_TAB);
-    ASSERT_EQ(fixture.person.modals.size(), 1u) << object;
-    fixture.person.type("7");
-    fixture.person.press(VK_RETURN);
-    EXPECT_EQ(fixture.item(1, 1), "7") << object;
+    for (const auto& leave : waysToLeave) {
+      SCOPED_TRACE(testing::Message() << object << ", way " << &leave - waysToLeave);
+      WindowFixture fixture(TestTable{.columns = {{"price", "number", object}}, .data = "5, 6"}.definition());
+      fixture.person.answer(IDOK);
+      fixture.person.type("12,50");
+      leave(fixture);
+      ASSERT_EQ(fixture.person.modals.size(), 1u);
+      fixture.person.type("7");
+      fixture.person.press(VK_RETURN);
+      EXPECT_EQ(fixture.item(1, 1), "7");
+    }
   }
 }
 
