@@ -146,7 +146,7 @@ Param togglePreview(VnInstance& vantile) {
   const bool isEntering = !isInPreview(vantile);
   if (isEntering && !acceptTypedTextInAllWindows(vantile)) return VNE_FAILED;
 
-  switchPreview(vantile, isEntering);
+  switchPreview(vantile, isEntering, SwitchedBy::user);
   refresh(vantile, Effects::device);
   return 0;
 }

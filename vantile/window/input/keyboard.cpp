@@ -179,7 +179,7 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param keyData) {
   }
   if (key == VK_ESCAPE) {
     // The preview hides the cell, and the user would not see what is taken back.
-    if (!isInPreview(vantile)) takeBackEntry(vantile);
+    isInPreview(vantile) ? leavePreviewOfUser(vantile) : takeBackEntry(vantile);
     return 0;
   }
   if (key == VK_DELETE && clearChosenCriterion(vantile)) return 0;

@@ -309,6 +309,32 @@ TEST(Preview, ButtonsSwitchItAndWorkInItOnlyIfTheyAreShown) {
   EXPECT_EQ(click({144, 124}), "no yes");
 }
 
+// The preview hides the button, so that nothing else would lead back.
+TEST(Preview, EscapeLeavesItIfAButtonHasOpenedIt) {
+  const std::string button = "button(band=header name=go text='&Go' action='16' x='0' y='0' width='60' height='20')";
+  WindowFixture fixture(tenRowsPerPage(3, "", button).definition(), {400, 300});
+  const auto stateAfterEscape = [&] {
+    fixture.person.press(VK_ESCAPE);
+    return fixture.describe("vantile.print.preview vantile.syntax.modified");
+  };
+  const Bitmap before = fixture.window.picture();
+  fixture.person.click(fixture.window, {30, 10});
+  ASSERT_EQ(fixture.describe("vantile.print.preview"), "yes");
+  EXPECT_EQ(stateAfterEscape(), "no\nno");
+  fixture.settle();
+  EXPECT_TRUE(haveSamePixels(before, fixture.window.picture()));
+
+  // The owner can use the key for something else.
+  fixture.person.press('G', MK_ALT);
+  fixture.owner->on(VNN_KEYDOWN, [] { return 1; });
+  EXPECT_EQ(stateAfterEscape(), "yes\nno");
+  fixture.owner->removeHandlers();
+
+  // A program shows its own preview for as long as it wants.
+  fixture.modify("vantile.print.preview=no vantile.print.preview=yes vantile.syntax.modified=no");
+  EXPECT_EQ(stateAfterEscape(), "yes\nno");
+}
+
 TEST(Preview, GridIsDraggedAndSelectedAtItsZoom) {
   const TestTable grid{
       .columns = {{.name = "a"}, {.name = "b"}, {.name = "c", .object = "width='560'"}},
