@@ -216,10 +216,10 @@ void show(Session& session, bool hasScreen) {
   if (hasScreen) {
     // Connecting can ask for a password, which a signal must be able to cancel.
     if (needsRows) session.connection();
+    Viewer viewer(session);
     closeWindowOnSignals();
 
     // The user can work in the window as soon as it has its first rows.
-    Viewer viewer(session);
     if (needsRows && !retrieveWithUser(session)) return;
     viewer.fitWindow();
     vmRun();

@@ -92,7 +92,7 @@ void Session::connectAgain() {
 }
 
 void Session::lendConnection() {
-  if (connection_ || !database_.empty()) vnSetTrans(window(), connection());
+  if (connection_ || !server_.empty() || !database_.empty()) vnSetTrans(window(), connection());
 }
 
 std::string Session::askPassword() const {

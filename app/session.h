@@ -34,8 +34,8 @@ class Session {
 
   bool isConnected() const { return connection_ != nullptr; }
 
-  // Lets the open definition use the connection, if there is one or a database to connect to is named. Its drop-down lists get their rows
-  // from there as soon as a row is added.
+  // Lets the open definition use the connection, if there is one or a server or database to connect to is named. Its drop-down lists get
+  // their rows from there as soon as a row is added.
   void lendConnection();
 
   // Loads a definition and creates its window. A saved report also gets its rows.

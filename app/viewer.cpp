@@ -145,6 +145,9 @@ Viewer::Viewer(Session& session) : session_(session), places_(session.window()),
     vnModify(session.window(), "vantile.print.preview.buttons=yes");
   }
 
+  // The rows of a saved report are here already, but its buttons can save them and read them again.
+  session.lendConnection();
+
   setNotificationListener([this](int notice) { onNotification(notice); });
   vmSetCloseHandler(
       session.frame(), [](void* viewer) -> int { return static_cast<Viewer*>(viewer)->mayClose(); }, this);

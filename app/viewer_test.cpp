@@ -259,6 +259,32 @@ TEST_F(ViewerTest, ARetrieveDiscardsNoChangesUnasked) {
   EXPECT_EQ(retrieve(platform::IDNO), Texts{});
 }
 
+TEST_F(ViewerTest, TheButtonsOfASavedReportUseTheDatabase) {
+  const std::string report = std::string(std::getenv("HOME")) + "/products.hvr";
+  {
+    app::Session original;
+    original.useDatabase("shop");
+    original.open("samples/definitions/products.vn");
+    app::retrieve(original);
+    app::save(original, Texts{report});
+  }
+  session.useDatabase("shop");  // Closes the connection.
+  session.open(report);
+  viewer.emplace(session);
+  viewer->fitWindow();
+  frame().setFocus();
+  person->wait(0);
+
+  renameFirstProduct();
+  EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."});
+  EXPECT_EQ(selectValue(countRenamed), "1");
+
+  sql("update products set name = 'Axe'");
+  vnModify(session.window(), buttonsFor(2)[0].c_str());
+  EXPECT_EQ(pressButton('S'), Texts{});
+  EXPECT_NE(session.describe("vantile.data").find("Axe"), std::string::npos);
+}
+
 TEST_F(ViewerTest, ARetrieveBringsTheNewRowsOfTheLists) {
   show("customer.vn", {"7"});
   const auto country = [&] { return session.describe("evaluate('lookupdisplay(region)', 1)"); };
