@@ -792,6 +792,21 @@ TEST(WebPage, SavesExactlyWhatAPersonChanges) {
   EXPECT_EQ(browser.consoleErrors(), Lines{});
 }
 
+TEST(WebPage, KeepsTheLinesOfATextInALowField) {
+  const ShopConnection shop;
+  const std::string definition = makeNotes(shop);
+  std::ofstream(definition, std::ios::app) << " button(band=detail name=save text='Save' x='90' y='0' width='60' height='16' action='13')";
+  shop.begin("insert notes values ('Allergy: nuts' + char(13) + char(10) + 'Father picks her up')");
+  shop.commit();
+  const WebServer server(definition);
+  Visitor visitor(server);
+  visitor.browser.click("[name=note_0]");
+  visitor.browser.run("document.activeElement.setSelectionRange(99, 99)");
+  visitor.browser.type(" at 5" + Keys::tab);
+  visitor.press("save_0", "Saved.");
+  EXPECT_EQ(shop.query("select id from notes where note = 'Allergy: nuts' + char(13) + char(10) + 'Father picks her up at 5'").size(), 2U);
+}
+
 // The product has been ordered, so the database keeps it.
 TEST(WebPage, SaysWhatHasNotBeenDeletedOrSaved) {
   const ShopConnection shop;

@@ -413,11 +413,15 @@ void ObjectWriter::writeTextInput(const VnColumnObject& column) {
   const int maxLength = page_.settings.holdsCriteria ? 0 : limitOfEditedText(options.limit, editedItem(column), type);
   const InputAttributes input{
       .name = name, .value = value, .size = inputSize(), .maxLength = maxLength, .events = handlers, .attributes = appended};
+
+  // A text input would lose the line breaks of a text. A field for one line has no space for a scroll bar below it, so its text is wrapped.
+  const bool hasLineBreak = value.find_first_of("\r\n") != value.npos;
+  const bool wraps = options.wraps || !options.isMultiLine;
   writeControl([&] {
     if (options.isPassword)
       markup_.passwordInput(input, element_);
-    else if (options.isMultiLine)
-      markup_.textArea(input, element_, options.wraps);
+    else if (options.isMultiLine || hasLineBreak)
+      markup_.textArea(input, element_, wraps);
     else
       markup_.textInput(input, element_);
   });

@@ -98,6 +98,16 @@ TEST(HtmlControls, EachEditStyleHasItsControl) {
   for (const auto& [object, expected] : cases) EXPECT_EQ(written(object, form), expected) << object;
 }
 
+// A browser removes the line breaks from a text input, and would post the text without them.
+TEST(HtmlControls, TextsWithLineBreaksHaveATextArea) {
+  for (const char* const style : {"", "edit.autohscroll=yes", "ddlb.limit=0 ddlb.allowedit=yes"}) {
+    const TestTable table{{{"a", "char(20)", style}}, "'Hof 3~r~nUlm', 'Ulm'"};
+    const WindowFixture fixture(table.definition());
+    EXPECT_EQ(firstObjectOn(fixture.vantile(), 0, form), "    <TEXTAREA NAME=\"a_0\" ROWS=1 COLS=8 WRAP>Hof 3\nUlm</TEXTAREA>") << style;
+    EXPECT_TRUE(firstObjectOn(fixture.vantile(), 1, form).starts_with("<INPUT TYPE=\"text\"")) << style;
+  }
+}
+
 TEST(HtmlControls, AListOffersTheRowsOfItsVantile) {
   vm::HostContext host;
   host.libraries = {"vantile/window/testing/lists"};
