@@ -428,6 +428,35 @@ class NotesTab {
   std::vector<Page> history_;
 };
 
+TEST(WebServer, ReadsTheRowsAgainWithoutDiscardingChangesUnasked) {
+  const ShopConnection shop;
+  std::optional<WebServer> server(std::in_place, makeNotes(shop));
+  NotesTab tab(server);
+  tab.post("AppendRow");
+  ASSERT_TRUE(tab.type("Milk"));
+
+  // A double click posts the same page twice, and a second tab does not show the warning.
+  const std::string warning = "The rows have not been read again";
+  const std::string first = tab.post("Retrieve");
+  EXPECT_TRUE(first.starts_with(warning)) << first;
+  tab.goBack();
+  EXPECT_TRUE(tab.post("Retrieve").starts_with(warning));
+  NotesTab other(server);
+  EXPECT_TRUE(other.post("Retrieve").starts_with(warning));
+  EXPECT_EQ(other.notes(), Lines{"Milk"});
+
+  // The visitor has read the warning. The next click discards nothing.
+  for (const Lines& notes : {Lines{}, Lines{"Bread"}}) {
+    for (int click = 0; click < 2; click++) {
+      if (click > 0) other.goBack();
+      EXPECT_EQ(other.post("Retrieve"), "");
+      EXPECT_EQ(other.notes(), notes);
+    }
+    shop.begin("insert notes values ('Bread')");
+    shop.commit();
+  }
+}
+
 // Moments at which the connection is lost while a new row is being saved. After two of them, the next attempt to connect fails, too.
 constexpr const char* dropsDuringSave[] = {
     "await INSERT\nbefore commit tran",

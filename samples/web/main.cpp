@@ -82,6 +82,9 @@ struct Visitor {
 
   // When the page was shown that has brought the new rows of an earlier Vantile, or 0.
   Time adoptedPage = 0;
+
+  // When the page was shown that has last warned the visitor of losing changes. From there, a retrieve discards them.
+  std::optional<Time> warningShownAt{};
 };
 
 // The visitors of the latest requests, beginning with the last one. A page has all unsaved changes, so that a visitor who has been
@@ -448,14 +451,19 @@ std::string takeOutcome(MHD_Connection* connection, Visitor& visitor) {
 
 constexpr const char* shownAtField = "shown_at";
 
+constexpr const char* discardWarning =
+    "The rows have not been read again, because you have unsaved changes. Save them first, or click on the button again to discard them.";
+
 MHD_Result showPage(MHD_Connection* connection, Visitor& visitor) {
   const std::string outcome = takeOutcome(connection, visitor);
   const std::string browser = withoutAny(headerOf(connection, "User-Agent"), "'\"~\t");
   vnModify(visitor.window, ("vantile.htmlgen.browser='" + browser + "'").c_str());
 
   // The page posts the time at which it was shown.
-  const std::string shownAt = std::string(shownAtField) + '=' + std::to_string(currentTime());
+  const Time now = currentTime();
+  const std::string shownAt = std::string(shownAtField) + '=' + std::to_string(now);
   vnModify(visitor.window, ("vantile.htmlgen.selflinkargs='" + shownAt + "'").c_str());
+  if (outcome == discardWarning) visitor.warningShownAt = now;
   const std::string page = takeText(vnDescribe(visitor.window, "vantile.data.html"));
 
   // A document without a name is described as "?".
@@ -572,6 +580,16 @@ std::string performOnce(Visitor& visitor, const std::string& action, const std::
   return outcome;
 }
 
+// Reads the rows again, which discards all unsaved changes. If there are any, the visitor must have read that on the posted page.
+std::string retrieveUnlessChanged(Visitor& visitor, const std::string& context, Time shownAt) {
+  if (visitor.warningShownAt != shownAt) {
+    const std::string problem = performAndDescribe(visitor, "", context);
+    if (!problem.empty()) return problem;
+    if (hasUnsavedChanges(visitor.window)) return discardWarning;
+  }
+  return performAndDescribe(visitor, "Retrieve", "");
+}
+
 // Finds out what has become of the visitor's last save if the connection was lost, before anything else happens to the changes. Returns
 // false if the database still does not answer, for the reason in `databaseError`.
 bool settleLastSave(Visitor& visitor) {
@@ -594,8 +612,12 @@ MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& vi
   // The other changes are kept, but nothing is saved before the visitor has seen what is missing.
   const std::string refusedCells = removeUnstorableItems(visitor.window, context);
   const std::string text = takeText(vmFromUtf8(context.c_str()));
-  const bool isRepetition = action != "Retrieve" && repeatsNewRows(visitor, text, shownAt);
-  std::string outcome = isRepetition ? rowsHaveChanged : performOnce(visitor, refusedCells.empty() ? action : "", text);
+  if (!refusedCells.empty()) action.clear();
+  std::string outcome;
+  if (repeatsNewRows(visitor, text, shownAt))
+    outcome = rowsHaveChanged;
+  else
+    outcome = action == "Retrieve" ? retrieveUnlessChanged(visitor, text, shownAt) : performOnce(visitor, action, text);
   if (!refusedCells.empty() && outcome.empty())
     outcome = "Not done, because the database cannot store a character of " + refusedCells + ". Your other changes are kept.";
   return reply(connection, MHD_HTTP_SEE_OTHER, "", {{"Location", addressOfOutcome(visitor, outcome)}, {"Set-Cookie", cookieOf(visitor)}});
