@@ -255,6 +255,9 @@ class MaskEditControl {
 
   std::vector<TypedKey> typedKeys_;
 
+  // The selection that follows while the parent hears of a changed text.
+  std::optional<MaskSelection> nextSelection_;
+
   // A double-byte character arrives in two messages. This holds its first byte in between, and is 0 otherwise.
   char pendingLeadByte_ = 0;
   SpinButton pressedButton_ = SpinButton::none;
@@ -262,6 +265,7 @@ class MaskEditControl {
 
 void MaskEditControl::setValue(const DbValue& value) {
   undoValue_ = value;
+  nextSelection_.reset();
   isRefused_ = false;
   typedKeys_.clear();
   refusedText_.reset();
@@ -299,6 +303,7 @@ bool MaskEditControl::resume(const MaskTyping& typing) {
   if (!typing.entry || typing.settings != settings_) return false;
 
   entry_ = typing.entry->clone();
+  nextSelection_.reset();
   undoValue_ = typing.undoValue;
   refusedText_ = typing.refusedText;
   setEntry_ = typing.setEntry;
@@ -322,6 +327,7 @@ Param MaskEditControl::copyValueText(char* buffer, Param bufferSize) const {
 }
 
 MaskSelection MaskEditControl::currentSelection() const {
+  if (nextSelection_) return *nextSelection_;
   int begin = 0;
   int end = 0;
   sendToEdit(EM_GETSEL, param(&begin), param(&end));
@@ -333,6 +339,7 @@ Param MaskEditControl::moveCaret(unsigned message, Param wParam, Param lParam) {
   const bool isInEmptyPlaces = !refusedText_ && entry_->endOfText() < entry_->displayText().size();
   if (message == WM_LBUTTONDBLCLK && isInEmptyPlaces && currentSelection().end == entry_->endOfText()) return 0;
 
+  nextSelection_.reset();
   const Param result = sendToEdit(message, wParam, lParam);
   if (!window_.isWindow()) return result;
 
@@ -361,8 +368,11 @@ void MaskEditControl::emptyEntry() {
 // Unlike WM_SETTEXT, replacing the selection marks the edit as modified.
 void MaskEditControl::showText(const std::string& text, const MaskSelection& selection) {
   sendToEdit(EM_SETSEL, 0, -1);
+  nextSelection_ = selection;
   sendToEdit(EM_REPLACESEL, 0, param(text.c_str()));
-  sendToEdit(EM_SETSEL, Param(selection.begin), Param(selection.end));
+
+  // The parent may have placed the caret itself.
+  if (std::exchange(nextSelection_, std::nullopt)) sendToEdit(EM_SETSEL, Param(selection.begin), Param(selection.end));
   sendToEdit(EM_SCROLLCARET);
 }
 
@@ -636,6 +646,11 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
       if (wParam != VK_DELETE || getKeyState(VK_SHIFT) < 0) return std::nullopt;
       erase(MaskEntry::Direction::forward);
       return 0;
+    case EM_GETSEL:
+      if (!nextSelection_) return std::nullopt;
+      if (wParam) object<int>(wParam) = int(nextSelection_->begin);
+      if (lParam) object<int>(lParam) = int(nextSelection_->end);
+      return makeParam(int(nextSelection_->begin), int(nextSelection_->end));
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case EM_SETSEL:

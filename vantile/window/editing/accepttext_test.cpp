@@ -342,6 +342,26 @@ TEST(AcceptText, TypingGoesOnAtTheCaret) {
   }
 }
 
+TEST(AcceptText, EachKeyStaysInItsPlaceIfTheOwnerSavesAndReadsWhileTheUserTypes) {
+  const NumbersDatabase database(1);
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.columns[1].object = "editmask.mask='0.0#'";
+  WindowFixture fixture(table.definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+  vnSetCurrentRowCol(fixture.window.id(), 1, 2);
+  bool isBusy = false;
+  fixture.owner->on(VNN_EDITCHANGED, [&] {
+    if (std::exchange(isBusy, true)) return 0;
+    for (const VnMessage message : {VNM_ACCEPTTEXT, VNM_UPDATE, VNM_RETRIEVE}) fixture.send(message);
+    isBusy = false;
+    return 0;
+  });
+  fixture.person.type("12");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 2), "12");
+}
+
 TEST(AcceptText, FormerValueCanBeTypedAgainIntoAMask) {
   WindowFixture fixture(TestTable{{{"a", "time", "editmask.mask='hh:mm'"}}, "10:15:00"}.definition());
   ASSERT_EQ(fixture.item(1, 1), "10:15:00:000000");
