@@ -303,6 +303,7 @@ bool MaskEditControl::resume(const MaskTyping& typing) {
   if (!typing.entry || typing.settings != settings_) return false;
 
   entry_ = typing.entry->clone();
+  isRefused_ = false;
   nextSelection_.reset();
   undoValue_ = typing.undoValue;
   refusedText_ = typing.refusedText;
