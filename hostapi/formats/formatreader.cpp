@@ -607,6 +607,15 @@ DateReading readInFormat(Pieces pieces, std::string_view text, const VnDateTime*
   return reading;
 }
 
+// Where a format shows the time but no year, 16 behind the month is the hour, and 2016 the year.
+bool isHourTakenForYear(Pieces pieces, std::string_view text, const WrittenDateTime& date) {
+  constexpr int firstUsualYear = 1900;
+  const int year = date.value.year + VN_BASE_YEAR;
+  const bool showsYear = std::ranges::count(pieces, PieceKind::year, &Piece::kind) > 0;
+  const bool namesYear = year >= firstUsualYear && text.find(std::to_string(year)) != text.npos;
+  return showsTime(pieces) && !showsYear && date.smallestUnit <= DateUnit::day && !namesYear;
+}
+
 std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
   const DateReading reading = readInFormat(pieces, text, oldValue, kind);
   if (reading.written) return reading.written;
@@ -615,7 +624,8 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, co
   const std::optional<DateOrder> order = orderOfParts(pieces);
   const bool hasYearInFront = order == DateOrder::yearMonthDay;
   if (order && (!hasYearInFront || reading.hasDateSeparator)) {
-    if (const auto date = readCompleteDate(pieces, text, oldValue, kind, *order)) return date;
+    const auto date = readCompleteDate(pieces, text, oldValue, kind, *order);
+    if (date && !isHourTakenForYear(pieces, text, *date)) return date;
   }
 
   // An invalid date such as 31/11/24 must not become a valid one in another order. But where the year comes first in the format, people

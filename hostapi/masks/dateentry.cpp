@@ -455,6 +455,13 @@ bool DateEntry::hasYearInOtherFields() const {
   return isYear && hasSeparatorBefore_ && lastTypedField_ && isDateUnit(lastTypedField_->unit) && textOf(*lastTypedField_) != typedDigits_;
 }
 
+bool DateEntry::endsInPartOfField() const {
+  if (!lastTypedField_ || typedSeparators_ > 0 || lastTypedField_->unit == Unit::fraction) return false;
+  const std::size_t digits = textOf(*lastTypedField_).size();
+  const bool isPart = lastTypedField_->unit == Unit::year ? digits == 1 : digits < lastTypedField_->slotCount;
+  return isPart && typedDigits_.size() - separatedDigits_ > digits;
+}
+
 bool DateEntry::separates(std::string_view character, const Field& before, const Field& behind) const {
   const auto isCharacter = [&](const Slot& slot) { return slot.text == character; };
   if (std::any_of(slots_.begin() + std::ptrdiff_t(before.end()), slots_.begin() + std::ptrdiff_t(behind.firstSlot), isCharacter))

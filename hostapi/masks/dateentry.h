@@ -31,7 +31,9 @@ class DateEntry : public SlotEntry {
 
   // Separators may be typed between the parts, or left out.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
-  bool isStorable() const override { return !run_.hasRefusedText() && !hasYearInOtherFields() && (isNull() || isValid()); }
+  bool isStorable() const override {
+    return !run_.hasRefusedText() && !hasYearInOtherFields() && !endsInPartOfField() && (isNull() || isValid());
+  }
   std::optional<std::string> refusedText() const override;
 
   // A year of three digits.
@@ -120,6 +122,9 @@ class DateEntry : public SlotEntry {
 
   // Returns whether a year has been typed behind a separator where the mask has other fields: 12/2025 is not the 20th of December.
   bool hasYearInOtherFields() const;
+
+  // Returns whether digits without separators end within a field: 215 can be 2:15 and 21:5.
+  bool endsInPartOfField() const;
   bool typeOver(std::string_view character, MaskSelection& selection);
   void countKey(std::string_view character, const MaskSelection& selection);
   void endRun();

@@ -124,8 +124,8 @@ struct ShownEntry {
   bool operator==(const ShownEntry&) const = default;
 };
 
-// A text that the entry has refused. The window shows it as it has been typed, and the person can correct it as in a plain text field until
-// he replaces all of it or leaves the cell.
+// A text that the entry has refused, or that lacks a character of the mask. The window shows it as it has been typed, and the person can
+// correct it as in a plain text field until he replaces all of it or leaves the cell.
 struct RefusedText {
   std::string text{};
 
@@ -213,6 +213,7 @@ class MaskEditControl {
 
   // Replaces a part of the refused text.
   void correctRefusedText(const MaskSelection& replaced, std::string_view replacement);
+  void showCorrectedText(const std::string& text, std::size_t caret);
 
   // Prepares Backspace for a key that is about to be typed.
   void rememberState(const MaskSelection& selection);
@@ -422,7 +423,10 @@ bool MaskEditControl::readText(const std::string& text) {
 void MaskEditControl::correctRefusedText(const MaskSelection& replaced, std::string_view replacement) {
   std::string text = refusedText_->text;
   text.replace(replaced.begin, replaced.end - replaced.begin, replacement);
-  const std::size_t caret = replaced.begin + replacement.size();
+  showCorrectedText(text, replaced.begin + replacement.size());
+}
+
+void MaskEditControl::showCorrectedText(const std::string& text, std::size_t caret) {
   refusedText_ = {.text = text, .isValue = readText(text)};
   if (text.empty()) refusedText_.reset();
   showText(text.empty() ? entry_->displayText() : text, {caret, caret});
@@ -507,6 +511,9 @@ void MaskEditControl::erase(MaskEntry::Direction direction) {
   if (settings_.readOnly || (direction == MaskEntry::Direction::backward && takeBackKey())) return;
   typedKeys_.clear();
   showIncompleteText();
+  if (const MaskSelection caret = currentSelection(); !refusedText_ && caret.isCaret()) {
+    if (const auto plain = entry_->withoutLiteral(caret.end, direction)) return showCorrectedText(plain->text, plain->caret);
+  }
   if (isCorrectingRefusedText()) {
     MaskSelection erased = currentSelection();
     const bool isForward = direction == MaskEntry::Direction::forward;

@@ -113,6 +113,14 @@ class MaskEntry {
   // Erases the selection or, if it is empty, the character next to the caret, and moves the caret.
   virtual void erase(MaskSelection& selection, Direction direction) = 0;
 
+  // If Delete or Backspace would erase a character of the mask, such as the point in a date, returns the text without it, which has no
+  // empty places. It does not have the form of the mask any more.
+  struct PlainText {
+    std::string text{};
+    std::size_t caret = 0;
+  };
+  virtual std::optional<PlainText> withoutLiteral(std::size_t /*caret*/, Direction /*direction*/) const { return std::nullopt; }
+
   // Adds `amount` to the number, to the part of the date at the caret, or to the index of the choice. Returns false, and changes nothing,
   // if the person has not typed a whole value: he may mean another one than that from which the entry could count.
   virtual bool spin(double amount, const MaskSelection& selection) = 0;

@@ -227,15 +227,20 @@ class MaskedCell {
     return judgeNumber(text(), mask_.literals, localeSettings());
   }
 
-  // Returns whether the marks of a mask for dates stand in their places. In a text that has been refused and corrected, they need not.
+  // Returns whether the marks of a mask for texts or dates stand in their places. In a text that is corrected like a plain one, they need
+  // not.
   bool hasShapeOfMask() const {
     const std::string text = this->text();
     const auto isInPlace = [&](std::size_t i) {
-      return std::isalnum(static_cast<unsigned char>(mask_.mask[i])) || text.substr(i, 1) == mask_.mask.substr(i, 1);
+      const char place = mask_.mask[i];
+      const bool isText = mask_.kind == MaskKind::text;
+      const bool isMark =
+          isText ? std::string_view("#!^ax").find(place) == std::string_view::npos : !std::isalnum(static_cast<unsigned char>(place));
+      return !isMark || text[i] == place;
     };
     std::size_t place = 0;
     while (place < mask_.mask.size() && place < text.size() && isInPlace(place)) place++;
-    return isNumberMask(mask_.kind) || mask_.kind == MaskKind::text || place == mask_.mask.size();
+    return isNumberMask(mask_.kind) || place == mask_.mask.size();
   }
 
   void select(int begin, Param end) { edit_.sendMessage(EM_SETSEL, begin, end); }
@@ -330,6 +335,10 @@ TEST(MaskTyping, StoresWhatStandsInTheCellAfterEachKey) {
         cell.setValue("");
         steps += ", nothing";
       }
+
+      // Digits without separators are unclear if the last part is short.
+      const bool hasEmptyPlace = !isNumberMask(mask.kind) && mask.kind != MaskKind::text && cell.text().find(' ') != std::string::npos;
+      if (hasEmptyPlace && cell.value() == refused) continue;
       if (!cell.hasShapeOfMask() || ((hasRefusedKey || wasRefused) && cell.value() == refused)) continue;
       ASSERT_EQ(cell.value(), cell.judge()) << steps << " gives '" << cell.text() << "', before '" << before << "'";
     }
@@ -818,6 +827,33 @@ TEST(MaskTyping, ShowsTheTextAroundRefusedKeys) {
     cell.showRefusedKeys();
     cell.select(0, endOfText);
     EXPECT_EQ(cell.text(), text);
+  }
+}
+
+// A value that is erased with as many keys as it has characters can be typed anew from there.
+TEST(MaskTyping, SeparatorsCountWhenTheyAreErased) {
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* value;
+    int caret;
+    const char* keys;
+    const char* stored;
+  } cases[] = {
+      {"hh:mm", MaskKind::time, "10:20", 5, "<<<:45", "10:45:00:000000"},
+      {"hh:mm", MaskKind::time, "10:20", 0, ">>>07:", "07:20:00:000000"},
+      {"yyyy-mm-dd", MaskKind::date, "2026-03-05", 10, "<<<<<12-11", "2026-12-11"},
+      {"##-###", MaskKind::text, "12345", 6, "<<<<-789", "12789"},
+      {"#,##0.00", MaskKind::number, "45.2", 0, ">>>>>>45", "45"},
+      {"#,##0.00", MaskKind::number, "45.2", 3, ">>45", "45.45"},
+  };
+  for (const auto& [pattern, kind, value, caret, keys, stored] : cases) {
+    const Mask mask{pattern, kind, {}};
+    MaskedCell cell(mask);
+    cell.setValue(value);
+    cell.select(caret, caret);
+    cell.pressKeys(keys);
+    EXPECT_EQ(cell.value(), stored) << pattern << ": " << keys << " at " << caret << " of " << value << " gives " << cell.text();
   }
 }
 

@@ -81,6 +81,7 @@ void NumberEntry::setValue(const DbValue& value) {
 }
 
 void NumberEntry::clear() {
+  erasesOverPoint_ = false;
   typed_.clear();
   exactValue_.reset();
   takenIntegerPlaces_ = integerPlaces_;
@@ -220,6 +221,7 @@ void NumberEntry::regroup(MaskSelection& selection) {
 }
 
 bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
+  erasesOverPoint_ = false;
   const std::optional<int> previousGroupDigits = groupDigits_;
   MaskSelection typedOver = selection;
   if (!run_.continueAt(selection, displayText())) regroup(typedOver);
@@ -284,7 +286,7 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   if (typeLiteral(character, caret)) return true;
   if (isDigit(typed) && run_.hasBegun() && !isNull() && caret > layOut().numberEnd) return false;
 
-  const bool isInFront = caret <= layOut().firstDigit;
+  const bool isInFront = caret <= layOut().firstDigit || (pointIndex() == 0 && caret <= layOut().offsets[0]);
   std::size_t index = indexAt(caret);
   if (isDigit(typed)) {
     const bool isInFrontOfSign = isNegative() && index == 0;
@@ -429,6 +431,7 @@ std::size_t NumberEntry::eraseNext(std::size_t offset, Direction direction) {
 
   const std::size_t erased = isForward ? caret : caret - 1;
   const bool isPoint = typed_[erased] == '.';
+  if (isPoint && isForward) erasesOverPoint_ = true;
   removeCharacter(erased);
   return isForward && isPoint && hasSeparator_ ? caret + 1 : erased;
 }
@@ -441,8 +444,8 @@ void NumberEntry::erase(MaskSelection& selection, Direction direction) {
 
   // Nothing is left once the digits before the point have gone and only zeros follow.
   const std::size_t point = pointIndex();
-  const bool isLastDigitErased =
-      point == typed_.npos || (caret <= point && point == integerBegin() && typed_.find_first_not_of('0', point + 1) == typed_.npos);
+  const bool isLastDigitErased = (erasesOverPoint_ && !hasDigit(typed_)) ||
+                                 (caret <= point && point == integerBegin() && typed_.find_first_not_of('0', point + 1) == typed_.npos);
   if (isLastDigitErased) {
     const std::string sign = isNegative() ? "-" : "";
     clear();

@@ -34,6 +34,9 @@ class NumberEntry : public MaskEntry {
   // Erasing the last digit makes the value null, or leaves the sign alone.
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
+
+  // The decimals of a number that has been typed without any may still follow.
+  std::size_t endOfText() const override { return typed_.ends_with('.') && hasSeparator_ ? writtenText().size() : displayText().size(); }
   bool isFull(const MaskSelection& selection) const override;
   bool isStorable() const override { return !hasIncompleteGroup() && !run_.hasRefusedText() && fit() == NumberFit::exact; }
   std::string writtenText() const override;
@@ -41,7 +44,10 @@ class NumberEntry : public MaskEntry {
 
   // A separator that groups no thousands: 12.50 must not become 1250 because the caret moves.
   std::optional<std::string> incompleteText() const override { return hasIncompleteGroup() ? std::optional(writtenText()) : std::nullopt; }
-  void caretMoved() override { run_ = {}; }
+  void caretMoved() override {
+    run_ = {};
+    erasesOverPoint_ = false;
+  }
 
   // A sum that cannot be stored leaves the number as it is.
   bool spin(double amount, const MaskSelection& selection) override;
@@ -142,6 +148,9 @@ class NumberEntry : public MaskEntry {
   std::optional<int> groupDigits_;
 
   TypedRun run_;
+
+  // The person holds Delete and has come from the digits before the point to the decimals.
+  bool erasesOverPoint_ = false;
 
   // The value with the decimal places that the mask hides, until the user changes a digit.
   std::optional<Digits> exactValue_;

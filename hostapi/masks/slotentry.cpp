@@ -246,6 +246,24 @@ void SlotEntry::erase(MaskSelection& selection, Direction direction) {
   selection = caretBeforeSlot(begin);
 }
 
+std::optional<MaskEntry::PlainText> SlotEntry::withoutLiteral(std::size_t caret, Direction direction) const {
+  std::size_t literal = slotAtOffset(caret);
+  if (direction == Direction::backward) {
+    if (literal-- == 0) return std::nullopt;
+  } else {
+    while (literal < slots_.size() && !slots_[literal].isLiteral() && slots_[literal].isBlank()) literal++;
+  }
+  if (literal >= slots_.size() || !slots_[literal].isLiteral() || writtenFrom(0).empty()) return std::nullopt;
+
+  PlainText plain;
+  for (std::size_t i = 0; i < literal; i++) {
+    if (slots_[i].isLiteral() || !slots_[i].isBlank()) plain.text += slots_[i].text;
+  }
+  plain.caret = plain.text.size();
+  plain.text += writtenFrom(literal + 1);
+  return plain;
+}
+
 void SlotEntry::eraseOverwritten(const MaskEntry& typed, const MaskSelection& selection, const MaskSelection& typedSelection) {
   const auto& typedEntry = dynamic_cast<const SlotEntry&>(typed);
   const std::size_t typedEnd = typedEntry.slotAtOffset(typedSelection.end);

@@ -22,6 +22,7 @@ class SlotEntry : public MaskEntry {
   void eraseOverwritten(const MaskEntry& typed, const MaskSelection& selection, const MaskSelection& typedSelection) override;
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
+  std::optional<PlainText> withoutLiteral(std::size_t caret, Direction direction) const override;
   bool isFull(const MaskSelection& selection) const override;
 
   // Blank slots at the end do not belong to the text. The next character goes into the first of them.

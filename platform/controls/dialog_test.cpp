@@ -266,6 +266,33 @@ TEST_F(Dialogs, MessageBoxTakesNoKeyOfATextThatItInterrupts) {
   }
 }
 
+// Somebody types numbers without looking, each with Enter at its end and a pause before the next.
+TEST_F(Dialogs, MessageBoxTakesNoEnterBehindDigits) {
+  int answer = 0;
+  log.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
+    if (window == main && message == WM_CHAR) answer = messageBox(main, "text", "caption", MB_OK);
+    return std::nullopt;
+  };
+  main.setFocus();
+  person.onNextModal([&](Window box) {
+    person.wait(700);
+    for (const char digit : std::string("825\r")) {
+      const int key = digit == '\r' ? VK_RETURN : digit;
+      keyInput(key, /*down=*/true, {&digit, 1});
+      keyInput(key, /*down=*/false);
+      person.wait(120);
+    }
+    EXPECT_TRUE(box.isWindow());
+    EXPECT_EQ(answer, 0);
+    EXPECT_EQ(person.beeps, 3);  // for all keys but the first
+    person.wait(300);
+    keyInput(VK_RETURN, /*down=*/true, "\r");
+    keyInput(VK_RETURN, /*down=*/false);
+  });
+  person.press('A');
+  EXPECT_EQ(answer, IDOK);
+}
+
 TEST_F(Dialogs, MessageBoxTakesAKeyBehindAPauseAndTheNextOneAnyKey) {
   int answerCount = 0;
   log.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {

@@ -165,7 +165,10 @@ bool filterDialogKey(Window dialog, const Message& message) {
   if (message.message == WM_KEYDOWN) return handleNavigationKey(dialog, focused, message.wParam, claimedKeys);
 
   // While the focused control has no use for characters, mnemonics work without Alt.
-  return !(claimedKeys & DLGC_WANTCHARS) && activateMnemonic(dialog, focused, message.wParam);
+  if (claimedKeys & DLGC_WANTCHARS) return false;
+  if (activateMnemonic(dialog, focused, message.wParam)) return true;
+  if (message.wParam > ' ') noteStrayCharacter(dialog);
+  return false;
 }
 
 Window firstTabStop(Dialog dialog) { return nextTabStop(dialog, {}, Direction::forward); }

@@ -438,6 +438,10 @@ bool refuseUnseenKey(Window topLevel) {
   return false;
 }
 
+void noteStrayCharacter(Window topLevel) {
+  if (topLevel == interruption.window) interruption.lastKeyTime = getMessageTime();
+}
+
 void noteWindowsSeen() { interruption = {}; }
 
 void locatePointer() {
