@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
 #include <sstream>
 #include <utility>
@@ -146,7 +147,11 @@ Viewer::Viewer(Session& session) : session_(session), places_(session.window()),
   }
 
   // The rows of a saved report are here already, but its buttons can save them and read them again.
-  session.lendConnection();
+  try {
+    session.lendConnection();
+  } catch (const Failure& failure) {
+    std::fprintf(stderr, "kqrun: the rows can only be looked at: %s\n", failure.reason.c_str());
+  }
 
   setNotificationListener([this](int notice) { onNotification(notice); });
   vmSetCloseHandler(

@@ -435,6 +435,7 @@ void DateEntry::endRun() {
 void DateEntry::forgetTypedParts() {
   forgetDigits();
   hasSeparatorBefore_ = false;
+  hasRunIntoTime_ = false;
   typedSeparators_ = 0;
   lastTypedField_.reset();
 }
@@ -479,6 +480,9 @@ bool DateEntry::mayTypeSeparator(std::string_view character, const MaskSelection
   const std::size_t caret = slotAtOffset(selection.begin);
   const auto last = std::find_if(fields_.rbegin(), fields_.rend(), [caret](const Field& field) { return field.firstSlot < caret; });
   if (last == fields_.rend()) return true;
+
+  // The blank in "05.03.20266 14:30" does not stand behind the hour, but shows that a digit of the date is one too many.
+  if (hasRunIntoTime_ && character == " ") return false;
   if (hasYearInOtherFields() || (last != fields_.rbegin() && !separates(character, *last, *std::prev(last)))) return false;
 
   // A whole date may be typed without separators in front of the time.
@@ -532,7 +536,8 @@ void DateEntry::countKey(std::string_view character, const MaskSelection& select
     endCorrection();
     return;
   }
-  if (typedSeparators_ > 0 || !isDigit(character.front())) {
+  const bool hasSeparatorInFront = typedSeparators_ > 0;
+  if (hasSeparatorInFront || !isDigit(character.front())) {
     forgetDigits();
     hasSeparatorBefore_ = true;
   }
@@ -543,7 +548,10 @@ void DateEntry::countKey(std::string_view character, const MaskSelection& select
   const std::optional<Field> typedField = last == fields_.rend() ? std::nullopt : std::optional(*last);
 
   // Between the date and the time nobody needs a separator.
-  if (typedField && lastTypedField_ && isDateUnit(typedField->unit) != isDateUnit(lastTypedField_->unit)) forgetDigits();
+  if (typedField && lastTypedField_ && isDateUnit(typedField->unit) != isDateUnit(lastTypedField_->unit)) {
+    hasRunIntoTime_ = !hasSeparatorInFront;
+    forgetDigits();
+  }
   if (isDigit(character.front())) typedDigits_ += character;
   lastTypedField_ = typedField;
 }

@@ -182,6 +182,9 @@ class DateEntry : public SlotEntry {
   std::size_t separatedDigits_ = 0;
   bool hasSeparatorBefore_ = false;
   std::size_t typedSeparators_ = 0;
+
+  // The digits have gone on from the date into the time.
+  bool hasRunIntoTime_ = false;
   std::optional<Field> lastTypedField_;
 };
 

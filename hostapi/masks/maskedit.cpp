@@ -390,10 +390,17 @@ void MaskEditControl::showIncompleteText() {
   if (!incomplete && !refusedText_ && isRefused_) incomplete = entry_->writtenText();
   if (!incomplete) return;
 
+  // The refused keys stand where they have been typed, and a caret there is now behind them.
   const std::string text = entry_->refusedText().value_or(*incomplete);
+  const std::size_t refusedSize = text.size() - std::min(incomplete->size(), text.size());
+  const auto refusedBegin = std::size_t(std::ranges::mismatch(*incomplete, text).in1 - incomplete->begin());
   const std::string shown = entry_->displayText();
+  const auto offsetInText = [&](std::size_t offset) {
+    const std::size_t typedOffset = offsetWithoutPlaces(shown, *incomplete, offset);
+    return typedOffset < refusedBegin ? typedOffset : typedOffset + refusedSize;
+  };
   const MaskSelection selection = currentSelection();
-  showTypedText(text, {offsetWithoutPlaces(shown, text, selection.begin), offsetWithoutPlaces(shown, text, selection.end)});
+  showTypedText(text, {offsetInText(selection.begin), offsetInText(selection.end)});
 }
 
 bool MaskEditControl::showRefusedKeys() {

@@ -94,6 +94,7 @@ TEST(MaskEntry, AcceptsOnlyCharactersThatFitTheMask) {
       {"DD.MM.YY HH:MM", MaskKind::dateTime, {}, "5.3.200815", "05.03.20 08:15| = 2020-03-05 08:15:00:000000"},
       {"DD.MM.YYYY HH:MM", MaskKind::dateTime, {}, "5.3.202015:10", "05.03.2020 15:10| = 2020-03-05 15:10:00:000000"},
       {"DD.MM.YYYY HH:MM", MaskKind::dateTime, {}, "05032020 15:10", "05.03.2020 15:10| = 2020-03-05 15:10:00:000000"},
+      {"DD.MM.YYYY HH:MM", MaskKind::dateTime, {}, "05.03.20266 14:30", "05.03.2026 6| :00______ = 05.03.20266 14:30"},
       {"DD.MM.YYYY HH:MM", MaskKind::dateTime, {}, "5.3.2015:10", "05.03.2015 |00:00___ = 5.3.2015:10"},
       {"DD.MM.YY HH:MM", MaskKind::dateTime, {}, "5.3.208:15", "05.03.20 08:15| = 2020-03-05 08:15:00:000000"},
       {"DD.MM.YY HH:MM", MaskKind::dateTime, {}, "0503202115", "05.03.20 21:15| = 2020-03-05 21:15:00:000000"},

@@ -693,14 +693,11 @@ TEST(MaskTyping, ShowsAWrongSeparatorUntilItIsCorrected) {
     const char* text;
     const char* value;
   } cases[] = {
-      {"12.50", 2, "", "12.50", refused},      {"12.50", 2, ",", "12,.50", refused},
-      {"12.50", 3, ",", "12.,50", refused},    {"12.50", 2, ",50", "12,50.50", refused},
-      {"12.50", 2, ",80>>>", "12,80", "12.8"}, {"12.50", 5, "<<<,50", "12,50", "12.5"},
-      {"12.50", 3, "<", "1250", "1250"},       {"12.50", 5, "<", "12.5", refused},
-      {"12.50", 3, "80>>", "12.80", refused},  {"12.34,50", 5, "5", "12.345,50", "12345.5"},
-      {"12.50", 2, "34", "1234.50", refused},  {"12.50", 5, "<<<<<", "", ""},
-      {"1234.50", 1, "", "1.234,00", "1234"},  {"1234.50", -1, ">", "1.234,00", refused},
-      {"1.250", 4, ",", "125,00", "125"},
+      {"12.50", 2, "", "12.50", refused},        {"12.50", 2, ",", "12,.50", refused},    {"12.50", 3, ",", "12.,50", refused},
+      {"12.50", 2, ",50", "12,50.50", refused},  {"12.50", 2, ",80>>>", "12,80", "12.8"}, {"12.50", 5, "<<<,50", "12,50", "12.5"},
+      {"12.50", 3, "<", "1250", "1250"},         {"12.50", 5, "<", "12.5", refused},      {"12.50", 3, "80>>", "12.80", refused},
+      {"12.50", 2, "34", "1234.50", refused},    {"12.50", 5, "<<<<<", "", ""},           {"1234.50", 1, "", "1.234,00", "1234"},
+      {"1234.50", -1, ">", "1.234,00", refused}, {"1.250", 4, ",", "125,00", "125"},
   };
   const ScopedUserLocale settings("sDecimal=,\nsThousand=.\n");
   const Mask mask{"#,##0.00", MaskKind::number, {}};
@@ -715,6 +712,17 @@ TEST(MaskTyping, ShowsAWrongSeparatorUntilItIsCorrected) {
     EXPECT_EQ(cell.value(), value);
   }
 
+  // What has been refused is selected with the text in front of it.
+  MaskedCell selected(mask);
+  selected.person.type("1.25.000");
+  selected.person.press(VK_HOME, MK_SHIFT);
+  selected.person.type("7");
+  EXPECT_EQ(selected.value(), "7");
+}
+
+TEST(MaskTyping, ReadsAPastedTextWithTheOneAroundTheCaret) {
+  const ScopedUserLocale settings("sDecimal=,\nsThousand=.\n");
+  const Mask mask{"#,##0.00", MaskKind::number, {}};
   MaskedCell cell(mask);
   cell.person.type("12.50");
   cell.paste("75");
@@ -811,6 +819,7 @@ TEST(MaskTyping, ShowsTheTextAroundRefusedKeys) {
       {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 0, "x", "x05.03.2026"},
       {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 0, "06x", "06x.03.2026"},
       {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 0, "06.0x4.2027", "06.0x4.2027"},
+      {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 0, "1o.1.2026", "1o.1.2026"},
       {"dd.mm.yyyy", MaskKind::date, "", 0, "31.02.2026", "31.02.2026"},
       {"yyyy-mm-dd", MaskKind::date, "2026-03-05", 4, "<", "202-03-05"},
       {"hh:mm", MaskKind::time, "10:20", 1, "w", "1w0:20"},
@@ -874,6 +883,7 @@ TEST(MaskTyping, CorrectsARefusedTextWhereTheCaretStands) {
       {"dd.mm.yyyy", MaskKind::date, "06.013.2026", 4, "<", "06.13.2026", refused},
       {"dd.mm.yyyy", MaskKind::date, "06.013.2026", 5, "<", "06.03.2026", "2026-03-06"},
       {"#,##0.00", MaskKind::number, "1234-", 5, "<", "1234", "1234"},
+      {"#,##0.00", MaskKind::number, "12,34.50", 5, "5", "12,345.50", "12345.5"},
       {"#,##0.00", MaskKind::number, "1k234", 2, "<9", "19234", "19234"},
       {"##0.0", MaskKind::number, "12,50", 2, ".>", "12.50", "12.5"},
       {"#,##0", MaskKind::number, "3-50", 0, ">8", "8-50", refused},

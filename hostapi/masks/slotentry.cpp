@@ -43,8 +43,8 @@ std::string SlotEntry::textAround(const TypedRun& run) const {
   // The caret has skipped the literals that the person has not typed.
   std::size_t slot = slotAtOffset(run.caret());
   while (slot > 0 && slots_[slot - 1].isLiteral() && !run.takenKeys().ends_with(slots_[slot - 1].text)) slot--;
-  const std::string textBehind = writtenFrom(slot);
-  return run.typedText() + (run.refusedKeys().size() < textBehind.size() ? textBehind : "");
+  const bool isSlip = run.refusedKeys().size() == 1 || isCorrectingPart();
+  return run.typedText() + (isSlip ? writtenFrom(slot) : "");
 }
 
 std::size_t SlotEntry::slotAtOffset(std::size_t offset) const {

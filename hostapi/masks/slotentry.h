@@ -63,8 +63,8 @@ class SlotEntry : public MaskEntry {
   // Returns the slot behind the last one that the user has filled.
   virtual std::size_t writtenEnd() const { return slots_.size(); }
 
-  // Returns the keys of the run with the text around them. What stands behind the caret is left out if so many keys have been refused that
-  // the person may have typed it anew.
+  // Returns the keys of the run with the text around them. What stands behind the caret is left out if the person has gone on behind the
+  // refused key and so typed it anew.
   std::string textAround(const TypedRun& run) const;
 
   // Blanks the slots from `begin` up to but excluding `end`, except for literals.

@@ -265,6 +265,8 @@ TEST(Import, ReadsWhatCellsShow) {
       {"date", "", "2024-02-05 00:00", "2024-02-05"},
       {"date", "", "NULL!", "null"},
       {"char(9)", "", "null!", "null"},
+      {"char(9)", "", " AT", " AT"},
+      {"char(9)", "ddlb.limit=0", " AT", "AT"},
   };
   for (const auto& [type, look, text, expected] : cases) {
     expectGivenItem(type, look, text, expected);

@@ -20,6 +20,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
+#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
@@ -138,6 +139,7 @@ int deletePostedRow(VnInstance& vantile) {
 // Returns the number of rows, or a negative code.
 int retrieveAgain(VnInstance& vantile) {
   VnInstance& primary = primaryVantile(vantile);
+  const IdentifiedRow shownRow(vantile, pageStateOf(vantile).firstRow);
   const long result = callForeign(vantile, [&] {
     const long count = retrievalOf(primary).startAgain();
     retrievalOf(primary).fetchMore(/*all=*/true);
@@ -146,6 +148,10 @@ int retrieveAgain(VnInstance& vantile) {
 
   // The rows have been read, so the transaction need not hold locks any longer.
   if (rowCountOf(vantile) > 0) commitLentTransaction(vantile);
+
+  // In a form with one row on each page, the user stays in his own.
+  const std::optional<long> row = rowsPerPage(vantile) == 1 ? shownRow.find(vantile) : std::nullopt;
+  if (row) pageStateOf(vantile).firstRow = *row;
   keepPageOnRows(vantile);
   return int(result);
 }

@@ -107,6 +107,15 @@ std::string leadingWord(const std::vector<vm::MaskPiece>& pieces) {
   return vm::hasLetterOrDigit(word) ? word : "";
 }
 
+// Returns whether the column has the values of a list, a check box or radio buttons. Blanks in front of these mean nothing.
+bool holdsCodes(const VnColumn& column) {
+  const auto* const object = cast<VnColumnObject>(column.object);
+  if (!object) return false;
+  const auto* const edit = std::get_if<VnEdit>(&object->style);
+  const auto* const mask = std::get_if<VnEditMask>(&object->style);
+  return edit ? edit->codeTable : mask ? mask->codeTable : true;
+}
+
 // Returns the value that is meant by a text for a cell with this format.
 std::string valueMeantBy(const DisplayFormat& format, const std::string& text) {
   const std::optional<DbValue> value = format.parse(text, "", DbValue());
@@ -154,7 +163,8 @@ std::optional<DbValue> parseGivenText(std::string_view text, const VnColumn& col
                                       std::string_view shownText, const DbValue& oldValue) {
   const VnColumnType type = column.type;
   if (isNullValueText(text)) return DbValue();
-  if (type.type == VnValueType::character) return withoutShownMarks(text, column, evaluation);
+  if (type.type == VnValueType::character)
+    return withoutShownMarks(holdsCodes(column) ? vm::trimSurroundingBlanks(text) : text, column, evaluation);
 
   // Other programs copy a cell with a line break.
   text = text.substr(0, text.find_last_not_of("\r\n") + 1);
