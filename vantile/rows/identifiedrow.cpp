@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -34,6 +35,20 @@ std::vector<std::string> keysOf(const VnInstance& vantile, const Cell* cells) {
     if ((!hasKey || columns[index].key) && type != VnValueType::blob) keys.push_back(valueKey(cells[index + 1], type));
   }
   return keys;
+}
+
+bool hasColumnsOf(const VnInstance* vantile, const Rows& rows) {
+  return vantile && vantile->table && int(vantile->table->columns.size()) == rows.columnCount();
+}
+
+bool isInDatabase(const Row& row) { return !row.hasFlag(Row::isNew) || row.hasFlag(Row::inserted); }
+
+// Returns the values of a row in the database, which does not have what has been changed since the last update. Element 0 is unused.
+std::vector<Cell> storedCells(const Rows& rows, const Row& row) {
+  std::vector<Cell> stored(1);
+  for (int column = 1; column <= rows.columnCount(); column++)
+    stored.push_back(row.hasFlag(Row::sent) ? row.cells()[column] : rows.original(row, column));
+  return stored;
 }
 
 }  // namespace
@@ -78,16 +93,13 @@ class IdentifiedRow::Identity : public DiscardListener {
   void noteKey(const Rows& rows) {
     const VnInstance* const vantile = vantile_.get();
     const std::optional<Rows::Position> position = row_.locate(rows);
-    if (!position || !vantile || !vantile->table || int(vantile->table->columns.size()) != rows.columnCount()) return;
+    if (!position || !hasColumnsOf(vantile, rows)) return;
 
     const Row& row = rows.row(position->index, position->buffer);
-    isUnsaved_ = row.hasFlag(Row::isNew) && !row.hasFlag(Row::inserted);
+    isUnsaved_ = !isInDatabase(row);
     if (isUnsaved_ && !findsInsertedRows_) return;
 
-    // The database does not have what has been changed since the last update.
-    std::vector<Cell> stored(1);
-    for (int column = 1; column <= rows.columnCount(); column++)
-      stored.push_back(row.hasFlag(Row::sent) ? row.cells()[column] : rows.original(row, column));
+    const std::vector<Cell> stored = storedCells(rows, row);
     keys_ = keysOf(*vantile, stored.data());
     hasKey_ = isKeySet(*vantile, stored.data());
   }
@@ -120,5 +132,40 @@ bool IdentifiedRow::isAt(VnInstance& vantile, long index) const {
 }
 
 bool IdentifiedRow::hasOtherRows(VnInstance& vantile) const { return identity_->hasOtherRows(vantile); }
+
+// The keys are noted only when the rows are discarded for the first time.
+class DisplayedRecords::Keys : public DiscardListener {
+ public:
+  explicit Keys(VnInstance& vantile) : vantile_(&vantile) {}
+
+  void rowsDiscarding(const Rows& rows) override {
+    const VnInstance* const vantile = vantile_.get();
+    if (!keys_.empty() || !hasColumnsOf(vantile, rows)) return;
+
+    for (long index = 0; index < rows.count(); index++) {
+      if (const Row& row = rows.row(index); isInDatabase(row)) keys_.insert(keysOf(*vantile, storedCells(rows, row).data()));
+    }
+  }
+
+  bool haveAllGone(VnInstance& vantile) const {
+    const View& view = viewOf(vantile);
+    if (keys_.empty() || view.criteria || !vantile.table) return false;
+
+    for (long row = 0; row < view.rowCount(); row++) {
+      if (keys_.contains(keysOf(vantile, view.cells(row)))) return false;
+    }
+    return true;
+  }
+
+ private:
+  const Tracked<VnInstance> vantile_;
+  std::set<std::vector<std::string>> keys_{};
+};
+
+DisplayedRecords::DisplayedRecords(VnInstance& vantile) : keys_(std::make_shared<Keys>(vantile)) {
+  viewOf(vantile).displayedRows()->addDiscardListener(keys_);
+}
+
+bool DisplayedRecords::haveAllGone(VnInstance& vantile) const { return keys_->haveAllGone(vantile); }
 
 }  // namespace vn

@@ -35,4 +35,17 @@ class IdentifiedRow {
   std::shared_ptr<Identity> identity_;
 };
 
+// The records that are displayed when foreign code begins to run, which may read others.
+class DisplayedRecords {
+ public:
+  explicit DisplayedRecords(VnInstance& vantile);
+
+  // Returns whether other rows have replaced them, and none of the records in the database is displayed any more.
+  bool haveAllGone(VnInstance& vantile) const;
+
+ private:
+  class Keys;
+  std::shared_ptr<Keys> keys_;
+};
+
 }  // namespace vn

@@ -28,11 +28,13 @@
 #include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/taborder.h"
+#include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/nestedwindow.h"
 #include "vantile/window/ole/activeobject.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/windowowner.h"
 
 namespace vn {
@@ -385,16 +387,14 @@ void moveForProgram(VnInstance& vantile, const std::function<void()>& move) {
 }
 
 void notifyWithoutCommand(VnInstance& vantile, const std::function<void()>& notifyOwner) {
-  // The records are other ones if neither that of the user nor a distant one is still there.
-  const long lastRow = viewOf(vantile).rowCount() - 1;
-  const IdentifiedRow distantRow(vantile, currentRow(vantile) <= lastRow / 2 ? lastRow : 0);
+  const DisplayedRecords records(vantile);
   const bool wasInCell = !isTypingElsewhere(vantile);
   workInCell(vantile);
   notifyOwner();
 
   if (wasInCell && isTypingElsewhere(vantile)) {
     const TypedItem typedItem = editorOf(vantile).typedItem;
-    if (!findTypedCell(vantile, typedItem) && !distantRow.find(vantile)) takeUserToCurrentCell(vantile, typedItem);
+    if (!findTypedCell(vantile, typedItem) && records.haveAllGone(vantile)) takeUserToCurrentCell(vantile, typedItem);
   }
   stopTyping(vantile);
 }
@@ -523,7 +523,7 @@ bool isCellOfUser(VnInstance& vantile, const CellPosition& cell) {
 
 bool hidesCurrentCell(VnInstance& vantile) { return showsSelectedCellsOnly(vantile) || isInPreview(vantile); }
 
-bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
+bool returnWithoutScrolling(VnInstance& vantile, bool addsToText) {
   if (!isTypingElsewhere(vantile) || hidesCurrentCell(vantile)) return true;
 
   const TypedItem item = editorOf(vantile).typedItem;
@@ -561,6 +561,16 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   }
   if (isRefused) refuseCharacter(vantile);
   return !isRefused;
+}
+
+bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
+  const bool wasElsewhere = isTypingElsewhere(vantile);
+  const bool isAllowed = returnWithoutScrolling(vantile, addsToText);
+  if (wasElsewhere && !isTypingElsewhere(vantile)) {
+    returnToReplacedPosition(vantile);
+    scrollCurrentRowIntoView(vantile);
+  }
+  return isAllowed;
 }
 
 void endText(VnInstance& vantile) {

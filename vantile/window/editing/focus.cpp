@@ -102,7 +102,7 @@ Param onSetFocus(VnInstance& vantile, Param, Param) {
 Param onKillFocus(VnInstance& vantile, Param newFocus, Param) {
   if (isPartOfVantile(vantile, Window(newFocus)) || !hasFocus(vantile)) return 0;
 
-  finishDropDown(vantile);
+  notifyWithoutCommand(vantile, [&] { finishDropDown(vantile); });
   forgiveLostClick(vantile);
   editorOf(vantile).hasFocus = false;
   editorOf(vantile).focusLossCount++;

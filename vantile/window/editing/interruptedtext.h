@@ -12,14 +12,18 @@ namespace vn {
 void moveForProgram(VnInstance& vantile, const std::function<void()>& move);
 
 // Notifies the owner of something with which the user asks for no other cell, such as a look at another window. If the program reads the
-// rows again, his next key takes him back to his cell, and if his record has gone, the text for it enters no other. If the program displays
-// other records altogether, he types at once where it takes him.
+// rows again, his next key takes him back to his cell, and if his record has gone, the text for it enters no other. If the program reads
+// other records altogether, so that none of the earlier ones is left, he types at once where it takes him.
 void notifyWithoutCommand(VnInstance& vantile, const std::function<void()>& notifyOwner);
 
 // A key is about to act on the current cell, which may have become so without the user. Takes him back first to the cell that he has chosen
-// or into which he was typing, if its record is still there. The owner is notified as of any other move, and may refuse it. Returns false
-// if the key must do nothing, with a beep. That is also so if it `addsToText` and the first part of the text has been lost.
+// or into which he was typing, if its record is still there. The window shows his row again, and the next page is counted from there. The
+// owner is notified as of any other move, and may refuse it. Returns false if the key must do nothing, with a beep. That is also so if it
+// `addsToText` and the first part of the text has been lost.
 bool returnToTypedItem(VnInstance& vantile, bool addsToText);
+
+// Does the same for a click on another row, which the window must not scroll away from the pointer.
+bool returnWithoutScrolling(VnInstance& vantile, bool addsToText);
 
 // The user has ended his text with a key, but there is no other cell to go to. If the program reads the rows and returns to his record, the
 // next text replaces this one.

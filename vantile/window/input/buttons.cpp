@@ -368,10 +368,16 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
 
   if (isTypingElsewhere(vantile) && !hidesCurrentCell(vantile)) {
     const long shownRow = currentRow(vantile);
-    const bool isAllowed = returnToTypedItem(vantile, /*addsToText=*/false);
+
+    // A button that scrolls with the rows must stay under the pointer.
+    const bool staysInPlace = button.band->kind == VnBand::header || button.band->kind == VnBand::footer;
+    const bool isAllowed = (staysInPlace ? returnToTypedItem : returnWithoutScrolling)(vantile, /*addsToText=*/false);
     const bool hasRowGone = isAllowed && isTypingElsewhere(vantile) && !hasLostText(vantile);
     if (hasRowGone) platform::messageBeep();
     confirmCurrentCell(vantile);
+
+    // The button is a command, and the return is a part of it.
+    stopTyping(vantile);
     state.hasRevealedCurrentRow = !isAllowed;
     state.hasReturnedUser = hasRowGone || currentRow(vantile) != shownRow;
   }

@@ -84,7 +84,7 @@ class JobsDatabase {
 };
 
 struct JobsWindow : WindowFixture {
-  explicit JobsWindow(const JobsDatabase& database) : WindowFixture(definition(database.order()), windowSize) {
+  explicit JobsWindow(const JobsDatabase& database, Size size = windowSize) : WindowFixture(definition(database.order()), size) {
     vnSetTrans(window.id(), database.connection());
     send(VNM_RETRIEVE);
     vmCommit(database.connection());
@@ -258,6 +258,7 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
       {{VNN_ITEMCHANGED}, "Tab F4 b F4 xy"},
       {{VNN_ITEMCHANGED}, "Tab F4 b Alt+Down Tab Space"},
       {{VNN_ITEMCHANGED}, "Tab F4 b otherWindow Tab Space"},
+      {{VNN_ITEMCHANGED}, "Tab F4 b Ctrl+C otherWindow c"},
       {{VNN_ITEMCHANGED}, "Tab Tab Ctrl+C Space xy"},
       {{VNN_ITEMCHANGED}, "Tab Tab otherWindow Space Shift+Tab c"},
       {{VNN_ITEMCHANGED}, "Tab Tab Tab clickBeside Right Shift+Tab Space"},
@@ -329,6 +330,29 @@ TEST(InterruptedWork, KeyLeadsOnFromTheListOfTheOnlyRecord) {
   fixture.person.type("b");
   fixture.person.press(VK_TAB);
   EXPECT_EQ(fixture.send(VNM_GETCOLUMN), 4);
+}
+
+TEST(InterruptedWork, UserStaysInHisCellOfTheOnlyRecord) {
+  const struct {
+    int notice;
+    int column;
+    const char* words;
+  } cases[] = {{VNN_UPOUT, 4, "Up Space"}, {VNN_DOWNOUT, 4, "Enter Space"}, {VNN_TABOUT, 5, "Tab Left"}};
+  const JobsDatabase database;
+  for (const auto& [notice, column, words] : cases) {
+    const auto rowAfterWords = [&](bool isRead) {
+      database.fill();
+      EXPECT_EQ(vmExecute(database.connection(), "delete jobs where id > 1"), 0);
+      JobsWindow fixture(database);
+      vnSetCurrentRowCol(fixture.window.id(), 1, column);
+      if (isRead) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+      std::istringstream stream(words);
+      for (std::string word; stream >> word;) perform(fixture, word);
+      fixture.saveAndRead();
+      return database.rows();
+    };
+    EXPECT_EQ(rowAfterWords(true), rowAfterWords(false)) << words;
+  }
 }
 
 // The list shows only open jobs, and the user has closed his.
@@ -479,6 +503,84 @@ TEST(InterruptedWork, KeysForANewRowThatTheProgramRefusesReachNoOtherRecord) {
   }
 }
 
+// The first and the last row are new ones, and the program reads the rows when the user looks at another window.
+TEST(InterruptedWork, KeysForANewRowThatIsLostMeanwhileReachNoOtherRecord) {
+  const JobsDatabase database;
+  for (const int notice : {VNN_KILLFOCUS, VNN_SETFOCUS}) {
+    database.fill();
+    const std::string untouched = database.rows();
+    JobsWindow fixture(database);
+    fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+    for (const char* const word : {"Alt+I", "Alt+A", "otherWindow", "Zorn"}) perform(fixture, word);
+    fixture.saveAndRead();
+    EXPECT_EQ(database.rows(), untouched) << notice;
+  }
+}
+
+// The window shows a part of a record, one record, or several.
+TEST(InterruptedWork, PagesLeadOnFromTheRecordOfTheUser) {
+  const auto turnWheel = [](int notches) { return [=](JobsWindow& fixture) { fixture.person.wheel(fixture.window, {5, 5}, notches); }; };
+  const struct {
+    const char* name;
+    std::function<void(JobsWindow&)> turn;
+  } pages[] = {{"Page Down", press(VK_NEXT)}, {"Page Up", press(VK_PRIOR)}, {"wheel down", turnWheel(-1)}, {"wheel up", turnWheel(1)}};
+
+  const JobsDatabase database;
+  enum class Reading { never, byClock, atMoves };
+  const auto rowsAfterPages = [&](int height, int column, const auto& turn, Reading reading) {
+    database.fill();
+    JobsWindow fixture(database, {windowSize.cx, height});
+    const auto read = [&] {
+      if (reading == Reading::byClock) doByClock(fixture.person, [&] { fixture.saveAndRead(); });
+    };
+    vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, column);
+    fixture.send(VNM_SCROLLTOROW, 0, firstRowOfUser);
+    if (reading == Reading::atMoves) fixture.owner->on(VNN_ROWFOCUSCHANGED, [&] { return fixture.saveAndRead(), 0; });
+    for (int page = 0; page < 2; page++) {
+      read();
+      turn(fixture);
+      read();
+      fixture.person.press(VK_SPACE);
+    }
+    fixture.saveAndRead();
+    return database.rows();
+  };
+  constexpr int footerHeight = 24;
+  for (const int height : {15, 20, 25, 70}) {
+    for (const int column : {2, 4}) {
+      for (const auto& [name, turn] : pages) {
+        const std::string undisturbed = rowsAfterPages(height + footerHeight, column, turn, Reading::never);
+        for (const Reading reading : {Reading::byClock, Reading::atMoves}) {
+          EXPECT_EQ(rowsAfterPages(height + footerHeight, column, turn, reading), undisturbed)
+              << height << " " << column << " " << name << " " << int(reading);
+        }
+      }
+    }
+  }
+}
+
+// The window is scrolled to the row in which the user clicks, and reading the rows takes it back to the first one.
+TEST(InterruptedWork, ClicksChangeTheRecordThatIsNoLongerInView) {
+  const JobsDatabase database;
+  for (const int notice : {VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED}) {
+    for (const bool isDouble : {false, true}) {
+      const auto rowsAfterClick = [&](bool isRead) {
+        database.fill();
+        JobsWindow fixture(database, {windowSize.cx, 100});
+        fixture.send(VNM_SCROLLTOROW, 0, firstRowOfUser);
+        if (isRead) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+        constexpr Point paidInSecondRow = {185, rowHeight + 5};
+        isDouble ? fixture.person.doubleClick(fixture.window, paidInSecondRow) : fixture.person.click(fixture.window, paidInSecondRow);
+        fixture.person.press(VK_NEXT);
+        fixture.person.press(VK_SPACE);
+        fixture.saveAndRead();
+        return database.rows();
+      };
+      EXPECT_EQ(rowsAfterClick(true), rowsAfterClick(false)) << notice << " " << isDouble;
+    }
+  }
+}
+
 // The program completes the new row at the move, saves it and reads the rows.
 TEST(InterruptedWork, NewRowThatIsSavedAtOnceTakesTheText) {
   JobsDatabase database;
@@ -512,6 +614,23 @@ TEST(InterruptedWork, ButtonRemovesOnlyAMarkedRow) {
     fixture.person.press('R', MK_ALT);
     EXPECT_EQ(fixture.send(VNM_ROWCOUNT), isMarked ? rowCount - 1 : rowCount);
     EXPECT_EQ(fixture.send(VNM_GETROW), row);
+  }
+}
+
+TEST(InterruptedWork, NextRowTakesTheTextAfterAButtonHasRemovedOne) {
+  const JobsDatabase database;
+  for (const int row : {1, firstRowOfUser}) {
+    for (const bool isKey : {false, true}) {
+      database.fill();
+      JobsWindow fixture(database);
+      vnSetCurrentRowCol(fixture.window.id(), row, 2);
+      fixture.person.press(VK_HOME);
+      doByClock(fixture.person, [&] { fixture.saveAndRead(); });
+      perform(fixture, isKey ? "Alt+R" : "clickRemove");
+      perform(fixture, "x");
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(row, 2), "x") << row << isKey;
+    }
   }
 }
 

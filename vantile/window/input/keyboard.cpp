@@ -96,9 +96,6 @@ NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, co
     // nothing, or only reads the rows again, the user is still in his cell.
     if (origin.returnUser(vantile)) confirmCurrentCell(vantile);
     notifyWithoutCommand(vantile, [&] { notifyEdgeReached(vantile, action); });
-
-    // In a form with one record, he goes on where the program takes him.
-    if (viewOf(vantile).rowCount() == 1) confirmCurrentCell(vantile);
     if (hasFocus(vantile)) endText(vantile);
   }
 

@@ -94,7 +94,7 @@ bool moveToClickedRow(VnInstance& vantile, long row, VnColumnObject* preferred) 
 
 // Makes the clicked row the current one. The user stays in his column, and goes on at the caret if the row is his own.
 bool moveToRowAt(VnInstance& vantile, const ClickedSpot& spot) {
-  if (!returnToTypedItem(vantile, /*addsToText=*/false)) return false;
+  if (!returnWithoutScrolling(vantile, /*addsToText=*/false)) return false;
 
   const std::optional<Point> point = spot.find(vantile);
   const long row = point ? cellAtPoint(vantile, *point).row : noRow;

@@ -95,6 +95,7 @@ void rewindViewport(VnInstance& vantile) {
     viewport.mustNotifyVerticalScroll |= movement.isVertical;
     viewport.mustNotifyHorizontalScroll |= movement.isHorizontal;
   } else {
+    if (!viewport.replacedPosition) viewport.replacedPosition = viewport.position;
     viewport.mustNotifyVerticalScroll |= viewport.position.y > 0 || viewport.position.offsetInRow > 0;
     viewport.mustNotifyHorizontalScroll |= viewport.position.x > 0 && !(windowStyleOf(vantile) & VNS_RIGHTTOLEFT);
   }
@@ -158,6 +159,8 @@ void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
     return;
   }
 
+  viewportOf(vantile).replacedPosition.reset();
+
   // After a move to another row the owner learns the position of that row, after a move within a tall row the offset in it.
   const long verticalPosition = after.y != before.y ? after.y : after.offsetInRow;
   const bool hasMovedVertically = after.y != before.y || after.offsetInRow != before.offsetInRow;
@@ -169,6 +172,15 @@ void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
   if (after.x != before.x) notifyHorizontalScroll(vantile, after.x, PaneSide::left);
   if (after.rightX != before.rightX) notifyHorizontalScroll(vantile, after.rightX, PaneSide::right);
   if (hasMovedVertically) notifyVerticalScroll(vantile, verticalPosition);
+}
+
+void returnToReplacedPosition(VnInstance& vantile) {
+  const std::optional<ScrollPosition> position = viewportOf(vantile).replacedPosition;
+  if (!position || isInPreview(vantile)) return;
+
+  const VisibleRows rows = screenLayout(vantile)->visibleRowsFrom(position->y);
+  const long row = currentRow(vantile);
+  if (row >= rows.first && row < rows.end) scrollTo(vantile, *position);
 }
 
 void notifyHorizontalScroll(VnInstance& vantile, int position, PaneSide side) {

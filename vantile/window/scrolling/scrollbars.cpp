@@ -7,6 +7,7 @@
 #include "platform/window/messages.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
+#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/preview/paging.h"
@@ -204,6 +205,7 @@ long rowPositionAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int
 }
 
 bool isUpwards(int code) { return code == SB_LINEUP || code == SB_PAGEUP; }
+bool isStep(int code) { return isUpwards(code) || code == SB_LINEDOWN || code == SB_PAGEDOWN; }
 
 bool isDecoration(const VnObject& object) {
   using enum VnObjectType;
@@ -233,7 +235,7 @@ bool hidesContent(VnInstance& vantile, int code, long hiddenHeight) {
 // In a window that displays a single row, a step that would show nothing more of that row leads to its neighbour. Returns false if the step
 // stays inside the row, or if there is no neighbour.
 bool continueInNextRow(VnInstance& vantile, const ScrollAxis& axis, int code) {
-  if (!isUpwards(code) && code != SB_LINEDOWN && code != SB_PAGEDOWN) return false;
+  if (!isStep(code)) return false;
 
   const long hiddenHeight = isUpwards(code) ? axis.position : axis.maximum - axis.position;
   if (hidesContent(vantile, code, hiddenHeight)) return false;
@@ -328,6 +330,7 @@ long previousPagePosition(VnInstance& vantile) {
 
 Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
   if (ignoresRequest(vantile, code)) return 0;
+  if (isStep(code) && !hasLostClick(vantile)) returnToTypedItem(vantile, /*addsToText=*/false);
   const ScrollAxis axis = verticalAxis(vantile);
 
   if (isInPreview(vantile)) {
