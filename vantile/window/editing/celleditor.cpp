@@ -309,6 +309,7 @@ void followReplacedRows(VnInstance& vantile) {
     typedItem.interrupted = std::make_shared<const InterruptedTyping>(window);
     typedItem.listSearch = editorOf(vantile).list.search;
   }
+  if (!typedItem.scrollPosition) typedItem.scrollPosition = positionBeforeReplacement(vantile);
   typedItem.row = {};
   enterCell(vantile, {});
   moveToFirstCell(vantile);
@@ -565,9 +566,12 @@ bool returnWithoutScrolling(VnInstance& vantile, bool addsToText) {
 
 bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   const bool wasElsewhere = isTypingElsewhere(vantile);
+  const std::optional<ScrollPosition> position = editorOf(vantile).typedItem.scrollPosition;
+  const bool isAtFirstRow = scrollPositionOf(vantile).y == 0;
   const bool isAllowed = returnWithoutScrolling(vantile, addsToText);
   if (wasElsewhere && !isTypingElsewhere(vantile)) {
-    returnToReplacedPosition(vantile);
+    // Since the rows have been replaced, the user may have scrolled, or have gone to another page.
+    if (position && isAtFirstRow) scrollTo(vantile, *position);
     scrollCurrentRowIntoView(vantile);
   }
   return isAllowed;

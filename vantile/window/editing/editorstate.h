@@ -20,6 +20,7 @@
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/cellposition.h"
 #include "vantile/window/editing/popup.h"
+#include "vantile/window/scrolling/scroll.h"
 
 namespace vn {
 
@@ -109,6 +110,9 @@ struct TypedItem {
 
   // What the edit window showed when other rows have replaced that of the item.
   std::shared_ptr<const InterruptedTyping> interrupted{};
+
+  // Where the window was scrolled to then.
+  std::optional<ScrollPosition> scrollPosition{};
 
   // The letters with which the user was choosing an entry then.
   platform::PrefixSearch listSearch{};

@@ -139,7 +139,8 @@ class MoveOrigin {
       : vantile_(vantile), row_(vantile, cell.row), originalIndex_(cell.row), column_(cell.object) {}
 
   // Returns whether other rows have replaced that of the cell, so that the user is nowhere among them.
-  bool isLost() const { return originalIndex_ != noRow && row_.hasOtherRows(vantile_) && !row_.find(vantile_); }
+  bool isLost() const { return originalIndex_ != noRow && hasOtherRows() && !row_.find(vantile_); }
+  bool hasOtherRows() const { return row_.hasOtherRows(vantile_); }
 
   // Returns where the cell is now. If its row has been removed, the row that has taken its place stands in for it.
   CellPosition find() const {
@@ -270,6 +271,7 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
   if (viewOf(vantile).rowCount() > 0) fetchRowsForAction(vantile, action, argument);
   if (viewOf(vantile).rowCount() == 0) return NavigationResult::atEdge;
 
+  const ScrollPosition position = scrollPositionOf(vantile);
   const std::optional<long> pageTop = pageTopFor(vantile, action);
   const MoveOrigin origin(vantile, currentCell(vantile));
   const auto findTarget = [&] { return findTargetFetching(vantile, origin, action, pageTop.value_or(argument)); };
@@ -294,6 +296,8 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
     confirmCurrentCell(vantile);
   }
 
+  // If the owner has read the rows again, the window has gone back to the first one.
+  if (origin.hasOtherRows()) scrollTo(vantile, position);
   scrollToCurrentCell(vantile, action, origin.find().row, pageTop);
   return NavigationResult::done;
 }

@@ -95,7 +95,7 @@ void rewindViewport(VnInstance& vantile) {
     viewport.mustNotifyVerticalScroll |= movement.isVertical;
     viewport.mustNotifyHorizontalScroll |= movement.isHorizontal;
   } else {
-    if (!viewport.replacedPosition) viewport.replacedPosition = viewport.position;
+    viewport.replacedPosition = viewport.position;
     viewport.mustNotifyVerticalScroll |= viewport.position.y > 0 || viewport.position.offsetInRow > 0;
     viewport.mustNotifyHorizontalScroll |= viewport.position.x > 0 && !(windowStyleOf(vantile) & VNS_RIGHTTOLEFT);
   }
@@ -159,8 +159,6 @@ void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
     return;
   }
 
-  viewportOf(vantile).replacedPosition.reset();
-
   // After a move to another row the owner learns the position of that row, after a move within a tall row the offset in it.
   const long verticalPosition = after.y != before.y ? after.y : after.offsetInRow;
   const bool hasMovedVertically = after.y != before.y || after.offsetInRow != before.offsetInRow;
@@ -174,14 +172,7 @@ void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
   if (hasMovedVertically) notifyVerticalScroll(vantile, verticalPosition);
 }
 
-void returnToReplacedPosition(VnInstance& vantile) {
-  const std::optional<ScrollPosition> position = viewportOf(vantile).replacedPosition;
-  if (!position || isInPreview(vantile)) return;
-
-  const VisibleRows rows = screenLayout(vantile)->visibleRowsFrom(position->y);
-  const long row = currentRow(vantile);
-  if (row >= rows.first && row < rows.end) scrollTo(vantile, *position);
-}
+ScrollPosition positionBeforeReplacement(VnInstance& vantile) { return viewportOf(vantile).replacedPosition; }
 
 void notifyHorizontalScroll(VnInstance& vantile, int position, PaneSide side) {
   const int paneNumber = side == PaneSide::right ? 2 : 1;

@@ -41,9 +41,8 @@ int maxHorizontalScroll(VnInstance& vantile, PaneSide side = PaneSide::left);
 // Scrolls as close to `wanted` as the ranges allow. If the window has moved, it is repainted at once and the owner is notified.
 void scrollTo(VnInstance& vantile, ScrollPosition wanted);
 
-// If the rows have been replaced and the window has not scrolled since, scrolls to where it was before, provided that the current row is
-// visible there.
-void returnToReplacedPosition(VnInstance& vantile);
+// The position at which the window was when other rows have last replaced the displayed ones.
+ScrollPosition positionBeforeReplacement(VnInstance& vantile);
 
 // These send VNN_HSCROLL and VNN_VSCROLL, with the position converted to the units of the definition.
 void notifyHorizontalScroll(VnInstance& vantile, int position, PaneSide side);

@@ -34,8 +34,8 @@ struct WindowViewport {
   ScrollPosition position;
   std::weak_ptr<const Layout> positionLayout;
 
-  // The position that the window had when other rows have replaced the displayed ones, until it scrolls again.
-  std::optional<ScrollPosition> replacedPosition;
+  // See positionBeforeReplacement.
+  ScrollPosition replacedPosition;
 
   // The position of the split bar, or 0, and the pane that holds the edit window while there are two.
   int split = 0;
