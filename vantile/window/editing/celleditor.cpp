@@ -476,7 +476,9 @@ bool ChosenCell::returnUser(VnInstance& vantile) const { return viewOf(vantile).
 bool ChosenCell::returnToCell(VnInstance& vantile) const {
   const bool hasOwnerMoved = editorOf(vantile).programMoveCount != programMoveCount_;
   if (!item_ || hasOwnerMoved || isReplaced(vantile) || !findTypedCell(vantile, *item_)) return true;
+  const std::optional<ScrollPosition> position = editorOf(vantile).typedItem.scrollPosition;
   editorOf(vantile).typedItem = *item_;
+  editorOf(vantile).typedItem.scrollPosition = position;
   return returnToTypedItem(vantile, /*addsToText=*/false);
 }
 

@@ -559,6 +559,25 @@ TEST(InterruptedWork, PagesLeadOnFromTheRecordOfTheUser) {
   }
 }
 
+// The user is in the second row of the page when he chooses an entry.
+TEST(InterruptedWork, NextPageAfterAChoiceIsCountedFromTheOldOne) {
+  const JobsDatabase database;
+  const auto rowsAfterChoice = [&](bool isRead) {
+    database.fill();
+    JobsWindow fixture(database, {windowSize.cx, 100});
+    fixture.send(VNM_SCROLLTOROW, 0, firstRowOfUser);
+    vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser + 1, 3);
+    if (isRead) fixture.owner->on(VNN_ITEMCHANGED, [&] { return fixture.saveAndRead(), 0; });
+    fixture.person.press(VK_F4);
+    fixture.person.type("b");
+    fixture.person.press(VK_NEXT);
+    fixture.person.type("c");
+    fixture.saveAndRead();
+    return database.rows();
+  };
+  EXPECT_EQ(rowsAfterChoice(true), rowsAfterChoice(false));
+}
+
 // The window is scrolled to the row in which the user clicks, and reading the rows takes it back to the first one.
 TEST(InterruptedWork, ClicksChangeTheRecordThatIsNoLongerInView) {
   const JobsDatabase database;
