@@ -7,7 +7,7 @@
 #include "platform/window/input.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"
-#include "richtext/control/tools/iconbar.h"
+#include "richtext/control/tools/tools.h"
 
 namespace richtext::control {
 namespace {
@@ -203,6 +203,52 @@ TEST_F(UserFormats, TheParagraphDialogChangesWhatTheUserHasChosen) {
       {"all stops deleted", fromPrices(paragraphDialog(click(1810))), {{"stop at 1500", ""}, {"stop at 2000", ""}, {"stop at 3000", ""}}},
       {"a stop where some paragraphs have another", paragraphDialog(addStop("3", 1812)), {{"stop at 3000", "1"}}},
   });
+}
+
+TEST_F(UserFormats, AWordIsFormattedAsItLooksHoweverItWasSelected) {
+  const auto keys = [&](int column, int key, int modifiers, int count = 1) {
+    return [=, this] {
+      send(engine, msg::goTo, column, 0);
+      for (int press = 0; press < count; press++) person.press(key, modifiers);
+    };
+  };
+
+  const struct {
+    const char* name;
+    const char* text;
+    std::function<void()> select;
+    LinePosition word{};
+  } cases[] = {
+      {"from the left", "Pay WORD please", keys(4, VK_RIGHT, MK_CONTROL | MK_SHIFT), {5, 0}},
+      {"from the right", "Pay WORD please", keys(8, VK_LEFT, MK_SHIFT, 4), {5, 0}},
+      {"by double click",
+       "Pay WORD please",
+       [&] {
+         person.doubleClick(engine, {textMargin + 50, 12});
+       },
+       {5, 0}},
+      {"with the end of its line", R"(WORD\par please)", keys(0, VK_DOWN, MK_SHIFT), {1, 0}},
+      {"with the end of the line before", R"(Pay\par WORD)", keys(3, VK_RIGHT, MK_SHIFT, 5), {1, 1}},
+      {"back to the end of the line before",
+       R"(Pay\par WORD)",
+       [&] {
+         person.press(VK_END, MK_CONTROL);
+         for (int press = 0; press < 5; press++) person.press(VK_LEFT, MK_SHIFT);
+       },
+       {1, 1}},
+  };
+  for (const auto& [name, text, select, place] : cases) {
+    SCOPED_TRACE(name);
+    std::string rtf = R"({\rtf1\ansi{\fonttbl{\f0 Times New Roman;}{\f1 Arial;}}\f0\fs24 )" + std::string(text) + "}";
+    setText("");
+    call(rtcPasteRTF, {rtf.replace(rtf.find("WORD"), 4, R"({\f1\fs30\b soon})")});
+    select();
+    EXPECT_EQ(itemText(window.getDlgItem(iconBarId), sizeBoxId), "15");
+    key('B')();
+    fontDialog([&](Window opened) { typeInto(person, opened, 606, "12"); })();
+    const Formats word = formatsAt(place.column, place.line);
+    EXPECT_EQ(word.at("bold") + " " + word.at("size") + " " + word.at("face"), "no 48 Arial");
+  }
 }
 
 }  // namespace

@@ -47,6 +47,19 @@ void Editor::reset(Document other) {
   moveCaret(Position{});
 }
 
+LineRange Editor::selectedLines() const {
+  const Range range = selection_.range();
+  const LineView first = text().lineOf(range.from);
+  const LineView last = text().lineOf(range.to);
+  const bool endsAtLineStart = last.number > first.number && range.to.offset == last.start.offset;
+  return {first, endsAtLineStart ? *text().previous(last) : last};
+}
+
+const ParagraphFormat& Editor::paragraphFormat() const {
+  const auto [first, last] = selectedLines();
+  return (selection_.caret == selection_.range().from ? first : last).paragraph->format;
+}
+
 LinePosition Editor::caretPlace() const {
   const LineView line = caretLine();
   return {selection_.caret.offset - line.start.offset + selection_.beyond, line.number};
@@ -285,20 +298,27 @@ bool Editor::canHoldObject(Position position) const {
 }
 
 CharFormat Editor::formatAtCaret() const {
-  const LineView line = caretLine();
-  const int offset = selection_.caret.offset;
-  if (selection_.onObject) return line.paragraph->runAt(offset).format;
+  LineView line = caretLine();
+  int column = selection_.caret.offset - line.start.offset;
+  if (selection_.onObject) return line.paragraph->runAt(selection_.caret.offset).format;
 
-  // An empty last line continues in the format of the line before it.
-  if (line.isLast && line.columns() == 0 && line.number > 0) {
-    const LineView previous = *text().previous(line);
-    return previous.paragraph->runAt(previous.start.offset + std::max(previous.columns() - 1, 0)).format;
+  // The line before has the last selected character, or is the one that an empty last line continues.
+  const Range selected = selection_.range();
+  const bool endsSelection = selected.from < selection_.caret;
+  const bool startsSelection = selection_.caret < selected.to;
+  if (line.number > 0 && ((endsSelection && column == 0) || (line.isLast && line.columns() == 0))) {
+    line = *text().previous(line);
+    column = line.columns();
   }
 
-  const bool atLineStart = offset == line.start.offset;
-  const bool atLineEnd = offset == line.start.offset + line.columns();
-  const bool readsNext = atLineStart || (hasSelection() && !atLineEnd);
-  return line.paragraph->runAt(readsNext ? offset : offset - 1).format;
+  // After a line end, the first selected character is on the next line.
+  if (startsSelection && column == line.columns() && text().next(line)->start < selected.to) {
+    line = *text().next(line);
+    column = 0;
+  }
+
+  const bool readsNext = column == 0 || (startsSelection && column < line.columns());
+  return line.paragraph->runAt(line.start.offset + (readsNext ? column : column - 1)).format;
 }
 
 }  // namespace richtext

@@ -28,6 +28,11 @@ struct Placement {
   bool extends = false;
 };
 
+struct LineRange {
+  LineView first;
+  LineView last;
+};
+
 class Editor {
  public:
   explicit Editor(const Options& initialOptions = {}, Tables tables = newTables());
@@ -53,6 +58,12 @@ class Editor {
   bool allowsSelection() const { return !options.readOnly || options.caretWhileReadOnly; }
 
   LineView caretLine() const { return text().lineOf(selection_.caret); }
+
+  // Returns the lines that the selection touches, or the caret's line. A line at whose start the selection ends is left out.
+  LineRange selectedLines() const;
+
+  // Returns the format of the caret's paragraph. With a selection, it is that of the first or last selected one, where the caret is.
+  const ParagraphFormat& paragraphFormat() const;
 
   // The column includes those beyond the end of the line.
   LinePosition caretPlace() const;
@@ -140,6 +151,8 @@ class Editor {
   void noteEdit();
   void keepSelectionInText();
   bool canHoldObject(Position position) const;
+
+  // Returns the format of the selected character next to the caret, or else that in which text continues there.
   CharFormat formatAtCaret() const;
 
   Selection selection_{};

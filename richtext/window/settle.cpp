@@ -54,7 +54,7 @@ struct CaretFormat {
 CaretFormat caretFormatOf(const Editor& editor) {
   const CharFormat typing = editor.selection().typing;
   const FontEntry& font = editor.document.tables.fontOf(typing);
-  return {font.face(), font.size, font.style, typing.style, typing.color, editor.runTypeAtCaret(), editor.caretLine().paragraph->format};
+  return {font.face(), font.size, font.style, typing.style, typing.color, editor.runTypeAtCaret(), editor.paragraphFormat()};
 }
 
 struct CaretStatus {
@@ -168,7 +168,7 @@ void sendFormatChanges(Engine& engine, std::set<Notification>& changes, std::spa
   for (const Notification notification : order) {
     if (!changes.erase(notification)) continue;
     if (notification == Notification::tabsChanged) {
-      detailsOf(engine).tabs = tabsWithIndents(engine.editor.caretLine().paragraph->format, engine.editor.document.tables.page);
+      detailsOf(engine).tabs = tabsWithIndents(engine.editor.paragraphFormat(), engine.editor.document.tables.page);
     }
     notify(engine, notification);
   }

@@ -10,21 +10,8 @@
 namespace richtext {
 namespace {
 
-struct LineRange {
-  LineView first;
-  LineView last;
-};
-
-LineRange selectedLines(const Editor& editor) {
-  const Range range = editor.selection().range();
-  const LineView first = editor.text().lineOf(range.from);
-  const LineView last = editor.text().lineOf(range.to);
-  const bool endsAtLineStart = last.number > first.number && range.to.offset == last.start.offset;
-  return {first, endsAtLineStart ? *editor.text().previous(last) : last};
-}
-
 void changeSelectedParagraphs(Editor& editor, const std::function<void(ParagraphFormat&)>& change) {
-  const auto [first, last] = selectedLines(editor);
+  const auto [first, last] = editor.selectedLines();
   const bool wasModified = editor.modified;
   editor.alter(first.start.paragraph, last.start.paragraph, [&](Paragraph& paragraph) { change(paragraph.format); });
   editor.modified = wasModified;
@@ -54,7 +41,7 @@ void setSpacing(Editor& editor, Spacing spacing) {
 }
 
 void changeSelectedLines(Editor& editor, const std::function<void(Marks&)>& change) {
-  const auto [first, last] = selectedLines(editor);
+  const auto [first, last] = editor.selectedLines();
   editor.changeMarks(first.number, last.number, change);
 }
 

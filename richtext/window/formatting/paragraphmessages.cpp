@@ -11,8 +11,6 @@
 namespace richtext {
 namespace {
 
-const ParagraphFormat& paragraphFormatAtCaret(const Engine& engine) { return engine.editor.caretLine().paragraph->format; }
-
 // Positions are limited so that no sum of them overflows.
 Length placeAt(const Engine& engine, int position) {
   return engine.editor.document.tables.page.xFromUnits(std::clamp(position, -maxTabPosition, maxTabPosition));
@@ -29,7 +27,7 @@ bool changeTabsAndReport(Engine& engine, const std::function<bool(TabList&)>& ch
 }
 
 bool copyTabs(Engine& engine, TabList* tabs) {
-  if (tabs) *tabs = tabsWithIndents(paragraphFormatAtCaret(engine), engine.editor.document.tables.page);
+  if (tabs) *tabs = tabsWithIndents(engine.editor.paragraphFormat(), engine.editor.document.tables.page);
   return tabs != nullptr;
 }
 
@@ -106,7 +104,7 @@ int moveIndentMarker(Engine& engine, MarkerMove* move) {
     return 0;
 
   move->position = place.device;
-  move->device = indentsOf(paragraphFormatAtCaret(engine), page).first.device;
+  move->device = indentsOf(engine.editor.paragraphFormat(), page).first.device;
   return place.device;
 }
 
@@ -118,10 +116,10 @@ Handler markSelectedLines(Request<bool, bool> request, bool Marks::*mark, bool v
 }
 
 const MessageTable paragraphMessages{
-    on(msg::alignment, Guard::none, Reach::routedPane, [](Engine& engine) { return paragraphFormatAtCaret(engine).alignment; }),
+    on(msg::alignment, Guard::none, Reach::routedPane, [](Engine& engine) { return engine.editor.paragraphFormat().alignment; }),
     on(msg::setAlignment, Guard::notEditingField, Reach::routedPane,
        [](Engine& engine, Alignment alignment) { setAlignment(engine.editor, Alignment(int(alignment) & 3)); }),
-    on(msg::spacing, Guard::none, Reach::routedPane, [](Engine& engine) { return paragraphFormatAtCaret(engine).spacing; }),
+    on(msg::spacing, Guard::none, Reach::routedPane, [](Engine& engine) { return engine.editor.paragraphFormat().spacing; }),
     on(msg::setSpacing, Guard::notEditingField, Reach::routedPane,
        [](Engine& engine, Spacing spacing) { setSpacing(engine.editor, Spacing(int(spacing) & 3)); }),
     on(msg::tabs, Guard::usable, Reach::routedPane, copyTabs),
