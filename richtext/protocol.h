@@ -190,6 +190,8 @@ struct MarkerMove {
 
   // Says which indent is meant; tab stops do not need it.
   TabStop::Kind kind = TabStop::left;
+
+  bool operator==(const MarkerMove&) const = default;
 };
 
 // What changes in the tab stops and indents of several paragraphs, each of which keeps the rest of its own.
@@ -203,7 +205,11 @@ struct TabListChange {
   // The distance from the left edge of the text area.
   std::optional<int> rightIndent{};
 
-  // These are found by their `device`.
+  // Moves a marker as msg::moveTab and msg::moveIndent do.
+  std::optional<MarkerMove> movedMarker{};
+
+  // These are found by their `device`. The first ones get another kind in the paragraphs that have them.
+  TabList changedKinds{};
   TabList removedStops{};
   bool removesAllStops = false;
 
@@ -714,6 +720,7 @@ inline constexpr Request<bool, None, TabList*> tabs{1391};
 // Replaces the stops of the selected paragraphs. Only `position` and `kind` need to be set.
 inline constexpr Request<int, None, const TabList*> setTabs{1245};
 
+// Like msg::setAlignment, this leaves out a line at whose start the selection ends.
 inline constexpr Request<bool, None, const TabListChange*> changeTabs{1638};
 
 // Adds a stop at a position, or at the caret for noTabPosition. Returns its `device`, or noTabPosition if it was refused.
@@ -1151,5 +1158,14 @@ enum class Notification {
   pageResets,
   atEnd,
 };
+
+// Returns the window of the pane to which msg::routeTo directs the messages for text.
+inline Window routedWindow(Window engine) {
+  Panes panes;
+  send(engine, msg::panes, &panes);
+  const Pane pane = send(engine, msg::route);
+  const Window window = pane == Pane::header ? panes.header : pane == Pane::footer ? panes.footer : Window();
+  return window ? window : engine;
+}
 
 }  // namespace richtext

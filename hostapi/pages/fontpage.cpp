@@ -19,6 +19,15 @@ namespace {
 constexpr int fontTemplateId = 165;
 enum FontItemId { faceId = 101, sizeId, boldId, italicId, underlineId, strikeOutId, textColorId, backColorId, sampleId };
 
+struct ItemPart {
+  FontItemId id;
+  FontPart part;
+};
+
+constexpr ItemPart partsOfItems[] = {{faceId, facePart},           {sizeId, sizePart},           {boldId, boldPart},
+                                     {italicId, italicPart},       {underlineId, underlinePart}, {strikeOutId, strikeOutPart},
+                                     {textColorId, textColorPart}, {backColorId, backColorPart}};
+
 constexpr int largestPointSize = 999;
 
 bool isBold(const LogFont& font) { return font.weight > FW_NORMAL; }
@@ -26,7 +35,7 @@ bool isBold(const LogFont& font) { return font.weight > FW_NORMAL; }
 }  // namespace
 
 FontPage::FontPage(const FontChoice& choice, Apply apply)
-    : SheetPage("kqvm80", fontTemplateId), chosen_(choice), previous_(choice), apply_(std::move(apply)) {}
+    : SheetPage("kqvm80", fontTemplateId), chosen_(choice), previousSize_(choice.font.height), apply_(std::move(apply)) {}
 
 void FontPage::fill() {
   const LogFont& font = chosen_.font;
@@ -51,8 +60,7 @@ void FontPage::fill() {
 bool FontPage::read() {
   LogFont& font = chosen_.font;
   if (selection(faceId) != CB_ERR) font.faceName = getListText(item(faceId), selection(faceId));
-  const int size = parseLeadingInteger(dialog.getDlgItemText(sizeId));
-  font.height = size > 0 && size <= largestPointSize ? size : previous_.font.height;
+  font.height = typedSize().value_or(previousSize_);
 
   if (isChecked(boldId) != isBold(font)) font.weight = isChecked(boldId) ? FW_BOLD : FW_NORMAL;
   font.italic = isChecked(italicId);
@@ -64,7 +72,20 @@ bool FontPage::read() {
   return true;
 }
 
-void FontPage::update() { apply_(chosen_, std::exchange(previous_, chosen_)); }
+std::optional<int> FontPage::typedSize() const {
+  const int size = parseLeadingInteger(dialog.getDlgItemText(sizeId));
+  return size > 0 && size <= largestPointSize ? std::optional(size) : std::nullopt;
+}
+
+void FontPage::update() {
+  int parts = 0;
+  for (const auto& [id, part] : partsOfItems) {
+    if (isChanged(id)) parts |= part;
+  }
+  if (!typedSize()) parts &= ~sizePart;
+  previousSize_ = chosen_.font.height;
+  apply_(chosen_, parts);
+}
 
 void FontPage::command(int, int) {
   read();

@@ -60,7 +60,10 @@ void SheetPage::start(Dialog window) {
 void SheetPage::handleCommand(int id, int code) {
   if (!isFilled_) return;
 
-  if (reportsChange(item(id), code)) markChanged();
+  if (reportsChange(item(id), code)) {
+    changedItems_.insert(id);
+    markChanged();
+  }
   command(id, code);
 }
 
@@ -71,6 +74,7 @@ bool SheetPage::handleNotification(int code) {
   if (code == PSN_APPLY && !isReadOnly_) {
     update();
     isChanged_ = false;
+    changedItems_.clear();
   }
   return false;
 }

@@ -3,6 +3,7 @@
 // Apply, and updates what it edits when the sheet is applied. The object must outlive the sheet.
 
 #include <functional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -51,6 +52,9 @@ class SheetPage {
   // Returns whether the user has changed the page since it was filled or applied.
   bool isChanged() const { return isChanged_; }
 
+  // Returns whether the user has changed this edit, list or box since then, even if it shows the same again.
+  bool isChanged(int id) const { return changedItems_.contains(id); }
+
   platform::Window item(int id) const { return dialog.getDlgItem(id); }
   bool isChecked(int id) const { return dialog.isDlgButtonChecked(id) == platform::BST_CHECKED; }
 
@@ -76,6 +80,7 @@ class SheetPage {
   bool isReadOnly_ = false;
   bool isFilled_ = false;
   bool isChanged_ = false;
+  std::set<int> changedItems_;
 };
 
 }  // namespace vm

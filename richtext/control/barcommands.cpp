@@ -33,7 +33,7 @@ FormatChange formatChangeFrom(const Control& control, IconBarNotification code, 
   switch (code) {
     case IconBarNotification::style:
       return [former = send(control.engine, msg::style), style = send(bar, iconbar::style)](Control& changed) {
-        changeTextStyle(changed, former, style);
+        changeTextStyle(changed, former ^ style, style);
       };
     case IconBarNotification::color:
       return [color = send(bar, iconbar::color)](Control& control) { setTextColor(control, color); };
@@ -84,11 +84,12 @@ void applyMarker(Control& control, TabBarNotification code, Window bar) {
   const MarkerPlace* const place = send(bar, tabbar::currentPlace);
   if (!place) return;
 
-  MarkerMove move{.position = place->position, .device = place->key, .kind = send(bar, tabbar::currentKind)};
-  const bool isIndent = move.kind == TabStop::leftIndent || move.kind == TabStop::rightIndent || move.kind == TabStop::firstIndent;
-  if (code == TabBarNotification::added) send(control.engine, msg::addTab, move.kind, move.position);
-  if (code == TabBarNotification::moved) send(control.engine, isIndent ? msg::moveIndent : msg::moveTab, &move);
-  if (code == TabBarNotification::removed) send(control.engine, msg::removeTab, move.device);
+  const TabStop::Kind kind = send(bar, tabbar::currentKind);
+  TabListChange change;
+  if (code == TabBarNotification::added) change.addedStops = {{.position = place->position, .kind = kind}};
+  if (code == TabBarNotification::moved) change.movedMarker = MarkerMove{.position = place->position, .device = place->key, .kind = kind};
+  if (code == TabBarNotification::removed) change.removedStops = {{.device = place->key}};
+  send(control.engine, msg::changeTabs, &change);
 }
 
 // Loading the markers anew gives the bar the engine's keys for them.
@@ -106,13 +107,13 @@ const CommandTable barCommands{on(iconBarId, onIconBar), on(rulerId, onRuler), o
 }  // namespace
 
 void editFont(Control& control) {
-  const FontDescription former = describedFontAtCaret(control).description;
-  FontDialogRecord record{.description = former, .listsScreenFonts = send(control.engine, msg::fontsAsDescribed.isOn)};
+  FontDialogRecord record{.description = describedFontAtCaret(control).description,
+                          .listsScreenFonts = send(control.engine, msg::fontsAsDescribed.isOn)};
   if (!fontDialogBox(formatDialogOwner(control), record)) return;
 
   send(control.engine, msg::fontsAsDescribed.set, record.listsScreenFonts);
   send(barWindow(control, Bar::iconBar), iconbar::listFontsAgain);
-  changeFont(control, former, record.description, record.isScreenFont ? screenPixels : printerPixels);
+  changeFont(control, record.description, record.changes | (record.isScreenFont ? screenPixels : printerPixels), record.changedStyles);
 }
 
 void editParagraph(Control& control) {

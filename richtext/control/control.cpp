@@ -42,12 +42,7 @@ Panes panesOf(const Control& control) {
   return panes;
 }
 
-Window activePaneWindow(const Control& control) {
-  const Panes panes = panesOf(control);
-  const Pane pane = send(control.engine, msg::route);
-  const Window window = pane == Pane::header ? panes.header : pane == Pane::footer ? panes.footer : Window();
-  return window ? window : control.engine;
-}
+Window activePaneWindow(const Control& control) { return routedWindow(control.engine); }
 
 std::optional<Pane> paneInFieldEdit(const Control& control) {
   if (send(control.engine, msg::isEditingField)) return Pane::body;

@@ -1,13 +1,17 @@
 // What a user changes by key, button or dialog in a selection with different formats. Everything that he does not touch must stay.
+#include <algorithm>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <string>
 #include <vector>
 
+#include "platform/files/file.h"
 #include "platform/window/input.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"
 #include "richtext/control/tools/tools.h"
+#include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
 namespace {
@@ -18,13 +22,14 @@ using namespace platform;
 // value.
 using Formats = std::map<std::string, std::string>;
 
+constexpr int fontPageSizeId = 102;
 constexpr int fontPageItalicId = 104;
 
 class UserFormats : public ControlFixture {
  public:
   UserFormats() {
     RtcCreateParams params = defaultParams();
-    params.toolBar = 1;
+    params.toolBar = params.tabBar = 1;
     open(params, {640, 240});
   }
 
@@ -67,6 +72,22 @@ class UserFormats : public ControlFixture {
   }
 
   std::vector<Formats> formats() const { return {formatsAt(0, 0), formatsAt(0, 1), formatsAt(2, 1), formatsAt(12, 1), formatsAt(0, 2)}; }
+
+  // Returns the left indent and the stops of the first lines, such as "0: 1500 3000d / 500: 2000".
+  std::string indentsAndStops(int lines) const {
+    constexpr const char* kindSuffixes[] = {"", "r", "d", "c"};
+    std::string text;
+    for (int line = 0; line < lines; line++) {
+      TabList stops;
+      send(engine, msg::goTo, 0, line);
+      send(engine, msg::tabs, &stops);
+      text += (line > 0 ? " / " : "") + std::to_string(std::ranges::find(stops, TabStop::leftIndent, &TabStop::kind)->position) + ":";
+      for (const TabStop& stop : stops) {
+        if (stop.kind <= TabStop::centered) text += " " + std::to_string(stop.position) + kindSuffixes[stop.kind];
+      }
+    }
+    return text;
+  }
 
   struct Case {
     const char* action;
@@ -147,6 +168,13 @@ TEST_F(UserFormats, TheFontDialogChangesWhatTheUserHasChosen) {
   expectOnlyTheseChanges({
       {"only OK", fontDialog([](Window) {})},
       {"size", fontDialog([&](Window opened) { typeInto(person, opened, 606, "12"); }), {{"size", "48"}}},
+      {"the size of the heading", fontDialog([&](Window opened) { typeInto(person, opened, 606, "20"); }), {{"size", "80"}}},
+      {"the face of the heading", fontDialog([&](Window opened) { typeInto(person, opened, 603, "Arial"); }), {{"face", "Arial"}}},
+      {"bold, which the heading is already",
+       fontDialog([&](Window opened) {
+         for (int click = 0; click < 2; click++) clickItem(person, opened, 601);
+       }),
+       {{"bold", "yes"}}},
       {"face", fontDialog([&](Window opened) { chooseItem(person, opened, 603, "Courier New"); }), {{"face", "Courier New"}}},
       {"underline", fontDialog([&](Window opened) { clickItem(person, opened, 608); }), {{"underline", "yes"}}},
       {"color",
@@ -198,10 +226,34 @@ TEST_F(UserFormats, TheParagraphDialogChangesWhatTheUserHasChosen) {
       {"left indent", paragraphDialog(type(1801, "0.5")), {{"left indent", "500"}}},
       {"right indent", paragraphDialog(type(1802, "0.25")), {{"right indent", "250"}}},
       {"first line", paragraphDialog(type(1803, "0.75")), {{"first line", "750"}}},
+      {"no distance, as in the heading", paragraphDialog(type(1803, "0")), {{"first line", "0"}}},
       {"a new stop", paragraphDialog(addStop("2.5", 1812)), {{"stop at 2500", "1"}}},
       {"a stop deleted", fromPrices(paragraphDialog(deleteStop("1.5"))), {{"stop at 1500", ""}}},
       {"all stops deleted", fromPrices(paragraphDialog(click(1810))), {{"stop at 1500", ""}, {"stop at 2000", ""}, {"stop at 3000", ""}}},
       {"a stop where some paragraphs have another", paragraphDialog(addStop("3", 1812)), {{"stop at 3000", "1"}}},
+      {"all stops deleted from a heading on",
+       paragraphDialog(click(1810)),
+       {{"stop at 1500", ""}, {"stop at 2000", ""}, {"stop at 3000", ""}}},
+  });
+}
+
+TEST_F(UserFormats, ThePropertySheetAppliesWhatTheUserHasTyped) {
+  const auto typeSize = [&](const char* size) {
+    return [=, this] {
+      person.onNextModal([=, this](Window opened) {
+        person.press(VK_TAB, MK_CONTROL);
+        for (const Window page : opened.children().front().children()) {
+          if (page.isWindowVisible()) typeInto(person, page, fontPageSizeId, size);
+        }
+        clickItem(person, opened, IDOK);
+      });
+      window.sendMessage(RTCM_OBJECTSHEET);
+    };
+  };
+  expectOnlyTheseChanges({
+      {"another size", typeSize("12"), {{"size", "48"}}},
+      {"the size of the heading", typeSize("20"), {{"size", "80"}}},
+      {"no size", typeSize("x")},
   });
 }
 
@@ -249,6 +301,73 @@ TEST_F(UserFormats, AWordIsFormattedAsItLooksHoweverItWasSelected) {
     const Formats word = formatsAt(place.column, place.line);
     EXPECT_EQ(word.at("bold") + " " + word.at("size") + " " + word.at("face"), "no 48 Arial");
   }
+}
+
+TEST_F(UserFormats, ParagraphFormatsReachExactlyTheSelectedLines) {
+  const auto inDialog = [&](int key, const std::function<void(Window)>& steps) { return dialog(key, MK_CONTROL | MK_SHIFT, steps); };
+  const auto chooseKind = [&](Window opened) {
+    chooseItem(person, opened, 1816, "3.000");
+    clickItem(person, opened, 1812);
+  };
+  const auto addStop = [&](const char* position) {
+    return [=, this](Window opened) {
+      typeInto(person, opened, 1816, position);
+      clickItem(person, opened, 1809);
+    };
+  };
+  const auto dragMarker = [&](Point from, Point to) {
+    return [=, this] { person.drag(window.getDlgItem(tabBarId), {textMargin + from.x, from.y}, {textMargin + to.x, to.y}); };
+  };
+
+  // Each line as "left indent: stops". The selection is that of the first two lines, whose second has its formats shown.
+  const struct {
+    const char* action;
+    std::function<void()> run;
+    const char* lines;
+  } cases[] = {
+      {"a new stop", inDialog('S', addStop("4")), "0: 1000 4000 / 0: 1500 3000d 4000 / 0: 2000"},
+      {"a stop of the second line", inDialog('S', addStop("1.5")), "0: 1000 1500 / 0: 1500 3000d / 0: 2000"},
+      {"another kind", inDialog('S', chooseKind), "0: 1000 / 0: 1500 3000r / 0: 2000"},
+      {"no stops", inDialog('S', [&](Window opened) { clickItem(person, opened, 1810); }), "0: / 0: / 0: 2000"},
+      {"left indent", inDialog('S', [&](Window opened) { typeInto(person, opened, 1801, "0.5"); }),
+       "500: 1000 / 500: 1500 3000d / 0: 2000"},
+      {"stop clicked", dragMarker({240, 8}, {240, 8}), "0: 1000 2500 / 0: 1500 2500 3000d / 0: 2000"},
+      {"stop dragged", dragMarker({144, 8}, {240, 8}), "0: 1000 / 0: 2500 3000d / 0: 2000"},
+      {"stop dragged off", dragMarker({144, 8}, {144, 60}), "0: 1000 / 0: 3000d / 0: 2000"},
+      {"indent dragged", dragMarker({2, 11}, {48, 11}), "500: 1000 / 500: 1500 3000d / 0: 2000"},
+  };
+  for (const auto& [action, run, lines] : cases) {
+    SCOPED_TRACE(action);
+    setText("");
+    call(rtcPasteRTF, {R"({\rtf1\ansi\pard\qc\tx1440 Title\par\pard\qr\tx2160\tqdec\tx4320 Price\par\pard\tx2880 Text})"});
+    person.press(VK_HOME, MK_CONTROL);
+    for (const int key : {VK_DOWN, VK_DOWN, VK_HOME}) person.press(key, MK_SHIFT);
+    EXPECT_EQ(send(window.getDlgItem(iconBarId), iconbar::alignment), Alignment::right);
+    run();
+    EXPECT_EQ(indentsAndStops(3), lines);
+  }
+}
+
+TEST_F(UserFormats, AnIndentInTheHeaderCountsFromItsOwnEdge) {
+  const std::string path = *createTemporaryFile("letter");
+  FileWriter file(path);
+  file.write(R"({\rtf1\ansi\paperw11906\paperh16838\margl1134\margr1134{\header \pard Moser\par}\pard Text\par})");
+  ASSERT_TRUE(file.commit());
+  ASSERT_TRUE(send(engine, msg::openRtf, path.c_str()));
+  std::filesystem::remove(path);
+  showHeaderAndFooter(control(), true);
+  const Window header = panesOf(control()).header;
+  person.click(header, {40, 8});
+  ASSERT_NE(send(header, msg::textArea).x, send(engine, msg::textArea).x);
+  paragraphDialog([&](Window opened) {
+    EXPECT_EQ(itemText(opened, 1802), "0.000");
+    typeInto(person, opened, 1802, "2");
+  })();
+
+  TabList stops;
+  send(engine, msg::tabs, &stops);
+  EXPECT_EQ(std::ranges::find(stops, TabStop::rightIndent, &TabStop::kind)->position, send(header, msg::textArea).x - 2000);
+  EXPECT_EQ(call(rtcGetParagraphSetting, {RTC_PARAGRAPH_RIGHTMARGIN}), "2000");
 }
 
 }  // namespace

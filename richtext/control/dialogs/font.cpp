@@ -40,7 +40,7 @@ class FontDialog : public RecordDialog {
 
   void listSizes();
   void takeSize();
-  void takeStyle();
+  void takeStyle(int id);
 
   static Param sampleProc(Window sample, unsigned message, Param wParam, Param lParam);
   void paintSample(Dc& dc, const Rect& area) const;
@@ -76,19 +76,22 @@ void FontDialog::command(int id, int code) {
       if (!changesBox) return;
       listSizes();
       lists_.applySize(description_, description_.size);
+      record_.changes |= changeFace;
       break;
     case sizeId:
       if (code == CBN_KILLFOCUS) normalizeSizeBox(item(sizeId));
       if (changesBox) takeSize();
       break;
     case colorListId:
+      if (code != LBN_SELCHANGE) return;
       description_.color = selectedColor(item(colorListId));
+      record_.changes |= changeColor;
       break;
     case screenFontsId:
       record_.listsScreenFonts = isChecked(screenFontsId);
       break;
     default:
-      takeStyle();
+      takeStyle(id);
   }
   item(sampleId).invalidateRect();
 }
@@ -105,13 +108,18 @@ void FontDialog::listSizes() {
 
 void FontDialog::takeSize() {
   const int size = textToSize(dialog.getDlgItemText(sizeId));
-  if (size > 0 && size < sizeLimit) lists_.applySize(description_, size);
+  record_.changes &= ~changeSize;
+  if (size <= 0 || size >= sizeLimit) return;
+
+  lists_.applySize(description_, size);
+  record_.changes |= changeSize;
 }
 
-void FontDialog::takeStyle() {
+void FontDialog::takeStyle(int id) {
   int style = 0;
   for (const StyleBox& box : styleBoxes) {
     if (isChecked(box.id)) style |= box.flag;
+    if (box.id == id) record_.changedStyles |= box.flag;
   }
   description_.font = withStyle(description_.font, std::uint8_t(style));
 }

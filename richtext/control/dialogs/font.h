@@ -14,6 +14,11 @@ struct FontDialogRecord {
 
   // The state of the check box "Screen fonts".
   bool listsScreenFonts = false;
+
+  // On return, these FontChange and Style flags say what the user has chosen, even if the description had that value already. Text with
+  // different formats should get only this.
+  int changes = 0;
+  int changedStyles = 0;
 };
 
 // Returns false after Cancel. The record is edited while the dialog is open, so it must then be discarded.

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdlib>
 #include <iterator>
+#include <set>
 #include <string>
 
 #include "platform/window/input.h"
@@ -59,8 +60,6 @@ class ParagraphDialog : public RecordDialog {
     int left = 0;
     int right = 0;
     int first = 0;
-
-    bool operator==(const Indents&) const = default;
   };
 
   void start() override;
@@ -73,6 +72,7 @@ class ParagraphDialog : public RecordDialog {
   void addStop();
   void deleteStop();
   void deleteAllStops();
+  void changeKind(TabStop& stop);
 
   // Fills the box anew from `stops_`, and gives it the focus.
   void showChangedStops();
@@ -87,9 +87,14 @@ class ParagraphDialog : public RecordDialog {
   // Returns whether the lines would begin on the paper, and end there behind their start.
   bool fit(const Indents& indents) const;
 
-  // The selected paragraphs may differ, so these leave alone what the user has not changed.
   void apply() const;
   TabListChange changedTabs() const;
+
+  // Returns the width of the text to which the paragraph belongs, from whose right edge its right indent counts.
+  int textWidth() const { return send(routedWindow(engine_), msg::textArea).x; }
+
+  // Returns whether there may be selected paragraphs whose stops the dialog does not show.
+  bool selectsSeveralLines() const;
 
   void reformatInPlace() const;
 
@@ -99,12 +104,13 @@ class ParagraphDialog : public RecordDialog {
   TabList stops_;
 
   // What the dialog showed at first.
-  Indents formerIndents_;
   TabList formerStops_;
 
+  // The selected paragraphs may differ, so only what the user has chosen is applied, even if it is what the dialog showed already.
+  TabListChange stopChange_;
+  std::set<int> typedIndentIds_;
   bool hasChosenAlignment_ = false;
   bool hasChosenSpacing_ = false;
-  bool hasDeletedAllStops_ = false;
 };
 
 void ParagraphDialog::start() {
@@ -116,7 +122,6 @@ void ParagraphDialog::start() {
   if (send(engine_, msg::tabs, &stops_)) showIndents(stops_);
   std::erase_if(stops_, [](const TabStop& stop) { return stop.kind > TabStop::centered; });
   formerStops_ = stops_;
-  formerIndents_ = typedIndents();
   fillTabBox();
 }
 
@@ -125,17 +130,16 @@ void ParagraphDialog::showIndents(const TabList& tabs) const {
     const auto found = std::ranges::find(tabs, kind, &TabStop::kind);
     return found == tabs.end() ? fallback : found->position;
   };
-  const int textWidth = send(engine_, msg::textArea).x;
   const int left = positionOf(TabStop::leftIndent, 0);
   setDlgItemThousandths(dialog, leftIndentId, left);
-  setDlgItemThousandths(dialog, rightIndentId, textWidth - positionOf(TabStop::rightIndent, textWidth));
+  setDlgItemThousandths(dialog, rightIndentId, textWidth() - positionOf(TabStop::rightIndent, textWidth()));
   setDlgItemThousandths(dialog, firstIndentId, positionOf(TabStop::firstIndent, left) - left);
 }
 
 void ParagraphDialog::command(int id, int code) {
   switch (id) {
     case IDOK:
-      if (typedIndents() != formerIndents_ && !fit(typedIndents())) {
+      if (!typedIndentIds_.empty() && !fit(typedIndents())) {
         messageBox(dialog, resourceText(excessiveIndentsText), dialog.getWindowText(), MB_ICONEXCLAMATION);
         item(leftIndentId).setFocus();
         return;
@@ -170,6 +174,8 @@ void ParagraphDialog::command(int id, int code) {
       if (code == EN_KILLFOCUS) setDlgItemThousandths(dialog, id, std::abs(getDlgItemThousandths(dialog, id)));
       return;
     default:
+      // A text that the dialog itself sets leaves the edit unmodified.
+      if (code == EN_CHANGE && item(id).sendMessage(EM_GETMODIFY)) typedIndentIds_.insert(id);
       if (code == EN_KILLFOCUS) normalizeThousandths(dialog, id);
   }
 }
@@ -189,29 +195,42 @@ void ParagraphDialog::onTabBox(int code) {
 
 void ParagraphDialog::onTabKind() {
   const std::size_t selected = item(tabBoxId).sendMessage(CB_GETCURSEL);
-  if (selected < stops_.size()) stops_[selected].kind = TabStop::Kind(checkedIndex(tabKindIds));
+  if (selected < stops_.size()) changeKind(stops_[selected]);
   item(tabBoxId).setFocus();
 }
 
+// Only the paragraphs that have the stop get its new kind, unless the user has added it to all of them.
+void ParagraphDialog::changeKind(TabStop& stop) {
+  stop.kind = TabStop::Kind(checkedIndex(tabKindIds));
+  const auto added = std::ranges::find(stopChange_.addedStops, stop.position, &TabStop::position);
+  added != stopChange_.addedStops.end() ? void(added->kind = stop.kind) : stopChange_.changedKinds.push_back(stop);
+}
+
 void ParagraphDialog::addStop() {
+  const TabStop stop{.position = getDlgItemThousandths(dialog, tabBoxId), .kind = TabStop::Kind(checkedIndex(tabKindIds))};
+  std::erase_if(stops_, [&](const TabStop& shown) { return shown.position == stop.position; });
   if (stops_.size() >= maxStops) return messageBeep();
 
-  const TabStop stop{.position = getDlgItemThousandths(dialog, tabBoxId), .kind = TabStop::Kind(checkedIndex(tabKindIds))};
   stops_.insert(std::ranges::upper_bound(stops_, stop.position, {}, &TabStop::position), stop);
+  stopChange_.addedStops.push_back(stop);
   normalizeThousandths(dialog, tabBoxId);
   showChangedStops();
 }
 
 void ParagraphDialog::deleteStop() {
-  if (typedStop() != stops_.end()) stops_.erase(typedStop());
+  if (typedStop() != stops_.end()) {
+    const auto isDeleted = [position = typedStop()->position](const TabStop& stop) { return stop.position == position; };
+    std::erase_if(stops_, isDeleted);
+    std::erase_if(stopChange_.addedStops, isDeleted);
+    std::ranges::copy_if(formerStops_, std::back_inserter(stopChange_.removedStops), isDeleted);
+  }
   showChangedStops();
 }
 
-// This concerns all selected paragraphs, whose stops may not be in the list.
 void ParagraphDialog::deleteAllStops() {
-  hasDeletedAllStops_ = true;
-  formerStops_.clear();
   stops_.clear();
+  formerStops_.clear();
+  stopChange_ = {.removesAllStops = true};
   showChangedStops();
 }
 
@@ -230,10 +249,21 @@ void ParagraphDialog::fillTabBox() const {
 }
 
 void ParagraphDialog::enableButtons() const {
-  const bool isListed = typedStop() != stops_.end();
-  item(addId).enableWindow(!isListed && !dialog.getDlgItemText(tabBoxId).empty());
+  const TabList::const_iterator listed = typedStop();
+  const bool isListed = listed != stops_.end();
+  const bool allHaveListed = isListed && (!selectsSeveralLines() || std::ranges::count(stopChange_.addedStops, *listed) > 0);
+  item(addId).enableWindow(!allHaveListed && !dialog.getDlgItemText(tabBoxId).empty());
   item(deleteId).enableWindow(isListed);
-  item(deleteAllId).enableWindow(!stops_.empty());
+  item(deleteAllId).enableWindow(!stops_.empty() || (selectsSeveralLines() && !stopChange_.removesAllStops));
+}
+
+bool ParagraphDialog::selectsSeveralLines() const {
+  const LinePosition* const anchor = send(engine_, msg::anchor);
+  if (!anchor) return false;
+
+  // The next message may overwrite the place.
+  const int anchorLine = anchor->line;
+  return anchorLine != send(engine_, msg::caret)->line;
 }
 
 TabList::const_iterator ParagraphDialog::typedStop() const {
@@ -285,16 +315,10 @@ void ParagraphDialog::apply() const {
 
 TabListChange ParagraphDialog::changedTabs() const {
   const Indents indents = typedIndents();
-  TabListChange change{.removesAllStops = hasDeletedAllStops_};
-  if (indents.left != formerIndents_.left) change.leftIndent = indents.left;
-  if (indents.first != formerIndents_.first) change.firstIndent = indents.first;
-  if (indents.right != formerIndents_.right) change.rightIndent = send(engine_, msg::textArea).x - indents.right;
-
-  const auto copyMissing = [](const TabList& from, const TabList& other, TabList& missing) {
-    std::ranges::copy_if(from, std::back_inserter(missing), [&](const TabStop& stop) { return std::ranges::count(other, stop) == 0; });
-  };
-  copyMissing(formerStops_, stops_, change.removedStops);
-  copyMissing(stops_, formerStops_, change.addedStops);
+  TabListChange change = stopChange_;
+  if (typedIndentIds_.contains(leftIndentId)) change.leftIndent = indents.left;
+  if (typedIndentIds_.contains(firstIndentId)) change.firstIndent = indents.first;
+  if (typedIndentIds_.contains(rightIndentId)) change.rightIndent = textWidth() - indents.right;
   return change;
 }
 

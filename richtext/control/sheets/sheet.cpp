@@ -63,9 +63,13 @@ vm::FontPage PropertySheetRun::makeFontPage(Backdrop backdrop) {
   vm::FontChoice choice{withStyle(description.font, std::uint8_t(send(control.engine, msg::style))), description.color, backColor};
   choice.font.height = description.size / quartersInPoint;
 
-  return vm::FontPage(choice, [this, backdrop](const vm::FontChoice& chosen, const vm::FontChoice& previous) {
-    if (chosen.backColor != previous.backColor) store->setBackColor(backdrop, chosen.backColor);
-    changeFont(control, describe(previous), describe(chosen), printerPixels);
+  return vm::FontPage(choice, [this, backdrop](const vm::FontChoice& chosen, int parts) {
+    const auto flagFor = [parts](vm::FontPart part, int flag) { return parts & part ? flag : 0; };
+    const int changes = flagFor(vm::facePart, changeFace) | flagFor(vm::sizePart, changeSize) | flagFor(vm::textColorPart, changeColor);
+    const int styles = flagFor(vm::boldPart, bold) | flagFor(vm::italicPart, italic) | flagFor(vm::underlinePart, underline) |
+                       flagFor(vm::strikeOutPart, strikeOut);
+    if (parts & vm::backColorPart) store->setBackColor(backdrop, chosen.backColor);
+    changeFont(control, describe(chosen), changes | printerPixels, styles);
   });
 }
 

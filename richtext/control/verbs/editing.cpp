@@ -5,7 +5,6 @@
 #include <memory>
 #include <optional>
 
-#include "mbcs/mbcs.h"
 #include "platform/window/clipboard.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/bars.h"
@@ -55,7 +54,7 @@ IndentMeasure measureOf(const Control& control, TabList& stops, int which) {
   if (which == RTC_PARAGRAPH_LEFTMARGIN) return {.marker = left};
   if (which == RTC_PARAGRAPH_INDENT && left) return {.marker = markerOf(TabStop::firstIndent), .origin = left->position};
   if (which != RTC_PARAGRAPH_RIGHTMARGIN) return {};
-  return {.marker = markerOf(TabStop::rightIndent), .origin = send(control.engine, msg::textArea).x, .direction = -1};
+  return {.marker = markerOf(TabStop::rightIndent), .origin = send(activePaneWindow(control), msg::textArea).x, .direction = -1};
 }
 
 TabList stopsAtCaret(const Control& control) {
@@ -136,27 +135,21 @@ void setTextColor(Control& control, Color color) {
   if (color != Color(sameColor)) send(control.engine, msg::setStyleAndColor, sameStyle, nearestTextColor(control, color));
 }
 
-void changeTextStyle(Control& control, int former, int chosen) {
-  if (chosen != former) send(control.engine, msg::changeStyleFlags, former ^ chosen, chosen);
+void changeTextStyle(Control& control, int flags, int style) {
+  if (flags != 0) send(control.engine, msg::changeStyleFlags, flags, style);
 }
 
-void changeFont(Control& control, const FontDescription& former, const FontDescription& chosen, FontChange unit) {
-  if (chosen.color != former.color) setTextColor(control, chosen.color);
+void changeFont(Control& control, const FontDescription& chosen, int changes, int styles) {
+  if (changes & changeColor) setTextColor(control, chosen.color);
 
   // A dialog leaves the name empty for a face that is not installed.
-  const std::string& face = chosen.font.faceName;
-  int changes = 0;
-  if (!face.empty() && mbcs::compareNoCase(face, former.font.faceName) != 0) changes |= changeFace;
-  if (chosen.size != former.size) changes |= changeSize;
-  if (changes) send(control.engine, msg::setFont, changes | unit, &chosen);
+  if (chosen.font.faceName.empty()) changes &= ~changeFace;
+  if (changes & (changeFace | changeSize)) send(control.engine, msg::setFont, changes & ~changeColor, &chosen);
 
-  changeTextStyle(control, styleOf(former.font), styleOf(chosen.font));
+  changeTextStyle(control, styles, styleOf(chosen.font));
 }
 
-void toggleStyle(Control& control, Style flag) {
-  const int style = send(control.engine, msg::style);
-  changeTextStyle(control, style, style ^ flag);
-}
+void toggleStyle(Control& control, Style flag) { changeTextStyle(control, flag, ~send(control.engine, msg::style)); }
 
 FontDescription fontAtCaret(const Control& control) {
   FontDescription description;

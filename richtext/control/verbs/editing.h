@@ -31,10 +31,12 @@ std::string paneAsRtf(Control& control);
 void setTextStyle(Control& control, int style);
 void setTextColor(Control& control, Color color);
 
-// These change only that in which the second value differs from the first, so text with different formats keeps the rest of them.
-// `unit` is that of the height of the chosen font.
-void changeTextStyle(Control& control, int former, int chosen);
-void changeFont(Control& control, const FontDescription& former, const FontDescription& chosen, FontChange unit);
+// Gives the text these Style flags of a style. It keeps its other flags.
+void changeTextStyle(Control& control, int flags, int style);
+
+// Gives the text a part of what a description says: `changes` holds FontChange flags and the unit of the font's height, and `styles` Style
+// flags. The text keeps the rest of its formats.
+void changeFont(Control& control, const FontDescription& chosen, int changes, int styles);
 
 // Sets one Style flag if it is clear at the caret, and otherwise clears it. Subscript and superscript exclude each other.
 void toggleStyle(Control& control, Style flag);

@@ -59,15 +59,26 @@ void changeIndents(const Engine& engine, TabList& tabs, const TabListChange& cha
   if (change.rightIndent) move(TabStop::rightIndent, *change.rightIndent);
 }
 
+bool moveMarker(const Engine& engine, TabList& tabs, const MarkerMove& move) {
+  const Length place = placeAt(engine, move.position);
+  return isIndent({.kind = move.kind})
+             ? moveIndent(tabs, move.kind, storedPlace(engine, move.kind, place), engine.editor.document.tables.page)
+             : moveTabStop(tabs, move.device, place);
+}
+
 bool changeTabs(Engine& engine, const TabListChange* change) {
   if (!change) return false;
 
-  return changeTabsAndReport(engine, [&](TabList& tabs) {
+  mention(engine, Notification::tabsChanged);
+  return changeSelectedTabLists(engine.editor, [&](TabList& tabs) {
+    const TabList former = tabs;
     changeIndents(engine, tabs, *change);
+    if (change->movedMarker) moveMarker(engine, tabs, *change->movedMarker);
+    for (const TabStop& stop : change->changedKinds) changeTabKind(tabs, stop.device, stop.kind);
     if (change->removesAllStops) std::erase_if(tabs, [](const TabStop& stop) { return stop.kind <= TabStop::centered; });
     for (const TabStop& stop : change->removedStops) removeTabStop(tabs, stop.device);
     for (const TabStop& stop : change->addedStops) replaceTabStop(tabs, stop.kind, placeAt(engine, stop.position));
-    return true;
+    return tabs != former;
   });
 }
 

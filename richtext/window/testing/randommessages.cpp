@@ -96,6 +96,8 @@ class RandomParameters {
       return {.leftIndent = number(),
               .firstIndent = number(),
               .rightIndent = random_.oneIn(2) ? std::optional(number()) : std::nullopt,
+              .movedMarker = record<MarkerMove>(),
+              .changedKinds = record<TabList>(),
               .removesAllStops = random_.oneIn(4),
               .addedStops = record<TabList>()};
     } else if constexpr (std::is_same_v<T, MarkerMove>) {
