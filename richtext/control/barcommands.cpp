@@ -52,7 +52,8 @@ FormatChange formatChangeFrom(const Control& control, IconBarNotification code, 
   }
 }
 
-// Returns whether formats may be changed. The engine refuses that while the user is typing into a field, so such an edit is closed.
+// Returns whether formats may be changed. The engine refuses that while the user is typing into a field, so such an edit is closed. Call
+// reopenFieldEdit after the change.
 bool beginFormatChange(const Control& control) { return !control.isDisplayOnly && closeFieldEdit(control); }
 
 void showMarks(Control& control, bool shows) {
@@ -70,6 +71,7 @@ void onIconBar(Control& control, IconBarNotification code) {
   const FormatChange change = formatChangeFrom(control, code, bar);
   if (change && beginFormatChange(control)) change(control);
   focusText(control);
+  reopenFieldEdit(control);
   refreshBars(control);
 }
 
@@ -78,6 +80,7 @@ void onRuler(Control& control, int code) {
 
   routeToShownPane(control);
   if (beginFormatChange(control)) editParagraph(control);
+  reopenFieldEdit(control);
 }
 
 void applyMarker(Control& control, TabBarNotification code, Window bar) {
@@ -99,6 +102,7 @@ void onTabBar(Control& control, int codeAndKind) {
 
   routeToShownPane(control);
   if (beginFormatChange(control)) applyMarker(control, code, barWindow(control, Bar::tabBar));
+  reopenFieldEdit(control);
   refreshBars(control);
 }
 

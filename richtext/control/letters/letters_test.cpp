@@ -26,6 +26,8 @@
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/letters/testing/letterfixture.h"
+#include "richtext/control/testing/dialogsteps.h"
+#include "richtext/control/tools/iconbar.h"
 #include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
@@ -1069,8 +1071,10 @@ TEST_F(Letters, FunctionsReadTheFieldsWhileTheUserTypesWithoutStoringHalfAText) 
   EXPECT_EQ(shown(), "Max/60.00");
 }
 
-TEST_F(Letters, TheUserGoesOnTypingAfterTheTextWasAcceptedOrPrinted) {
-  const std::function<void()> calls[] = {[&] { request(VNM_ACCEPTTEXT); }, [&] { EXPECT_EQ(print(), VN_OK); }};
+TEST_F(Letters, TheUserGoesOnTypingAfterTheTextWasAcceptedPrintedOrMadeBold) {
+  modify("vantile.richtext.toolbar=yes");
+  const auto clickBold = [&] { clickItem(person, letter.getDlgItem(iconBarId), styleGroupId); };
+  const std::function<void()> calls[] = {[&] { request(VNM_ACCEPTTEXT); }, [&] { EXPECT_EQ(print(), VN_OK); }, clickBold, clickBold};
   for (const auto& call : calls) {
     typeDebt(2, "50");
     call();
