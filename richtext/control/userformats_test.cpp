@@ -309,6 +309,10 @@ TEST_F(UserFormats, ParagraphFormatsReachExactlyTheSelectedLines) {
     chooseItem(person, opened, 1816, "3.000");
     clickItem(person, opened, 1812);
   };
+  const auto typeStopAndChooseKind = [&](Window opened) {
+    typeInto(person, opened, 1816, "3");
+    clickItem(person, opened, 1812);
+  };
   const auto addStop = [&](const char* position) {
     return [=, this](Window opened) {
       typeInto(person, opened, 1816, position);
@@ -328,6 +332,7 @@ TEST_F(UserFormats, ParagraphFormatsReachExactlyTheSelectedLines) {
       {"a new stop", inDialog('S', addStop("4")), "0: 1000 4000 / 0: 1500 3000d 4000 / 0: 2000"},
       {"a stop of the second line", inDialog('S', addStop("1.5")), "0: 1000 1500 / 0: 1500 3000d / 0: 2000"},
       {"another kind", inDialog('S', chooseKind), "0: 1000 / 0: 1500 3000r / 0: 2000"},
+      {"another kind of a typed stop", inDialog('S', typeStopAndChooseKind), "0: 1000 / 0: 1500 3000r / 0: 2000"},
       {"no stops", inDialog('S', [&](Window opened) { clickItem(person, opened, 1810); }), "0: / 0: / 0: 2000"},
       {"left indent", inDialog('S', [&](Window opened) { typeInto(person, opened, 1801, "0.5"); }),
        "500: 1000 / 500: 1500 3000d / 0: 2000"},

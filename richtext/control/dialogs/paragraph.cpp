@@ -194,8 +194,7 @@ void ParagraphDialog::onTabBox(int code) {
 }
 
 void ParagraphDialog::onTabKind() {
-  const std::size_t selected = item(tabBoxId).sendMessage(CB_GETCURSEL);
-  if (selected < stops_.size()) changeKind(stops_[selected]);
+  if (typedStop() != stops_.end()) changeKind(stops_[typedStop() - stops_.begin()]);
   item(tabBoxId).setFocus();
 }
 
