@@ -686,8 +686,9 @@ std::optional<DbValue> DisplayFormat::parseNumberText(std::string_view text, std
     const Section* const negative = findSection(negativeSection);
     std::optional<ReadNumber> other = negative ? readNumber(*negative, source, marks) : std::nullopt;
 
-    // Behind the sign that the section writes, "-,50" can be a price below one, and "--5" is a slip.
-    if (other && other->hasAllLiterals && !other->typedDigits.empty() && !isDigit(other->typedDigits.front())) other.reset();
+    // Behind a minus sign that the section writes, "-,50" can be a price below one, and "--5" is a slip.
+    const bool hasOnlySign = other && other->hasAllLiterals && joinLiterals(negative->pieces) == "-";
+    if (hasOnlySign && !isNumber(UserText("-" + other->typedDigits))) other.reset();
     if (!other || !other->hasAllLiterals || other->hasSign) return positive;
 
     // If both kinds of numbers look alike, the sign stays as it was.

@@ -344,6 +344,7 @@ bool DateEntry::isValid(const TypedValue& value) const {
 std::string DateEntry::valueText() const {
   if (const std::optional<std::string> refused = refusedText()) return *refused;
   if (isNull()) return {};
+  if (endsInPartOfField()) return run_.typedText();
 
   const DateKind dateKind = dateKindOf(kind_);
   const std::string unambiguous = toUnambiguousText(typedValue());
@@ -441,7 +442,7 @@ void DateEntry::forgetTypedParts() {
 }
 
 std::optional<std::string> DateEntry::refusedText() const {
-  return run_.hasRefusedText() || hasYearInOtherFields() ? std::optional(textAround(run_)) : std::nullopt;
+  return run_.hasRefusedText() || hasYearInOtherFields() ? std::optional(textAround(run_, /*typesPartsAnew=*/true)) : std::nullopt;
 }
 
 std::optional<std::string> DateEntry::incompleteText() const {

@@ -824,6 +824,9 @@ TEST(MaskTyping, ShowsTheTextAroundRefusedKeys) {
       {"yyyy-mm-dd", MaskKind::date, "2026-03-05", 4, "<", "202-03-05"},
       {"hh:mm", MaskKind::time, "10:20", 1, "w", "1w0:20"},
       {"hh:mm", MaskKind::time, "", 0, "18:w", "18:w"},
+      {"hh:mm", MaskKind::time, "10:20", 0, "1o", "1o:20"},
+      {"hh:mm", MaskKind::time, "10:20", 0, "8:o", "8:o"},
+      {"##-###", MaskKind::text, "12345", 0, "9<", "9<2-345"},
       {"##-###", MaskKind::text, "12345", 1, "<", "1<2-345"},
   };
   for (const auto& [pattern, kind, value, caret, typed, text] : cases) {
@@ -853,8 +856,10 @@ TEST(MaskTyping, SeparatorsCountWhenTheyAreErased) {
       {"hh:mm", MaskKind::time, "10:20", 0, ">>>07:", "07:20:00:000000"},
       {"yyyy-mm-dd", MaskKind::date, "2026-03-05", 10, "<<<<<12-11", "2026-12-11"},
       {"##-###", MaskKind::text, "12345", 6, "<<<<-789", "12789"},
+      {"(####) ######", MaskKind::text, "07329988", 0, ">>>>0316", "03169988"},
       {"#,##0.00", MaskKind::number, "45.2", 0, ">>>>>>45", "45"},
       {"#,##0.00", MaskKind::number, "45.2", 3, ">>45", "45.45"},
+      {"#,##0.00", MaskKind::number, "", 0, "12.>50", "12.5"},
   };
   for (const auto& [pattern, kind, value, caret, keys, stored] : cases) {
     const Mask mask{pattern, kind, {}};

@@ -286,6 +286,10 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   if (typeLiteral(character, caret)) return true;
   if (isDigit(typed) && run_.hasBegun() && !isNull() && caret > layOut().numberEnd) return false;
 
+  // Behind the zeros that the mask adds, the separator begins the decimals.
+  const bool isSeparator = hasSeparator_ && localeSettings().isDecimalSeparator(typed);
+  if (isSeparator && typed_.ends_with('.')) caret = std::min(caret, layOut().typedEnd);
+
   const bool isInFront = caret <= layOut().firstDigit || (pointIndex() == 0 && caret <= layOut().offsets[0]);
   std::size_t index = indexAt(caret);
   if (isDigit(typed)) {
@@ -297,7 +301,7 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   } else if (typed_ == "-" && !isNumber(UserText("-" + std::string(character) + "5"))) {
     // "-,50" is a price below one in some countries, and not a negative one.
     return false;
-  } else if (!hasSeparator_ || !localeSettings().isDecimalSeparator(typed) || !typeDecimalSeparator(index)) {
+  } else if (!isSeparator || !typeDecimalSeparator(index)) {
     return false;
   }
   caret = caretAt(index).end;

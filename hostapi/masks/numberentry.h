@@ -34,9 +34,6 @@ class NumberEntry : public MaskEntry {
   // Erasing the last digit makes the value null, or leaves the sign alone.
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
-
-  // The decimals of a number that has been typed without any may still follow.
-  std::size_t endOfText() const override { return typed_.ends_with('.') && hasSeparator_ ? writtenText().size() : displayText().size(); }
   bool isFull(const MaskSelection& selection) const override;
   bool isStorable() const override { return !hasIncompleteGroup() && !run_.hasRefusedText() && fit() == NumberFit::exact; }
   std::string writtenText() const override;

@@ -39,12 +39,16 @@ std::string SlotEntry::writtenFrom(std::size_t begin) const {
   return text;
 }
 
-std::string SlotEntry::textAround(const TypedRun& run) const {
+std::string SlotEntry::textAround(const TypedRun& run, bool typesPartsAnew) const {
   // The caret has skipped the literals that the person has not typed.
   std::size_t slot = slotAtOffset(run.caret());
   while (slot > 0 && slots_[slot - 1].isLiteral() && !run.takenKeys().ends_with(slots_[slot - 1].text)) slot--;
-  const bool isSlip = run.refusedKeys().size() == 1 || isCorrectingPart();
-  return run.typedText() + (isSlip ? writtenFrom(slot) : "");
+  if (isCorrectingPart() || run.takenKeys().empty()) return run.typedText() + writtenFrom(slot);
+
+  // Whoever has gone on behind the refused key or into another part types the whole text anew.
+  const std::size_t partEnd = endOfPart(slotAtOffset(run.begin()));
+  if (run.refusedKeys().size() > 1 || slot > partEnd) return run.typedText();
+  return run.typedText() + writtenFrom(typesPartsAnew ? partEnd : slot);
 }
 
 std::size_t SlotEntry::slotAtOffset(std::size_t offset) const {
@@ -253,7 +257,10 @@ std::optional<MaskEntry::PlainText> SlotEntry::withoutLiteral(std::size_t caret,
   } else {
     while (literal < slots_.size() && !slots_[literal].isLiteral() && slots_[literal].isBlank()) literal++;
   }
-  if (literal >= slots_.size() || !slots_[literal].isLiteral() || writtenFrom(0).empty()) return std::nullopt;
+
+  // In front of the first place, Delete means what stands there.
+  const bool isInFront = direction == Direction::forward && literal < nextEditableSlot(0);
+  if (literal >= slots_.size() || !slots_[literal].isLiteral() || isInFront || writtenFrom(0).empty()) return std::nullopt;
 
   PlainText plain;
   for (std::size_t i = 0; i < literal; i++) {

@@ -63,9 +63,9 @@ class SlotEntry : public MaskEntry {
   // Returns the slot behind the last one that the user has filled.
   virtual std::size_t writtenEnd() const { return slots_.size(); }
 
-  // Returns the keys of the run with the text around them. What stands behind the caret is left out if the person has gone on behind the
-  // refused key and so typed it anew.
-  std::string textAround(const TypedRun& run) const;
+  // Returns the keys of the run with the text around them, but without the old text that the person types anew. If `typesPartsAnew`, that
+  // is at least the part in which the caret stands.
+  std::string textAround(const TypedRun& run, bool typesPartsAnew) const;
 
   // Blanks the slots from `begin` up to but excluding `end`, except for literals.
   void blankSlots(std::size_t begin, std::size_t end);
@@ -160,7 +160,9 @@ class TextEntry : public SlotEntry {
 
   // A long value that is typed anew needs no more places than the mask has, although it leaves more.
   bool isFull(const MaskSelection& selection) const override;
-  std::optional<std::string> refusedText() const override { return isStorable() ? std::nullopt : std::optional(textAround(run_)); }
+  std::optional<std::string> refusedText() const override {
+    return isStorable() ? std::nullopt : std::optional(textAround(run_, /*typesPartsAnew=*/false));
+  }
 
   // Separators that the mask does not have are left out if all its places are for digits and letters.
   bool paste(std::string_view text, MaskSelection& selection) override;

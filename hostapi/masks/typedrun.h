@@ -38,6 +38,9 @@ class TypedRun {
   // Returns the keys, taken or refused, behind the text that stood before them.
   std::string typedText() const { return textBefore_ + typed_ + refused_; }
 
+  // Returns where the run has begun.
+  std::size_t begin() const { return textBefore_.size(); }
+
   // Returns where the last key has left the caret.
   std::size_t caret() const { return caret_ ? caret_->end : 0; }
 

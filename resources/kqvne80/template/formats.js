@@ -615,8 +615,8 @@ VN_FormatNumber.numberOf = function (format, section, isNegative, text)
     var digits = parts && VN_FormatNumber.digitsOf(parts, text);
     if (digits == null) return null;
 
-    // Behind the sign that the section writes, "-,50" can be a price below one, and "--5" is a slip.
-    if (isNegative && !/^\d/.test(digits)) return null;
+    // Behind a minus sign that the section writes, "-,50" can be a price below one, and "--5" is a slip.
+    if (isNegative && VN_literalsOf(section) == "-" && HTVN_numberTextOf("-" + digits) == null) return null;
 
     var read = function (digits) { return HTVN_numberTextOf(digits + (section.isPercentage && digits.indexOf("%") < 0 ? "%" : "")); };
     var withSign = function (number) { return number != null && isNegative && number.charAt(0) != "-" ? "-" + number : number; };
