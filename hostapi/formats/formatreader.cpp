@@ -113,7 +113,11 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
 
   // As in a spreadsheet, 25 is 25% where the format shows percentages. The sign stands before the end of (25) or 25-.
   const bool isPercentage = section.isPercentage && (hasPercentSign || !section.needsPercentSign);
-  if (isPercentage && digits.find('%') == digits.npos) digits.insert(digits.find_last_not_of(" )-") + 1, 1, '%');
+  if (isPercentage && digits.find('%') == digits.npos) {
+    // "12.-" is a price.
+    if (!isNumber(UserText(digits))) return std::nullopt;
+    digits.insert(digits.find_last_not_of(" )-") + 1, 1, '%');
+  }
 
   const std::optional<std::string> number = toNumberLiteral(UserText(digits));
   if (!number) return std::nullopt;

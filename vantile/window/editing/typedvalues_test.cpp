@@ -502,6 +502,11 @@ TEST(TypedValues, HyphensOfAFormatAreNoMinus) {
       {"number", "format='000-0000;(000-0000)'", "5551234", "(555-1234)", "-5551234"},
   };
   for (const Correction& each : cases) expectStored(each);
+
+  // A price is no negative percentage.
+  TypedColumn share("number", "format='0%'", "0.2, 0");
+  EXPECT_NE(share.typeOver(1, 0, endOfText, "12.-"), "");
+  EXPECT_EQ(share.fixture.item(1, 1), "0.2");
 }
 
 TEST(TypedValues, YearsOfTwoDigitsMeanTheSameInEveryCell) {
