@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <functional>
 #include <optional>
+#include <ostream>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -274,6 +275,30 @@ class MaskedCell {
   MessageLog log_;
   Window parent_ = log_.addWindow("parent", WS_VISIBLE, {0, 0, 300, 100});
   MaskEdit edit_{Window()};
+};
+
+// Keys that are pressed where the caret stands in a value.
+struct KeysInCell {
+  const char* mask;
+  MaskKind kind;
+  const char* value;
+  int caret;
+  const char* keys;
+
+  // What the cell then shows or stores.
+  const char* result;
+
+  Mask maskOfCell() const { return {mask, kind, {}}; }
+
+  void pressIn(MaskedCell& cell) const {
+    cell.setValue(value);
+    cell.select(caret, caret);
+    cell.pressKeys(keys);
+  }
+
+  friend std::ostream& operator<<(std::ostream& out, const KeysInCell& typing) {
+    return out << typing.mask << ": " << typing.keys << " at " << typing.caret << " of " << typing.value;
+  }
 };
 
 }  // namespace
@@ -656,14 +681,7 @@ TEST(MaskTyping, CorrectsOnlyThePartInWhichTheCaretStands) {
 }
 
 TEST(MaskTyping, GoesOnIntoTheNextPartsFromTheBeginningOfAPart) {
-  const struct {
-    const char* mask;
-    MaskKind kind;
-    const char* value;
-    int caret;
-    const char* typed;
-    const char* text;
-  } cases[] = {
+  const KeysInCell cases[] = {
       {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 0, "06042027", "06.04.2027"},
       {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 3, "122027", "05.12.2027"},
       {"dd.mm.yyyy", MaskKind::date, "2026-03-05", 4, "4.2027", "05.04.2027"},
@@ -673,14 +691,12 @@ TEST(MaskTyping, GoesOnIntoTheNextPartsFromTheBeginningOfAPart) {
       {"##-###", MaskKind::text, "12345", 1, "6-789", "16-789"},
       {"##-###", MaskKind::text, "12", 1, "6789", "16-789"},
   };
-  for (const auto& [pattern, kind, value, caret, typed, text] : cases) {
-    const Mask mask{pattern, kind, {}};
+  for (const KeysInCell& typing : cases) {
+    const Mask mask = typing.maskOfCell();
     MaskedCell cell(mask);
-    cell.setValue(value);
-    cell.select(caret, caret);
-    cell.person.type(typed);
-    EXPECT_EQ(cell.text(), text) << pattern << ": " << typed << " at " << caret;
-    EXPECT_EQ(cell.person.beeps, 0) << typed;
+    typing.pressIn(cell);
+    EXPECT_EQ(cell.text(), typing.result) << typing;
+    EXPECT_EQ(cell.person.beeps, 0) << typing;
   }
 }
 
@@ -805,14 +821,7 @@ TEST(MaskTyping, StoresARefusedTextOnlyAsItReadsInTheEnd) {
 
 // Whoever tries to leave sees what has been refused, and can place the caret in it.
 TEST(MaskTyping, ShowsTheTextAroundRefusedKeys) {
-  const struct {
-    const char* mask;
-    MaskKind kind;
-    const char* value;
-    int caret;
-    const char* typed;
-    const char* text;
-  } cases[] = {
+  const KeysInCell cases[] = {
       {"#,##0.00", MaskKind::number, "1234.5", 1, "w", "1w,234.50"},
       {"#,##0", MaskKind::number, "450", 1, "o", "4o50"},
       {"#,##0.00", MaskKind::number, "", 0, "12w", "12w"},
@@ -826,32 +835,22 @@ TEST(MaskTyping, ShowsTheTextAroundRefusedKeys) {
       {"hh:mm", MaskKind::time, "", 0, "18:w", "18:w"},
       {"hh:mm", MaskKind::time, "10:20", 0, "1o", "1o:20"},
       {"hh:mm", MaskKind::time, "10:20", 0, "8:o", "8:o"},
-      {"##-###", MaskKind::text, "12345", 0, "9<", "9<2-345"},
-      {"##-###", MaskKind::text, "12345", 1, "<", "1<2-345"},
+      {"##-###", MaskKind::text, "12345", 0, "9=", "9=2-345"},
+      {"##-###", MaskKind::text, "12345", 1, "=", "1=2-345"},
   };
-  for (const auto& [pattern, kind, value, caret, typed, text] : cases) {
-    SCOPED_TRACE(std::string(pattern) + ": " + typed + " at " + std::to_string(caret) + " of " + value);
-    const Mask mask{pattern, kind, {}};
+  for (const KeysInCell& typing : cases) {
+    const Mask mask = typing.maskOfCell();
     MaskedCell cell(mask);
-    cell.setValue(value);
-    cell.select(caret, caret);
-    kind == MaskKind::text ? cell.person.type(typed) : cell.pressKeys(typed);
+    typing.pressIn(cell);
     cell.showRefusedKeys();
     cell.select(0, endOfText);
-    EXPECT_EQ(cell.text(), text);
+    EXPECT_EQ(cell.text(), typing.result) << typing;
   }
 }
 
 // A value that is erased with as many keys as it has characters can be typed anew from there.
 TEST(MaskTyping, SeparatorsCountWhenTheyAreErased) {
-  const struct {
-    const char* mask;
-    MaskKind kind;
-    const char* value;
-    int caret;
-    const char* keys;
-    const char* stored;
-  } cases[] = {
+  const KeysInCell cases[] = {
       {"hh:mm", MaskKind::time, "10:20", 5, "<<<:45", "10:45:00:000000"},
       {"hh:mm", MaskKind::time, "10:20", 0, ">>>07:", "07:20:00:000000"},
       {"yyyy-mm-dd", MaskKind::date, "2026-03-05", 10, "<<<<<12-11", "2026-12-11"},
@@ -861,13 +860,11 @@ TEST(MaskTyping, SeparatorsCountWhenTheyAreErased) {
       {"#,##0.00", MaskKind::number, "45.2", 3, ">>45", "45.45"},
       {"#,##0.00", MaskKind::number, "", 0, "12.>50", "12.5"},
   };
-  for (const auto& [pattern, kind, value, caret, keys, stored] : cases) {
-    const Mask mask{pattern, kind, {}};
+  for (const KeysInCell& typing : cases) {
+    const Mask mask = typing.maskOfCell();
     MaskedCell cell(mask);
-    cell.setValue(value);
-    cell.select(caret, caret);
-    cell.pressKeys(keys);
-    EXPECT_EQ(cell.value(), stored) << pattern << ": " << keys << " at " << caret << " of " << value << " gives " << cell.text();
+    typing.pressIn(cell);
+    EXPECT_EQ(cell.value(), typing.result) << typing << " gives " << cell.text();
   }
 }
 
