@@ -507,7 +507,7 @@ std::size_t DateEntry::writtenEnd() const {
 
 void DateEntry::returnToAddedZeros(MaskSelection& selection) const {
   const bool isAtEnd = selection.isCaret() && selection.end == displayText().size();
-  if (isAtEnd && writtenEnd() < slots_.size()) selection = caretBeforeSlot(writtenEnd());
+  if (isAtEnd && writtenEnd() < slots_.size()) selection = caretBehindText(writtenEnd());
 }
 
 bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {

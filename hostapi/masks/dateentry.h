@@ -131,7 +131,7 @@ class DateEntry : public SlotEntry {
   void forgetDigits();
   void forgetTypedParts();
 
-  // The mask shows zeros for the parts of a time that have not been typed. A caret behind them moves to the first one, which comes next.
+  // The mask shows zeros for the parts of a time that have not been typed. A caret behind them moves to where the typed text ends.
   void returnToAddedZeros(MaskSelection& selection) const;
 
   // Ends a field of which only the first digits have been typed, as the point does in "5.3.2025". Behind a complete field, the caret has

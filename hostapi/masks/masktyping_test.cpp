@@ -618,6 +618,29 @@ TEST(MaskTyping, GoesOnBehindTheText) {
   }
 }
 
+// The mask shows zeros for the parts of a time that have not been typed yet.
+TEST(MaskTyping, GoesOnInFrontOfAddedZeros) {
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* begun;
+    const char* typed;
+    const char* text;
+  } cases[] = {
+      {"dd.mm.yyyy hh:mm", MaskKind::dateTime, "05.03.", "2025", "05.03.2025 00:00"},
+      {"hh:mm", MaskKind::time, "1", "230", "12:30"},
+      {"hh:mm:ss", MaskKind::time, "17:4", "5", "17:45:00"},
+  };
+  for (const auto& [pattern, kind, begun, typed, text] : cases) {
+    const Mask mask{pattern, kind, {}};
+    MaskedCell cell(mask);
+    cell.person.type(begun);
+    cell.clickAtEnd();
+    cell.person.type(typed);
+    EXPECT_EQ(cell.text(), text);
+  }
+}
+
 // The places of a mask do not limit the digits before the point.
 TEST(MaskTyping, TakesNumbersWithMoreDigitsThanPlaces) {
   forEachSeed(30, [](RandomSource& random) {

@@ -109,6 +109,7 @@ bool SlotEntry::leavesCorrectedPart(const MaskSelection& selection) const {
   const bool isReplaced = next < slotAtOffset(selection.end);
   if (!correctedPartEnd_ || next < *correctedPartEnd_ || isReplaced) return false;
   if (next == slots_.size()) return true;
+  if (next >= writtenEnd()) return false;
 
   const auto slots = slots_.begin();
   return std::any_of(slots + std::ptrdiff_t(next), slots + std::ptrdiff_t(endOfPart(next)),
@@ -226,10 +227,9 @@ bool SlotEntry::typeAll(std::string_view text, MaskSelection& selection) {
   return true;
 }
 
-std::size_t SlotEntry::endOfText() const {
-  std::size_t end = slots_.size();
+MaskSelection SlotEntry::caretBehindText(std::size_t end) const {
   while (end > 0 && (slots_[end - 1].isLiteral() || slots_[end - 1].isBlank())) end--;
-  return caretBeforeSlot(nextEditableSlot(end)).end;
+  return caretBeforeSlot(nextEditableSlot(end));
 }
 
 bool SlotEntry::isFull(const MaskSelection& selection) const { return selection.end == displayText().size(); }

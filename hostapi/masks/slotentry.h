@@ -26,7 +26,7 @@ class SlotEntry : public MaskEntry {
   bool isFull(const MaskSelection& selection) const override;
 
   // Blank slots at the end do not belong to the text. The next character goes into the first of them.
-  std::size_t endOfText() const override;
+  std::size_t endOfText() const override { return caretBehindText(slots_.size()).end; }
 
  protected:
   // The kinds that text masks use have their placeholder as their value.
@@ -71,6 +71,9 @@ class SlotEntry : public MaskEntry {
   void blankSlots(std::size_t begin, std::size_t end);
 
   MaskSelection caretBeforeSlot(std::size_t index) const;
+
+  // Returns the caret in the first of the blank slots that end before `end`.
+  MaskSelection caretBehindText(std::size_t end) const;
 
   // Returns the first slot from `index` on that is no literal, or the number of slots.
   std::size_t nextEditableSlot(std::size_t index) const;
