@@ -13,6 +13,19 @@ struct OwnerState {
   std::shared_ptr<Owner> owner;
   NotificationMask enabled{~0u, ~0u};
   Window window{};
+
+  // The number of notifications that the owner is handling. They share it because they may outlive the Vantile.
+  std::shared_ptr<int> notificationCount = std::make_shared<int>(0);
+};
+
+class HandledNotification {
+ public:
+  explicit HandledNotification(const OwnerState& state) : count_(state.notificationCount) { ++*count_; }
+  ~HandledNotification() { --*count_; }
+  HandledNotification(const HandledNotification&) = delete;
+
+ private:
+  const std::shared_ptr<int> count_;
 };
 
 thread_local int unattendedScopes = 0;
@@ -48,9 +61,17 @@ bool isNotificationEnabled(const VnInstance& vantile, NotificationMask mask) {
 
 int notify(VnInstance& vantile, int code, NotificationMask mask, std::span<const NotificationArg> arguments) {
   // The copy keeps the owner alive even if its handler replaces it or destroys the Vantile.
-  const std::shared_ptr<Owner> owner = vantile.state.get<OwnerState>().owner;
+  const OwnerState& state = vantile.state.get<OwnerState>();
+  const std::shared_ptr<Owner> owner = state.owner;
   if (!owner || !isNotificationEnabled(vantile, mask)) return 0;
+
+  const HandledNotification handled(state);
   return callForeign(vantile, [&] { return owner->onNotification(vantile, code, arguments); });
+}
+
+bool isOwnerNotified(const VnInstance& vantile) {
+  const auto* state = vantile.state.find<OwnerState>();
+  return state && *state->notificationCount > 0;
 }
 
 bool mayShowMessageBox(const VnInstance& vantile) {

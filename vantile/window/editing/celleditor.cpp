@@ -390,6 +390,9 @@ void moveForProgram(VnInstance& vantile, const std::function<void()>& move) {
 void notifyWithoutCommand(VnInstance& vantile, const std::function<void()>& notifyOwner) {
   const DisplayedRecords records(vantile);
   const bool wasInCell = !isTypingElsewhere(vantile);
+
+  // The owner shows a message while it hears of something else. What it does afterwards still belongs to that, and not to another command.
+  const bool expectsAnswer = !isOwnerNotified(vantile) || editorOf(vantile).typedItem.expectsAnswer;
   workInCell(vantile);
   notifyOwner();
 
@@ -397,7 +400,7 @@ void notifyWithoutCommand(VnInstance& vantile, const std::function<void()>& noti
     const TypedItem typedItem = editorOf(vantile).typedItem;
     if (!findTypedCell(vantile, typedItem) && records.haveAllGone(vantile)) takeUserToCurrentCell(vantile, typedItem);
   }
-  stopTyping(vantile);
+  if (expectsAnswer) stopTyping(vantile);
 }
 
 bool leaveCurrentCell(VnInstance& vantile) {
@@ -575,6 +578,9 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
     // Since the rows have been replaced, the user may have scrolled, or have gone to another page.
     if (position && isAtFirstRow) scrollTo(vantile, *position);
     scrollCurrentRowIntoView(vantile);
+
+    // If the owner reads the rows whenever the window scrolls, scrolling once more would never end.
+    if (isTypingElsewhere(vantile)) return returnWithoutScrolling(vantile, addsToText);
   }
   return isAllowed;
 }

@@ -417,8 +417,8 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
     const long clickedRow = clickedButton.row;
     const Param result = isReady ? performButtonAction(vantile, action, markedRow ? currentRow(vantile) : ownIndex) : 0;
 
-    // The user has got what he wanted, and works on in the row that is current now, even if the owner reads the rows again.
-    if (isReady && addsOrDeletesRow(action)) workInCell(vantile);
+    // The user has got what he wanted or sees his row marked, and works on there, even if the owner reads the rows again.
+    if (addsOrDeletesRow(action)) workInCell(vantile);
     if (notifiesOwner) notify(vantile, buttonClicked, clickedRow + 1, result, reference);
     if (addsOrDeletesRow(action)) returnToTypedItem(vantile, /*addsToText=*/false);
   }

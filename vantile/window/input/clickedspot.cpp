@@ -29,7 +29,8 @@ int topOfRow(VnInstance& vantile, long row) { return WindowGeometry(vantile).pag
 
 }  // namespace
 
-ClickedSpot::ClickedSpot(VnInstance& vantile, Point point) : point_(point), rowIndex_(rowAt(vantile, point)), row_(vantile, rowIndex_) {
+ClickedSpot::ClickedSpot(VnInstance& vantile, Point point)
+    : point_(point), scrollPosition_(scrollPositionOf(vantile)), rowIndex_(rowAt(vantile, point)), row_(vantile, rowIndex_) {
   if (rowIndex_ >= 0) rowTop_ = topOfRow(vantile, rowIndex_);
 }
 
@@ -47,6 +48,12 @@ std::optional<Point> ClickedSpot::find(VnInstance& vantile) const {
   const std::optional<long> row = row_.find(vantile);
   if (!row || (*row - rowIndex_) % rowsPerLine(vantile) != 0) return std::nullopt;
   return Point{point_.x, point_.y + topOfRow(vantile, *row) - rowTop_};
+}
+
+std::optional<Point> ClickedSpot::findAfterNotification(VnInstance& vantile) const {
+  const bool hasReturnedToFirstRow = scrollPositionOf(vantile).y == 0 && scrollPosition_.y != 0;
+  if (hasReturnedToFirstRow && find(vantile)) scrollTo(vantile, scrollPosition_);
+  return find(vantile);
 }
 
 Point ClickedSpot::distanceFromPointer(VnInstance& vantile) const {

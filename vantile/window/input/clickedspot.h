@@ -7,6 +7,7 @@
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/identifiedrow.h"
+#include "vantile/window/scrolling/scroll.h"
 
 namespace vn {
 
@@ -24,11 +25,15 @@ class ClickedSpot {
   // Returns where the spot is now, or nullopt if its row has gone.
   std::optional<Point> find(VnInstance& vantile) const;
 
+  // The same after the owner has heard of the click. If it has read the rows again, the window has gone to the first one, and scrolls back.
+  std::optional<Point> findAfterNotification(VnInstance& vantile) const;
+
   // How far the spot has moved away from the pointer. It must not have gone.
   Point distanceFromPointer(VnInstance& vantile) const;
 
  private:
   Point point_;
+  ScrollPosition scrollPosition_;
 
   // Where the click began. The spot is on no row if the index is negative.
   long rowIndex_;

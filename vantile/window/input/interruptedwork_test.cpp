@@ -8,9 +8,11 @@
 #include <sstream>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "include/kqvm80.h"
+#include "platform/controls/messagebox.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/input.h"
 #include "platform/window/testing/byclock.h"
@@ -112,10 +114,16 @@ struct JobsWindow : WindowFixture {
     isBusy = true;
     send(VNM_ACCEPTTEXT);
     send(VNM_UPDATE);
+    if (std::exchange(showsMessage, false)) {
+      person.answer(IDOK);
+      messageBox(window, "The rows have been saved.", "Jobs", MB_OK);
+    }
     send(VNM_RETRIEVE);
     isBusy = false;
   }
 
+  // The program tells the user of the first update.
+  bool showsMessage = false;
   bool isBusy = false;
 };
 
@@ -226,10 +234,12 @@ void perform(JobsWindow& fixture, const std::string& word) {
 
 // The user begins at a title. Returns what is stored in the end. The program saves and reads at these notifications,
 // and at the word "clock" if it `hasClock`.
-std::string rowsAfter(const JobsDatabase& database, const std::string& words, const std::vector<int>& notices, bool hasClock) {
+std::string rowsAfter(const JobsDatabase& database, const std::string& words, const std::vector<int>& notices, bool hasClock,
+                      bool showsMessage = false) {
   SCOPED_TRACE(words);
   database.fill();
   JobsWindow fixture(database);
+  fixture.showsMessage = showsMessage;
   vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, 2);
   fixture.person.press(VK_HOME);
   for (const int notice : notices) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
@@ -275,6 +285,10 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
       {{VNN_BUTTONCLICKED}, "Alt+R Alt+R"},
       {{VNN_BUTTONCLICKED}, "Alt+R xy"},
       {{VNN_BUTTONCLICKED, VNN_ROWFOCUSCHANGED}, "Alt+R Alt+R"},
+      {{VNN_ITEMCHANGED, VNN_BUTTONCLICKED}, "clickPaid clickRemove"},
+      {{VNN_ITEMCHANGED, VNN_BUTTONCLICKED}, "clickPaid Alt+R"},
+      {{VNN_ITEMCHANGED, VNN_LEFTBUTTONUP}, "Tab b Tab Space clickRemove"},
+      {{VNN_SETFOCUS, VNN_BUTTONCLICKED}, "otherWindow clickRemove"},
       {{VNN_ROWFOCUSCHANGED}, "Ctrl+End Alt+R Alt+R"},
       {{VNN_ROWFOCUSCHANGED}, "goToCell xy"},
       {{VNN_ROWFOCUSCHANGED}, "goToRow xy"},
@@ -297,6 +311,21 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
   const JobsDatabase database;
   for (const auto& [notices, words] : cases)
     EXPECT_EQ(rowsAfter(database, words, notices, true), rowsAfter(database, words, {}, false)) << words;
+}
+
+// The program shows a message before it reads the rows, for example because somebody else has changed one.
+TEST(InterruptedWork, GoesOnInTheRecordOfTheUserBehindAMessage) {
+  const struct {
+    int notice;
+    const char* words;
+  } cases[] = {
+      {VNN_ROWFOCUSCHANGED, "x Down xy"},   {VNN_ROWFOCUSCHANGED, "goToRow xy"}, {VNN_ITEMFOCUSCHANGED, "x Tab b"},
+      {VNN_ITEMCHANGED, "x Tab b"},         {VNN_SETFOCUS, "x otherWindow y"},   {VNN_KILLFOCUS, "x otherWindow y"},
+      {VNN_EDITCHANGED, "Tab b Tab Space"},
+  };
+  const JobsDatabase database;
+  for (const auto& [notice, words] : cases)
+    EXPECT_EQ(rowsAfter(database, words, {notice}, false, /*showsMessage=*/true), rowsAfter(database, words, {}, false)) << words;
 }
 
 // The record of a new or renumbered row has another key, and perhaps another place, once the program has saved it.
@@ -559,6 +588,16 @@ TEST(InterruptedWork, PagesLeadOnFromTheRecordOfTheUser) {
   }
 }
 
+// Reading the rows scrolls back to the first one, which must not go on for ever.
+TEST(InterruptedWork, PagesEndAlthoughTheProgramReadsAtEachScrolling) {
+  const JobsDatabase database;
+  database.fill();
+  JobsWindow fixture(database, {windowSize.cx, 100});
+  fixture.owner->on(VNN_VSCROLL, [&] { return fixture.send(VNM_RETRIEVE), 0; });
+  for (int page = 0; page < 3; page++) fixture.person.press(VK_NEXT);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), rowCount);
+}
+
 // The user is in the second row of the page when he chooses an entry.
 TEST(InterruptedWork, NextPageAfterAChoiceIsCountedFromTheOldOne) {
   const JobsDatabase database;
@@ -578,24 +617,28 @@ TEST(InterruptedWork, NextPageAfterAChoiceIsCountedFromTheOldOne) {
   EXPECT_EQ(rowsAfterChoice(true), rowsAfterChoice(false));
 }
 
-// The window is scrolled to the row in which the user clicks, and reading the rows takes it back to the first one.
+// The window is scrolled to the row in which the user clicks, and reading the rows takes it back to the first one. It shows a part of a
+// row, one row, or several.
 TEST(InterruptedWork, ClicksChangeTheRecordThatIsNoLongerInView) {
   const JobsDatabase database;
-  for (const int notice : {VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED}) {
+  const auto rowsAfterClick = [&](int rowsHeight, bool isDouble, int notice) {
+    database.fill();
+    constexpr int heightBelowRows = 40;  // The footer and the scroll bar
+    JobsWindow fixture(database, {windowSize.cx, rowsHeight + heightBelowRows});
+    fixture.send(VNM_SCROLLTOROW, 0, firstRowOfUser);
+    if (notice) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+    const Point paidInLastRow = {185, (rowsHeight - 1) / rowHeight * rowHeight + 5};
+    isDouble ? fixture.person.doubleClick(fixture.window, paidInLastRow) : fixture.person.click(fixture.window, paidInLastRow);
+    fixture.person.press(VK_NEXT);
+    fixture.person.press(VK_SPACE);
+    fixture.saveAndRead();
+    return database.rows();
+  };
+  for (const int rowsHeight : {15, 20, 40, 60}) {
     for (const bool isDouble : {false, true}) {
-      const auto rowsAfterClick = [&](bool isRead) {
-        database.fill();
-        JobsWindow fixture(database, {windowSize.cx, 100});
-        fixture.send(VNM_SCROLLTOROW, 0, firstRowOfUser);
-        if (isRead) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
-        constexpr Point paidInSecondRow = {185, rowHeight + 5};
-        isDouble ? fixture.person.doubleClick(fixture.window, paidInSecondRow) : fixture.person.click(fixture.window, paidInSecondRow);
-        fixture.person.press(VK_NEXT);
-        fixture.person.press(VK_SPACE);
-        fixture.saveAndRead();
-        return database.rows();
-      };
-      EXPECT_EQ(rowsAfterClick(true), rowsAfterClick(false)) << notice << " " << isDouble;
+      const std::string undisturbed = rowsAfterClick(rowsHeight, isDouble, 0);
+      for (const int notice : {VNN_CLICKED, VNN_LEFTBUTTONUP, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED})
+        EXPECT_EQ(rowsAfterClick(rowsHeight, isDouble, notice), undisturbed) << rowsHeight << " " << isDouble << " " << notice;
     }
   }
 }

@@ -116,7 +116,7 @@ void clickInCurrentCell(VnInstance& vantile, Point point) {
 
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
 Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
-  const std::optional<Point> point = spot.find(vantile);
+  const std::optional<Point> point = spot.findAfterNotification(vantile);
   if (!point || isInPreview(vantile)) return Click::unused;
 
   const CellPosition clicked = cellAtPoint(vantile, *point);
@@ -286,9 +286,11 @@ Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
     const ObjectRef object = objectReference(vantile, hit.object);
 
     // A pressed button performs its action before the notification. Any other drag ends after it, so that the owner can cancel it.
-    if (pressedButton(vantile).button.object) endDrag(vantile, point);
+    const bool hasPressedButton = pressedButton(vantile).button.object != nullptr;
+    if (hasPressedButton) endDrag(vantile, point);
     const bool isClick = !isDragging(vantile);
     const int reply = notify(vantile, leftButtonUp, rowNumber, object);
+    if (hasPressedButton) returnToTypedItem(vantile, /*addsToText=*/false);
     if (reply) {
       cancelDrag(vantile);
     } else {
