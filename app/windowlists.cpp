@@ -23,7 +23,9 @@ std::string describeWindow(VnWindow window, const std::string& request) {
 }
 
 bool hasSource(VnWindow window) {
-  return describeWindow(window, "vantile.table.select") != "?" || describeWindow(window, "vantile.table.procedure") != "?";
+  constexpr const char* composite = "5";
+  return describeWindow(window, "vantile.table.select") != "?" || describeWindow(window, "vantile.table.procedure") != "?" ||
+         describeWindow(window, "vantile.processing") == composite;
 }
 
 void refreshLists(VnWindow window) {

@@ -10,7 +10,7 @@ namespace app {
 // Returns what vnDescribe returns, in the active code page.
 std::string describeWindow(VnWindow window, const std::string& request);
 
-// Returns whether the rows come from a SELECT or a procedure.
+// Returns whether there is something to retrieve: the rows of a SELECT or a procedure, or the reports of a composite.
 bool hasSource(VnWindow window);
 
 // Retrieves the lists of the drop-down columns again, so that they have the rows that others have added meanwhile. The engine itself
