@@ -205,6 +205,13 @@ void scrollVertically(Engine& engine, Pair requestAndPosition) {
   }
 }
 
+// The caret goes on moving where the view has no more to scroll. The wheel must not take it there, because the user may be typing.
+bool isAtEndOfScrolling(const Engine& engine, Direction direction) {
+  const Viewport& view = engine.view;
+  if (engine.editor.options.scrollsWithoutCaret) return false;
+  return direction == Direction::up ? view.top == 0 : view.top + view.size.cy >= engine.editor.text().totals().height;
+}
+
 void scrollByWheel(Engine& engine, SignedPair keysAndRotation) {
   if (engine.preview || engine.isSplit) return;
 
@@ -215,8 +222,9 @@ void scrollByWheel(Engine& engine, SignedPair keysAndRotation) {
   }
 
   const int notches = keysAndRotation.y / WHEEL_DELTA;
-  for (int step = 0; step < std::abs(notches) * linesPerNotch; step++)
-    engine.window.sendMessage(WM_VSCROLL, notches > 0 ? SB_LINEUP : SB_LINEDOWN);
+  const Direction direction = notches > 0 ? Direction::up : Direction::down;
+  for (int step = 0; step < std::abs(notches) * linesPerNotch && !isAtEndOfScrolling(engine, direction); step++)
+    engine.window.sendMessage(WM_VSCROLL, direction == Direction::up ? SB_LINEUP : SB_LINEDOWN);
   engine.window.sendMessage(WM_VSCROLL, SB_ENDSCROLL);
 }
 

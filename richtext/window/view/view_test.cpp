@@ -61,6 +61,20 @@ TEST_F(TextView, ThumbMovesTheCaretOrOnlyTheView) {
   EXPECT_EQ(engine().view.top, 0);
 }
 
+TEST_F(TextView, WheelLeavesTheCaretWhereNothingScrolls) {
+  open(defaultStyle, {200, 100});
+  for (const int lines : {3, 50}) {
+    for (const int notches : {-1, 1}) {
+      setText(numberedLines(lines));
+      const int line = notches > 0 ? 1 : lines - 2;
+      send(window, msg::goTo, 0, notches > 0 ? 0 : lines - 1);  // This brings the last lines into view.
+      send(window, msg::goTo, 0, line);
+      person.wheel(window, {5, 5}, notches);
+      EXPECT_EQ(engine().editor.caretLine().number, line) << lines << " " << notches;
+    }
+  }
+}
+
 TEST_F(TextView, ScrollsSidewaysWithinTheRange) {
   setText("text");
   scroll(WM_HSCROLL, SB_LINELEFT);
