@@ -194,6 +194,7 @@ TEST(Import, ReadsTheRequestedPartOfAText) {
       {textRequest("1\t\t3\tmore\r2\n4\t\"a\"\t5"), "3: 1,new,3|2,new,|4,a,5"},
       {textRequest("1\tChief\n2\tNobody\n3\tNobody else"), "-9: 1,Ann,|2,,|3,new,"},
       {textRequest("\n1\r\n\n  \r\n2\t\"\"\n\r\n\x1A"), "2: 1,new,|2,,"},
+      {textRequest("1\r\n2\r\n\x1A\x1A\r\n"), "2: 1,new,|2,new,"},
       {textRequest("1\t\"A\" size\n2\t3\" pipe"), R"(2: 1,"""A"" size",|2,3" pipe,)"},
       {textRequest("1\ta\n2\t\"open\n3\tc\n"), "-7: 1,a,"},
       {textRequest("1\ta\n2\t\"b\tc\" d\n3"), "-7: 1,a,"},

@@ -91,10 +91,10 @@ class TextSource : public ImportSource {
     return std::ranges::count(platform::CodePage::active().fromUtf8KeepingBlanks(utf8), '?') == std::ranges::count(utf8, '?');
   }
 
-  // Old text files end with a byte that is no part of the text.
+  // Old text files end with a byte that is no part of the text. Line breaks or more such bytes may follow it.
   static std::string_view withoutEndOfFile(std::string_view text) {
     constexpr char endOfFile = '\x1A';
-    return text.substr(0, text.size() - text.ends_with(endOfFile));
+    return text.substr(0, text.find(endOfFile, text.find_last_not_of("\x1A\r\n") + 1));
   }
 
   static bool isAtEndOfRow(std::string_view text) { return text.empty() || text.front() == '\r' || text.front() == '\n'; }
