@@ -21,6 +21,9 @@ endif()
 # unit, which takes a third of the time. Names in anonymous namespaces must therefore be unique within a folder.
 function(vantile_sources target)
   set_target_properties(${target} PROPERTIES UNITY_BUILD_MODE GROUP)
+  if(VANTILE_SANITIZE)
+    list(REVERSE ARGN)  # A source that lacks an include that the one before it has does not compile in this order.
+  endif()
   foreach(source ${ARGN})
     cmake_path(GET source PARENT_PATH folder)
     string(REPLACE "/" "_" folder "${folder}")

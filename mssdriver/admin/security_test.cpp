@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "mssdriver/connection.h"
+#include "mssdriver/query.h"
 #include "mssdriver/testing/adminfixture.h"
 #include "platform/sqlserver/testing/testlistener.h"
 

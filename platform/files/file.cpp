@@ -79,9 +79,11 @@ std::optional<std::string> readFileAtPath(const std::filesystem::path& path) {
   return contents;
 }
 
-std::optional<FileVersion> fileVersion(std::string_view name) {
+std::optional<FileVersion> fileVersion(std::string_view name) { return fileVersionAtPath(toPath(name)); }
+
+std::optional<FileVersion> fileVersionAtPath(const std::filesystem::path& path) {
   struct stat status;
-  if (stat(toPath(name).c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return std::nullopt;
+  if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return std::nullopt;
   return FileVersion{status.st_ino, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
 }
 

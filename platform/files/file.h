@@ -26,8 +26,9 @@ struct FileVersion {
   bool operator==(const FileVersion&) const = default;
 };
 
-// Returns nullopt unless `name` is a regular file.
+// Returns nullopt unless this is a regular file.
 std::optional<FileVersion> fileVersion(std::string_view name);
+std::optional<FileVersion> fileVersionAtPath(const std::filesystem::path& path);
 
 // Creates an empty file whose name begins with `prefix` in the folder for temporary files, and returns its name. The caller removes it.
 std::optional<std::string> createTemporaryFile(std::string_view prefix);

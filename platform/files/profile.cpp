@@ -1,7 +1,5 @@
 #include "platform/files/profile.h"
 
-#include <sys/stat.h>
-
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
@@ -79,23 +77,6 @@ std::filesystem::path settingsPath(std::string_view file) {
   return path.has_parent_path() ? path : settingsFolder() / path;
 }
 
-// One of these values changes whenever a file is written or replaced.
-struct FileVersion {
-  time_t modifiedSeconds;
-  long modifiedNanoseconds;
-  off_t size;
-  ino_t inode;
-  dev_t device;
-
-  bool operator==(const FileVersion&) const = default;
-};
-
-std::optional<FileVersion> versionOf(const std::filesystem::path& path) {
-  struct stat status;
-  if (stat(path.c_str(), &status) != 0) return std::nullopt;
-  return FileVersion{status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size, status.st_ino, status.st_dev};
-}
-
 // The file is parsed again only if it or the code page has changed. A missing file has no settings.
 const std::vector<Setting>& loadSettings(std::string_view file) {
   struct CachedFile {
@@ -106,7 +87,7 @@ const std::vector<Setting>& loadSettings(std::string_view file) {
   static std::map<std::filesystem::path, CachedFile> cache;
 
   const std::filesystem::path path = settingsPath(file);
-  const std::optional<FileVersion> version = versionOf(path);
+  const std::optional<FileVersion> version = fileVersionAtPath(path);
   CachedFile& cached = cache[path];
   const int codePage = CodePage::active().number();
   if (cached.version != version || cached.codePage != codePage)

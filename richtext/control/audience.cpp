@@ -126,7 +126,7 @@ Param sendEvent(Control& control, RtcEventCode event, std::initializer_list<Para
 using namespace richtext::control;
 
 int rtcSetEventHandler(VnWindow window, RtcEventHandler handler, void* context) {
-  const std::shared_ptr<Control> control = controlOf(platform::Window(window));
+  const auto control = controlOf(platform::Window(window));
   if (!control) return 0;
 
   control->state<EventHandler>() = {handler, context};

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
 #include "platform/window/input.h"
 #include "richtext/control/testing/controlfixture.h"

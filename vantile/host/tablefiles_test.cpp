@@ -24,6 +24,7 @@
 #include "vantile/record/messages.h"
 #include "vantile/rows/import/import.h"
 #include "vantile/rows/saveas.h"
+#include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
@@ -573,7 +574,7 @@ TEST(SaveAs, UserLearnsWhyTheRowsWereNotSaved) {
   const std::string file = scratchFile("rows");
   const auto messageAfterSavingAs = [&](VnSaveType type) {
     fixture.person.onNextModal([&](Window) { fixture.person.type(file + "\r"); });
-    fixture.person.answer(IDOK);
+    fixture.person.answer(platform::IDOK);
     EXPECT_EQ(fixture.send(VNM_SAVEAS, type), VNE_FAILED);
     return fixture.person.modals.back().text;
   };

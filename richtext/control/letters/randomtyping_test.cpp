@@ -18,6 +18,7 @@
 namespace richtext::control {
 namespace {
 
+using platform::forEachSeed;
 using platform::param;
 using platform::RandomSource;
 

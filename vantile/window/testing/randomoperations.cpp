@@ -478,7 +478,7 @@ const std::vector<RandomOperation> operationsOfApplication = {
     {"describe", 2, [](Step step) { vnStgFree(0, vnDescribe(step.window.id(), step.text.c_str())); }, describeTexts},
     {"print", 1, [](Step step) { step.window.sendMessage(VNM_PRINT, /*suppressesDialogs=*/isOddVariant(step)); }},
     {"save and load the rows", 1, saveAndLoadRows, {}, RandomOperation::rows},
-    {"save and load everything", 1, [](Step step) { setFullState(step.otherWindow, fullStateOf(step.window)); }},
+    {"save and load everything", 1, [](Step step) { loadFullState(step.otherWindow, fullStateOf(step.window)); }},
     {"copy rows through the clipboard", 1, copyRowsThroughClipboard},
     {"share the rows", 1, [](Step step) { vnShareData(step.window.id(), step.otherWindow.id()); }},
     {"load documents", 2, loadDocuments},
@@ -504,7 +504,7 @@ const std::vector<RandomOperation> states = {
     {"the libraries are its own", 2, [](Step step) { detachHostContext(*instanceOf(step.window)); }, {}, RandomOperation::nothing, true},
     {"the Vantile was replaced by a copy",
      2,
-     [](Step step) { setFullState(step.window, fullStateOf(step.window)); },
+     [](Step step) { loadFullState(step.window, fullStateOf(step.window)); },
      {},
      RandomOperation::nothing,
      true},
@@ -573,7 +573,7 @@ std::string fullStateOf(Window window) {
   return isSaved ? std::string(call.value(1).bytes, call.value(1).size) : "";
 }
 
-bool setFullState(Window window, const std::string& state) {
+bool loadFullState(Window window, const std::string& state) {
   VmValue blob = textValue(state.data(), VMT_BLOB);
   blob.size = state.size();
   const MethodCall call(VN_SetFullState, window.id(), {blob});

@@ -78,7 +78,7 @@ const std::vector<std::string>& librariesOfRandomTests();
 std::string fullStateOf(platform::Window window);
 
 // Puts a Vantile that fullStateOf has saved into a window. Returns whether that succeeded.
-bool setFullState(platform::Window window, const std::string& state);
+bool loadFullState(platform::Window window, const std::string& state);
 
 // Retrieves with arguments that select a few rows of the shop database.
 void retrieveWithArguments(platform::Window window, bool yields);

@@ -484,7 +484,7 @@ class RandomSession {
     window.sendMessage(WM_VSCROLL, SB_ENDSCROLL);
     // Loading sorts and filters the rows, and computes the cells and columns of a crosstab anew.
     for (const unsigned message : {VNM_RESTORETEXT, VNM_SORT, VNM_FILTER}) window.sendMessage(message);
-    if (instanceOf(window)->processing == crosstabStyle) setFullState(window, fullStateOf(window));
+    if (instanceOf(window)->processing == crosstabStyle) loadFullState(window, fullStateOf(window));
 
     clearSelection(window);
     focusOtherWindow();
@@ -494,7 +494,7 @@ class RandomSession {
     const std::string saved = fullStateOf(window);
     fixture_.settle();
     const Bitmap shown = window.picture();
-    if (!setFullState(window, saved)) return fail("The Vantile cannot be saved and loaded");
+    if (!loadFullState(window, saved)) return fail("The Vantile cannot be saved and loaded");
 
     clearSelection(window);
     fixture_.settle();
