@@ -455,6 +455,7 @@ ChosenCell::ChosenCell(VnInstance& vantile, const CellPosition& cell)
       programMoveCount_(editorOf(vantile).programMoveCount),
       focusLossCount_(editorOf(vantile).focusLossCount),
       isInCurrentRow_(cell.row == currentRow(vantile)),
+      scrollPosition_(scrollPositionOf(vantile)),
       origin_(std::make_shared<const TypedItem>(chosenItem(vantile))) {
   if (cell.row == noRow || !cell.object) return;
   item_ = std::make_shared<const TypedItem>(itemOf(vantile, cell));
@@ -479,7 +480,7 @@ bool ChosenCell::returnUser(VnInstance& vantile) const { return viewOf(vantile).
 bool ChosenCell::returnToCell(VnInstance& vantile) const {
   const bool hasOwnerMoved = editorOf(vantile).programMoveCount != programMoveCount_;
   if (!item_ || hasOwnerMoved || isReplaced(vantile) || !findTypedCell(vantile, *item_)) return true;
-  const std::optional<ScrollPosition> position = editorOf(vantile).typedItem.scrollPosition;
+  const ScrollPosition position = editorOf(vantile).typedItem.scrollPosition.value_or(scrollPosition_);
   editorOf(vantile).typedItem = *item_;
   editorOf(vantile).typedItem.scrollPosition = position;
   return returnToTypedItem(vantile, /*addsToText=*/false);
@@ -493,6 +494,7 @@ void ChosenCell::endClick(VnInstance& vantile) const {
 MarkedRow::MarkedRow(VnInstance& vantile)
     : exists_(currentRow(vantile) != noRow),
       row_(vantile, currentRow(vantile)),
+      column_(currentCell(vantile).object),
       choiceCount_(editorOf(vantile).choiceCount),
       programMoveCount_(editorOf(vantile).programMoveCount) {}
 
@@ -501,9 +503,7 @@ bool MarkedRow::returnUser(VnInstance& vantile) const {
   if (!exists_ || editor.choiceCount != choiceCount_ || editor.programMoveCount != programMoveCount_) return true;
 
   const std::optional<long> row = row_.find(vantile);
-  if (!row) return false;
-  return *row == currentRow(vantile) ||
-         (moveToRow(vantile, *row, currentCell(vantile).object) && row_.find(vantile) == currentRow(vantile));
+  return row && moveToRow(vantile, *row, column_.get()) && row_.find(vantile) == currentRow(vantile);
 }
 
 void rememberTypedItem(VnInstance& vantile) {

@@ -13,6 +13,7 @@
 #include "vantile/window/editing/accepttext.h"
 #include "vantile/window/editing/cellposition.h"
 #include "vantile/window/rowschange.h"
+#include "vantile/window/scrolling/scroll.h"
 
 namespace vn {
 
@@ -84,6 +85,7 @@ class ChosenCell {
   const long programMoveCount_;
   const long focusLossCount_;
   const bool isInCurrentRow_;
+  const ScrollPosition scrollPosition_;
   const std::shared_ptr<const TypedItem> origin_;
 
   // The user or the owner has chosen another cell meanwhile.
@@ -98,13 +100,14 @@ class MarkedRow {
  public:
   explicit MarkedRow(VnInstance& vantile);
 
-  // Makes the row the current one again if the owner has only read the rows since, and has chosen none. Returns false if the row has gone,
-  // or if the owner does not let the user go back there.
+  // Returns the user to his cell in the row if the owner has only read the rows since, and has chosen none. Returns false if the row has
+  // gone, or if the owner does not let the user go back there.
   bool returnUser(VnInstance& vantile) const;
 
  private:
   bool exists_;
   IdentifiedRow row_;
+  TrackedColumn column_;
   long choiceCount_;
   long programMoveCount_;
 };

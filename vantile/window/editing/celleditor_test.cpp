@@ -539,7 +539,7 @@ TEST(CellEditor, TextForAChosenCellEntersNoRowThatReplacesItsOwn) {
        [](WindowFixture& fixture) {
          fixture.person.doubleClick(fixture.window, {100, 45});
        },
-       "7 20 30"},
+       "10 20 7"},
   };
   for (const auto& [name, refreshesAt, giveCommand, amounts] : cases) {
     for (const auto& choose : choices) {

@@ -199,7 +199,7 @@ bool isReadyForAction(VnInstance& vantile, ButtonAction action, const MarkedRow&
   // A row may only be deleted if the user has seen it marked. A new one goes in front of his own, or of the current one if that has gone.
   const bool hasSeenOther = mouseStateOf(vantile).hasReturnedUser && action == ButtonAction::deleteRow;
   const bool wasRevealed = revealCurrentRow(vantile) || hasSeenOther;
-  if (!wasInPreview && isInSight(vantile, row)) return !wasRevealed;
+  if (!wasInPreview && mouseStateOf(vantile).wasRowOfButtonInSight) return !wasRevealed;
 
   if (wasInPreview) {
     switchPreview(vantile, /*on=*/false);
@@ -382,6 +382,7 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
     state.hasReturnedUser = hasRowGone || currentRow(vantile) != shownRow;
   }
   state.rowOfButton.emplace(vantile);
+  state.wasRowOfButtonInSight = isInSight(vantile, currentRow(vantile));
 }
 
 void clickButton(VnInstance& vantile, const VnButton& button, long line, ClickedBy device) {

@@ -48,8 +48,12 @@ struct MouseState {
   // Where the left button was last pressed. The second press of a double click is at the same spot.
   std::optional<ClickedSpot> pressedSpot{};
 
+  // The user has pressed the mouse button in a cell that he can enter.
+  bool hasPressedCell = false;
+
   // The row on which the pressed button acts. A button that has been pressed with the mouse in a row acts on that one instead.
   std::optional<MarkedRow> rowOfButton{};
+  bool wasRowOfButtonInSight = false;
 
   // The last press has shown which row is the current one, because a selection hid it or it has gone.
   bool hasRevealedCurrentRow = false;

@@ -275,11 +275,13 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
       {{VNN_ITEMCHANGED}, "Tab b e Down"},
       {{}, "Tab F4 clock End x"},
       {{}, "Tab F4 clock Enter b"},
+      {{VNN_DOUBLECLICKED}, "doubleClickState b"},
       {{VNN_LEFTBUTTONUP}, "doubleClickState b"},
       {{VNN_LEFTBUTTONUP}, "doubleClickPaid xy"},
       {{VNN_ITEMCHANGED, VNN_LEFTBUTTONUP}, "clickPaid xy"},
       {{VNN_ITEMCHANGED, VNN_LEFTBUTTONUP}, "clickKind Shift+Tab Space"},
       {{VNN_CLICKED}, "clickRemove"},
+      {{VNN_CLICKED}, "clickPaid clickRemove Space"},
       {{VNN_BUTTONCLICKING}, "clickRemove"},
       {{VNN_BUTTONCLICKING}, "Alt+R"},
       {{VNN_BUTTONCLICKED}, "Alt+R Alt+R"},
@@ -640,6 +642,36 @@ TEST(InterruptedWork, ClicksChangeTheRecordThatIsNoLongerInView) {
       for (const int notice : {VNN_CLICKED, VNN_LEFTBUTTONUP, VNN_ITEMCHANGED, VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED})
         EXPECT_EQ(rowsAfterClick(rowsHeight, isDouble, notice), undisturbed) << rowsHeight << " " << isDouble << " " << notice;
     }
+  }
+}
+
+// Reading the rows makes the form show the first one. What the user clicks there he means in his own.
+TEST(InterruptedWork, ClicksInAFormWithOneRecordStayThere) {
+  const struct {
+    std::vector<int> notices;
+    bool isDouble = false;
+  } cases[] = {{{VNN_ITEMCHANGED}}, {{VNN_ITEMCHANGED, VNN_LEFTBUTTONUP}}, {{VNN_CLICKED}}, {{VNN_DOUBLECLICKED}, true}};
+  const JobsDatabase database;
+  const auto rowsAfterClicks = [&](int rowsHeight, bool isDouble, const std::vector<int>& notices) {
+    database.fill();
+    constexpr int heightBelowRows = 40;  // The footer and the scroll bar
+    JobsWindow fixture(database, {windowSize.cx, rowsHeight + heightBelowRows});
+    fixture.send(VNM_SCROLLTOROW, 0, firstRowOfUser);
+    for (const int notice : notices) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+    constexpr Point paid = {185, 5};
+    constexpr Point title = {65, 5};
+    fixture.person.click(fixture.window, paid);
+    isDouble ? fixture.person.doubleClick(fixture.window, title) : fixture.person.click(fixture.window, title);
+    fixture.person.type("x");
+    fixture.person.click(fixture.window, paid);
+    fixture.person.press(VK_SPACE);
+    fixture.saveAndRead();
+    return database.rows();
+  };
+  for (const auto& [notices, isDouble] : cases) {
+    for (const int rowsHeight : {15, 20})
+      EXPECT_EQ(rowsAfterClicks(rowsHeight, isDouble, notices), rowsAfterClicks(rowsHeight, isDouble, {}))
+          << testing::PrintToString(notices);
   }
 }
 

@@ -262,12 +262,23 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
   });
 }
 
+// In a form that shows one record at a time, the user means his own, although the program may have read the rows, which shows the first
+// one.
+void returnToOnlyVisibleRow(VnInstance& vantile, Point point) {
+  const VisibleRows rows = visibleRows(vantile);
+  const bool isOnRow = hitTest(vantile, point).band == &vantile.detail;
+  if (isOnRow && rows.end - rows.first <= rowsPerLine(vantile)) returnToTypedItem(vantile, /*addsToText=*/false);
+}
+
 }  // namespace
 
 const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
 
 Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
-  const ChosenCell chosen(vantile, focusableCellAt(vantile, pointOf(packedPoint)));
+  returnToOnlyVisibleRow(vantile, pointOf(packedPoint));
+  const CellPosition cell = focusableCellAt(vantile, pointOf(packedPoint));
+  mouseStateOf(vantile).hasPressedCell = cell.object != nullptr;
+  const ChosenCell chosen(vantile, cell);
   const Param result = pressLeftButton(vantile, packedPoint, chosen);
   chosen.endClick(vantile);
   return result;
@@ -276,10 +287,10 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
 Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = pointOf(packedPoint);
 
-  // Beside the user's cell this can be a command, as on a button or a picture. The program may have moved the cell away from the pointer.
-  const std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
-  const std::optional<Point> spot = pressedSpot && pressedSpot->isNear(point) ? pressedSpot->find(vantile) : std::nullopt;
-  if (!isCellOfUser(vantile, cellAtPoint(vantile, spot.value_or(point))) && !hasLostClick(vantile)) stopTyping(vantile);
+  // Beside the user's cell this can be a command, as on a button or a picture.
+  const MouseState& state = mouseStateOf(vantile);
+  const bool isInCell = state.pressedSpot && state.pressedSpot->isNear(point) && state.hasPressedCell;
+  if (!isInCell && !isCellOfUser(vantile, cellAtPoint(vantile, point)) && !hasLostClick(vantile)) stopTyping(vantile);
   return withClickedCell(vantile, point, [&] {
     const HitResult hit = hitTest(vantile, point);
     const long rowNumber = cellOfHit(vantile, hit).row + 1;
@@ -314,7 +325,9 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
 
   stopTyping(vantile);
   return withClickedCell(vantile, *shownPoint, [&] {
-    if (notifyMouseEvent(vantile, doubleClicked, *shownPoint)) return 0;
+    const ChosenCell chosen(vantile, focusableCellAt(vantile, *shownPoint));
+    const bool isRefused = notifyMouseEvent(vantile, doubleClicked, *shownPoint);
+    if (!chosen.returnToCell(vantile) || isRefused) return 0;
     const std::optional<Point> foundPoint = spot.find(vantile);
     if (!foundPoint) return 0;
 
