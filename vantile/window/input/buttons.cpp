@@ -76,18 +76,14 @@ Param insertAndEnterRow(VnInstance& vantile, Param before) {
   const CellChoice choice(vantile);
   const Param row = sendToWindow(vantile, VNM_INSERTROW, 0, before);
   const IdentifiedRow newRow(vantile, row > 0 ? row - 1 : noRow);
-  if (row > 0) performNavigation(vantile, NavigationAction::toRow, row);
+  if (row > 0) performNavigation(vantile, NavigationAction::toRow, row, ColumnInRow::first);
 
   // The owner may have read the rows again when it heard of the move, and the database does not have the new one yet.
   if (!newRow.find(vantile) && isTypingElsewhere(vantile)) {
     refuseKeysForLostRow(vantile);
     return VNE_FAILED;
   }
-  if (row < 1 || !returnToTypedItem(vantile, /*addsToText=*/false)) return row;
-
-  // The first column of the line would belong to a neighbour when rows stand side by side.
-  const CellPosition firstCell = focusableCellInRow(vantile, currentRow(vantile), nullptr);
-  if (firstCell.object) performNavigation(vantile, NavigationAction::toColumn, firstCell.column());
+  if (row > 0 && returnToTypedItem(vantile, /*addsToText=*/false)) showCellBeforeChange(vantile);
   return row;
 }
 

@@ -7,6 +7,7 @@
 
 #include "platform/files/testing/fulldisk.h"
 #include "platform/window/input.h"
+#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -179,6 +180,30 @@ TEST(Buttons, ANewRowIsTypedIntoWhereItStands) {
     std::string names;
     for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) names += fixture.item(row, 1) + " ";
     EXPECT_EQ(names, action == appendRowAction ? "Ann Bob Cleo Dan Eve New " : "Ann Bob Cleo New Dan Eve ");
+  }
+}
+
+// The key can be typed only while the row is new, and the user cannot leave its name empty. The row may be taller than the window.
+TEST(Buttons, ANewRowIsEnteredInItsFirstCellAtOnce) {
+  for (const int action : {appendRowAction, insertRowAction}) {
+    for (const int rowHeight : {20, 400}) {
+      const std::string bottom = "y='" + std::to_string(rowHeight - 20) + "' ";
+      TestTable table{{{"id", "long", bottom + "protect='1~tif(isrownew(), 0, 1)'"}, {"name", "char(20)", "edit.required=yes"}},
+                      "1, 'x', 2, 'y'"};
+      table.rowHeight = rowHeight;
+      table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='" +
+                         std::to_string(action) + "')";
+      WindowFixture fixture(table.definition(), {200, 200});
+      fixture.send(VNM_SCROLLTOROW, 0, 2);
+      fixture.person.press('G', MK_ALT);
+      EXPECT_TRUE(fixture.person.modals.empty()) << action << " " << rowHeight;
+      const std::optional<Rect> cell = currentCellRect(fixture.vantile());
+      EXPECT_TRUE(cell && cell->top >= 0 && cell->bottom <= 180) << action << " " << rowHeight;
+
+      fixture.person.type("7\tNew\t");
+      const int newRow = action == appendRowAction ? 3 : 2;
+      EXPECT_EQ(fixture.item(newRow, 1) + fixture.item(newRow, 2), "7New") << action << " " << rowHeight;
+    }
   }
 }
 

@@ -265,7 +265,7 @@ std::optional<long> pageTopFor(VnInstance& vantile, NavigationAction action) {
 
 }  // namespace
 
-NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument) {
+NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument, ColumnInRow column) {
   if (isInPreview(vantile)) return navigatePreview(vantile, action, argument);
 
   if (viewOf(vantile).rowCount() > 0) fetchRowsForAction(vantile, action, argument);
@@ -273,7 +273,8 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
 
   const ScrollPosition position = scrollPositionOf(vantile);
   const std::optional<long> pageTop = pageTopFor(vantile, action);
-  const MoveOrigin origin(vantile, currentCell(vantile));
+  const CellPosition start = currentCell(vantile);
+  const MoveOrigin origin(vantile, {start.row, column == ColumnInRow::current ? start.object : nullptr});
   const auto findTarget = [&] { return findTargetFetching(vantile, origin, action, pageTop.value_or(argument)); };
 
   if (const std::optional<CellPosition> firstTarget = findTarget(); firstTarget != currentCell(vantile)) {

@@ -43,8 +43,12 @@ enum class NavigationResult {
   atEdge,
 };
 
-// Only `toRow` and `toColumn` use `argument`.
-NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument = 0);
+// Which cell of the wanted row `toRow` leads to, if it can have the focus.
+enum class ColumnInRow { current, first };
+
+// Only `toRow` and `toColumn` use `argument`, and only `toRow` uses `column`.
+NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument = 0,
+                                   ColumnInRow column = ColumnInRow::current);
 
 // Scrolls the current cell into view, so that a key never changes a value that the user cannot see. The owner is notified of the
 // scrolling, so the current cell must be looked up again afterwards.
