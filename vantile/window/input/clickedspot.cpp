@@ -50,10 +50,9 @@ std::optional<Point> ClickedSpot::find(VnInstance& vantile) const {
   return Point{point_.x, point_.y + topOfRow(vantile, *row) - rowTop_};
 }
 
-std::optional<Point> ClickedSpot::findAfterNotification(VnInstance& vantile) const {
+void ClickedSpot::scrollBack(VnInstance& vantile) const {
   const bool hasReturnedToFirstRow = scrollPositionOf(vantile).y == 0 && scrollPosition_.y != 0;
   if (hasReturnedToFirstRow && find(vantile)) scrollTo(vantile, scrollPosition_);
-  return find(vantile);
 }
 
 Point ClickedSpot::distanceFromPointer(VnInstance& vantile) const {

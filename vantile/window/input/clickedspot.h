@@ -25,8 +25,9 @@ class ClickedSpot {
   // Returns where the spot is now, or nullopt if its row has gone.
   std::optional<Point> find(VnInstance& vantile) const;
 
-  // The same after the owner has heard of the click. If it has read the rows again, the window has gone to the first one, and scrolls back.
-  std::optional<Point> findAfterNotification(VnInstance& vantile) const;
+  // Call this after the owner has heard of the click. If it has read the rows again, the window shows the first ones, and scrolls back to
+  // where it was.
+  void scrollBack(VnInstance& vantile) const;
 
   // How far the spot has moved away from the pointer. It must not have gone.
   Point distanceFromPointer(VnInstance& vantile) const;

@@ -630,6 +630,7 @@ TEST(InterruptedWork, ClicksChangeTheRecordThatIsNoLongerInView) {
     fixture.send(VNM_SCROLLTOROW, 0, firstRowOfUser);
     if (notice) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
     const Point paidInLastRow = {185, (rowsHeight - 1) / rowHeight * rowHeight + 5};
+    fixture.person.type("x");
     isDouble ? fixture.person.doubleClick(fixture.window, paidInLastRow) : fixture.person.click(fixture.window, paidInLastRow);
     fixture.person.press(VK_NEXT);
     fixture.person.press(VK_SPACE);

@@ -116,7 +116,8 @@ void clickInCurrentCell(VnInstance& vantile, Point point) {
 
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
 Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
-  const std::optional<Point> point = spot.findAfterNotification(vantile);
+  spot.scrollBack(vantile);
+  const std::optional<Point> point = spot.find(vantile);
   if (!point || isInPreview(vantile)) return Click::unused;
 
   const CellPosition clicked = cellAtPoint(vantile, *point);
@@ -132,6 +133,7 @@ Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
 
   if (clicked == current) confirmCurrentCell(vantile);
   if (clicked != current && !moveToClickedRow(vantile, clicked.row, clicked.object)) return Click::consumed;
+  if (!isTypingElsewhere(vantile)) spot.scrollBack(vantile);
 
   // The same cell in the other pane is entered anew, so that the pane which is left displays the accepted text.
   const PaneSide side = paneAt(vantile, *point).side;
