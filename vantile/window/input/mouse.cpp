@@ -327,7 +327,8 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
 
   stopTyping(vantile);
   return withClickedCell(vantile, *shownPoint, [&] {
-    const ChosenCell chosen(vantile, focusableCellAt(vantile, *shownPoint));
+    const CellPosition current = currentCell(vantile);
+    const ChosenCell chosen(vantile, cellAtPoint(vantile, *shownPoint) == current ? current : CellPosition{});
     const bool isRefused = notifyMouseEvent(vantile, doubleClicked, *shownPoint);
     if (!chosen.returnToCell(vantile) || isRefused) return 0;
     const std::optional<Point> foundPoint = spot.find(vantile);

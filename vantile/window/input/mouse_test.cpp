@@ -130,6 +130,17 @@ TEST(Mouse, FirstClickMovesNoCaretInASelectedTextOrFromASpinButton) {
   }
 }
 
+TEST(Mouse, RefusedClicksStayOutOfTheCell) {
+  TestTable table{{{"name", "char(20)", "", "key=yes"}, {"paid", "long", "checkbox.text='' checkbox.on='1' checkbox.off='0'"}},
+                  "'Ann', 0, 'Ben', 0"};
+  WindowFixture fixture(table.definition());
+  fixture.owner->on(VNN_CLICKED, [] { return 1; });
+  fixture.person.click(fixture.window, {70, 30});
+  fixture.person.doubleClick(fixture.window, {70, 30});
+  EXPECT_EQ(fixture.currentCellName(), "1 name");
+  EXPECT_EQ(fixture.item(2, 2), "0");
+}
+
 // The owner deletes the empty row above as soon as it hears of the click.
 TEST(Mouse, ClickReachesItsOwnRowWhenOthersGoMeanwhile) {
   constexpr const char* deleteButton = "button(band=detail name=go text='X' x='120' y='0' height='18' width='30' action='10')";
