@@ -99,7 +99,7 @@ struct WrittenDate {
   std::optional<int> namedMonth;
 };
 
-bool isFullYear(std::string_view digits) { return digits.size() == 4; }
+bool isFullYear(std::string_view digits) { return digits.size() == fullYearDigits; }
 
 std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
   WrittenDate date;
@@ -142,17 +142,19 @@ DateDigits identifyParts(const WrittenDate& date, DateOrder orderWithoutYearInFr
   return {.year = third, .month = first, .day = second};
 }
 
-std::optional<VnDateTime> takeDate(DateScanner& scanner, DateOrder order) {
+// Returns a date without a time of day.
+std::optional<WrittenDateTime> takeDate(DateScanner& scanner, DateOrder order) {
   const std::optional<int> weekday = takeDayName(scanner);
   const auto written = takeWrittenDate(scanner);
   if (!written) return std::nullopt;
 
   const auto [year, month, day] = identifyParts(*written, order);
   if ((year.size() > 2 && !isFullYear(year)) || month.size() > 2 || day.size() > 2) return std::nullopt;
-  const auto date = makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
-                                 written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));
-  const bool isOtherWeekday = date && weekday && dayOfWeek(*date) != *weekday;
-  return isOtherWeekday ? std::nullopt : date;
+  std::optional<VnDateTime> date =
+      makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
+                   written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));
+  if (!date || (weekday && dayOfWeek(*date) != *weekday)) return std::nullopt;
+  return WrittenDateTime{.value = *date, .smallestUnit = DateUnit::day, .yearDigits = year.size()};
 }
 
 bool takeTimeSeparator(DateScanner& scanner) { return scanner.take(':') || scanner.take(localeSettings().timeSeparator); }
@@ -207,19 +209,18 @@ std::optional<WrittenDateTime> takeDateTime(DateScanner& scanner, DateKind kind,
     return takeTime(scanner, time) ? std::optional(time) : std::nullopt;
   }
 
-  const std::optional<VnDateTime> date = takeDate(scanner, order);
-  if (!date) return std::nullopt;
-  WrittenDateTime written{.value = *date, .smallestUnit = DateUnit::day};
+  std::optional<WrittenDateTime> written = takeDate(scanner, order);
+  if (!written) return std::nullopt;
   if (trimTrailingBlanks(localeSettings().shortDateMask).ends_with('.')) scanner.take('.');
   if (kind == DateKind::date) {
-    written.value.hour = noTime;
+    written->value.hour = noTime;
     return written;
   }
 
   // The time is optional and follows after blanks or a "T".
   const bool hasBlank = scanner.takeBlanks();
   if (scanner.atEnd()) return written;
-  return (hasBlank || scanner.take('T')) && takeTime(scanner, written) ? std::optional(written) : std::nullopt;
+  return (hasBlank || scanner.take('T')) && takeTime(scanner, *written) ? written : std::nullopt;
 }
 
 std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, DateOrder order) {

@@ -27,6 +27,7 @@ constexpr int secondsPerHour = minutesPerHour * secondsPerMinute;
 constexpr int secondsPerDay = hoursPerDay * secondsPerHour;
 constexpr int microsecondsPerSecond = 1000000;
 constexpr int microsecondDigits = 6;
+constexpr std::size_t fullYearDigits = 4;
 
 // Names of days and months are abbreviated to this many letters.
 constexpr int shortNameLength = 3;
@@ -61,8 +62,8 @@ struct WrittenDateTime {
   // This is false if the text names only a time of day, whatever date the value has.
   bool namesDate = true;
 
-  // This is false if the text names a day or month without its year.
-  bool namesYear = true;
+  // The digits with which the text names the year, or 0 if it leaves the year out.
+  std::size_t yearDigits = 0;
 };
 
 // Parses what a user would type, such as "2/28/24", "28 Feb 2024" or "6:05 pm". A date that begins with a four-digit year is read as year,

@@ -216,6 +216,7 @@ bool isDatePart(PieceKind kind) { return kind == PieceKind::day || kind == Piece
 bool isTimePart(PieceKind kind) { return kind >= PieceKind::hour && kind <= PieceKind::amPm; }
 bool showsDate(Pieces pieces) { return std::ranges::any_of(pieces, isDatePart, &Piece::kind); }
 bool showsTime(Pieces pieces) { return std::ranges::any_of(pieces, isTimePart, &Piece::kind); }
+bool showsYear(Pieces pieces) { return std::ranges::find(pieces, PieceKind::year, &Piece::kind) != pieces.end(); }
 
 // Literals and AM/PM add nothing to how exactly a format shows a date or time.
 DateUnit unitOf(const Piece& piece) {
@@ -242,6 +243,7 @@ struct ReadParts {
   bool hasDate() const { return year || month || day; }
 
   std::optional<int> year{};
+  std::size_t yearDigits = 0;
   std::optional<int> month{};  // from 1
   std::optional<int> day{};
   std::optional<int> hour{};
@@ -355,10 +357,10 @@ class DateReader {
   }
 
   bool readYear(std::size_t index) {
-    constexpr std::size_t fullYearDigits = 4;
     const auto digits = takeDigits(index, fullYearDigits);
     if (!digits || digits->size() == fullYearDigits - 1) return false;
 
+    parts_.yearDigits = digits->size();
     const int number = parseLeadingInteger(*digits);
     const bool hasOldYear = oldValue_ && hasDate(*oldValue_);
     parts_.year = digits->size() == fullYearDigits ? number
@@ -584,9 +586,8 @@ std::optional<WrittenDateTime> readCompleteDate(Pieces pieces, std::string_view 
   if (keepsTime) value = withDateOf(*oldValue, date);
 
   // Two digits mean a year near the old one.
-  const int year = date.year + VN_BASE_YEAR;
-  if (text.find(std::to_string(year)) != text.npos) return written;
-  const int nearYear = expandTwoDigitYear(year % 100, oldValue->year + VN_BASE_YEAR);
+  if (written->yearDigits == fullYearDigits) return written;
+  const int nearYear = expandTwoDigitYear((date.year + VN_BASE_YEAR) % 100, oldValue->year + VN_BASE_YEAR);
   value.year = nearYear - VN_BASE_YEAR;
   return makeDateTime(nearYear, value.month + 1, value.day) ? written : std::nullopt;
 }
@@ -607,29 +608,30 @@ DateReading readInFormat(Pieces pieces, std::string_view text, const VnDateTime*
   DateReading reading{.followsFormat = parts->hour || reader.hasDateSeparator(), .hasDateSeparator = reader.hasDateSeparator()};
   if (const auto value = DateCompletion(pieces, *parts, oldValue).complete(kind))
     reading.written = {
-        .value = *value, .smallestUnit = parts->smallestUnit, .namesDate = parts->hasDate(), .namesYear = parts->year.has_value()};
+        .value = *value, .smallestUnit = parts->smallestUnit, .namesDate = parts->hasDate(), .yearDigits = parts->yearDigits};
   return reading;
 }
 
-// Where a format shows the time but no year, 16 behind the month is the hour, and 2016 the year.
-bool isHourTakenForYear(Pieces pieces, std::string_view text, const WrittenDateTime& date) {
+// Where a format shows no year, a number behind the day can be a slip or belong to a time. Returns whether a date in another notation than
+// that of the format is surely meant.
+bool isClearDate(Pieces pieces, const WrittenDateTime& date) {
+  if (!date.namesDate || showsYear(pieces)) return true;
+  if (!showsTime(pieces)) return date.yearDigits != 1;
+  if (date.smallestUnit > DateUnit::day) return true;
+
+  // Behind the month, 16 and 1630 are the hour, and 2016 is the year. Where only the time is shown, a text without one is no value.
   constexpr int firstUsualYear = 1900;
-  const int year = date.value.year + VN_BASE_YEAR;
-  const bool showsYear = std::ranges::count(pieces, PieceKind::year, &Piece::kind) > 0;
-  const bool namesYear = year >= firstUsualYear && text.find(std::to_string(year)) != text.npos;
-  return showsTime(pieces) && !showsYear && date.smallestUnit <= DateUnit::day && !namesYear;
+  return showsDate(pieces) && date.yearDigits == fullYearDigits && date.value.year + VN_BASE_YEAR >= firstUsualYear;
 }
 
-std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
-  const DateReading reading = readInFormat(pieces, text, oldValue, kind);
-  if (reading.written) return reading.written;
-
-  // Other notations, such as "Monday, 5/6/2025", have the order of the format too.
+std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,
+                                                 const DateReading& reading) {
+  // Texts such as "Monday, 5/6/2025" have the order of the format too.
   const std::optional<DateOrder> order = orderOfParts(pieces);
   const bool hasYearInFront = order == DateOrder::yearMonthDay;
   if (order && (!hasYearInFront || reading.hasDateSeparator)) {
     const auto date = readCompleteDate(pieces, text, oldValue, kind, *order);
-    if (date && !isHourTakenForYear(pieces, text, *date)) return date;
+    if (date) return date;
   }
 
   // An invalid date such as 31/11/24 must not become a valid one in another order. But where the year comes first in the format, people
@@ -641,6 +643,14 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, co
     if (date) return date;
   }
   return readCompleteDate(pieces, text, oldValue, kind, localeSettings().dateOrder);
+}
+
+std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
+  const DateReading reading = readInFormat(pieces, text, oldValue, kind);
+  if (reading.written) return reading.written;
+
+  const auto date = readOtherNotation(pieces, text, oldValue, kind, reading);
+  return date && isClearDate(pieces, *date) ? date : std::nullopt;
 }
 
 }  // namespace
@@ -664,14 +674,12 @@ std::optional<WrittenDateTime> DisplayFormat::readDateTime(std::string_view text
   // Without a year, 29 February need not be a day of the current one.
   static const VnDateTime dayInLeapYear = *makeDateTime(2024, 1, 1);
   const std::optional<WrittenDateTime> inLeapYear = readDate(pieces, text, &dayInLeapYear, dateKind);
-  return inLeapYear && inLeapYear->namesDate && !inLeapYear->namesYear ? inLeapYear : std::nullopt;
+  return inLeapYear && inLeapYear->namesDate && inLeapYear->yearDigits == 0 ? inLeapYear : std::nullopt;
 }
 
 bool DisplayFormat::showsDate() const { return vm::showsDate(sections_[mainSection].pieces); }
 
-bool DisplayFormat::showsYear() const {
-  return std::ranges::find(sections_[mainSection].pieces, PieceKind::year, &Piece::kind) != sections_[mainSection].pieces.end();
-}
+bool DisplayFormat::showsYear() const { return vm::showsYear(sections_[mainSection].pieces); }
 
 DateUnit DisplayFormat::smallestUnit() const {
   DateUnit smallest = DateUnit::year;

@@ -24,8 +24,6 @@ VnDateTime todayAtMidnight() {
 
 int currentYear() { return currentDateTime().year + VN_BASE_YEAR; }
 
-constexpr std::size_t fullYearDigits = 4;
-
 // Returns whether the digits are those of a year that people write in full, or its first two.
 bool beginsWithCentury(std::string_view digits) { return digits.starts_with("19") || digits.starts_with("20"); }
 

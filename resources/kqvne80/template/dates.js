@@ -215,6 +215,7 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
     if (found.month) order = hasYearInFront || (order[0] == "year" && numbers[1].length != 4) ? ["year", "day"] : ["day", "year"];
     var areValid = order.every(function (part, index) {
         found[part] = VN_valueOfPart(part, numbers[index]);
+        if (part == "year") found.yearDigits = numbers[index].length;
         return found[part] >= 0;
     });
     return areValid && (weekday < 0 || VN_dayOfWeek(found.year, found.month, found.day) == weekday);

@@ -1657,7 +1657,8 @@ function HTVN_separatesParts(separator, pieces, part, next)
 }
 
 // Puts the digits of a date or a time into their places in an edit mask, whose separators the user need not type. The time behind a date can be missing,
-// and so can minutes and smaller parts; a year can be short. Returns null for a text in another notation, and undefined for one that ends too early.
+// and so can minutes and smaller parts; a year can be short. Returns null for a text in another notation, and undefined for one that has too few digits or
+// too many.
 HTVN_VantileClass.prototype.fillMask = function (control, text)
 {
     var pieces = this.piecesOfMask(control) || [];
@@ -1677,10 +1678,19 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
         if (rest == "" && !mayBeMissing) return undefined;
         if ((digits == "" && !mayBeMissing) || (parts[i].part == "year" && digits.length == 3)) return null;
 
+        // 080530 is not August of the year 530.
+        if (parts[i].part == "year" && digits.length > parts[i].width && digits.charAt(0) == "0") return undefined;
+
         filled[parts[i].part] = digits;
         rest = rest.substring(digits.length);
         separator = /^(?: *[-.\/:, ] *)?/.exec(rest)[0];
         rest = rest.substring(separator.length);
+
+        // Digits that end within a part are not clear: 215 can be 2:15 and 21:5. Between the date and the time nobody needs a separator.
+        if (i > 0 && VN_isTimePart(parts[i].part) != VN_isTimePart(parts[i - 1].part)) groupSize = 0;
+        var leastDigits = { year: 2, msec: 1 }[parts[i].part] || parts[i].width;
+        var isEnd = digits != "" && rest == "" && separator == "";
+        if (isEnd && groupSize > 0 && digits.length < leastDigits) return undefined;
 
         // The digits in front of a separator are those of one part: nobody knows what 1227/31 means.
         groupSize += digits.length;

@@ -124,6 +124,11 @@ function VN_isTimePart(part)
     return /^(hour|min|sec|msec|amPm)$$/.test(part);
 }
 
+function VN_showsTime(pieces)
+{
+    return pieces.some(function (piece) { return VN_isTimePart(piece.part); });
+}
+
 // Returns the characters that users write between two parts, whatever the format has there.
 function VN_usualSeparators(part, next)
 {
@@ -190,7 +195,7 @@ VN_FormatDate.takePart = function (input, piece, maxDigits, found)
     if (digits == "" || (isNumber && digits.length > 2)) return false;
 
     if (piece.part == "year") {
-        found.hasCentury = digits.length > 2;
+        found.yearDigits = digits.length;
         found.hasShortYearInFront = found.month === undefined && found.day === undefined && digits.length < piece.width;
     }
     found[piece.part] = isNumber ? parseInt(digits, 10) : VN_valueOfPart(piece.part, digits);
@@ -202,9 +207,8 @@ VN_FormatDate.takeFurtherTime = function (input, pieces, found)
 {
     var written = ["hour", "min", "sec"].filter(function (part) { return found[part] !== undefined; });
     var text = written.map(function (part) { return VN_padNumber(found[part], 2); }).join(":") + input.rest;
-    var showsTime = pieces.some(function (piece) { return VN_isTimePart(piece.part); });
     var endsWithTime = found.hour !== undefined && VN_isTimePart(input.lastPart) && found.isAfternoon === undefined && found.msec === undefined;
-    var time = (!showsTime || endsWithTime) && !/^\d+$$/.test(text) ? VN_TimeParse(text) : null;
+    var time = (!VN_showsTime(pieces) || endsWithTime) && !/^\d+$$/.test(text) ? VN_TimeParse(text) : null;
     if (time == null) return false;
 
     VN_setTime(found, time.hour, time.min, time.sec, time.msec);
@@ -274,7 +278,7 @@ VN_FormatDate.complete = function (pieces, found, oldValue, convert)
     value.year = found.year === undefined ? old.year : found.year - 1900;
     value.month = found.month === undefined ? old.month : found.month - 1;
     value.day = found.day === undefined ? Math.min(old.day, VN_dayTable[VN_isLeap(value.year + 1900) ? 1 : 0][value.month + 1]) : found.day;
-    if (found.hasCentury === false && oldValue) value.year = VN_nearYear(value.year, old.year);
+    if (found.yearDigits <= 2 && oldValue) value.year = VN_nearYear(value.year, old.year);
 
     // Whoever corrects the day of a date leaves the name of the old weekday beside it.
     var weekdayOf = function (date) { return VN_dayOfWeek(date.year + 1900, date.month + 1, date.day); };
@@ -293,13 +297,15 @@ VN_FormatDate.complete = function (pieces, found, oldValue, convert)
     return value;
 };
 
-VN_FormatDate.read = function (format, text, oldValue, convert)
+// `shownPieces` are those of the cell's format if the text is read in another one.
+VN_FormatDate.read = function (format, text, oldValue, convert, shownPieces)
 {
     var sections = VN_compiledFormat(VN_FormatDate, format);
     var input = new VN_DateTextClass(text);
     var found = sections && VN_FormatDate.findParts(sections[0].pieces, input);
     var value = found && VN_FormatDate.complete(sections[0].pieces, found, oldValue, convert);
     if (!value || (convert === VN_DateParse && (value.hour || value.min || value.sec || value.msec))) return null;
+    if (shownPieces && !VN_FormatDate.isClearDate(shownPieces, found)) return null;
 
     // An invalid date such as 31/11/24 must not become a valid one in another order.
     var valueText = VN_FormatDate.valueText(value, convert);
@@ -328,15 +334,29 @@ VN_FormatDate.orderOf = function (pieces)
     return order.indexOf("day") < order.indexOf("month") ? ["day", "month", "year"] : ["month", "day", "year"];
 };
 
-// Reads a complete date in this order. The time of day stays if neither the format nor the text has one. Returns null for any other text.
-VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, showsTime)
+// Where a format shows no year, a number behind the day can be a slip or belong to a time. Returns whether a date in another notation than that of the
+// format is surely meant.
+VN_FormatDate.isClearDate = function (pieces, found)
+{
+    var shows = function (pattern) { return pieces.some(function (piece) { return pattern.test(piece.part); }); };
+    if (shows(/^year$$/)) return true;
+    if (!VN_showsTime(pieces)) return found.yearDigits !== 1;
+    if (found.hour !== undefined) return true;
+
+    // Behind the month, 16 and 1630 are the hour, and 2016 is the year. Where only the time is shown, a text without one is no value.
+    return shows(/^(day|month)$$/) && found.yearDigits === 4 && found.year >= 1900;
+};
+
+// Reads a complete date in this order for a cell that shows these pieces. The time of day stays if neither they nor the text have one. Returns null for any
+// other text.
+VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, pieces)
 {
     var found = VN_findDateParts(text, convert === VN_DateParse ? VN_PARSEDT_DATE : VN_PARSEDT_DATETIME, order);
-    if (found == null) return null;
+    if (found == null || !VN_FormatDate.isClearDate(pieces, found)) return null;
 
-    var time = found.hour === undefined && oldValue && convert === VN_DatetimeParse && !showsTime ? oldValue : found;
+    var time = found.hour === undefined && oldValue && convert === VN_DatetimeParse && !VN_showsTime(pieces) ? oldValue : found;
     var value = new VN_DatetimeClass(found.year - 1900, found.month - 1, found.day, time.hour, time.min, time.sec, time.msec);
-    if (oldValue && text.indexOf(found.year) < 0) value.year = VN_nearYear(value.year, oldValue.year);
+    if (oldValue && found.yearDigits <= 2) value.year = VN_nearYear(value.year, oldValue.year);
     var valueText = VN_FormatDate.valueText(value, convert);
     return convert(valueText) != null ? valueText : null;
 };
@@ -349,14 +369,13 @@ VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
     if (sections == null) return null;
 
     var pieces = sections[0].pieces;
-    var showsTime = pieces.some(function (piece) { return VN_isTimePart(piece.part); });
     var input = new VN_DateTextClass(text);
     var found = VN_FormatDate.findParts(pieces, input);
     var order = VN_FormatDate.orderOf(pieces);
     var endsWithYear = VN_FormatDate.endsWithYear(order);
     var valueText = null;
     if (endsWithYear || (order != null && input.hasDateSeparator))
-        valueText = VN_FormatDate.readCompleteDate(text, oldValue, convert, order, showsTime);
+        valueText = VN_FormatDate.readCompleteDate(text, oldValue, convert, order, pieces);
 
     // An invalid date such as 31/11/24 must not become a valid one in another order.
     var followsFormat = found != null && (found.hour !== undefined || input.hasDateSeparator === true);
@@ -364,8 +383,8 @@ VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
     if (convert === VN_TimeParse) return convert(text) != null ? text : null;
 
     if (!input.hasDateSeparator && pieces.some(function (piece) { return /^(day|month|year)$$/.test(piece.part); }))
-        valueText = VN_FormatDate.read(showsTime ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", text, oldValue, convert);
-    return valueText != null ? valueText : VN_FormatDate.readCompleteDate(text, oldValue, convert, VN_dateOrder(), showsTime);
+        valueText = VN_FormatDate.read(VN_showsTime(pieces) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", text, oldValue, convert, pieces);
+    return valueText != null ? valueText : VN_FormatDate.readCompleteDate(text, oldValue, convert, VN_dateOrder(), pieces);
 };
 
 // What the function STRING gives for a date without a format. It leaves midnight out.

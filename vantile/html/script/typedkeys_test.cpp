@@ -56,11 +56,13 @@ const TypedColumn typedColumns[] = {
     {Typed::dates, {"date", "editmask.mask='MM/YYYY'", "2026-03-04"}},
     {Typed::dates, {"datetime", "format='mm/yyyy'", "2026-03-04 08:15:30"}},
     {Typed::dates, {"datetime", "format='hh:mm'", "2026-03-04 08:15:30"}},
+    {Typed::dates, {"datetime", "format='dd.mm. hh:mm'", "2026-03-04 08:15:30"}},
     {Typed::times, {"datetime", "format='hh:mm'", "2026-03-04 08:15:30"}},
     {Typed::times, {"time", "format='hh:mm'", "08:15:30"}},
     {Typed::times, {"time", "editmask.mask='HH:MM'", "08:15:30"}},
     {Typed::times, {"datetime", "editmask.mask='HH:MM'", "2026-03-04 08:15:30"}},
     {Typed::times, {"datetime", "editmask.mask='HH:MM' editmask.useformat=yes format='dd.mm.yyyy hh:mm'", "2026-03-04 08:15:30"}},
+    {Typed::dates, {"date", "editmask.mask='mm/dd/yy'", "2026-03-04"}},
     {Typed::dates, {"datetime", "editmask.mask='dd.mm.yyyy' editmask.useformat=yes format='m/d/yyyy'", "2026-03-04 08:15:30"}},
     {Typed::texts, {"char(9)", "editmask.mask='###-##-####'", "'123456789'"}},
     {Typed::texts, {"char(12)", "format='(@@@@) @@@@@@'", "'0316123456'"}},
@@ -341,6 +343,25 @@ TEST(TypedKeys, MeanMidnightForADayWithoutItsTime) {
   expectStoredByBoth(browser, cases);
 }
 
+// 215 can be 2:15 and 21:5.
+TEST(TypedKeys, AreRefusedIfTheyEndWithinAPartOfAMask) {
+  const TypedCase cases[] = {
+      {{"time", "editmask.mask='hh:mm'", "17:30:15"}, "215", "17:30:15:000000"},
+      {{"time", "editmask.mask='hh:mm'", "17:30:15"}, "2:5", "02:05:15:000000"},
+      {{"time", "editmask.mask='hh:mm'", "17:30:15"}, "0215", "02:15:15:000000"},
+      {{"datetime", "editmask.mask='hh:mm' editmask.useformat=yes", "2024-08-17 17:30:15"}, "099", "2024-08-17 17:30:15:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "08182025083", "2024-08-17 17:30:15:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "081820258", "2025-08-18 08:00:15:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "0818202508:30", "2025-08-18 08:30:15:000000"},
+      {{"date", "editmask.mask='mm/dd'", "2024-08-17"}, "081", "2024-08-17"},
+      {{"date", "editmask.mask='mm/dd/yyyy'", "2024-08-17"}, "08182", "2024-08-17"},
+      {{"date", "editmask.mask='mm/dd/yyyy'", "2024-08-17"}, "081825", "2025-08-18"},
+  };
+  const vm::ScopedCountry settings(vm::countrySettings[0]);
+  platform::Browser browser;
+  expectStoredByBoth(browser, cases);
+}
+
 TEST(TypedKeys, ReachRulesInTheNotationOfTheUser) {
   const TypedCase cases[] = {
       {{"decimal(2)", "", "7", "validation='real(gettext()) > 0'"}, "12,50", "12,5"},
@@ -389,6 +410,35 @@ TEST(TypedKeys, AreReadByTheMaskAndNotByTheFormatOfTheOtherCells) {
   const vm::ScopedCountry german(vm::countrySettings[1]);
   platform::Browser browser;
   expectStoredByBoth(browser, cases);
+}
+
+// A date that the cell does not show changes only with a text that cannot mean anything else.
+TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
+  constexpr const char* moment = "2024-08-17 17:30:15";
+  constexpr const char* unchanged = "2024-08-17 17:30:15:000000";
+  std::vector<TypedCase> cases;
+  for (const char* const object : {"editmask.mask='hh:mm:ss'", "editmask.mask='hh:mm:ss' editmask.useformat=yes", "format='hh:mm:ss'"}) {
+    for (const char* const text : {"08.05.30", "8-5-30", "08/05/30", "08.05", "08.05.2030"})
+      cases.push_back({{"datetime", object, moment}, text, unchanged});
+    cases.push_back({{"datetime", object, moment}, "8:5:30", "2024-08-17 08:05:30:000000"});
+    cases.push_back({{"datetime", object, moment}, "2030-05-08 8:05", "2030-05-08 08:05:00:000000"});
+  }
+  for (const char* const object : {"editmask.mask='mm/dd'", "editmask.mask='mm/dd' editmask.useformat=yes", "format='mm/dd'"}) {
+    for (const char* const text : {"08/18 5", "08/18/2", "08/1 8", "08/182"})
+      cases.push_back({{"date", object, "2024-08-17"}, text, "2024-08-17"});
+    cases.push_back({{"date", object, "2024-08-17"}, "08/18", "2024-08-18"});
+    cases.push_back({{"date", object, "2024-08-17"}, "08/18/25", "2025-08-18"});
+  }
+  for (const char* const object : {"editmask.mask='mm/yy'", "editmask.mask='mm/yy' editmask.useformat=yes", "format='mm/yy'"}) {
+    cases.push_back({{"date", object, "2024-08-17"}, "080530", "2024-08-17"});
+    cases.push_back({{"date", object, "2024-08-17"}, "08/2030", "2030-08-17"});
+  }
+  platform::Browser browser;
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    SCOPED_TRACE(country.country);
+    expectStoredByBoth(browser, cases);
+  }
 }
 
 // A date that another row shows is taken as a whole, but a part of it could mean something else in the format in which the user edits.

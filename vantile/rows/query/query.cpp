@@ -143,7 +143,7 @@ std::optional<CriterionPeriod> readPeriod(const std::string& text, VnValueType t
   if (!written) return std::nullopt;
 
   // Where the column shows the year, a day without one is in the current year, as in a cell with data.
-  const bool isInAnyYear = written->namesDate && !written->namesYear && !format->showsYear();
+  const bool isInAnyYear = written->namesDate && written->yearDigits == 0 && !format->showsYear();
   return CriterionPeriod{onAnyDay(written->value), written->smallestUnit, !written->namesDate, isInAnyYear};
 }
 
