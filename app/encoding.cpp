@@ -104,6 +104,11 @@ std::string textOfFile(const std::string& bytes) {
   return bytes.substr(bytes.starts_with(byteOrderMark) ? byteOrderMark.size() : 0);
 }
 
+std::string withClearEncoding(const std::string& text) {
+  const bool isAscii = std::ranges::all_of(text, [](char byte) { return static_cast<unsigned char>(byte) < 0x80; });
+  return isAscii || !isMeantAsUtf8(text) ? text : std::string(byteOrderMark) + toUtf8(text.c_str());
+}
+
 std::string toUtf8(const char* text) { return copyAndFree(vmToUtf8(text)); }
 
 }  // namespace app

@@ -35,6 +35,10 @@ bool isMeantAsUtf8(const std::string& bytes);
 // Returns the UTF-8 of a text that a file holds in UTF-8, with or without a byte order mark, or in the active code page.
 std::string textOfFile(const std::string& bytes);
 
+// Returns what a file must hold so that textOfFile reads this text of the active code page. That is the text itself, unless its letters can
+// be taken for UTF-8, as those at the end of "CAFÉ®". It is then in UTF-8, behind a byte order mark.
+std::string withClearEncoding(const std::string& text);
+
 // Whether this byte of a UTF-8 text continues a character rather than starting one.
 constexpr bool isContinuationByte(char byte) { return (byte & 0xC0) == 0x80; }
 

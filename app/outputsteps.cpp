@@ -67,6 +67,27 @@ bool saveWithType(Session& session, const std::string& file) {
   return vnSendMessage(session.window(), VNM_SAVEAS, type, reinterpret_cast<VnParam>(toFileName(file).c_str())) >= 0;
 }
 
+// The file "-" is the standard output.
+void writeText(const std::string& file, const std::string& text) {
+  if (file == "-") {
+    std::fwrite(text.data(), 1, text.size(), stdout);
+  } else if (!vmWriteFile(toFileName(file).c_str(), text.data(), text.size())) {
+    throw Failure{"the file " + file + " could not be written", checkFile};
+  }
+}
+
+// Saves a text that --import or --script reads again.
+template <int type>
+bool saveReadableText(Session& session, const std::string& file) {
+  if (!saveWithType<type>(session, file)) return false;
+
+  std::ifstream stream(file, std::ios::binary);
+  const std::string text(std::istreambuf_iterator<char>(stream), {});
+  const std::string content = withClearEncoding(text);
+  if (content != text) writeText(file, content);
+  return true;
+}
+
 bool saveImage(Session& session, const std::string& file) {
   const LibraryEntry entry = libraryEntryOf(file);
   return vnSaveWindow(session.window(), entry.library.c_str(), entry.name.c_str()) == VN_DONE;
@@ -79,9 +100,9 @@ struct FileFormat {
 
 // Text has no headings, so that --import reads it back.
 constexpr FileFormat fileFormats[] = {
-    {".txt", saveWithType<VNSAVE_TEXT>},      {".csv", saveWithType<-VNSAVE_CSV>},       {".xls", saveWithType<-VNSAVE_EXCEL5>},
+    {".txt", saveReadableText<VNSAVE_TEXT>},  {".csv", saveWithType<-VNSAVE_CSV>},       {".xls", saveWithType<-VNSAVE_EXCEL5>},
     {".slk", saveWithType<-VNSAVE_SYLK>},     {".wks", saveWithType<-VNSAVE_WKS>},       {".wk1", saveWithType<-VNSAVE_WK1>},
-    {".dif", saveWithType<-VNSAVE_DIF>},      {".dbf", saveWithType<VNSAVE_DBASE3>},     {".sql", saveWithType<-VNSAVE_SQL>},
+    {".dif", saveWithType<-VNSAVE_DIF>},      {".dbf", saveWithType<VNSAVE_DBASE3>},     {".sql", saveReadableText<-VNSAVE_SQL>},
     {".hvr", saveWithType<VNSAVE_REPORT>},    {".wmf", saveWithType<VNSAVE_METAFILE>},   {".vno", saveImage},
     {".htm", saveWithType<VNSAVE_HTMLTABLE>}, {".html", saveWithType<VNSAVE_HTMLTABLE>},
 };
@@ -104,15 +125,6 @@ std::string causeOfFailedSave(const std::filesystem::path& file, int error) {
 
   constexpr int writeErrors[] = {ENOSPC, EDQUOT, EFBIG, EACCES, EPERM, EROFS, EIO};
   return std::ranges::count(writeErrors, error) > 0 ? std::string(": ") + std::strerror(error) : "";
-}
-
-// The file "-" is the standard output.
-void writeText(const std::string& file, const std::string& text) {
-  if (file == "-") {
-    std::fwrite(text.data(), 1, text.size(), stdout);
-  } else if (!vmWriteFile(toFileName(file).c_str(), text.data(), text.size())) {
-    throw Failure{"the file " + file + " could not be written", checkFile};
-  }
 }
 
 // Copies what the user can change in the window of a letter: its texts and the paper. The written syntax leaves out some properties, so
