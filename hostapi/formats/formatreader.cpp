@@ -619,9 +619,10 @@ bool isClearDate(Pieces pieces, const WrittenDateTime& date) {
   if (!showsTime(pieces)) return date.yearDigits != 1;
   if (date.smallestUnit > DateUnit::day) return true;
 
-  // Behind the month, 16 and 1630 are the hour, and 2016 is the year. Where only the time is shown, a text without one is no value.
+  // Behind the month, 16 and 1630 are the hour, and 2016 is the year. Where a moment is shown without its date, the text must have a time.
   constexpr int firstUsualYear = 1900;
-  return showsDate(pieces) && date.yearDigits == fullYearDigits && date.value.year + VN_BASE_YEAR >= firstUsualYear;
+  const bool mayLackTime = showsDate(pieces) || !hasTime(date.value);
+  return mayLackTime && date.yearDigits == fullYearDigits && date.value.year + VN_BASE_YEAR >= firstUsualYear;
 }
 
 std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,

@@ -423,6 +423,8 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
     cases.push_back({{"datetime", object, moment}, "8:5:30", "2024-08-17 08:05:30:000000"});
     cases.push_back({{"datetime", object, moment}, "2030-05-08 8:05", "2030-05-08 08:05:00:000000"});
   }
+  cases.push_back({{"date", "format='hh:mm'", "2024-08-17"}, "2030-05-08", "2030-05-08"});
+  cases.push_back({{"date", "format='hh:mm'", "2024-08-17"}, "08.05.30", "2024-08-17"});
   for (const char* const object : {"editmask.mask='mm/dd'", "editmask.mask='mm/dd' editmask.useformat=yes", "format='mm/dd'"}) {
     for (const char* const text : {"08/18 5", "08/18/2", "08/1 8", "08/182"})
       cases.push_back({{"date", object, "2024-08-17"}, text, "2024-08-17"});
