@@ -632,6 +632,8 @@ TEST(InterruptedWork, ClicksChangeTheRecordThatIsNoLongerInView) {
     const Point paidInLastRow = {185, (rowsHeight - 1) / rowHeight * rowHeight + 5};
     fixture.person.type("x");
     isDouble ? fixture.person.doubleClick(fixture.window, paidInLastRow) : fixture.person.click(fixture.window, paidInLastRow);
+    fixture.person.wait(1000);  // The next click makes no double click.
+    fixture.person.click(fixture.window, {185, 5});
     fixture.person.press(VK_NEXT);
     fixture.person.press(VK_SPACE);
     fixture.saveAndRead();

@@ -299,17 +299,18 @@ Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
     const ObjectRef object = objectReference(vantile, hit.object);
 
     // A pressed button performs its action before the notification. Any other drag ends after it, so that the owner can cancel it.
-    const bool hasPressedButton = pressedButton(vantile).button.object != nullptr;
-    if (hasPressedButton) endDrag(vantile, point);
+    if (pressedButton(vantile).button.object) endDrag(vantile, point);
     const bool isClick = !isDragging(vantile);
     const int reply = notify(vantile, leftButtonUp, rowNumber, object);
-    if (hasPressedButton) returnToTypedItem(vantile, /*addsToText=*/false);
     if (reply) {
       cancelDrag(vantile);
     } else {
       endDrag(vantile, point);
       if (isClick) finishOleEditingOutside(vantile, point);
     }
+
+    // If the program has read the rows again, the next click is meant for what has been here.
+    if (!hasLostClick(vantile)) returnToTypedItem(vantile, /*addsToText=*/false);
     return reply;
   });
 }
