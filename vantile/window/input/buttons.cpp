@@ -384,6 +384,7 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
 void clickButton(VnInstance& vantile, const VnButton& button, long line, ClickedBy device) {
   const long row = rowOfButton(vantile, button, line);
   if (row != line && row >= viewOf(vantile).rowCount()) return;
+  stopTyping(vantile);
 
   // The owner may destroy the button in the first notification, so everything is read from it beforehand.
   Evaluation evaluation(vantile, viewOf(vantile), row);

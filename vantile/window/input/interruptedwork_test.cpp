@@ -165,12 +165,12 @@ std::function<void(JobsWindow&)> doubleClick(Point point) {
   };
 }
 
-// If another row has become the current one without the user, the first click only shows him on which row the button acts.
+// If another row has become the current one without the user, the first click only shows him on which row the button acts. A message takes
+// the release of the mouse button.
 std::function<void(JobsWindow&)> remove(const std::function<void(JobsWindow&)>& pressButton) {
   return [=](JobsWindow& fixture) {
     const Param rowCount = fixture.send(VNM_ROWCOUNT);
-    pressButton(fixture);
-    if (fixture.send(VNM_ROWCOUNT) == rowCount) pressButton(fixture);
+    for (int press = 0; press < 3 && fixture.send(VNM_ROWCOUNT) == rowCount; press++) pressButton(fixture);
   };
 }
 
@@ -323,7 +323,7 @@ TEST(InterruptedWork, GoesOnInTheRecordOfTheUserBehindAMessage) {
   } cases[] = {
       {VNN_ROWFOCUSCHANGED, "x Down xy"},   {VNN_ROWFOCUSCHANGED, "goToRow xy"}, {VNN_ITEMFOCUSCHANGED, "x Tab b"},
       {VNN_ITEMCHANGED, "x Tab b"},         {VNN_SETFOCUS, "x otherWindow y"},   {VNN_KILLFOCUS, "x otherWindow y"},
-      {VNN_EDITCHANGED, "Tab b Tab Space"},
+      {VNN_EDITCHANGED, "Tab b Tab Space"}, {VNN_CLICKED, "x clickRemove"},
   };
   const JobsDatabase database;
   for (const auto& [notice, words] : cases)
@@ -711,6 +711,22 @@ TEST(InterruptedWork, ButtonRemovesOnlyAMarkedRow) {
     fixture.person.press('R', MK_ALT);
     EXPECT_EQ(fixture.send(VNM_ROWCOUNT), isMarked ? rowCount - 1 : rowCount);
     EXPECT_EQ(fixture.send(VNM_GETROW), row);
+  }
+}
+
+// The program reads the rows when somebody saves them in another window.
+TEST(InterruptedWork, ButtonRemovesTheRowThatTheUserHasChosenBefore) {
+  const JobsDatabase database;
+  for (const char* const button : {"Alt+R", "clickRemove"}) {
+    database.fill();
+    JobsWindow fixture(database);
+    vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, 2);
+    fixture.person.press(VK_HOME);
+    focusOtherWindow();
+    fixture.saveAndRead();
+    fixture.window.setFocus();
+    perform(fixture, button);
+    EXPECT_EQ(fixture.item(firstRowOfUser, 2), "n8") << button;
   }
 }
 

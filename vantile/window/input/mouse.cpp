@@ -114,8 +114,16 @@ void clickInCurrentCell(VnInstance& vantile, Point point) {
   if (!isInPreview(vantile) && !clickDropDown(vantile, point)) clickCheckBoxOrRadio(vantile, point);
 }
 
+// In a form that shows one record at a time, the user means his own, although the program may have read the rows, which shows the first
+// one.
+void returnToOnlyVisibleRow(VnInstance& vantile) {
+  const VisibleRows rows = visibleRows(vantile);
+  if (rows.end - rows.first <= rowsPerLine(vantile)) returnToTypedItem(vantile, /*addsToText=*/false);
+}
+
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
 Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
+  returnToOnlyVisibleRow(vantile);
   spot.scrollBack(vantile);
   const std::optional<Point> point = spot.find(vantile);
   if (!point || isInPreview(vantile)) return Click::unused;
@@ -228,8 +236,11 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
   const ClickedSpot spot = pressedSpot.emplace(vantile, pointOf(packedPoint));
   const VnObject* const object = hitTest(vantile, pointOf(packedPoint)).object;
   if (object) forgiveLostClick(vantile);
-  if (const auto* const button = cast<VnButton>(object)) beginClick(vantile, *button, ClickedBy::mouse);
-  stopTyping(vantile);
+  const auto* const button = cast<VnButton>(object);
+  if (button) beginClick(vantile, *button, ClickedBy::mouse);
+
+  // A button is a command once it is released. A picture or a text can be one at once.
+  button || mouseStateOf(vantile).hasPressedCell ? workInCell(vantile) : stopTyping(vantile);
   scrollClickedRowIntoView(vantile, spot, pointOf(packedPoint));
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) {
@@ -264,20 +275,12 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
   });
 }
 
-// In a form that shows one record at a time, the user means his own, although the program may have read the rows, which shows the first
-// one.
-void returnToOnlyVisibleRow(VnInstance& vantile, Point point) {
-  const VisibleRows rows = visibleRows(vantile);
-  const bool isOnRow = hitTest(vantile, point).band == &vantile.detail;
-  if (isOnRow && rows.end - rows.first <= rowsPerLine(vantile)) returnToTypedItem(vantile, /*addsToText=*/false);
-}
-
 }  // namespace
 
 const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
 
 Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
-  returnToOnlyVisibleRow(vantile, pointOf(packedPoint));
+  if (hitTest(vantile, pointOf(packedPoint)).band == &vantile.detail) returnToOnlyVisibleRow(vantile);
   const CellPosition cell = focusableCellAt(vantile, pointOf(packedPoint));
   mouseStateOf(vantile).hasPressedCell = cell.object != nullptr;
   const ChosenCell chosen(vantile, cell);
