@@ -146,7 +146,7 @@ bool isCurrentItem(VnInstance& vantile, const TypedItem& item) {
 
 // Returns whether a cell shows the record of `item`, which the program may have read or inserted again.
 bool isItemAt(VnInstance& vantile, const TypedItem& item, const CellPosition& cell) {
-  return item.record && item.column == cell.column() && item.record->isAt(vantile, cell.row);
+  return cell.row != noRow && item.record && item.column == cell.column() && item.record->isAt(vantile, cell.row);
 }
 
 bool isSameItem(VnInstance& vantile, const TypedItem& item) { return isItemAt(vantile, item, currentCell(vantile)); }
@@ -174,6 +174,7 @@ void keepTypedItem(VnInstance& vantile, const TypedItem& typedItem) {
   if (isAnswer) {
     editor.typedItem = chosenItem(vantile);
     editor.typedItem.expectsAnswer = typedItem.expectsAnswer;
+    editor.typedItem.chosenBefore = typedItem.chosenBefore ? typedItem.chosenBefore : std::make_shared<const TypedItem>(typedItem);
   } else if (isTypingElsewhere(vantile)) {
     editor.typedItem.row = {};
     editor.typedItem.expectsAnswer = false;
@@ -585,6 +586,13 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   return isAllowed;
 }
 
+void meanItemChosenBefore(VnInstance& vantile) {
+  const std::shared_ptr<const TypedItem> item = editorOf(vantile).typedItem.chosenBefore;
+  if (!item || !findTypedCell(vantile, *item)) return;
+  editorOf(vantile).typedItem = *item;
+  editorOf(vantile).typedItem.expectsAnswer = false;
+}
+
 void endText(VnInstance& vantile) {
   const CellChoice choice(vantile);
   editorOf(vantile).typedItem.isEnded = true;
@@ -643,8 +651,10 @@ bool refuseKeyOfLostList(VnInstance& vantile, int key) {
 void stopTyping(VnInstance& vantile) {
   CellEditor& editor = editorOf(vantile);
   if (!isTypingElsewhere(vantile)) {
+    const std::shared_ptr<const TypedItem> chosenBefore = editor.typedItem.chosenBefore;
     editor.typedItem = chosenItem(vantile);
     editor.typedItem.isBegun = editor.text.isEdited;
+    editor.typedItem.chosenBefore = chosenBefore;
   }
   editor.typedItem.expectsAnswer = true;
 }

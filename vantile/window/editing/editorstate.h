@@ -120,6 +120,9 @@ struct TypedItem {
   // The last key or click was a command. In answer to it, the program may take the user to another cell.
   bool expectsAnswer = false;
 
+  // The item that the user had chosen before the program has read the rows in answer to a command, and he has chosen none since.
+  std::shared_ptr<const TypedItem> chosenBefore{};
+
   // The user was typing in query mode.
   bool isCriterion = false;
 

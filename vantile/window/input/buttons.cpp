@@ -154,6 +154,11 @@ void togglePreviewRulers(VnInstance& vantile) {
   refresh(vantile, Effects::device);
 }
 
+ButtonAction actionOf(VnInstance& vantile, const VnButton& button, long row) {
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  return buttonActionOf(evalInt(button.action, evaluation) & buttonActionMask);
+}
+
 bool addsOrDeletesRow(ButtonAction action) {
   return action == ButtonAction::deleteRow || action == ButtonAction::appendRow || action == ButtonAction::insertRow;
 }
@@ -361,6 +366,7 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
   state.hasRevealedCurrentRow = false;
   state.hasReturnedUser = false;
   if (device == ClickedBy::mouse && button.band == &vantile.detail) return;
+  if (addsOrDeletesRow(actionOf(vantile, button, std::max(currentRow(vantile), 0L)))) meanItemChosenBefore(vantile);
 
   if (isTypingElsewhere(vantile) && !hidesCurrentCell(vantile)) {
     const long shownRow = currentRow(vantile);
@@ -387,8 +393,7 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
   stopTyping(vantile);
 
   // The owner may destroy the button in the first notification, so everything is read from it beforehand.
-  Evaluation evaluation(vantile, viewOf(vantile), row);
-  const ButtonAction action = buttonActionOf(evalInt(button.action, evaluation) & buttonActionMask);
+  const ButtonAction action = actionOf(vantile, button, row);
 
   // Several quick clicks are meant for one row, and would otherwise reach the next ones too.
   if (device == ClickedBy::mouse && platform::isRepeatedPress() && addsOrDeletesRow(action)) return;

@@ -726,7 +726,7 @@ TEST(InterruptedWork, ButtonRemovesTheRowThatTheUserHasChosenBefore) {
     fixture.saveAndRead();
     fixture.window.setFocus();
     perform(fixture, button);
-    EXPECT_EQ(fixture.item(firstRowOfUser, 2), "n8") << button;
+    EXPECT_EQ(fixture.item(1, 2) + fixture.item(firstRowOfUser, 2), "n1n8") << button;
   }
 }
 
