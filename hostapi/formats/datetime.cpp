@@ -97,6 +97,7 @@ struct WrittenDate {
   static constexpr int partCount = 3;
   std::string_view numbers[partCount];
   std::optional<int> namedMonth;
+  bool hasMixedSeparators = false;
 };
 
 bool isFullYear(std::string_view digits) { return digits.size() == fullYearDigits; }
@@ -119,8 +120,8 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
   }
 
   // In "2024 09.15", the year is followed by a time.
-  const bool isYearWithTime = !date.namedMonth && isFullYear(date.numbers[0]) && separators[1] != separators[2];
-  return isYearWithTime ? std::nullopt : std::optional(date);
+  date.hasMixedSeparators = !date.namedMonth && separators[1] != separators[2];
+  return date.hasMixedSeparators && isFullYear(date.numbers[0]) ? std::nullopt : std::optional(date);
 }
 
 struct DateDigits {
@@ -154,7 +155,8 @@ std::optional<WrittenDateTime> takeDate(DateScanner& scanner, DateOrder order) {
       makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
                    written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));
   if (!date || (weekday && dayOfWeek(*date) != *weekday)) return std::nullopt;
-  return WrittenDateTime{.value = *date, .smallestUnit = DateUnit::day, .yearDigits = year.size()};
+  return WrittenDateTime{
+      .value = *date, .smallestUnit = DateUnit::day, .yearDigits = year.size(), .hasMixedSeparators = written->hasMixedSeparators};
 }
 
 bool takeTimeSeparator(DateScanner& scanner) { return scanner.take(':') || scanner.take(localeSettings().timeSeparator); }

@@ -64,6 +64,9 @@ struct WrittenDateTime {
 
   // The digits with which the text names the year, or 0 if it leaves the year out.
   std::size_t yearDigits = 0;
+
+  // Two different marks separate the numbers of the date, as in 8/18.25.
+  bool hasMixedSeparators = false;
 };
 
 // Parses what a user would type, such as "2/28/24", "28 Feb 2024" or "6:05 pm". A date that begins with a four-digit year is read as year,

@@ -216,7 +216,8 @@ bool isDatePart(PieceKind kind) { return kind == PieceKind::day || kind == Piece
 bool isTimePart(PieceKind kind) { return kind >= PieceKind::hour && kind <= PieceKind::amPm; }
 bool showsDate(Pieces pieces) { return std::ranges::any_of(pieces, isDatePart, &Piece::kind); }
 bool showsTime(Pieces pieces) { return std::ranges::any_of(pieces, isTimePart, &Piece::kind); }
-bool showsYear(Pieces pieces) { return std::ranges::find(pieces, PieceKind::year, &Piece::kind) != pieces.end(); }
+bool shows(Pieces pieces, PieceKind kind) { return std::ranges::find(pieces, kind, &Piece::kind) != pieces.end(); }
+bool showsYear(Pieces pieces) { return shows(pieces, PieceKind::year); }
 
 // Literals and AM/PM add nothing to how exactly a format shows a date or time.
 DateUnit unitOf(const Piece& piece) {
@@ -612,17 +613,18 @@ DateReading readInFormat(Pieces pieces, std::string_view text, const VnDateTime*
   return reading;
 }
 
-// Where a format shows no year, a number behind the day can be a slip or belong to a time. Returns whether a date in another notation than
-// that of the format is surely meant.
+// Where a format hides a part of the date, a further number can be a slip or belong to a time. Returns whether a date in another notation
+// than that of the format is surely meant.
 bool isClearDate(Pieces pieces, const WrittenDateTime& date) {
-  if (!date.namesDate || showsYear(pieces)) return true;
-  if (!showsTime(pieces)) return date.yearDigits != 1;
-  if (date.smallestUnit > DateUnit::day) return true;
+  const bool showsWholeDate = showsYear(pieces) && shows(pieces, PieceKind::day);
+  if (!date.namesDate || showsWholeDate) return true;
+  if (date.hasMixedSeparators || date.yearDigits == 1) return false;
+  if (showsYear(pieces)) return date.yearDigits > 0;
+  if (!showsTime(pieces) || date.smallestUnit > DateUnit::day) return true;
 
-  // Behind the month, 16 and 1630 are the hour, and 2016 is the year. Where a moment is shown without its date, the text must have a time.
+  // Behind the month, 16 and 1630 are the hour, and 2016 is the year.
   constexpr int firstUsualYear = 1900;
-  const bool mayLackTime = showsDate(pieces) || !hasTime(date.value);
-  return mayLackTime && date.yearDigits == fullYearDigits && date.value.year + VN_BASE_YEAR >= firstUsualYear;
+  return date.yearDigits == fullYearDigits && date.value.year + VN_BASE_YEAR >= firstUsualYear;
 }
 
 std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,

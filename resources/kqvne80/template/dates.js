@@ -209,7 +209,8 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
 
     // In "2024 09.15", the year is followed by a time.
     var hasYearInFront = numbers[0].length == 4;
-    if (hasYearInFront && !found.month && separators[0] != separators[1]) return false;
+    found.hasMixedSeparators = !found.month && separators[0] != separators[1];
+    if (hasYearInFront && found.hasMixedSeparators) return false;
 
     if (hasYearInFront) order = ["year", "month", "day"];
     if (found.month) order = hasYearInFront || (order[0] == "year" && numbers[1].length != 4) ? ["year", "day"] : ["day", "year"];

@@ -305,7 +305,7 @@ VN_FormatDate.read = function (format, text, oldValue, convert, shownPieces)
     var found = sections && VN_FormatDate.findParts(sections[0].pieces, input);
     var value = found && VN_FormatDate.complete(sections[0].pieces, found, oldValue, convert);
     if (!value || (convert === VN_DateParse && (value.hour || value.min || value.sec || value.msec))) return null;
-    if (shownPieces && !VN_FormatDate.isClearDate(shownPieces, found, convert)) return null;
+    if (shownPieces && !VN_FormatDate.isClearDate(shownPieces, found)) return null;
 
     // An invalid date such as 31/11/24 must not become a valid one in another order.
     var valueText = VN_FormatDate.valueText(value, convert);
@@ -334,18 +334,18 @@ VN_FormatDate.orderOf = function (pieces)
     return order.indexOf("day") < order.indexOf("month") ? ["day", "month", "year"] : ["month", "day", "year"];
 };
 
-// Where a format shows no year, a number behind the day can be a slip or belong to a time. Returns whether a date in another notation than that of the
+// Where a format hides a part of the date, a further number can be a slip or belong to a time. Returns whether a date in another notation than that of the
 // format is surely meant.
-VN_FormatDate.isClearDate = function (pieces, found, convert)
+VN_FormatDate.isClearDate = function (pieces, found)
 {
-    var shows = function (pattern) { return pieces.some(function (piece) { return pattern.test(piece.part); }); };
-    if (shows(/^year$$/)) return true;
-    if (!VN_showsTime(pieces)) return found.yearDigits !== 1;
-    if (found.hour !== undefined) return true;
+    var shows = function (part) { return pieces.some(function (piece) { return piece.part == part; }); };
+    if (shows("year") && shows("day")) return true;
+    if (found.hasMixedSeparators || found.yearDigits === 1) return false;
+    if (shows("year")) return found.yearDigits > 0;
+    if (!VN_showsTime(pieces) || found.hour !== undefined) return true;
 
-    // Behind the month, 16 and 1630 are the hour, and 2016 is the year. Where a moment is shown without its date, the text must have a time.
-    var mayLackTime = shows(/^(day|month)$$/) || convert === VN_DateParse;
-    return mayLackTime && found.yearDigits === 4 && found.year >= 1900;
+    // Behind the month, 16 and 1630 are the hour, and 2016 is the year.
+    return found.yearDigits === 4 && found.year >= 1900;
 };
 
 // Reads a complete date in this order for a cell that shows these pieces. The time of day stays if neither they nor the text have one. Returns null for any
@@ -353,7 +353,7 @@ VN_FormatDate.isClearDate = function (pieces, found, convert)
 VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, pieces)
 {
     var found = VN_findDateParts(text, convert === VN_DateParse ? VN_PARSEDT_DATE : VN_PARSEDT_DATETIME, order);
-    if (found == null || !VN_FormatDate.isClearDate(pieces, found, convert)) return null;
+    if (found == null || !VN_FormatDate.isClearDate(pieces, found)) return null;
 
     var time = found.hour === undefined && oldValue && convert === VN_DatetimeParse && !VN_showsTime(pieces) ? oldValue : found;
     var value = new VN_DatetimeClass(found.year - 1900, found.month - 1, found.day, time.hour, time.min, time.sec, time.msec);

@@ -418,7 +418,7 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
   constexpr const char* unchanged = "2024-08-17 17:30:15:000000";
   std::vector<TypedCase> cases;
   for (const char* const object : {"editmask.mask='hh:mm:ss'", "editmask.mask='hh:mm:ss' editmask.useformat=yes", "format='hh:mm:ss'"}) {
-    for (const char* const text : {"08.05.30", "8-5-30", "08/05/30", "08.05", "08.05.2030"})
+    for (const char* const text : {"08.05.30", "8-5-30", "08/05/30", "08.05"})
       cases.push_back({{"datetime", object, moment}, text, unchanged});
     cases.push_back({{"datetime", object, moment}, "8:5:30", "2024-08-17 08:05:30:000000"});
     cases.push_back({{"datetime", object, moment}, "2030-05-08 8:05", "2030-05-08 08:05:00:000000"});
@@ -431,6 +431,9 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
     cases.push_back({{"date", object, "2024-08-17"}, "08/18", "2024-08-18"});
     cases.push_back({{"date", object, "2024-08-17"}, "08/18/25", "2025-08-18"});
   }
+  for (const char* const text : {"09/2.25", "09/20 25"})
+    cases.push_back({{"date", "format='mm/yyyy'", "2024-08-01"}, text, "2024-08-01"});
+  cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, "18.08.1 17:45", unchanged});
   for (const char* const object : {"editmask.mask='mm/yy'", "editmask.mask='mm/yy' editmask.useformat=yes", "format='mm/yy'"}) {
     cases.push_back({{"date", object, "2024-08-17"}, "080530", "2024-08-17"});
     cases.push_back({{"date", object, "2024-08-17"}, "08/2030", "2030-08-17"});
