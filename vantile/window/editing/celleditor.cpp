@@ -572,12 +572,12 @@ bool returnWithoutScrolling(VnInstance& vantile, bool addsToText) {
 
 bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   const bool wasElsewhere = isTypingElsewhere(vantile);
-  const std::optional<ScrollPosition> position = editorOf(vantile).typedItem.scrollPosition;
-  const bool isAtFirstRow = scrollPositionOf(vantile).y == 0;
+  ScrollPosition position = scrollPositionOf(vantile);
+  if (position.y == 0) position = editorOf(vantile).typedItem.scrollPosition.value_or(position);
   const bool isAllowed = returnWithoutScrolling(vantile, addsToText);
   if (wasElsewhere && !isTypingElsewhere(vantile)) {
-    // Since the rows have been replaced, the user may have scrolled, or have gone to another page.
-    if (position && isAtFirstRow) scrollTo(vantile, *position);
+    // Since the rows have been replaced, the user may have scrolled, or have gone to another page. The owner may have read them once more.
+    scrollTo(vantile, position);
     scrollCurrentRowIntoView(vantile);
 
     // If the owner reads the rows whenever the window scrolls, scrolling once more would never end.

@@ -105,7 +105,8 @@ struct JobsWindow : WindowFixture {
                      .statements =
                          "footer(height=24) button(band=footer name=remove text='&Remove' action='10' x='0' y='0' width='80' height='22') "
                          "button(band=footer name=add text='&Add' action='11' x='90' y='0' width='80' height='22') "
-                         "button(band=footer name=insert text='&Insert' action='12' x='180' y='0' width='80' height='22')"}
+                         "button(band=footer name=insert text='&Insert' action='12' x='180' y='0' width='80' height='22') "
+                         "button(band=footer name=next text='Next page' action='4' x='270' y='0' width='80' height='22')"}
         .definition();
   }
 
@@ -554,7 +555,13 @@ TEST(InterruptedWork, PagesLeadOnFromTheRecordOfTheUser) {
   const struct {
     const char* name;
     std::function<void(JobsWindow&)> turn;
-  } pages[] = {{"Page Down", press(VK_NEXT)}, {"Page Up", press(VK_PRIOR)}, {"wheel down", turnWheel(-1)}, {"wheel up", turnWheel(1)}};
+  } pages[] = {{"Page Down", press(VK_NEXT)},
+               {"Page Up", press(VK_PRIOR)},
+               {"wheel down", turnWheel(-1)},
+               {"wheel up", turnWheel(1)},
+               {"button", [](JobsWindow& fixture) {
+                  fixture.person.click(fixture.window, {300, fixture.window.getClientRect().bottom - 10});
+                }}};
 
   const JobsDatabase database;
   enum class Reading { never, byClock, atMoves };
@@ -572,6 +579,7 @@ TEST(InterruptedWork, PagesLeadOnFromTheRecordOfTheUser) {
       turn(fixture);
       read();
       fixture.person.press(VK_SPACE);
+      fixture.person.click(fixture.window, {185, 5});
     }
     fixture.saveAndRead();
     return database.rows();
