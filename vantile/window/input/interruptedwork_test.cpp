@@ -212,6 +212,7 @@ const Input inputs[] = {
        click(cellAt(2, -1))(fixture);
        fixture.person.press(VK_HOME);  // A click places the caret only where the user has been before.
      }},
+    {"clickNumber", click(cellAt(1, 1))},  // Nobody can enter this cell.
     {"clickState", click(cellAt(3, -1))},
     {"clickPaid", click(cellAt(4, 1))},
     {"clickKind", click(cellAt(5, -2))},
@@ -596,6 +597,23 @@ TEST(InterruptedWork, PagesLeadOnFromTheRecordOfTheUser) {
       }
     }
   }
+}
+
+// The user clicks a number, which nobody can enter, and then the box beside it.
+TEST(InterruptedWork, ClicksBehindAPageStayInTheirRow) {
+  const JobsDatabase database;
+  const auto rowsAfterClicks = [&](int notice) {
+    database.fill();
+    JobsWindow fixture(database, {windowSize.cx, 100});
+    if (notice) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+    fixture.person.press(VK_NEXT);
+    fixture.person.click(fixture.window, {5, rowHeight + 5});
+    fixture.person.click(fixture.window, {185, rowHeight + 5});
+    fixture.saveAndRead();
+    return database.rows();
+  };
+  for (const int notice : {VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED, VNN_ITEMCHANGED})
+    EXPECT_EQ(rowsAfterClicks(notice), rowsAfterClicks(0)) << notice;
 }
 
 // Reading the rows scrolls back to the first one, which must not go on for ever.

@@ -96,6 +96,7 @@ bool moveToClickedRow(VnInstance& vantile, long row, VnColumnObject* preferred) 
 bool moveToRowAt(VnInstance& vantile, const ClickedSpot& spot) {
   if (!returnWithoutScrolling(vantile, /*addsToText=*/false)) return false;
 
+  spot.scrollBack(vantile);
   const std::optional<Point> point = spot.find(vantile);
   const long row = point ? cellAtPoint(vantile, *point).row : noRow;
   return row != noRow && (row == currentRow(vantile) || moveToClickedRow(vantile, row, currentCell(vantile).object));
@@ -282,7 +283,7 @@ const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantil
 Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   if (hitTest(vantile, pointOf(packedPoint)).band == &vantile.detail) returnToOnlyVisibleRow(vantile);
   const CellPosition cell = focusableCellAt(vantile, pointOf(packedPoint));
-  mouseStateOf(vantile).hasPressedCell = cell.object != nullptr;
+  mouseStateOf(vantile).hasPressedCell = !isInPreview(vantile) && cellAtPoint(vantile, pointOf(packedPoint)).object;
   const ChosenCell chosen(vantile, cell);
   const Param result = pressLeftButton(vantile, packedPoint, chosen);
   chosen.endClick(vantile);
