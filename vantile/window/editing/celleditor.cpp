@@ -379,6 +379,7 @@ bool moveToRowUnasked(VnInstance& vantile, long row, VnColumnObject* preferred) 
 }
 
 void moveForProgram(VnInstance& vantile, const std::function<void()>& move) {
+  editorOf(vantile).typedItem.chosenBefore = nullptr;
   const TypedItem typedItem = editorOf(vantile).typedItem;
   editorOf(vantile).programMoveCount++;
   move();
@@ -496,6 +497,7 @@ MarkedRow::MarkedRow(VnInstance& vantile)
     : exists_(currentRow(vantile) != noRow),
       row_(vantile, currentRow(vantile)),
       column_(currentCell(vantile).object),
+      scrollPosition_(scrollPositionOf(vantile)),
       choiceCount_(editorOf(vantile).choiceCount),
       programMoveCount_(editorOf(vantile).programMoveCount) {}
 
@@ -504,7 +506,9 @@ bool MarkedRow::returnUser(VnInstance& vantile) const {
   if (!exists_ || editor.choiceCount != choiceCount_ || editor.programMoveCount != programMoveCount_) return true;
 
   const std::optional<long> row = row_.find(vantile);
-  return row && moveToRow(vantile, *row, column_.get()) && row_.find(vantile) == currentRow(vantile);
+  if (!row || !moveToRow(vantile, *row, column_.get()) || row_.find(vantile) != currentRow(vantile)) return false;
+  if (scrollPositionOf(vantile).y == 0) scrollTo(vantile, scrollPosition_);
+  return true;
 }
 
 void rememberTypedItem(VnInstance& vantile) {
@@ -667,6 +671,7 @@ void workInCell(VnInstance& vantile) {
 
 void confirmCurrentCell(VnInstance& vantile) {
   editorOf(vantile).choiceCount++;
+  editorOf(vantile).typedItem.chosenBefore = nullptr;
   if (isTypingElsewhere(vantile)) takeUserToCurrentCell(vantile, TypedItem(editorOf(vantile).typedItem));
   if (editorOf(vantile).isUserChoosing) rememberTypedItem(vantile);
 }

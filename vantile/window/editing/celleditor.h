@@ -108,6 +108,7 @@ class MarkedRow {
   bool exists_;
   IdentifiedRow row_;
   TrackedColumn column_;
+  ScrollPosition scrollPosition_;
   long choiceCount_;
   long programMoveCount_;
 };

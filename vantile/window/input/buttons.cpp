@@ -54,6 +54,7 @@ Param retrieveAndCommit(VnInstance& vantile, ButtonAction action) {
 
   const bool yields = action == ButtonAction::retrieveYielding;
   const Param result = sendToWindow(vantile, VNM_RETRIEVE, yields);
+  confirmCurrentCell(vantile);  // The user has asked for the rows from the first one on.
   if (viewOf(vantile).rowCount() > 0) commitLentTransaction(vantile);
   return result;
 }

@@ -106,7 +106,8 @@ struct JobsWindow : WindowFixture {
                          "footer(height=24) button(band=footer name=remove text='&Remove' action='10' x='0' y='0' width='80' height='22') "
                          "button(band=footer name=add text='&Add' action='11' x='90' y='0' width='80' height='22') "
                          "button(band=footer name=insert text='&Insert' action='12' x='180' y='0' width='80' height='22') "
-                         "button(band=footer name=next text='Next page' action='4' x='270' y='0' width='80' height='22')"}
+                         "button(band=footer name=next text='Next page' action='4' x='270' y='0' width='80' height='22') "
+                         "button(band=footer name=read text='Read' action='2' x='360' y='0' width='30' height='22')"}
         .definition();
   }
 
@@ -609,10 +610,12 @@ TEST(InterruptedWork, ClicksBehindAPageStayInTheirRow) {
     fixture.person.press(VK_NEXT);
     fixture.person.click(fixture.window, {5, rowHeight + 5});
     fixture.person.click(fixture.window, {185, rowHeight + 5});
+    perform(fixture, "Alt+R");
+    fixture.person.click(fixture.window, {185, rowHeight + 5});
     fixture.saveAndRead();
     return database.rows();
   };
-  for (const int notice : {VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED, VNN_ITEMCHANGED})
+  for (const int notice : {VNN_ROWFOCUSCHANGED, VNN_ITEMFOCUSCHANGED, VNN_ITEMCHANGED, VNN_BUTTONCLICKING})
     EXPECT_EQ(rowsAfterClicks(notice), rowsAfterClicks(0)) << notice;
 }
 
@@ -753,6 +756,27 @@ TEST(InterruptedWork, ButtonRemovesTheRowThatTheUserHasChosenBefore) {
     fixture.window.setFocus();
     perform(fixture, button);
     EXPECT_EQ(fixture.item(1, 2) + fixture.item(firstRowOfUser, 2), "n1n8") << button;
+  }
+}
+
+// The user sees the first row after he has asked for the rows again, or the program has gone there.
+TEST(InterruptedWork, ButtonRemovesTheFirstRowThatTheUserHasAskedFor) {
+  const JobsDatabase database;
+  for (const bool isByProgram : {false, true}) {
+    database.fill();
+    JobsWindow fixture(database);
+    vnSetCurrentRowCol(fixture.window.id(), firstRowOfUser, 2);
+    if (isByProgram) {
+      fixture.owner->once(VNN_KEYDOWN, [&] {
+        fixture.saveAndRead();
+        fixture.send(VNM_SCROLLTOROW, 0, 1);
+      });
+      fixture.person.press(VK_F1 + 4);
+    } else {
+      fixture.person.click(fixture.window, {370, windowSize.cy - 10});
+    }
+    fixture.person.press('R', MK_ALT);
+    EXPECT_EQ(fixture.item(1, 2), "n2") << isByProgram;
   }
 }
 
