@@ -155,8 +155,11 @@ std::optional<WrittenDateTime> takeDate(DateScanner& scanner, DateOrder order) {
       makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
                    written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));
   if (!date || (weekday && dayOfWeek(*date) != *weekday)) return std::nullopt;
-  return WrittenDateTime{
-      .value = *date, .smallestUnit = DateUnit::day, .yearDigits = year.size(), .hasMixedSeparators = written->hasMixedSeparators};
+  return WrittenDateTime{.value = *date,
+                         .smallestUnit = DateUnit::day,
+                         .yearDigits = year.size(),
+                         .hasNamedMonth = written->namedMonth.has_value(),
+                         .hasMixedSeparators = written->hasMixedSeparators};
 }
 
 bool takeTimeSeparator(DateScanner& scanner) { return scanner.take(':') || scanner.take(localeSettings().timeSeparator); }

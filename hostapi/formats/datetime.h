@@ -65,6 +65,9 @@ struct WrittenDateTime {
   // The digits with which the text names the year, or 0 if it leaves the year out.
   std::size_t yearDigits = 0;
 
+  // The month is a name, as in 18 Aug 25.
+  bool hasNamedMonth = false;
+
   // Two different marks separate the numbers of the date, as in 8/18.25.
   bool hasMixedSeparators = false;
 };

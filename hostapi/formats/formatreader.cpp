@@ -361,6 +361,10 @@ class DateReader {
     const auto digits = takeDigits(index, fullYearDigits);
     if (!digits || digits->size() == fullYearDigits - 1) return false;
 
+    // A cell that shows two digits of the year would hide that 0530 is another century.
+    const bool hidesCentury = pieces_[index].width < int(fullYearDigits);
+    if (hidesCentury && digits->size() == fullYearDigits && digits->front() == '0') return false;
+
     parts_.yearDigits = digits->size();
     const int number = parseLeadingInteger(*digits);
     const bool hasOldYear = oldValue_ && hasDate(*oldValue_);
@@ -619,7 +623,9 @@ bool isClearDate(Pieces pieces, const WrittenDateTime& date) {
   const bool showsWholeDate = showsYear(pieces) && shows(pieces, PieceKind::day);
   if (!date.namesDate || showsWholeDate) return true;
   if (date.hasMixedSeparators || date.yearDigits == 1) return false;
-  if (showsYear(pieces)) return date.yearDigits > 0;
+
+  // "Sep 20 25" can be a slip in "Sep 2025".
+  if (showsYear(pieces)) return date.yearDigits >= (date.hasNamedMonth ? fullYearDigits : 1);
   if (!showsTime(pieces) || date.smallestUnit > DateUnit::day) return true;
 
   // Behind the month, 16 and 1630 are the hour, and 2016 is the year.

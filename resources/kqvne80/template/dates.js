@@ -209,6 +209,7 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
 
     // In "2024 09.15", the year is followed by a time.
     var hasYearInFront = numbers[0].length == 4;
+    found.hasNamedMonth = found.month !== undefined;
     found.hasMixedSeparators = !found.month && separators[0] != separators[1];
     if (hasYearInFront && found.hasMixedSeparators) return false;
 

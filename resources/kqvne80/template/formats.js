@@ -195,6 +195,9 @@ VN_FormatDate.takePart = function (input, piece, maxDigits, found)
     if (digits == "" || (isNumber && digits.length > 2)) return false;
 
     if (piece.part == "year") {
+        // A cell that shows two digits of the year would hide that 0530 is another century.
+        if (piece.width < 4 && /^0\d{3}/.test(digits)) return false;
+
         found.yearDigits = digits.length;
         found.hasShortYearInFront = found.month === undefined && found.day === undefined && digits.length < piece.width;
     }
@@ -341,7 +344,9 @@ VN_FormatDate.isClearDate = function (pieces, found)
     var shows = function (part) { return pieces.some(function (piece) { return piece.part == part; }); };
     if (shows("year") && shows("day")) return true;
     if (found.hasMixedSeparators || found.yearDigits === 1) return false;
-    if (shows("year")) return found.yearDigits > 0;
+
+    // "Sep 20 25" can be a slip in "Sep 2025".
+    if (shows("year")) return found.yearDigits >= (found.hasNamedMonth ? 4 : 1);
     if (!VN_showsTime(pieces) || found.hour !== undefined) return true;
 
     // Behind the month, 16 and 1630 are the hour, and 2016 is the year.

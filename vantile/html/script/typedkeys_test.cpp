@@ -433,9 +433,13 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
   }
   for (const char* const text : {"09/2.25", "09/20 25"})
     cases.push_back({{"date", "format='mm/yyyy'", "2024-08-01"}, text, "2024-08-01"});
+  for (const char* const text : {"Sep 2.25", "Sep 20 25"})
+    cases.push_back({{"date", "format='mmm yyyy'", "2024-08-01"}, text, "2024-08-01"});
+  cases.push_back({{"date", "format='mmm yyyy'", "2024-08-01"}, "2 Sep 2025", "2025-09-02"});
   cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, "18.08.1 17:45", unchanged});
   for (const char* const object : {"editmask.mask='mm/yy'", "editmask.mask='mm/yy' editmask.useformat=yes", "format='mm/yy'"}) {
-    cases.push_back({{"date", object, "2024-08-17"}, "080530", "2024-08-17"});
+    for (const char* const text : {"080530", "08/0530"})
+      cases.push_back({{"date", object, "2024-08-17"}, text, "2024-08-17"});
     cases.push_back({{"date", object, "2024-08-17"}, "08/2030", "2030-08-17"});
   }
   platform::Browser browser;
