@@ -117,6 +117,14 @@ Param updateAndCommit(VnInstance& vantile) {
   return VN_DONE;
 }
 
+// The program may read the rows when it hears of the click. The page is nevertheless counted from the one that the user has seen, and he
+// goes on in the row to which it leads.
+Param turnPage(VnInstance& vantile, VnMessage scroll, long row = 0) {
+  returnToTypedItem(vantile, /*addsToText=*/false);
+  const CellChoice choice(vantile);
+  return sendToWindow(vantile, scroll, 0, row);
+}
+
 // Without a text, the request `set` shows its dialog. The request `apply` also brings the groups up to date.
 Param askAndArrangeRows(VnInstance& vantile, VnMessage set, VnMessage apply) {
   const Param result = sendToWindow(vantile, set);
@@ -162,6 +170,11 @@ ButtonAction actionOf(VnInstance& vantile, const VnButton& button, long row) {
 
 bool addsOrDeletesRow(ButtonAction action) {
   return action == ButtonAction::deleteRow || action == ButtonAction::appendRow || action == ButtonAction::insertRow;
+}
+
+bool turnsPage(ButtonAction action) {
+  return action == ButtonAction::nextPage || action == ButtonAction::priorPage || action == ButtonAction::firstPage ||
+         action == ButtonAction::lastPage;
 }
 
 // Whether the user can see the row, or at least half of it.
@@ -227,13 +240,13 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
     case ButtonAction::cancelRetrieve:
       return cancelAndRollBack(vantile);
     case ButtonAction::nextPage:
-      return sendToWindow(vantile, VNM_SCROLLNEXTPAGE);
+      return turnPage(vantile, VNM_SCROLLNEXTPAGE);
     case ButtonAction::priorPage:
-      return sendToWindow(vantile, VNM_SCROLLPRIORPAGE);
+      return turnPage(vantile, VNM_SCROLLPRIORPAGE);
     case ButtonAction::firstPage:
-      return sendToWindow(vantile, VNM_SCROLLTOROW, 0, 1);
+      return turnPage(vantile, VNM_SCROLLTOROW, 1);
     case ButtonAction::lastPage:
-      return sendToWindow(vantile, VNM_SCROLLTOROW, 0, beyondLastRow);
+      return turnPage(vantile, VNM_SCROLLTOROW, beyondLastRow);
     case ButtonAction::sort:
       return askAndArrangeRows(vantile, VNM_SETSORT, VNM_SORT);
     case ButtonAction::filter:
@@ -391,10 +404,10 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
 void clickButton(VnInstance& vantile, const VnButton& button, long line, ClickedBy device) {
   const long row = rowOfButton(vantile, button, line);
   if (row != line && row >= viewOf(vantile).rowCount()) return;
-  stopTyping(vantile);
 
   // The owner may destroy the button in the first notification, so everything is read from it beforehand.
   const ButtonAction action = actionOf(vantile, button, row);
+  turnsPage(action) ? workInCell(vantile) : stopTyping(vantile);
 
   // Several quick clicks are meant for one row, and would otherwise reach the next ones too.
   if (device == ClickedBy::mouse && platform::isRepeatedPress() && addsOrDeletesRow(action)) return;
@@ -424,7 +437,7 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
     // The user has got what he wanted or sees his row marked, and works on there, even if the owner reads the rows again.
     if (addsOrDeletesRow(action)) workInCell(vantile);
     if (notifiesOwner) notify(vantile, buttonClicked, clickedRow + 1, result, reference);
-    if (addsOrDeletesRow(action)) returnToTypedItem(vantile, /*addsToText=*/false);
+    if (addsOrDeletesRow(action) || turnsPage(action)) returnToTypedItem(vantile, /*addsToText=*/false);
   }
   clickedButton = outer;
 }

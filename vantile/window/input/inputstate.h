@@ -48,8 +48,8 @@ struct MouseState {
   // Where the left button was last pressed. The second press of a double click is at the same spot.
   std::optional<ClickedSpot> pressedSpot{};
 
-  // The user has pressed the mouse button in a cell, which is no command.
-  bool hasPressedCell = false;
+  // The user has pressed the mouse button on something else than a cell or an empty place, which can be a command of the program.
+  bool hasPressedCommand = false;
 
   // The row on which the pressed button acts. A button that has been pressed with the mouse in a row acts on that one instead.
   std::optional<MarkedRow> rowOfButton{};

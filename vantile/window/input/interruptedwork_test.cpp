@@ -707,6 +707,29 @@ TEST(InterruptedWork, ClicksInAFormWithOneRecordStayThere) {
   }
 }
 
+// The user turns two pages with a button, and clicks an empty place there.
+TEST(InterruptedWork, ButtonTurnsThePageOfTheUser) {
+  const JobsDatabase database;
+  const auto rowsAfterPages = [&](int rowsHeight, const char* word, int notice) {
+    database.fill();
+    constexpr int heightBelowRows = 40;  // The footer and the scroll bar
+    JobsWindow fixture(database, {windowSize.cx, rowsHeight + heightBelowRows});
+    if (notice) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+    for (int page = 0; page < 2; page++) fixture.person.click(fixture.window, {300, fixture.window.getClientRect().bottom - 10});
+    fixture.person.click(fixture.window, {350, 5});
+    perform(fixture, word);
+    fixture.saveAndRead();
+    return database.rows();
+  };
+  for (const int rowsHeight : {rowHeight, 3 * rowHeight}) {
+    for (const char* const word : {"x", "Alt+R"}) {
+      const std::string undisturbed = rowsAfterPages(rowsHeight, word, 0);
+      for (const int notice : {VNN_CLICKED, VNN_BUTTONCLICKING, VNN_BUTTONCLICKED, VNN_LEFTBUTTONUP})
+        EXPECT_EQ(rowsAfterPages(rowsHeight, word, notice), undisturbed) << rowsHeight << " " << word << " " << notice;
+    }
+  }
+}
+
 // The program completes the new row at the move, saves it and reads the rows.
 TEST(InterruptedWork, NewRowThatIsSavedAtOnceTakesTheText) {
   JobsDatabase database;

@@ -241,7 +241,7 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
   if (button) beginClick(vantile, *button, ClickedBy::mouse);
 
   // A button is a command once it is released. A picture or a text can be one at once.
-  button || mouseStateOf(vantile).hasPressedCell ? workInCell(vantile) : stopTyping(vantile);
+  button || !mouseStateOf(vantile).hasPressedCommand ? workInCell(vantile) : stopTyping(vantile);
   scrollClickedRowIntoView(vantile, spot, pointOf(packedPoint));
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) {
@@ -250,10 +250,11 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
   }
 
   return withClickedCell(vantile, *shownPoint, [&] {
+    const bool isBesideCells = isBesideGridCells(vantile, *shownPoint);
     const bool isRefused = notifyMouseEvent(vantile, clicked, *shownPoint);
     const std::optional<Point> point = spot.find(vantile);
     if (!point) chosen.keep(vantile);
-    if (!point || (!isRefused && isBesideGridCells(vantile, *point))) return consumed;
+    if (!point || (!isRefused && isBesideCells)) return consumed;
 
     const Click click = isRefused ? Click::consumed : moveToClickedCell(vantile, spot);
     const std::optional<Point> dragStart = spot.find(vantile);
@@ -283,7 +284,8 @@ const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantil
 Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   if (hitTest(vantile, pointOf(packedPoint)).band == &vantile.detail) returnToOnlyVisibleRow(vantile);
   const CellPosition cell = focusableCellAt(vantile, pointOf(packedPoint));
-  mouseStateOf(vantile).hasPressedCell = !isInPreview(vantile) && cellAtPoint(vantile, pointOf(packedPoint)).object;
+  const VnObject* const object = hitTest(vantile, pointOf(packedPoint)).object;
+  mouseStateOf(vantile).hasPressedCommand = isInPreview(vantile) || (object && !cellAtPoint(vantile, pointOf(packedPoint)).object);
   const ChosenCell chosen(vantile, cell);
   const Param result = pressLeftButton(vantile, packedPoint, chosen);
   chosen.endClick(vantile);
@@ -293,10 +295,9 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
 Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = pointOf(packedPoint);
 
-  // Beside the user's cell this can be a command, as on a button or a picture.
   const MouseState& state = mouseStateOf(vantile);
-  const bool isInCell = state.pressedSpot && state.pressedSpot->isNear(point) && state.hasPressedCell;
-  if (!isInCell && !isCellOfUser(vantile, cellAtPoint(vantile, point)) && !hasLostClick(vantile)) stopTyping(vantile);
+  const bool isAtWork = state.pressedSpot && state.pressedSpot->isNear(point) && !state.hasPressedCommand;
+  if (!isAtWork && !isCellOfUser(vantile, cellAtPoint(vantile, point)) && !hasLostClick(vantile)) stopTyping(vantile);
   return withClickedCell(vantile, point, [&] {
     const HitResult hit = hitTest(vantile, point);
     const long rowNumber = cellOfHit(vantile, hit).row + 1;
