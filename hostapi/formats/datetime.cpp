@@ -50,6 +50,7 @@ class DateScanner {
     return !takeWhile([](char c) { return c == ' '; }).empty();
   }
   std::string_view takeDigits() { return takeWhile(isDigit); }
+  std::string_view rest() const { return rest_; }
   std::string_view takeLetters() { return takeWhile(isAsciiLetter); }
 
   // Letters match in either case.
@@ -70,16 +71,17 @@ class DateScanner {
   std::string_view rest_;
 };
 
-// The parts of a date are separated by blanks, a punctuation mark or both. A comma is allowed only once a name has been written. Returns
-// the mark, or a blank if there is none, or nullopt if nothing separates the parts.
-std::optional<char> takeDateSeparator(DateScanner& scanner, bool allowComma) {
-  const bool hasBlank = scanner.takeBlanks();
+// The parts of a date are separated by blanks, a punctuation mark or both. A comma is allowed only once a name has been written. The result
+// is empty if nothing separates the parts.
+std::string_view takeDateSeparator(DateScanner& scanner, bool allowComma) {
+  const std::string_view text = scanner.rest();
+  scanner.takeBlanks();
   for (const char mark : {'-', '/', '.', ','}) {
     if ((mark == ',' && !allowComma) || !scanner.take(mark)) continue;
     scanner.takeBlanks();
-    return mark;
+    break;
   }
-  return hasBlank ? std::optional(' ') : std::nullopt;
+  return text.substr(0, text.size() - scanner.rest().size());
 }
 
 // The name of the weekday may precede a date.
@@ -105,10 +107,10 @@ bool isFullYear(std::string_view digits) { return digits.size() == fullYearDigit
 std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
   WrittenDate date;
   int numberCount = 0;
-  std::optional<char> separators[WrittenDate::partCount];
+  std::string_view separators[WrittenDate::partCount];
   for (int part = 0; part < WrittenDate::partCount; part++) {
     if (part > 0) separators[part] = takeDateSeparator(scanner, date.namedMonth.has_value());
-    if (part > 0 && !separators[part]) return std::nullopt;
+    if (part > 0 && separators[part].empty()) return std::nullopt;
 
     if (const std::string_view digits = scanner.takeDigits(); !digits.empty()) {
       date.numbers[numberCount++] = digits;
@@ -120,8 +122,9 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
   }
 
   // In "2024 09.15", the year is followed by a time.
+  const bool hasOtherMark = !date.namedMonth && trimSurroundingBlanks(separators[1]) != trimSurroundingBlanks(separators[2]);
   date.hasMixedSeparators = !date.namedMonth && separators[1] != separators[2];
-  return date.hasMixedSeparators && isFullYear(date.numbers[0]) ? std::nullopt : std::optional(date);
+  return hasOtherMark && isFullYear(date.numbers[0]) ? std::nullopt : std::optional(date);
 }
 
 struct DateDigits {

@@ -68,7 +68,7 @@ struct WrittenDateTime {
   // The month is a name, as in 18 Aug 25.
   bool hasNamedMonth = false;
 
-  // Two different marks separate the numbers of the date, as in 8/18.25.
+  // The numbers of the date are separated in two ways, as in 8/18.25 and 23.04. 2015.
   bool hasMixedSeparators = false;
 };
 

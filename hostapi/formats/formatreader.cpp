@@ -597,6 +597,28 @@ std::optional<WrittenDateTime> readCompleteDate(Pieces pieces, std::string_view 
   return makeDateTime(nearYear, value.month + 1, value.day) ? written : std::nullopt;
 }
 
+bool hidesCentury(Pieces pieces) {
+  const auto year = std::ranges::find(pieces, PieceKind::year, &Piece::kind);
+  return year != pieces.end() && year->width < int(fullYearDigits);
+}
+
+// In a cell that shows 5/4/23, the user types 26 behind or in front of the old year. 5/4/2326 and 5/4/2623 would then be shown as if they
+// were what he means. Only 5/4/1923 and 5/4/2023 say so themselves.
+bool joinsOldDigitsToYear(std::string_view text, std::string_view shownText, const VnDateTime& oldDate) {
+  const std::size_t begin = std::size_t(std::ranges::mismatch(text, shownText).in1 - text.begin());
+  if (text.size() <= shownText.size() || !text.ends_with(shownText.substr(begin))) return false;
+
+  const auto isNoDigit = [](char c) { return !isDigit(c); };
+  const auto numberBegin = std::find_if(std::make_reverse_iterator(text.begin() + begin), text.rend(), isNoDigit).base();
+  const std::string_view number(numberBegin, std::find_if(text.begin() + begin, text.end(), isNoDigit));
+  if (number.size() != fullYearDigits) return false;
+
+  const int oldYear = oldDate.year + VN_BASE_YEAR;
+  const int year = parseLeadingInteger(number);
+  const bool isUsualYear = year % 100 == oldYear % 100 && (year / 100 == 19 || year / 100 == 20);
+  return year / 100 != oldYear / 100 && !isUsualYear;
+}
+
 struct DateReading {
   std::optional<WrittenDateTime> written{};
 
@@ -622,10 +644,10 @@ DateReading readInFormat(Pieces pieces, std::string_view text, const VnDateTime*
 bool isClearDate(Pieces pieces, const WrittenDateTime& date) {
   const bool showsWholeDate = showsYear(pieces) && shows(pieces, PieceKind::day);
   if (!date.namesDate || showsWholeDate) return true;
-  if (date.hasMixedSeparators || date.yearDigits == 1) return false;
+  if (date.hasMixedSeparators || date.yearDigits < 2) return false;
 
   // "Sep 20 25" can be a slip in "Sep 2025".
-  if (showsYear(pieces)) return date.yearDigits >= (date.hasNamedMonth ? fullYearDigits : 1);
+  if (showsYear(pieces)) return !date.hasNamedMonth || date.yearDigits == fullYearDigits;
   if (!showsTime(pieces) || date.smallestUnit > DateUnit::day) return true;
 
   // Behind the month, 16 and 1630 are the hour, and 2016 is the year.
@@ -671,7 +693,10 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (kind_ == Kind::text) return parseText(text, shownText, oldValue);
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 
-  const auto written = readDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);
+  const Pieces pieces = sections_[mainSection].pieces;
+  const auto* const oldDate = std::get_if<VnDateTime>(&oldValue);
+  if (oldDate && hidesCentury(pieces) && joinsOldDigitsToYear(text, shownText, *oldDate)) return std::nullopt;
+  const auto written = readDate(pieces, text, oldDate, dateKind);
   return written ? std::optional<DbValue>(written->value) : std::nullopt;
 }
 

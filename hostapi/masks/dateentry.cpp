@@ -146,7 +146,12 @@ int DateEntry::readYear(const Field& field) const {
   const std::size_t digits = textOf(field).size();
   if (!number || digits == 3) return 0;
   const int baseYear = base_.year + VN_BASE_YEAR;
-  if (digits == fullYearDigits) return !century_ || *number / 100 == *century_ || *number == baseYear ? *number : 0;
+  if (digits == fullYearDigits) {
+    // A mask with two digits would hide that 2623 is another century.
+    const bool hidesCentury = field.slotCount < fullYearDigits && !beginsWithCentury(textOf(field)) && *number / 100 != baseYear / 100;
+    const bool isOfMask = !century_ || *number / 100 == *century_ || *number == baseYear;
+    return isOfMask && !hidesCentury ? *number : 0;
+  }
   if (field.slotCount == fullYearDigits) return fullYear(*number);
 
   return *number == baseYear % 100 ? baseYear : fullYear(*number);
@@ -229,7 +234,10 @@ bool DateEntry::paste(std::string_view text, MaskSelection& selection) {
     const std::vector<Slot> previous = slots_;
     const MaskSelection caret = selection;
     endRun();
-    if (typeAll(text, selection) && !hasYearInOtherFields()) return true;
+
+    // Keys fill the mask, but in a complete text, a missing separator can be a slip.
+    const bool isClear = !replacesAll || std::ranges::all_of(text, isDigit);
+    if (isClear && typeAll(text, selection) && !hasYearInOtherFields()) return true;
 
     slots_ = previous;
     selection = caret;

@@ -554,7 +554,6 @@ TEST(MaskTyping, RefusesDatesInAnotherOrder) {
       {"mm/dd/yyyy", "12/2025", refused},
       {"mm/dd/yyyy", "9/2019", refused},
       {"mm/dd/yy", "12/2025", refused},
-      {"mm/dd/yyyy", "12/202025", "2025-12-20"},
       {"yyyy-mm-dd", "2025-3-5", "2025-03-05"},
       {"yyyy-mm-dd", "05.03.2025", refused},
   };
@@ -574,6 +573,31 @@ TEST(MaskTyping, RefusesDatesInAnotherOrder) {
       cell.paste(typed);
       EXPECT_EQ(cell.value(), value) << pattern << ": " << typed << " pasted gives " << cell.text();
     }
+  }
+}
+
+TEST(MaskTyping, RefusesADateWhoseSeparatorHasBeenErased) {
+  const struct {
+    const char* pattern;
+    MaskKind kind;
+    const char* old;
+    Param begin;
+    Param end;
+    const char* typed;
+  } cases[] = {
+      {"dd.mm.yy", MaskKind::date, "2023-05-04", 5, 6, "26"},
+      {"mm/yy", MaskKind::date, "2023-05-04", 2, 3, "26"},
+      {"dd.mm.yy hh:mm", MaskKind::dateTime, "2024-10-11 21:48:00", 4, 6, ""},
+      {"dd.mm.yy hh:mm", MaskKind::dateTime, "2024-10-11 21:48:00", 7, 9, ""},
+  };
+  for (const auto& [pattern, kind, old, begin, end, typed] : cases) {
+    const Mask mask{pattern, kind, {}};
+    MaskedCell cell(mask);
+    cell.setValue(old);
+    cell.select(end, end);
+    for (Param erased = begin; erased < end; erased++) cell.person.press(VK_BACK);
+    cell.person.type(typed);
+    EXPECT_EQ(cell.value(), refused) << pattern << " gives " << cell.text();
   }
 }
 

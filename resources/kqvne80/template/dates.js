@@ -195,7 +195,7 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
         if (numbers.length > 0 || found.month) {
             var separator = this.take(found.month ? /^ *[-\/.,] *|^ +/ : /^ *[-\/.] *|^ +/);
             if (separator == "") return false;
-            separators.push(VN_Trim(separator));
+            separators.push(separator);
         }
         var digits = this.take(/^\d+/);
         if (digits != "") {
@@ -211,7 +211,7 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
     var hasYearInFront = numbers[0].length == 4;
     found.hasNamedMonth = found.month !== undefined;
     found.hasMixedSeparators = !found.month && separators[0] != separators[1];
-    if (hasYearInFront && found.hasMixedSeparators) return false;
+    if (hasYearInFront && !found.month && VN_Trim(separators[0]) != VN_Trim(separators[1])) return false;
 
     if (hasYearInFront) order = ["year", "month", "day"];
     if (found.month) order = hasYearInFront || (order[0] == "year" && numbers[1].length != 4) ? ["year", "day"] : ["day", "year"];

@@ -1895,6 +1895,8 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
     var exprCtx = this.contextAt(control.row);
     var firstReading = null;
     var editedFormat = null;
+    var formatOfField = HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, exprCtx);
+    if (gob.format.joinsOldDigitsToYear && gob.format.joinsOldDigitsToYear(formatOfField, text, oldValue)) return null;
 
     // Beside an edit mask, the other cells may show a format in which the same text is another number, date or time.
     var isReadByMask = gob.placeholders != undefined && gob.getEditFormat != null && column.convertFromString != null;
@@ -1930,8 +1932,7 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
         }
     }
     if (firstReading != null || !gob.format.readOtherNotation) return firstReading;
-    var editFormat = HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, exprCtx);
-    return gob.format.readOtherNotation(editFormat, text, oldValue, column.convertFromString);
+    return gob.format.readOtherNotation(formatOfField, text, oldValue, column.convertFromString);
 };
 
 // Returns whether the user has erased the number and left the marks around it, such as the "kg" of "3 kg".

@@ -343,14 +343,33 @@ VN_FormatDate.isClearDate = function (pieces, found)
 {
     var shows = function (part) { return pieces.some(function (piece) { return piece.part == part; }); };
     if (shows("year") && shows("day")) return true;
-    if (found.hasMixedSeparators || found.yearDigits === 1) return false;
+    if (found.hasMixedSeparators || !(found.yearDigits >= 2)) return false;
 
     // "Sep 20 25" can be a slip in "Sep 2025".
-    if (shows("year")) return found.yearDigits >= (found.hasNamedMonth ? 4 : 1);
+    if (shows("year")) return !found.hasNamedMonth || found.yearDigits === 4;
     if (!VN_showsTime(pieces) || found.hour !== undefined) return true;
 
     // Behind the month, 16 and 1630 are the hour, and 2016 is the year.
     return found.yearDigits === 4 && found.year >= 1900;
+};
+
+// In a cell that shows 5/4/23, the user types 26 behind or in front of the old year. 5/4/2326 and 5/4/2623 would then be shown as if they were what he means.
+// Only 5/4/1923 and 5/4/2023 say so themselves.
+VN_FormatDate.joinsOldDigitsToYear = function (format, text, oldValue)
+{
+    var sections = VN_compiledFormat(VN_FormatDate, format);
+    var hidesCentury = sections != null && sections[0].pieces.some(function (piece) { return piece.part == "year" && piece.width < 4; });
+    if (!hidesCentury || !oldValue) return false;
+
+    var shownText = VN_FormatDate(format, oldValue);
+    var begin = 0;
+    while (begin < shownText.length && text.charAt(begin) == shownText.charAt(begin)) begin++;
+    if (text.length <= shownText.length || text.slice(begin - shownText.length || text.length) != shownText.slice(begin)) return false;
+
+    var number = /\d*$$/.exec(text.slice(0, begin))[0] + /^\d*/.exec(text.slice(begin))[0];
+    var oldYear = String(oldValue.year + 1900);
+    var isUsualYear = /^(19|20)/.test(number) && number.slice(2) == oldYear.slice(2);
+    return number.length == 4 && number.slice(0, 2) != oldYear.slice(0, 2) && !isUsualYear;
 };
 
 // Reads a complete date in this order for a cell that shows these pieces. The time of day stays if neither they nor the text have one. Returns null for any

@@ -431,15 +431,15 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
     cases.push_back({{"date", object, "2024-08-17"}, "08/18", "2024-08-18"});
     cases.push_back({{"date", object, "2024-08-17"}, "08/18/25", "2025-08-18"});
   }
-  for (const char* const text : {"09/2.25", "09/20 25"})
-    cases.push_back({{"date", "format='mm/yyyy'", "2024-08-01"}, text, "2024-08-01"});
+  for (const char* const text : {"09/2.25", "09/20 25"}) cases.push_back({{"date", "format='mm/yyyy'", "2024-08-01"}, text, "2024-08-01"});
   for (const char* const text : {"Sep 2.25", "Sep 20 25"})
     cases.push_back({{"date", "format='mmm yyyy'", "2024-08-01"}, text, "2024-08-01"});
   cases.push_back({{"date", "format='mmm yyyy'", "2024-08-01"}, "2 Sep 2025", "2025-09-02"});
-  cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, "18.08.1 17:45", unchanged});
+  for (const char* const text : {"18.08.1 17:45", "17.08. 2015"})
+    cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, text, unchanged});
+  cases.push_back({{"date", "format='dd.'", "2024-08-17"}, "17.2", "2024-08-17"});
   for (const char* const object : {"editmask.mask='mm/yy'", "editmask.mask='mm/yy' editmask.useformat=yes", "format='mm/yy'"}) {
-    for (const char* const text : {"080530", "08/0530"})
-      cases.push_back({{"date", object, "2024-08-17"}, text, "2024-08-17"});
+    for (const char* const text : {"080530", "08/0530"}) cases.push_back({{"date", object, "2024-08-17"}, text, "2024-08-17"});
     cases.push_back({{"date", object, "2024-08-17"}, "08/2030", "2030-08-17"});
   }
   platform::Browser browser;
@@ -448,6 +448,25 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
     SCOPED_TRACE(country.country);
     expectStoredByBoth(browser, cases);
   }
+}
+
+// Two digits beside those of the old year or day make no other century, because the cell would not show it.
+TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
+  constexpr const char* day = "2023-05-04";
+  std::vector<TypedCase> cases;
+  for (const char* const format : {"format='m/d/yy'", ""}) {
+    for (const char* const text : {"5/4/2326", "5/4/2623"}) cases.push_back({{"date", format, day}, text, day});
+    cases.push_back({{"date", format, day}, "5/4/1923", "1923-05-04"});
+    cases.push_back({{"date", format, day}, "5/4/1826", "1826-05-04"});
+  }
+  cases.push_back({{"date", "format='dd.mm.yy'", "2023-04-21"}, "2221.04.23", "2023-04-21"});
+  for (const char* const text : {"04.05.2623", "04.052623"}) cases.push_back({{"date", "editmask.mask='dd.mm.yy'", day}, text, day});
+  cases.push_back({{"date", "editmask.mask='mm/yy'", day}, "052623", day});
+  cases.push_back({{"date", "format='m/d/yy'", "2019-05-04"}, "5/4/1926", "2019-05-04"});
+  cases.push_back({{"date", "format='m/d/yy'", "2020-05-04"}, "5/4/2026", "2026-05-04"});
+  cases.push_back({{"date", "format='m/d/yyyy'", day}, "5/4/2326", "2326-05-04"});
+  platform::Browser browser;
+  expectStoredByBoth(browser, cases);
 }
 
 // A date that another row shows is taken as a whole, but a part of it could mean something else in the format in which the user edits.
