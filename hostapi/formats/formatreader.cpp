@@ -668,7 +668,7 @@ std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view
   // An invalid date such as 31/11/24 must not become a valid one in another order. But where the year comes first in the format, people
   // also write dates that end with it.
   if (reading.followsFormat || (order && !hasYearInFront)) return std::nullopt;
-  if (kind != DateKind::time && showsDate(pieces) && !reading.hasDateSeparator) {
+  if (kind != DateKind::time && order && !reading.hasDateSeparator) {
     const auto usual = DisplayFormat::compile(DisplayFormat::Kind::dateTime, showsTime(pieces) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]");
     const auto date = usual ? readInFormat(usual->sections().front().pieces, text, oldValue, kind).written : std::nullopt;
     if (date) return date;

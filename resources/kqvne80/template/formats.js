@@ -300,15 +300,13 @@ VN_FormatDate.complete = function (pieces, found, oldValue, convert)
     return value;
 };
 
-// `shownPieces` are those of the cell's format if the text is read in another one.
-VN_FormatDate.read = function (format, text, oldValue, convert, shownPieces)
+VN_FormatDate.read = function (format, text, oldValue, convert)
 {
     var sections = VN_compiledFormat(VN_FormatDate, format);
     var input = new VN_DateTextClass(text);
     var found = sections && VN_FormatDate.findParts(sections[0].pieces, input);
     var value = found && VN_FormatDate.complete(sections[0].pieces, found, oldValue, convert);
     if (!value || (convert === VN_DateParse && (value.hour || value.min || value.sec || value.msec))) return null;
-    if (shownPieces && !VN_FormatDate.isClearDate(shownPieces, found)) return null;
 
     // An invalid date such as 31/11/24 must not become a valid one in another order.
     var valueText = VN_FormatDate.valueText(value, convert);
@@ -407,8 +405,8 @@ VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
     if (valueText != null || followsFormat || endsWithYear) return valueText;
     if (convert === VN_TimeParse) return convert(text) != null ? text : null;
 
-    if (!input.hasDateSeparator && pieces.some(function (piece) { return /^(day|month|year)$$/.test(piece.part); }))
-        valueText = VN_FormatDate.read(VN_showsTime(pieces) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", text, oldValue, convert, pieces);
+    if (!input.hasDateSeparator && order != null)
+        valueText = VN_FormatDate.read(VN_showsTime(pieces) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", text, oldValue, convert);
     return valueText != null ? valueText : VN_FormatDate.readCompleteDate(text, oldValue, convert, VN_dateOrder(), pieces);
 };
 

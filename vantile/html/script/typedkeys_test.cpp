@@ -432,7 +432,7 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
     cases.push_back({{"date", object, "2024-08-17"}, "08/18/25", "2025-08-18"});
   }
   for (const char* const text : {"09/2.25", "09/20 25"}) cases.push_back({{"date", "format='mm/yyyy'", "2024-08-01"}, text, "2024-08-01"});
-  for (const char* const text : {"Sep 2.25", "Sep 20 25"})
+  for (const char* const text : {"Sep 2.25", "Sep 20 25", "Sep. 2.25", "9/2.25", "9/20 25"})
     cases.push_back({{"date", "format='mmm yyyy'", "2024-08-01"}, text, "2024-08-01"});
   cases.push_back({{"date", "format='mmm yyyy'", "2024-08-01"}, "2 Sep 2025", "2025-09-02"});
   for (const char* const text : {"18.08.1 17:45", "17.08. 2015"})
