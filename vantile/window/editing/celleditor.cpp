@@ -310,7 +310,10 @@ void followReplacedRows(VnInstance& vantile) {
     typedItem.interrupted = std::make_shared<const InterruptedTyping>(window);
     typedItem.listSearch = editorOf(vantile).list.search;
   }
-  if (!typedItem.scrollPosition) typedItem.scrollPosition = positionBeforeReplacement(vantile);
+
+  // If the rows have been replaced before, the window may have stayed at the first one since.
+  const ScrollPosition position = positionBeforeReplacement(vantile);
+  if (!typedItem.scrollPosition || position.y != 0) typedItem.scrollPosition = position;
   typedItem.row = {};
   enterCell(vantile, {});
   moveToFirstCell(vantile);
@@ -506,7 +509,12 @@ bool MarkedRow::returnUser(VnInstance& vantile) const {
   if (!exists_ || editor.choiceCount != choiceCount_ || editor.programMoveCount != programMoveCount_) return true;
 
   const std::optional<long> row = row_.find(vantile);
-  if (!row || !moveToRow(vantile, *row, column_.get()) || row_.find(vantile) != currentRow(vantile)) return false;
+  if (!row || !moveToRow(vantile, *row, column_.get())) return false;
+
+  // If the owner reads the rows at each move, it has done so at this one, too, and is not notified again.
+  const std::optional<long> rowAgain = row_.find(vantile);
+  if (!rowAgain) return false;
+  if (*rowAgain != currentRow(vantile)) enterCell(vantile, focusableCellInRow(vantile, *rowAgain, column_.get()));
   if (scrollPositionOf(vantile).y == 0) scrollTo(vantile, scrollPosition_);
   return true;
 }
@@ -535,7 +543,7 @@ bool isCellOfUser(VnInstance& vantile, const CellPosition& cell) {
 bool hidesCurrentCell(VnInstance& vantile) { return showsSelectedCellsOnly(vantile) || isInPreview(vantile); }
 
 bool returnWithoutScrolling(VnInstance& vantile, bool addsToText) {
-  if (!isTypingElsewhere(vantile) || hidesCurrentCell(vantile)) return true;
+  if (!isTypingElsewhere(vantile) || isInPreview(vantile)) return true;
 
   const TypedItem item = editorOf(vantile).typedItem;
   if (item.lacksCharacters && addsToText) {
@@ -550,6 +558,8 @@ bool returnWithoutScrolling(VnInstance& vantile, bool addsToText) {
     return !isRefused;
   }
 
+  // The user chooses no other cell than before.
+  const long choiceCount = editorOf(vantile).choiceCount;
   const CellChoice choice(vantile);
   const bool hasMoved = *cell != currentCell(vantile) && leaveCurrentCell(vantile) && setCurrentCell(vantile, *cell);
 
@@ -561,6 +571,7 @@ bool returnWithoutScrolling(VnInstance& vantile, bool addsToText) {
   // The owner may have refused the move, or have gone to another cell.
   bool isRefused = false;
   if (isSameItem(vantile, item)) {
+    editorOf(vantile).choiceCount = choiceCount;
     const bool hasLostText = item.lacksCharacters || !goOnInItem(vantile, item);
     rememberTypedItem(vantile);
     editorOf(vantile).typedItem.isBegun = item.isBegun;

@@ -120,7 +120,6 @@ Param updateAndCommit(VnInstance& vantile) {
 // The program may read the rows when it hears of the click. The page is nevertheless counted from the one that the user has seen, and he
 // goes on in the row to which it leads.
 Param turnPage(VnInstance& vantile, VnMessage scroll, long row = 0) {
-  returnToTypedItem(vantile, /*addsToText=*/false);
   const CellChoice choice(vantile);
   return sendToWindow(vantile, scroll, 0, row);
 }
@@ -200,6 +199,7 @@ bool revealCurrentRow(VnInstance& vantile) {
 // preview, which marks no row. Returns false if the row had to be brought into view, so that the user sees what the next click will do.
 bool isReadyForAction(VnInstance& vantile, ButtonAction action, const MarkedRow& markedRow) {
   const bool actsOnRow = action == ButtonAction::deleteRow || action == ButtonAction::insertRow;
+  if (turnsPage(action)) markedRow.returnUser(vantile);
   if (!actsOnRow) return true;
   if (!markedRow.returnUser(vantile) && action == ButtonAction::deleteRow) {
     platform::messageBeep();
@@ -382,7 +382,7 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
   if (device == ClickedBy::mouse && button.band == &vantile.detail) return;
   if (addsOrDeletesRow(actionOf(vantile, button, std::max(currentRow(vantile), 0L)))) meanItemChosenBefore(vantile);
 
-  if (isTypingElsewhere(vantile) && !hidesCurrentCell(vantile)) {
+  if (isTypingElsewhere(vantile) && !isInPreview(vantile)) {
     const long shownRow = currentRow(vantile);
 
     // A button that scrolls with the rows must stay under the pointer.
@@ -438,6 +438,9 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
     if (addsOrDeletesRow(action)) workInCell(vantile);
     if (notifiesOwner) notify(vantile, buttonClicked, clickedRow + 1, result, reference);
     if (addsOrDeletesRow(action) || turnsPage(action)) returnToTypedItem(vantile, /*addsToText=*/false);
+
+    // The program may have read the rows of another page by itself.
+    if (turnsPage(action) && isTypingElsewhere(vantile)) confirmCurrentCell(vantile);
   }
   clickedButton = outer;
 }

@@ -318,8 +318,7 @@ bool isNavigation(unsigned message, Param key) {
 // when it hears of a command, and Alt with an arrow key opens a list.
 bool isCommandForCell(unsigned message, int key) {
   if (message == WM_SYSKEYDOWN) return isVerticalArrow(key);
-  const bool isModifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
-  return message == WM_KEYDOWN && isCommandKey(key) && !isModifier;
+  return message == WM_KEYDOWN && isCommandKey(key);
 }
 
 // Returns the window that gets the keys for the current cell.

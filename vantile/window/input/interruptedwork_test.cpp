@@ -86,13 +86,14 @@ class JobsDatabase {
 };
 
 struct JobsWindow : WindowFixture {
-  explicit JobsWindow(const JobsDatabase& database, Size size = windowSize) : WindowFixture(definition(database.order()), size) {
+  explicit JobsWindow(const JobsDatabase& database, Size size = windowSize, const std::string& style = "")
+      : WindowFixture(definition(database.order(), style), size) {
     vnSetTrans(window.id(), database.connection());
     send(VNM_RETRIEVE);
     vmCommit(database.connection());
   }
 
-  static std::string definition(const JobsOrder& order) {
+  static std::string definition(const JobsOrder& order, const std::string& style) {
     const bool isTyped = order.keys == JobsOrder::typed;
     const std::string keyColumn = isTyped ? "key=yes update=yes" : order.keys == JobsOrder::identity ? "key=yes identity=yes" : "key=yes";
     return TestTable{.columns = {{"id", "long", isTyped ? "" : "tabsequence=0", keyColumn},
@@ -100,6 +101,7 @@ struct JobsWindow : WindowFixture {
                                  {"state", "char(1)", "ddlb.limit=0", "update=yes values='Bauer~ta/Berg~tb/Cole~tc/Dorn~td'"},
                                  {"paid", "char(1)", "checkbox.text='Paid' checkbox.on='y' checkbox.off='n'", "update=yes"},
                                  {"kind", "char(1)", "radiobuttons.columns=3", "update=yes values='One~t1/Two~t2/Six~t6'"}},
+                     .vantile = style,
                      .table = "retrieve='select id, title, state, paid, kind from jobs order by " + std::string(order.column) +
                               "' update='jobs' updatewhere=0",
                      .statements =
@@ -199,6 +201,7 @@ const Input inputs[] = {
     {"F4", press(VK_F4)},
     {"Alt+Down", press(VK_DOWN, MK_ALT)},
     {"Shift+Tab", press(VK_TAB, MK_SHIFT)},
+    {"Ctrl+A", press('A', MK_CONTROL)},
     {"Ctrl+C", press('C', MK_CONTROL)},
     {"otherWindow",
      [](JobsWindow& fixture) {
@@ -217,6 +220,7 @@ const Input inputs[] = {
     {"clickState", click(cellAt(3, -1))},
     {"clickPaid", click(cellAt(4, 1))},
     {"clickKind", click(cellAt(5, -2))},
+    {"doubleClickNumber", doubleClick(cellAt(1, 1))},
     {"doubleClickState", doubleClick(cellAt(3, 0))},
     {"doubleClickPaid", doubleClick(cellAt(4, 0))},
     {"clickRemove", remove(click({40, windowSize.cy - 10})), /*endsWork=*/true},
@@ -236,7 +240,7 @@ void perform(JobsWindow& fixture, const std::string& word) {
 }
 
 // The user begins at a title. Returns what is stored in the end. The program saves and reads at these notifications,
-// and at the word "clock" if it `hasClock`.
+// and at the words "clock" and "program" if it `hasClock`. At the latter, it does not wait for a clock of this system.
 std::string rowsAfter(const JobsDatabase& database, const std::string& words, const std::vector<int>& notices, bool hasClock,
                       bool showsMessage = false) {
   SCOPED_TRACE(words);
@@ -251,6 +255,8 @@ std::string rowsAfter(const JobsDatabase& database, const std::string& words, co
   for (std::string word; stream >> word;) {
     if (word == "clock") {
       if (hasClock) doByClock(fixture.person, [&] { fixture.saveAndRead(); });
+    } else if (word == "program") {
+      if (hasClock) fixture.saveAndRead();
     } else if (word == "clockWithoutSaving") {
       doByClock(fixture.person, [&] { fixture.send(VNM_RETRIEVE); });
     } else {
@@ -278,6 +284,9 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
       {{VNN_ITEMCHANGED}, "Tab b e Down"},
       {{}, "Tab F4 clock End x"},
       {{}, "Tab F4 clock Enter b"},
+      {{}, "Ctrl+A program x"},
+      {{}, "Ctrl+C program End x"},
+      {{VNN_DOUBLECLICKED}, "clickNumber doubleClickNumber x"},
       {{VNN_DOUBLECLICKED}, "doubleClickState b"},
       {{VNN_LEFTBUTTONUP}, "doubleClickState b"},
       {{VNN_LEFTBUTTONUP}, "doubleClickPaid xy"},
@@ -710,24 +719,48 @@ TEST(InterruptedWork, ClicksInAFormWithOneRecordStayThere) {
 // The user turns two pages with a button, and clicks an empty place there.
 TEST(InterruptedWork, ButtonTurnsThePageOfTheUser) {
   const JobsDatabase database;
-  const auto rowsAfterPages = [&](int rowsHeight, const char* word, int notice) {
+  const auto rowsAfterPages = [&](int rowsHeight, const char* word, const std::vector<int>& notices) {
     database.fill();
     constexpr int heightBelowRows = 40;  // The footer and the scroll bar
     JobsWindow fixture(database, {windowSize.cx, rowsHeight + heightBelowRows});
-    if (notice) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+    for (const int notice : notices) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+    fixture.person.wheel(fixture.window, {5, 5}, -1);
     for (int page = 0; page < 2; page++) fixture.person.click(fixture.window, {300, fixture.window.getClientRect().bottom - 10});
     fixture.person.click(fixture.window, {350, 5});
     perform(fixture, word);
     fixture.saveAndRead();
     return database.rows();
   };
+  const std::vector<int> noticesOfReading[] = {{VNN_CLICKED},
+                                               {VNN_BUTTONCLICKING},
+                                               {VNN_BUTTONCLICKED},
+                                               {VNN_LEFTBUTTONUP},
+                                               {VNN_CLICKED, VNN_BUTTONCLICKING},
+                                               {VNN_ROWFOCUSCHANGED, VNN_BUTTONCLICKED}};
   for (const int rowsHeight : {rowHeight, 3 * rowHeight}) {
     for (const char* const word : {"x", "Alt+R"}) {
-      const std::string undisturbed = rowsAfterPages(rowsHeight, word, 0);
-      for (const int notice : {VNN_CLICKED, VNN_BUTTONCLICKING, VNN_BUTTONCLICKED, VNN_LEFTBUTTONUP})
-        EXPECT_EQ(rowsAfterPages(rowsHeight, word, notice), undisturbed) << rowsHeight << " " << word << " " << notice;
+      const std::string undisturbed = rowsAfterPages(rowsHeight, word, {});
+      for (const auto& notices : noticesOfReading)
+        EXPECT_EQ(rowsAfterPages(rowsHeight, word, notices), undisturbed)
+            << rowsHeight << " " << word << " " << testing::PrintToString(notices);
     }
   }
+}
+
+// In a grid, a click on a number selects its cell, which hides the current one.
+TEST(InterruptedWork, ButtonRemovesTheRowOfASelectedCell) {
+  const JobsDatabase database;
+  const auto rowsAfterRemoval = [&](const std::vector<int>& notices) {
+    database.fill();
+    JobsWindow fixture(database, windowSize, "processing=1");
+    for (const int notice : notices) fixture.owner->on(notice, [&] { return fixture.saveAndRead(), 0; });
+    perform(fixture, "clickNumber");
+    perform(fixture, "clickRemove");
+    fixture.saveAndRead();
+    return database.rows();
+  };
+  for (const std::vector<int>& notices : std::vector<std::vector<int>>{{VNN_ITEMFOCUSCHANGED}, {VNN_CLICKED, VNN_ITEMFOCUSCHANGED}})
+    EXPECT_EQ(rowsAfterRemoval(notices), rowsAfterRemoval({})) << testing::PrintToString(notices);
 }
 
 // The program completes the new row at the move, saves it and reads the rows.

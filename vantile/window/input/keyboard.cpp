@@ -142,12 +142,21 @@ bool isFunctionKey(int key) {
   return key >= VK_F1 && key < VK_F1 + functionKeyCount;
 }
 
-bool isCommandKey(int key) { return key == VK_RETURN || isFunctionKey(key) || getKeyState(VK_CONTROL) < 0; }
+bool isCommandKey(int key) {
+  if (key == VK_RETURN || isFunctionKey(key)) return true;
+
+  // With Ctrl, these select, copy, change or leave the text, and Ctrl on its own is only the beginning.
+  const bool editsText = std::string_view("ACVXYZ").find(char(key)) != std::string_view::npos;
+  const bool movesCaret = (key >= VK_PRIOR && key <= VK_DOWN) || key == VK_INSERT || key == VK_DELETE || key == VK_BACK;
+  const bool isModifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
+  return getKeyState(VK_CONTROL) < 0 && !editsText && !movesCaret && !isModifier;
+}
 
 bool notifyKeyDown(VnInstance& vantile, int key) {
   const ModifierKeys modifiers = ModifierKeys::current();
   const long row = currentRow(vantile);
   const TrackedRow rowOfKey(*viewOf(vantile).displayedRows(), row);
+  const IdentifiedRow recordOfKey(vantile, row);
   const bool isConsumed = notify(vantile, keyDown, key, (modifiers.shift ? VN_KEY_SHIFT : 0) | (modifiers.control ? VN_KEY_CONTROL : 0));
 
   // The key was not meant for the row that has taken the place of the current one.
@@ -155,7 +164,7 @@ bool notifyKeyDown(VnInstance& vantile, int key) {
   isRowGone = row != noRow && !rowOfKey.find(*viewOf(vantile).displayedRows());
 
   // The user has deleted the row, and goes on in the next one.
-  if (isRowGone && key == VK_DELETE) {
+  if (isRowGone && key == VK_DELETE && !recordOfKey.find(vantile)) {
     confirmCurrentCell(vantile);
   } else if (isRowGone) {
     endTextOfLostKey(vantile);

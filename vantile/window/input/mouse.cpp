@@ -136,7 +136,7 @@ Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
 
   if (!entersCell) {
     finishDropDown(vantile);
-    if (clicked.row != noRow) moveToRowAt(vantile, spot);
+    if (clicked.row != noRow && moveToRowAt(vantile, spot)) spot.scrollBack(vantile);
     return Click::unused;
   }
 
@@ -334,7 +334,8 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
   stopTyping(vantile);
   return withClickedCell(vantile, *shownPoint, [&] {
     const CellPosition current = currentCell(vantile);
-    const ChosenCell chosen(vantile, cellAtPoint(vantile, *shownPoint) == current ? current : CellPosition{});
+    const long row = cellAtPoint(vantile, *shownPoint).row;
+    const ChosenCell chosen(vantile, row == current.row || row == noRow ? current : CellPosition{});
     const bool isRefused = notifyMouseEvent(vantile, doubleClicked, *shownPoint);
     if (!chosen.returnToCell(vantile) || isRefused) return 0;
     const std::optional<Point> foundPoint = spot.find(vantile);
