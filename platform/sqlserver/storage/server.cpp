@@ -43,6 +43,9 @@ bool isPlainServerName(std::string_view name) {
   return std::ranges::all_of(name, [](unsigned char c) { return (isascii(c) && std::isalnum(c)) || c == '-' || c == '_'; });
 }
 
+// Any other name would lead out of the server's folder, or to a file that is no database.
+bool isDatabaseName(std::string_view name) { return !name.empty() && name.find_first_of("./") == std::string_view::npos; }
+
 std::string systemErrorText() { return std::generic_category().message(errno); }
 
 ServerError cannotBeCreated(const fs::path& path, std::string_view cause) {
@@ -146,14 +149,20 @@ std::vector<std::string> Server::databases() const {
   for (fs::directory_iterator file(folder_, error); !error && file != fs::directory_iterator(); file.increment(error)) {
     const fs::path path = file->path();
     const std::string name = path.stem().native();
-    if (path.extension() == databaseExtension && databaseFile(name) == path && hasDatabase(name)) names.push_back(name);
+    if (path.extension() != databaseExtension || !isDatabaseName(name) || databaseFile(name) != path) continue;
+
+    const fs::file_status status = file->status(error);
+    if (!fs::status_known(status)) break;
+    if (fs::is_regular_file(status)) names.push_back(name);
   }
+  if (error) throw ServerError(ErrorCode::engineFailure, {folder_.native() + " cannot be listed: " + error.message()});
+
   std::ranges::sort(names);
   return names;
 }
 
 bool Server::hasDatabase(std::string_view database) const {
-  if (database.empty() || database.find_first_of("./") != std::string_view::npos) return false;
+  if (!isDatabaseName(database)) return false;
 
   std::error_code ignored;
   return fs::is_regular_file(databaseFile(database), ignored);

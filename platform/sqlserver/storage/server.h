@@ -31,7 +31,8 @@ class Server {
   // What an ATTACH statement needs to open the database, also if it is on a read-only medium.
   std::string attachableName(std::string_view database) const;
 
-  // Returns the names of the databases whose files are in the folder, in alphabetical order.
+  // Returns the names of the databases whose files are in the folder, in alphabetical order. Throws a ServerError that names the cause if
+  // the folder cannot be listed.
   std::vector<std::string> databases() const;
 
   // False also for a name that would lead out of the server's folder.

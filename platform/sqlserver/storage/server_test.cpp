@@ -3,6 +3,7 @@
 #include "platform/sqlserver/storage/server.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <filesystem>
 #include <fstream>
@@ -102,6 +103,47 @@ TEST(ServerFiles, ListsFollowWhatIsCopiedIntoTheFolderAndRemoved) {
   std::filesystem::remove(copy);
   EXPECT_TRUE(TestClient("master").run("sp_databases").starts_with("master|"));
   EXPECT_EQ(TestClient("sales").run(listed), "master, sales");
+}
+
+// For the lifetime of this object, nothing can be opened, and no folder can be listed.
+class ScopedFileShortage {
+ public:
+  ScopedFileShortage() {
+    getrlimit(RLIMIT_NOFILE, &previousLimit_);
+    const rlimit limit{0, previousLimit_.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &limit);
+  }
+  ~ScopedFileShortage() { setrlimit(RLIMIT_NOFILE, &previousLimit_); }
+  ScopedFileShortage(const ScopedFileShortage&) = delete;
+
+ private:
+  rlimit previousLimit_{};
+};
+
+TEST(ServerFiles, FolderThatCannotBeListedKeepsItsDatabasesAndLogins) {
+  const std::string accounts = "select name from master..sysdatabases order by name select name from master..syslogins where name = 'lena'";
+  TestClient client;
+  client.run("exec sp_addlogin lena exec sp_adduser lena");
+  ASSERT_EQ(client.run(accounts), "master, sales ; lena");
+  {
+    const ScopedFileShortage shortage;
+    client.expect({{"use sales", "(-1)"}, {"sp_databases", "!50000"}, {"sp_droplogin lena", "!50000"}});
+    const std::string reason = Server::folderOf("").native() + " cannot be listed: Too many open files";
+    EXPECT_NE(TestClient::lastMessage().find(reason), std::string::npos) << TestClient::lastMessage();
+  }
+  EXPECT_EQ(TestClient().run(accounts), "master, sales ; lena");
+}
+
+TEST(ServerFiles, MasterStaysInTheListWhileItsFileIsMissing) {
+  const std::filesystem::path file = Server::find("")->databaseFile("master");
+  const std::filesystem::path elsewhere = file.string() + ".away";
+  TestClient client;
+  client.run("begin tran");
+  std::filesystem::rename(file, elsewhere);
+  client.run("use sales");
+  EXPECT_EQ(client.run("select name, dbid from master..sysdatabases where dbid = 1"), "master|1") << TestClient::lastMessage();
+  std::filesystem::rename(elsewhere, file);
+  client.run("rollback tran");
 }
 
 TEST(ServerFiles, DatabaseOnAReadOnlyMediumCanBeRead) {

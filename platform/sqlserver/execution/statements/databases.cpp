@@ -26,16 +26,22 @@ std::vector<std::string> listedDatabases(Session& session) {
 }
 
 // Makes sysdatabases list the files of the folder, into which others may have copied some and from which they may have removed some. A
-// folder that is write-protected can be used all the same.
+// folder that is write-protected or cannot be listed can be used all the same, and keeps its list.
 void updateDatabaseList(Session& session) {
-  const std::vector<std::string> files = session.server().databases();
+  std::vector<std::string> files;
+  try {
+    files = session.server().databases();
+  } catch (const ServerError&) {
+    return;
+  }
   if (listedDatabases(session) == files) return;
 
   const auto followFiles = [&] {
     Sqlite& sqlite = session.sqlite();
     const std::vector<std::string> listed = listedDatabases(session);
     for (const std::string& name : listed) {
-      if (!std::ranges::binary_search(files, name)) sqlite.run("DELETE FROM _master.sysdatabases WHERE name = ?", {name});
+      const bool isGone = name != masterDatabase && !std::ranges::binary_search(files, name);
+      if (isGone) sqlite.run("DELETE FROM _master.sysdatabases WHERE name = ?", {name});
     }
     for (const std::string& name : files) {
       if (std::ranges::binary_search(listed, name)) continue;
