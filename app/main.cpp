@@ -141,28 +141,27 @@ std::size_t parameterCount(const Step& step) {
   return parameters.empty() ? 0 : 1 + std::size_t(std::ranges::count(parameters, ' '));
 }
 
-// Returns the offset after the first word that a password can follow, or the size of `text` if there is none.
-std::size_t startOfPasswords(std::string text) {
+// Returns the word by which `text` reveals that it may contain a password, or an empty text.
+std::string_view findPasswordWord(std::string text) {
   std::ranges::transform(text, text.begin(), [](unsigned char byte) { return char(std::tolower(byte)); });
-
-  std::size_t start = text.size();
   for (const std::string_view word : {"sp_addlogin", "password"}) {
-    if (const std::size_t offset = text.find(word); offset != text.npos) start = std::min(start, offset + word.size());
+    if (text.find(word) != text.npos) return word;
   }
-  return start;
+  return {};
 }
 
 std::size_t countUpToNextStep(Words words) {
   return std::size_t(std::ranges::find_if(words, [](const std::string& word) { return word.starts_with("--"); }) - words.begin());
 }
 
-// The step as the user wrote it, shortened for an error message.
+// The step as the user wrote it, shortened for an error message. A password can stand anywhere in a text that has to do with one.
 std::string labelOf(const Step& step, Words words) {
   std::string label = step.name;
   for (const std::string& word : words) label += ' ' + word;
+  if (const std::string_view word = findPasswordWord(label); !word.empty()) return std::string(step.name) + " …" + std::string(word) + "…";
 
   constexpr std::size_t maxLength = 60;
-  std::size_t end = std::min({startOfPasswords(label), maxLength, label.find('\n')});
+  std::size_t end = std::min({label.size(), maxLength, label.find('\n')});
   while (end > 0 && end < label.size() && isContinuationByte(label[end])) end--;
   return end < label.size() ? label.substr(0, end) + "…" : label;
 }
