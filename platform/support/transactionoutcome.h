@@ -3,7 +3,7 @@
 
 namespace platform {
 
-// `unknown` is left behind by a connection that was lost during a COMMIT.
+// `unknown` is left behind by a connection that was lost during a COMMIT or a procedure, which may contain one.
 enum class TransactionOutcome { open, committed, rolledBack, unknown };
 
 }  // namespace platform

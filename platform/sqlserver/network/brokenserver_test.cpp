@@ -36,5 +36,32 @@ TEST(BrokenServer, CommitThatIsRefusedWithoutATextIsAnError) {
   client.expect({{"rollback tran", "(-1)"}, {"select id from docs", ""}});
 }
 
+// A procedure can end its caller's transaction, so its changes must not be called lost either.
+TEST(BrokenServer, LostConnectionSaysWhatIsKnownOfTheChanges) {
+  const struct {
+    const char* lastBatch;
+    const char* text;
+    TransactionOutcome outcome;
+    const char* stored;
+  } cases[] = {
+      {"exec book 1", "The changes may or may not be saved.", TransactionOutcome::unknown, "1"},
+      {"insert docs values (1) commit tran", "The changes may or may not be saved.", TransactionOutcome::unknown, "1"},
+      {"insert docs values (1)", "The changes of the open transaction are not saved.", TransactionOutcome::rolledBack, ""},
+  };
+  TestClient embedded;
+  embedded.expect({{"create table docs (id int)", "(-1)"}, {"create proc book @id int as insert docs values (@id) commit tran", "(-1)"}});
+  for (const auto& [lastBatch, text, outcome, stored] : cases) {
+    const TestListener listener("(local)", {"--drop-after", lastBatch});
+    TestClient client(listener.administrator(), "sales", listener.address());
+    client.run("begin tran");
+    const auto reportedOutcome = client.process().transactionOutcome();
+    EXPECT_EQ(client.run(lastBatch), "!10005");
+    EXPECT_NE(TestClient::lastMessage().find(text), std::string::npos) << lastBatch << ": " << TestClient::lastMessage();
+    EXPECT_EQ(*reportedOutcome, outcome) << lastBatch;
+    embedded.expect({{"select id from docs", stored}});
+    embedded.run("delete docs");
+  }
+}
+
 }  // namespace
 }  // namespace platform::sqlserver

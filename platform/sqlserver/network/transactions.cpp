@@ -52,11 +52,11 @@ void Transactions::noteMissingTransaction() {
 }
 
 void Transactions::loseConnection() {
-  const bool wasCommitting = isCommitting();
+  const bool mayHaveCommitted = mayCommit();
   isInDoubt_ = hasFailed_ = false;
   if (level_ == 0) return;
   hasLostChanges_ = true;
-  end(wasCommitting ? TransactionOutcome::unknown : TransactionOutcome::rolledBack);
+  end(mayHaveCommitted ? TransactionOutcome::unknown : TransactionOutcome::rolledBack);
 }
 
 bool Transactions::isCommitting() const { return hasStep(batch_, Kind::commit); }

@@ -28,7 +28,8 @@ class Transactions {
   bool isInDoubt() const { return isInDoubt_; }
   void setLevel(int level);
 
-  // Call this when the connection is lost. What was not committed is not saved, but nobody knows whether a COMMIT on its way has arrived.
+  // Call this when the connection is lost. What was not committed is not saved, but nobody knows whether a COMMIT on its way has arrived,
+  // or a procedure has come to one.
   void loseConnection();
 
   // These are the answers of the functions of DbProcess.
@@ -36,8 +37,11 @@ class Transactions {
   std::shared_ptr<const TransactionOutcome> outcome() const { return outcomes_.empty() ? nullptr : outcomes_.back(); }
   bool hasLostChanges() const { return hasLostChanges_; }
 
-  // True while a batch runs that can commit the changes.
+  // True while a batch runs that contains a COMMIT.
   bool isCommitting() const;
+
+  // True while a batch runs that can commit the changes of the transaction, by itself or in a procedure.
+  bool mayCommit() const { return isCommitting() || (level_ > 0 && batch_.callsProcedures); }
 
   // True while a batch runs that can handle the failure of a statement itself.
   bool catchesErrors() const { return batch_.catchesErrors; }

@@ -151,8 +151,8 @@ bool Wire::reportLoss() {
   // Nothing that was sent after the loss has arrived.
   const bool isNew = !std::exchange(isLossKnown_, true);
   std::string_view text = "Connect again.";
-  if (isNew && transactions_.isCommitting()) {
-    text = "This happened during a COMMIT, so the changes may or may not be saved. Connect again and look.";
+  if (isNew && transactions_.mayCommit()) {
+    text = "The changes may or may not be saved. Connect again and look.";
   } else if (isNew && transactions_.level() > 0) {
     text = "The changes of the open transaction are not saved. Connect again.";
   } else if (isNew && transactions_.isChangingData()) {
