@@ -73,8 +73,12 @@ PreparedStatement::~PreparedStatement() {
 
 bool PreparedStatement::step() {
   const int result = sqlite3_step(statement_);
-  if (result != SQLITE_ROW && result != SQLITE_DONE) throw owner_->lastFailure();
-  return result == SQLITE_ROW;
+  if (result == SQLITE_ROW || result == SQLITE_DONE) return result == SQLITE_ROW;
+
+  // SQLite also says of a COMMIT that it only reads.
+  SqliteFailure failure = owner_->lastFailure();
+  failure.isInQuery = sqlite3_column_count(statement_) > 0 && sqlite3_stmt_readonly(statement_);
+  throw failure;
 }
 
 std::string PreparedStatement::text(int column) const { return std::string(textView(sqlite3_column_value(statement_, column))); }

@@ -19,6 +19,9 @@ namespace platform::sqlserver {
 struct SqliteFailure {
   int code;  // SQLite's extended result code
   std::string text;
+
+  // Whether the statement only reads databases, and therefore writes nothing but temporary files.
+  bool isInQuery = false;
 };
 
 class Sqlite;

@@ -89,8 +89,9 @@ bool ResultSet::advanceStatement() { return std::exchange(hasUnreadRow_, false) 
 void ResultSet::appendToBuffer() {
   try {
     buffer_->append(statement_.handle());
-  } catch (const SqliteFailure&) {
+  } catch (SqliteFailure& failure) {
     buffer_.reset();
+    failure.isInQuery = true;
     throw;
   }
 }

@@ -54,7 +54,8 @@ ServerError toServerError(const SqliteFailure& failure, const Table* changedTabl
 
   const auto* known = std::ranges::find(failureTexts, failure.code & 0xff, &FailureText::primaryCode);
   const std::string_view cause = known == std::end(failureTexts) ? text : known->text;
-  return ServerError(ErrorCode::engineFailure, {(file.empty() ? "" : file + ": ") + std::string(cause)});
+  const std::string place = failure.isInQuery && (failure.code & 0xff) == SQLITE_FULL ? "temporary files" : file;
+  return ServerError(ErrorCode::engineFailure, {(place.empty() ? "" : place + ": ") + std::string(cause)});
 }
 
 }  // namespace platform::sqlserver

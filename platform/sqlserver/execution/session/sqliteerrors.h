@@ -8,7 +8,8 @@
 namespace platform::sqlserver {
 
 // `changedTable` serves to name the violated index, and may be null. A failure without a number of its own becomes
-// ErrorCode::engineFailure with SQLite's text, behind the name of the database's file if that is given.
+// ErrorCode::engineFailure with SQLite's text, behind the name of the database's file if that is given. For a full
+// disk it names the temporary files instead if the statement has written no others.
 ServerError toServerError(const SqliteFailure& failure, const Table* changedTable, const std::string& file = "");
 
 }  // namespace platform::sqlserver
