@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 #include <system_error>
+#include <utility>
 #include <vector>
 
 #include "platform/controls/controls.h"
@@ -151,9 +152,10 @@ void FileDialog::showFolder(const fs::path& folder) {
   std::error_code error;
   const fs::path canonical = fs::canonical(folder, error);
   folder_ = error ? folder : canonical;
-  entries_ = readFolder(folder_, patterns_);
+  FolderListing listing = readFolder(folder_, patterns_);
+  entries_ = std::move(listing.entries);
 
-  dialog.setDlgItemText(fileFolderId, fromPath(folder_));
+  dialog.setDlgItemText(fileFolderId, listing.title);
   const Window list = dialog.getDlgItem(fileListId);
   list.sendMessage(LB_RESETCONTENT);
   for (const FolderEntry& entry : entries_) {

@@ -63,6 +63,21 @@ TEST_F(FileDialogs, OpenBrowsesFoldersAndRefusesMissingFiles) {
   EXPECT_EQ(person.modals.at(1).text, "There is no folder " + folder + "/nowhere.");
 }
 
+TEST_F(FileDialogs, FolderThatCannotBeListedDoesNotLookEmpty) {
+  person.onNextModal([&](Dialog dialog) {
+    doubleClickEntry(dialog, 1);
+    EXPECT_EQ(dialog.getDlgItemText(fileFolderId), folder + "/sub");
+
+    // Another type of files makes the dialog list the folder again.
+    std::filesystem::remove_all(folder + "/sub");
+    person.press('T', MK_ALT);
+    person.press(VK_DOWN);
+    EXPECT_EQ(dialog.getDlgItemText(fileFolderId), folder + "/sub: No such file or directory");
+    person.press(VK_ESCAPE);
+  });
+  EXPECT_FALSE(getOpenFileName({}, request));
+}
+
 TEST_F(FileDialogs, NameIsRelativeIfTheCodePageLacksACharacterOfTheFolder) {
   const std::string greekFolder = folder + "/\u03A9";
   std::filesystem::create_directory(greekFolder);

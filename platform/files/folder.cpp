@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <system_error>
+#include <utility>
 
 #include "platform/files/paths.h"
 
@@ -30,7 +31,7 @@ bool isExistingFile(const fs::path& path) {
   return fs::is_regular_file(path, error);
 }
 
-std::vector<FolderEntry> readFolder(const fs::path& folder, const std::vector<std::string>& patterns) {
+FolderListing readFolder(const fs::path& folder, const std::vector<std::string>& patterns) {
   std::vector<FolderEntry> entries;
   std::error_code error;
   for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator(); entry.increment(error)) {
@@ -43,7 +44,7 @@ std::vector<FolderEntry> readFolder(const fs::path& folder, const std::vector<st
     return a.isFolder != b.isFolder ? a.isFolder : strcasecmp(a.name.c_str(), b.name.c_str()) < 0;
   });
   if (folder.has_relative_path()) entries.insert(entries.begin(), {.name = "..", .isFolder = true});
-  return entries;
+  return {.title = fromPath(folder) + (error ? ": " + error.message() : ""), .entries = std::move(entries)};
 }
 
 }  // namespace platform

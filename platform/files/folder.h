@@ -13,8 +13,15 @@ struct FolderEntry {
   bool isFolder = false;
 };
 
-// Returns the parent, the folders, and then the matching files, in the order of their names. Hidden entries are left out.
-std::vector<FolderEntry> readFolder(const std::filesystem::path& folder, const std::vector<std::string>& patterns);
+struct FolderListing {
+  // The path of the folder, with the reason if it cannot be listed.
+  std::string title{};
+
+  // The parent, the folders, and then the matching files, in the order of their names. Hidden entries are left out.
+  std::vector<FolderEntry> entries{};
+};
+
+FolderListing readFolder(const std::filesystem::path& folder, const std::vector<std::string>& patterns);
 
 bool hasWildcards(std::string_view name);
 

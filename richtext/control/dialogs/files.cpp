@@ -109,10 +109,11 @@ void FileNameDialog::showFolder(const fs::path& folder, const std::string& patte
   folder_ = (folder / "").lexically_normal();
   pattern_ = pattern;
   for (const int list : {fileListId, folderListId}) item(list).sendMessage(LB_RESETCONTENT);
-  for (const FolderEntry& entry : readFolder(folder_, {pattern}))
+  const FolderListing listing = readFolder(folder_, {pattern});
+  for (const FolderEntry& entry : listing.entries)
     item(entry.isFolder ? folderListId : fileListId).sendMessage(LB_ADDSTRING, 0, param(fromPath(entry.name).c_str()));
 
-  dialog.setDlgItemText(pathId, fromPath(folder_));
+  dialog.setDlgItemText(pathId, listing.title);
   dialog.setDlgItemText(nameId, pattern);
   item(nameId).sendMessage(EM_SETSEL, 0, -1);
 }
