@@ -53,13 +53,13 @@ ObjectName splitObjectName(std::string_view text) {
   }
 }
 
-// A syntax error quotes the place where it occurs, which must not be a password.
+// An error quotes the place where it occurs, which must not be a password.
 Program parseBatch(std::string_view text) {
   try {
     return Parser(text).parseWholeBatch();
   } catch (ServerError& error) {
-    const bool quotesText = error.code == ErrorCode::syntaxError || error.code == ErrorCode::unclosedQuote;
-    if (quotesText && mayContainPassword(text)) error.text = error.text.substr(0, error.text.find('\'')) + "'...'.";
+    const std::size_t quote = error.text.find('\'');
+    if (quote != std::string::npos && mayContainPassword(text)) error.text.replace(quote, error.text.rfind('\'') + 1 - quote, "'...'");
     throw;
   }
 }

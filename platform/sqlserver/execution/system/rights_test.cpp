@@ -223,7 +223,7 @@ TEST_F(Privileges, AccountsStayConsistent) {
 
 TEST_F(Privileges, PasswordsAreCheckedAndNeverStored) {
   lena.expect({{"sp_password null, x", "!15211"}, {"sp_password wrong, x", "!15211"}});
-  for (const char* mistyped : {"SP_PASSWORD 'pw' 'hush'", "sp_password pw, 'hush", "exec sp_addlogin tom hush"}) {
+  for (const char* mistyped : {"SP_PASSWORD 'pw' 'hush'", "sp_password pw, 'hush", "exec sp_addlogin tom hush", "sp_addlogin tom, @hush"}) {
     EXPECT_TRUE(lena.run(mistyped).starts_with('!')) << mistyped;
     EXPECT_EQ(TestClient::lastMessage().find("hush"), std::string::npos) << TestClient::lastMessage();
   }
