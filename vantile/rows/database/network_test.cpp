@@ -28,12 +28,13 @@ class Network : public EmployeeFixture {
     options.insert(options.end(), {"--log", messageFile_});
     listener_ = std::make_unique<TestListener>("(local)", std::move(options));
     const auto login = listener_->administrator();
-    remote = std::make_unique<Transaction>(Transaction::Settings{.dbms = "MSS",
-                                                                 .serverName = listener_->address(),
-                                                                 .logId = login.user,
-                                                                 .logPass = login.password,
-                                                                 .database = "shop",
-                                                                 .autoCommit = autoCommit});
+    remoteSettings = {.dbms = "MSS",
+                      .serverName = listener_->address(),
+                      .logId = login.user,
+                      .logPass = login.password,
+                      .database = "shop",
+                      .autoCommit = autoCommit};
+    remote = std::make_unique<Transaction>(remoteSettings);
     ASSERT_TRUE(remote->connect()) << remote->message();
     use(*vantile);
   }
@@ -57,6 +58,7 @@ class Network : public EmployeeFixture {
     return lines;
   }
 
+  Transaction::Settings remoteSettings;
   std::unique_ptr<Transaction> remote;
 
  private:
@@ -187,13 +189,73 @@ TEST_F(Network, NewRowIsStoredOnceIfTheServerEndsDuringACommit) {
   EXPECT_EQ(query("select id from emp where id > 6"), "8 ");
 }
 
+// The connection breaks before or after each message in turn that saving sends. Whoever then saves again on a new connection must find each
+// change in the database, and only once.
+TEST_F(Network, SavingAgainAfterALostConnectionStoresEachChangeOnce) {
+  enum { textColumn = 2 };
+  const std::string dropFile = std::string(std::getenv("VANTILE_DATA")) + "/drops";
+  const auto orderDrop = [&](const std::string& moment, int messageCount) {
+    std::ofstream file(dropFile);
+    for (int i = 0; i < messageCount; i++) file << "await batch\n";
+    file << moment << " batch\n";
+  };
+  const auto takeOrder = [&] {
+    std::ifstream file(dropFile);
+    const bool isCarriedOut = file.peek() == std::ifstream::traits_type::eof();
+    std::ofstream(dropFile).close();
+    return isCarriedOut;
+  };
+  const auto save = [&](VnInstance& notes) {
+    if (updateDatabase(notes, {.resetsFlags = false}) != VN_OK || !remote->commit()) return false;
+    acceptCommittedUpdate(notes);
+    return true;
+  };
+
+  connect({"--drop-once", dropFile});
+  for (const bool isLent : {true, false}) {
+    for (const std::string moment : {"before", "after"}) {
+      bool isLost = true;
+      for (int messageCount = 0; isLost; messageCount++) {
+        SCOPED_TRACE(moment + " message " + std::to_string(messageCount) + (isLent ? "" : ", own connection"));
+        runAndCommit(
+            "create table notes (id int identity primary key, text varchar(9), size int default 5) "
+            "insert notes values ('first', 1) insert notes values ('second', 2)");
+        const auto notes = makeConnectedVantile(
+            "release 8; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") "
+            "column=(type=char(9) update=yes name=text dbname=\"text\") column=(type=long update=yes name=size dbname=\"size\") "
+            "retrieve=\"SELECT id, text, size FROM notes ORDER BY id\" update=\"notes\" updatewhere=1)");
+        connectionOf(*notes).ownerTransaction = isLent ? remote.get() : nullptr;
+        connectionOf(*notes).ownSettings = remoteSettings;
+        ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 2) << log;
+        ASSERT_TRUE(remote->commit()) << remote->message();
+        storeItem(*notes, 0, textColumn, "changed");
+        removeRow(*notes, 1);
+        storeItem(*notes, insertRow(*notes, atEnd), textColumn, "new");
+
+        orderDrop(moment, messageCount);
+        const bool isSaved = save(*notes);
+        isLost = takeOrder();
+        EXPECT_NE(isSaved, isLost) << log;
+        if (!isSaved) {
+          remote->disconnect();
+          ASSERT_TRUE(remote->connect()) << remote->message();
+          EXPECT_TRUE(save(*notes)) << log;
+        }
+        EXPECT_EQ(query("select text, size from notes order by id"), "changed 1 new 5 ") << takeLog();
+        runAndCommit("drop table notes");
+      }
+    }
+  }
+}
+
 // A server can give the number of a row that was rolled back to the next one, which may be that of another user. But others may also have
 // changed the row itself.
 TEST_F(Network, NumberOfANewRowDoesNotTellAloneWhetherItIsStored) {
   const auto orders = makeConnectedVantile(
       "release 8; table(column=(type=long update=yes key=yes identity=yes name=id dbname=\"id\") "
       "column=(type=char(20) update=yes name=customer dbname=\"customer\") column=(type=char(20) update=yes name=work dbname=\"work\") "
-      "column=(type=char(9) update=yes name=state dbname=\"state\" initial=\"new\") column=(type=long update=yes name=hours dbname=\"hours\") "
+      "column=(type=char(9) update=yes name=state dbname=\"state\" initial=\"new\") column=(type=long update=yes name=hours "
+      "dbname=\"hours\") "
       "retrieve=\"SELECT id, customer, work, state, hours FROM orders\" update=\"orders\" updatewhere=1)");
   const struct {
     const char* moment;

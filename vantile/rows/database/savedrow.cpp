@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <memory>
 #include <optional>
 
 #include "hostapi/database/dbnumber.h"
+#include "platform/support/transactionoutcome.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/database/resultbinding.h"
@@ -101,7 +103,7 @@ bool SavedRowReader::readOriginal(const Rows& rows, const Row& row, const std::v
 // The definition may give the name of the table to a column that the table does not have.
 int SavedRowReader::fetchRows(const Query& query, int limit) {
   const int count = fetchRows(query(columns_), limit);
-  if (!hasFailed_ || columns_ == builder_.ownColumns()) return count;
+  if (!hasFailed_ || hasLostTransaction_ || columns_ == builder_.ownColumns()) return count;
 
   columns_ = builder_.ownColumns();
   return fetchRows(query(columns_), limit);
@@ -112,11 +114,13 @@ int SavedRowReader::fetchRows(const RowStatement& statement, int limit) {
   hasFailed_ = !statement.error.empty();
   if (hasFailed_ || statement.sql.empty()) return 0;
 
+  const std::shared_ptr<const platform::TransactionOutcome> transaction = database_.outcome();
   const bool isExecuted = callForeign(vantile_, [&] { return database_.prepare(statement.sql) && database_.execute(); });
   while (isExecuted && std::ssize(fetchedRows_) < limit && callForeign(vantile_, [&] { return database_.fetch(); }))
     fetchedRows_.push_back(database_.columns());
 
   hasFailed_ = std::ssize(fetchedRows_) < limit && database_.returnCode() != dbNoMoreRows;
+  hasLostTransaction_ = hasFailed_ && transaction && *transaction != platform::TransactionOutcome::open;
   hasFailed_ ? fetchedRows_.clear() : void(database_.cancel());
   return int(fetchedRows_.size());
 }

@@ -39,6 +39,10 @@ class SavedRowReader {
   bool read(const Row& row);
   bool hasFailed() const { return hasFailed_; }
 
+  // Returns whether a failure of this reader has made the server roll back the transaction, as a lost connection or a deadlock does. The
+  // database then no longer has what was written before.
+  bool hasLostTransaction() const { return hasLostTransaction_; }
+
   // Returns whether the last call of `read` has found no row with the key of its row. A trigger may have given the row another one. A key
   // with a date or a time does not tell, because it can also stand for several rows.
   bool isKeyMissing() const { return isKeyMissing_; }
@@ -91,6 +95,7 @@ class SavedRowReader {
   bool isKeyMissing_ = false;
   bool isInsertionRecognisable_ = false;
   bool hasFailed_ = false;
+  bool hasLostTransaction_ = false;
 };
 
 }  // namespace vn

@@ -314,7 +314,8 @@ class UpdateRun {
   // The Vantile may be destroyed while a row is being sent. What has been sent of it stays.
   ~UpdateRun() { endRowTransaction(stoppedByOwner); }
 
-  // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure.
+  // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure. The
+  // sent rows are in doubt then if the connection was lost during the COMMIT.
   bool sendChanges() {
     if (database_.isOwned() && !database_->begin()) {
       reportDatabaseError(vantile_, database_->returnCode(), message(Message::transactionError, {database_->message()}), "");
@@ -330,8 +331,14 @@ class UpdateRun {
     database_->cancel();
     if (database_.isOwned()) database_->rollback();
     if (savepoint_) callForeign(vantile_, [&] { database_->rollbackTo(*savepoint_); });
-    clearSentFlags();
-    rows_->forgetInsertions();
+
+    // Nobody knows yet whether a COMMIT without an answer has saved the changes. The next update finds out with the help of what was sent.
+    if (outcome == succeeded && transaction_ && *transaction_ == platform::TransactionOutcome::unknown) {
+      sentRows_->setOutcome(transaction_);
+    } else {
+      clearSentFlags();
+      rows_->forgetInsertions();
+    }
     if (outcome != stoppedByOwner) {
       const RollbackBeforeMessage rollback(vantile_, hadChanges_);
       reportDatabaseError(vantile_, code, text, sql_);
@@ -763,13 +770,15 @@ class UpdateRun {
     return true;
   }
 
-  // A row that cannot be read again keeps the values that were sent. But without its new timestamp, the next update would fail.
+  // A row that cannot be read again keeps the values that were sent, if the database still has them. But without its new timestamp, the
+  // next update would fail.
   Outcome readSavedRow(const PlannedStatement& planned) {
     if (sqlKindOf(planned.kind) == VNK_DELETE) return succeeded;
 
     const bool isRead = savedRow_.read(sentRows_->prepared());
     if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
     if (savedRow_.isKeyMissing() && planned.kind == PlannedStatement::insertRow) forgetKey();
+    if (savedRow_.hasLostTransaction()) return failed;
     if (!isRead) return savedRow_.hasFailed() && builder_.timestampColumn() ? failed : succeeded;
 
     sentRows_->setHasUnsentNulls(false);
@@ -878,18 +887,17 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   connection.buffer = Rows::primary;
   connection.row = 0;
 
-  sentRows->setOutcome(database->outcome());
-  if (succeeded) run.storeGeneratedValues();
-  if (!succeeded) uncommittedRowsOf(vantile) = run.previousUpdate();
+  if (succeeded) sentRows->setOutcome(database->outcome());
+  const bool mayBeStored = succeeded || sentRows->isInDoubt();
+  if (mayBeStored) run.storeGeneratedValues();
+  if (!mayBeStored) uncommittedRowsOf(vantile) = run.previousUpdate();
   if (succeeded && options.resetsFlags) {
     uncommittedRowsOf(vantile).reset();
     database->keepChanges();
     acceptSentRows(vantile, *sentRows);
   }
-  if (succeeded) {
-    run.displayGeneratedValues();
-    if (options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);
-  }
+  if (mayBeStored) run.displayGeneratedValues();
+  if (succeeded && options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);
 
   const RowCounts counts = succeeded ? run.counts() : RowCounts();
   notify(vantile, updateEnd, counts.inserted, counts.updated, counts.deleted);
