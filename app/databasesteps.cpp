@@ -147,7 +147,7 @@ void saveChanges(Session& session) {
   std::string error = takeDatabaseError();
   if (error.empty()) error = toUtf8(vmErrorText(connection));
   vmRollback(connection);
-  throw Failure{error.empty() ? "the changes could not be sent" : error, adviceAfterRollback(returnCode)};
+  throw Failure{error.empty() ? "the changes could not be sent" : error, adviceAfterRollback(returnCode), returnCode};
 }
 
 }  // namespace app

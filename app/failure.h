@@ -11,6 +11,9 @@ struct Failure {
 
   // What the user can do about it, in whole sentences.
   std::string advice;
+
+  // The driver's return code if a commit has failed, and otherwise 0.
+  int commitCode = 0;
 };
 
 // The advice after a failed retrieve.

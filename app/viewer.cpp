@@ -232,7 +232,7 @@ void Viewer::onNotification(int notice) {
       if (std::exchange(closesAfterPrinting_, false) && mayClose()) vmDestroyWindow(session_.frame());
       break;
     case VNN_DATABASEERROR:
-      noteLostConnection();
+      noteLostConnection(vnGetEventArg(window, 0));
       if (!noteRefusedRow() && !isSavingChanges_ && (!isOpening_ || isButtonActive_)) showDatabaseError();
       break;
     default:
@@ -240,12 +240,12 @@ void Viewer::onNotification(int notice) {
   }
 }
 
-void Viewer::noteLostConnection() {
+void Viewer::noteLostConnection(VnParam errorCode) {
   constexpr VnParam lossErrors[] = {
       10005,  // The server has ended the connection.
       945,    // The file of an embedded database has been replaced.
   };
-  hasLostConnection_ |= std::ranges::count(lossErrors, VnParam(vnGetEventArg(session_.window(), 0))) > 0;
+  hasLostConnection_ |= std::ranges::count(lossErrors, errorCode) > 0;
 }
 
 // Returns whether refreshChangedRow will report the error.
@@ -389,6 +389,7 @@ bool Viewer::saveChanges() {
     app::saveChanges(session_);
     if (!unsavedColumns_.empty()) showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
   } catch (const Failure& failure) {
+    noteLostConnection(failure.commitCode);
     const std::string advice = adviceAfterFailure();
     returnUndeletedRow();
     if (!refreshChangedRow()) showBox("The changes have not been saved: " + failure.reason + advice, VM_BOX_ERROR);

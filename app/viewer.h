@@ -25,7 +25,7 @@ class Viewer {
  private:
   void onResize(int width, int height);
   void onNotification(int notice);
-  void noteLostConnection();
+  void noteLostConnection(VnParam errorCode);
   void replaceLostConnection();
   std::string adviceAfterFailure() const;
   void showDatabaseError();

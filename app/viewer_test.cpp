@@ -13,6 +13,7 @@
 #include <string>
 #include <vector>
 
+#include "app/notifications.h"
 #include "app/steps.h"
 #include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
@@ -227,6 +228,23 @@ TEST_F(ViewerTest, SavesOverANewConnectionAfterTheOldOneIsLost) {
   ASSERT_EQ(failure.size(), 1u);
   EXPECT_NE(failure[0].find("This window connects again as soon as you try once more."), std::string::npos) << failure[0];
   EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."});
+  EXPECT_EQ(selectValue(countRenamed), "1");
+}
+
+// The connection is lost between the UPDATE and the COMMIT.
+TEST_F(ViewerTest, ClosesWithANewConnectionAfterACommitWithoutOne) {
+  show("products.vn");
+  renameFirstProduct();
+  const std::filesystem::path file = std::filesystem::path(std::getenv("VANTILE_DATA")) / "local" / "shop.db";
+  std::filesystem::copy_file(file, file.string() + ".copy");
+  app::setNotificationListener([&](int notice) {
+    if (notice == VNN_UPDATEEND) std::filesystem::rename(file.string() + ".copy", file);
+  });
+  const Texts failure = close({platform::IDYES, platform::IDOK});
+  app::setNotificationListener({});
+  ASSERT_EQ(failure.size(), 2u);
+  EXPECT_NE(failure[1].find("This window connects again as soon as you try once more."), std::string::npos) << failure[1];
+  EXPECT_EQ(close({platform::IDYES}), Texts{"Do you want to save your changes?"});
   EXPECT_EQ(selectValue(countRenamed), "1");
 }
 
