@@ -4,10 +4,12 @@
 #include <vector>
 
 #include "vantile/expr/attributes.h"
+#include "vantile/record/lifetime.h"
 #include "vantile/render/border.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/nestedlayout.h"
+#include "vantile/render/strips.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -45,17 +47,29 @@ bool countsAsVisible(const VnObject& object, VnInstance& vantile, const Target& 
   return false;
 }
 
-}  // namespace
+// Whether the object belongs to the rows and is displayed in each newspaper column in which they are.
+bool isPartOfColumn(const VnObject& object) {
+  using enum VnBand::Kind;
+  const VnBand::Kind band = object.band->kind;
+  const bool movesWithRows = band == detail || band == groupHeader || band == groupTrailer || band == summary;
+  return movesWithRows && !object.hideSnaked && !isShape(object);
+}
 
-int contentWidth(VnInstance& vantile, const Target& target) {
+// Returns the right edge of the rightmost visible object for which `counts` returns true.
+template <class Predicate>
+int rightEdgeOf(VnInstance& vantile, const Target& target, const Predicate& counts) {
   // Labels beyond the right margin are cut off and get no sheet of their own.
   if (vantile.processing == labelStyle) {
     const int width = labelSheetWidth(vantile.label, target.scale);
     return target.hasSheets() && !target.isNested ? std::min(width, target.page.cx) : width;
   }
 
+  // An expression can call a function of the host, which must not change the objects meanwhile.
+  const DefinitionInUse guard(vantile);
   int width = 0;
   const auto include = [&](const VnObject& object) {
+    if (!counts(object)) return;
+
     const int right = drawnRightEdge(object, target);
     if (right > width && countsAsVisible(object, vantile, target)) width = right;
   };
@@ -84,6 +98,25 @@ int contentWidth(VnInstance& vantile, const Target& target) {
     for (const auto& object : layer->objects) include(*object);
   }
   return width;
+}
+
+}  // namespace
+
+int contentWidth(VnInstance& vantile, const Target& target) {
+  return rightEdgeOf(vantile, target, [](const VnObject&) { return true; });
+}
+
+NewspaperColumns newspaperColumnsOf(VnInstance& vantile, const Target& target, int available) {
+  const int requestedCount = vantile.print.columns;
+  if (requestedCount <= 1) return {1, available};
+
+  // Each column can be a pixel too wide after rounding.
+  const int roundingErrors = requestedCount;
+  const int requestedWidth = target.scale.toPixelsX(vantile.print.columnsWidth);
+  const int rowsWidth = rightEdgeOf(vantile, target, isPartOfColumn);
+  const int width = std::max({requestedWidth > 0 ? requestedWidth : available / requestedCount, rowsWidth, 1});
+  const int count = std::clamp((available + roundingErrors - rowsWidth) / width + 1, 1, requestedCount);
+  return {count, requestedWidth > 0 ? width : available / count};
 }
 
 int definedWidth(const VnInstance& vantile, const Scale& scale) {

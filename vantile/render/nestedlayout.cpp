@@ -38,19 +38,9 @@ Target nestedTarget(const VnReport& report, const VnInstance& child, const Targe
   return target;
 }
 
-// Columns that would begin beyond the edge of the object are not used, because their rows would be lost.
-struct NewspaperColumns {
-  int count = 1;
-  int width = 0;
-};
-
-NewspaperColumns newspaperColumnsOf(const VnReport& report, const VnInstance& child, const Target& parent, const Target& target) {
-  if (child.print.columns <= 1 || !target.hasSheets() || hasNestedReports(child)) return {};
-
-  const int available = std::max(parent.scale.toPixelsX(report.width.integer()), 1);
-  const int requested = target.scale.toPixelsX(child.print.columnsWidth);
-  const int width = requested > 0 ? requested : std::max(available / child.print.columns, 1);
-  return {std::min(child.print.columns, (available + width - 1) / width), width};
+NewspaperColumns columnsInObject(const VnReport& report, VnInstance& child, const Target& parent, const Target& target) {
+  if (!target.hasSheets() || hasNestedReports(child)) return {};
+  return newspaperColumnsOf(child, target, std::max(parent.scale.toPixelsX(report.width.integer()), 1));
 }
 
 }  // namespace
@@ -96,7 +86,7 @@ int drawnReportWidth(const VnReport& report, const Target& parent, Span place) {
   if (fillsObject(*child) || report.border.integer() != 0) return width;
 
   const Target target = nestedTarget(report, *child, parent, place.left);
-  const NewspaperColumns columns = newspaperColumnsOf(report, *child, parent, target);
+  const NewspaperColumns columns = columnsInObject(report, *child, parent, target);
   return std::min(width, (columns.count - 1) * columns.width + contentWidth(*child, target));
 }
 
@@ -108,7 +98,7 @@ PlacedReport::PlacedReport(const VnReport& report, const NestedRows& rows, const
       rect_(wanted),
       headersHeight_(headersHeight(rows.vantile, target_.scale)),
       footerHeight_(bandHeight(rows.vantile.footer, target_.scale)) {
-  const NewspaperColumns columns = newspaperColumnsOf(report, rows.vantile, parent, target_);
+  const NewspaperColumns columns = columnsInObject(report, rows.vantile, parent, target_);
   columnCount_ = columns.count;
   columnWidth_ = columns.width;
 

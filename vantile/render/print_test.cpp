@@ -138,7 +138,12 @@ TEST_F(PrintJob, LosesNothingThatExceedsThePaper) {
       // Each newspaper column holds two rows, and the text is extracted across the columns.
       {5, "print.columns=2 print.columns.width=2000", "detail(height=4000)", "1 3 2 4 | 5 | "},
       {5, "print.columns=3", "detail(height=4000)", "1 3 2 4 5 | "},
-      {5, "print.columns=3 print.columns.width=6000", "detail(height=4000)", "1 3 2 4 | 5 | "},
+
+      // Only as many columns are printed as fit beside each other, and a list that is wider than half the paper is printed like any other.
+      {5, "print.columns=3 print.columns.width=6000", "detail(height=4000)", "1 2 | 3 4 | 5 | "},
+      {5, "print.columns=3 print.columns.width=2900", "detail(height=4000)", "1 3 2 4 | 5 | "},
+      {5, "print.columns=3 print.columns.width=2800", "detail(height=4000)", "1 3 2 4 5 | "},
+      {2, "print.columns=2", "detail(height=4000)" + farRight + ")", "1 2 | 1 2 | "},
 
       {0, "", "detail(height=4000)", "| "},
   };

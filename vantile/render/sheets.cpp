@@ -123,29 +123,22 @@ bool hasSpaceForRows(VnInstance& vantile, const Target& paper) {
 
 Sheets::Sheets(VnInstance& vantile, const Device& printer, Target::Mode mode) : vantile_(vantile), target_(paperTarget(vantile, printer)) {
   target_.mode = mode;
-  divideSheet();
 }
 
-void Sheets::divideSheet() {
-  const int sheetWidth = std::max(target_.page.cx, 1);
-  const int requestedColumns = vantile_.print.columns;
-  if (requestedColumns <= 1) {
-    sliceWidth_ = sheetWidth;
-    return;
+const NewspaperColumns& Sheets::columns() const {
+  if (!columns_) {
+    // Measuring the rows evaluates expressions, which may ask for their page.
+    columns_ = NewspaperColumns{};
+    columns_ = newspaperColumnsOf(vantile_, target_, std::max(target_.page.cx, 1));
   }
-
-  const int requestedWidth = target_.scale.toPixelsX(vantile_.print.columnsWidth);
-  sliceWidth_ = requestedWidth > 0 ? std::min(requestedWidth, sheetWidth) : std::max(sheetWidth / requestedColumns, 1);
-
-  // Columns that would begin beyond the edge of the paper are not used, because their rows would be lost.
-  columnCount_ = std::min(requestedColumns, divideRoundingUp(sheetWidth, sliceWidth_));
+  return *columns_;
 }
 
 const PageStrips& Sheets::strips() const {
   if (!strips_) {
     // Finding the strips evaluates expressions, which may ask for their number.
     strips_ = {.width = target_.page.cx};
-    if (vantile_.print.columns <= 1) {
+    if (columnCount() == 1) {
       const PaperInfo lastPage(vantile_, target_, {.page = pageCount(), .pageCount = pageCount()}, startTime_);
       strips_ = divideIntoStrips(vantile_, target_, lastPage);
     }
@@ -179,9 +172,9 @@ bool Sheets::showsContent(Sheet sheet) const {
   return hasContent;
 }
 
-int Sheets::pageCount() const { return divideRoundingUp(int(layout()->pages().size()), columnCount_); }
+int Sheets::pageCount() const { return divideRoundingUp(int(layout()->pages().size()), columnCount()); }
 
-int Sheets::pageOfRow(long row) const { return (layout()->pageOf(row).number - 1) / columnCount_; }
+int Sheets::pageOfRow(long row) const { return (layout()->pageOf(row).number - 1) / columnCount(); }
 
 VisibleRows Sheets::rowsOn(int page) const {
   const std::vector<Viewport> columns = viewportsOf({.page = page});
@@ -192,35 +185,35 @@ VisibleRows Sheets::rowsOn(int page) const {
 }
 
 VisibleRows Sheets::rowsBeginningOn(int page) const {
-  return layout()->rowsBeginningOnPages(std::size_t(page) * std::size_t(columnCount_), std::size_t(columnCount_));
+  return layout()->rowsBeginningOnPages(std::size_t(page) * std::size_t(columnCount()), std::size_t(columnCount()));
 }
 
 SheetNumbers Sheets::numbersOf(const Page& page, int strip) const {
   const int pagesOfLayout = int(PaperInfo(vantile_, target_).PageInfo::pageCount(page.firstRow));
-  const std::vector<int> printed = stripsToPrint((page.number - 1) / columnCount_);
-  return {.page = divideRoundingUp(page.numberInSection, columnCount_),
-          .pageCount = divideRoundingUp(pagesOfLayout, columnCount_),
+  const std::vector<int> printed = stripsToPrint((page.number - 1) / columnCount());
+  return {.page = divideRoundingUp(page.numberInSection, columnCount()),
+          .pageCount = divideRoundingUp(pagesOfLayout, columnCount()),
           .pageAcross = std::max(int(std::ranges::upper_bound(printed, strip) - printed.begin()), 1),
           .pageCountAcross = int(printed.size())};
 }
 
 SheetNumbers Sheets::numbersOn(Sheet sheet) const {
-  return numbersOf(layout()->pages()[std::size_t(sheet.page) * std::size_t(columnCount_)], sheet.strip);
+  return numbersOf(layout()->pages()[std::size_t(sheet.page) * std::size_t(columnCount())], sheet.strip);
 }
 
 std::vector<Viewport> Sheets::viewportsOf(Sheet sheet) const {
   const std::shared_ptr<const Layout> rows = layout();
   const std::span<const Page> pages = rows->pages();
-  const std::size_t first = std::size_t(sheet.page) * std::size_t(columnCount_);
+  const std::size_t first = std::size_t(sheet.page) * std::size_t(columnCount());
   const Rect& margins = target_.margins;
 
   if (sheet.strip < 0 || sheet.strip >= stripCount()) return {};
   const int left = strips().lefts[std::size_t(sheet.strip)];
 
   std::vector<Viewport> viewports;
-  for (int column = 0; column < columnCount_ && first + column < pages.size(); column++) {
+  for (int column = 0; column < columnCount() && first + column < pages.size(); column++) {
     // A column is clipped by the right margin only, so that a title can extend over all columns.
-    const Rect area{margins.left + column * sliceWidth_, margins.top, margins.left + strips().width,
+    const Rect area{margins.left + column * columns().width, margins.top, margins.left + strips().width,
                     target_.device.vertRes - margins.bottom};
     viewports.push_back({.deviceRect = area,
                          .scrollY = pages[first + column].top,
@@ -242,7 +235,7 @@ void Sheets::paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHi
   View& view = viewOf(vantile_);
 
   for (const Viewport& viewport : viewportsOf(sheet)) {
-    const Page& page = rows->pages()[std::size_t(sheet.page) * std::size_t(columnCount_) + std::size_t(viewport.newspaperColumn)];
+    const Page& page = rows->pages()[std::size_t(sheet.page) * std::size_t(columnCount()) + std::size_t(viewport.newspaperColumn)];
     const SheetNumbers numbers = hasContent ? SheetNumbers{.page = sheet.page + 1} : numbersOf(page, sheet.strip);
     const PaperInfo info(vantile_, target_, numbers, time);
     Evaluation evaluation(vantile_, view, info);

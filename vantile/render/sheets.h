@@ -15,6 +15,7 @@
 #include "platform/draw/region.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
+#include "vantile/render/contentwidth.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/pagegeometry.h"
 #include "vantile/render/painters.h"
@@ -87,7 +88,8 @@ class Sheets {
   void paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHighlights& highlights = {}) const;
 
  private:
-  void divideSheet();
+  const NewspaperColumns& columns() const;
+  int columnCount() const { return columns().count; }
   const PageStrips& strips() const;
   bool showsContent(Sheet sheet) const;
 
@@ -100,11 +102,8 @@ class Sheets {
   // All printed sheets display the same time.
   const VnDateTime startTime_ = vm::currentDateTime();
 
-  // The newspaper columns and their width in pixels. With more than one column there is a single strip.
-  int columnCount_ = 1;
-  int sliceWidth_ = 0;
-
-  // This is empty until it is first needed.
+  // These are empty until they are first needed. With more than one newspaper column there is a single strip.
+  mutable std::optional<NewspaperColumns> columns_;
   mutable std::optional<PageStrips> strips_;
 
   // The results of stripsToPrint for the pages of one layout.
