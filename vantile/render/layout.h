@@ -154,7 +154,7 @@ class Layout {
 };
 
 // Lays out the rows of `view` without using the cache of layoutOf.
-Layout buildLayout(const VnInstance& vantile, const View& view, const Target& target);
+Layout buildLayout(const VnInstance& vantile, View& view, const Target& target);
 
 // Returns the layout of the Vantile's rows. One layout is cached for each mode and rebuilt when the rows, the definition or the target
 // have changed. An expression that calls this while the layout is being built gets a layout without rows.

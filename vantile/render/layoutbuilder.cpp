@@ -145,6 +145,41 @@ std::vector<int> groupBandsHeightByLevel(const VnInstance& vantile, VnBand VnGro
   return heights;
 }
 
+bool dependsOnOwnRow(const VnInstance& vantile, const VnAttr& attribute) {
+  return !attribute || !attribute->expression || ownRowColumnsReadBy(vantile, *attribute->expression);
+}
+
+// A drop-down Vantile decides with its own rows what the column displays.
+bool dependsOnOwnRow(const VnInstance& vantile, VnObject& object) {
+  const auto* const column = cast<VnColumnObject>(&object);
+  if (column && std::holds_alternative<VnDropDownVantile>(column->style)) return false;
+
+  bool result = true;
+  forEachAttr(propertiesOf(object.type), object, [&](const VnAttr& attribute) { result = result && dependsOnOwnRow(vantile, attribute); });
+  return result;
+}
+
+// Whether the heights of the rows depend on nothing but their own values.
+bool rowsGrowForThemselves(const VnInstance& vantile) {
+  return !vantile.detail.heightAutosize ||
+         std::ranges::all_of(vantile.detail.objects, [&](const auto& object) { return dependsOnOwnRow(vantile, *object); });
+}
+
+bool readsRowsOfPage(const Expression& expression) {
+  bool result = expression.aggregate && expression.aggregate->range == Aggregate::pageRows;
+  forEachChild(expression, [&](const Expression& child) { result = result || readsRowsOfPage(child); });
+  return result;
+}
+
+// Whether a row can be higher or lower on another page, because a text in it displays a value "for page".
+bool rowsGrowWithPage(const VnInstance& vantile, const Target& target) {
+  if (!target.hasSheets() || rowsGrowForThemselves(vantile)) return false;
+
+  bool result = false;
+  forEachExpression(vantile, [&](const Expression& expression) { result = result || readsRowsOfPage(expression); });
+  return result;
+}
+
 // A nested report is laid out as on paper even in a window.
 bool isWindow(const Target& target) { return target.mode == Target::screen && !target.isNested; }
 
@@ -152,7 +187,7 @@ bool isWindow(const Target& target) { return target.mode == Target::screen && !t
 
 class LayoutBuilder {
  public:
-  LayoutBuilder(const VnInstance& vantile, const View& view, const Target& target);
+  LayoutBuilder(const VnInstance& vantile, View& view, const Target& target);
   Layout build();
   Layout update(Layout old, const ChangedRows& changed);
 
@@ -170,6 +205,22 @@ class LayoutBuilder {
     // The height of the earlier layout.
     long height;
   };
+
+  // The page on which rows are being placed.
+  struct PageInProgress {
+    long firstRow;
+    long top;
+
+    // The number of pages up to this one.
+    std::size_t pageCount;
+
+    // The row in front of which the page ends. It is unknown until the page has been full once.
+    std::optional<long> end;
+  };
+
+  PageInProgress beginPage(long row, long top) const {
+    return {row, top, layout_.pages_.size(), padsPages_ ? std::nullopt : std::optional(layout_.rowCount_)};
+  }
 
   bool isScreen() const { return isWindow(target_); }
 
@@ -208,6 +259,7 @@ class LayoutBuilder {
   bool reuseOldPages(long row, long top, const OldPages& old);
 
   const VnInstance& vantile_;
+  View& view_;
   const Target& target_;
 
   // This is null if there are no groups. It is shared because measuring a row can call the host, which may make the view drop its groups.
@@ -220,21 +272,25 @@ class LayoutBuilder {
   // Whether the rest of a page that is not full stays empty. A window without groups counts pages but displays the rows without gaps.
   const bool padsPages_;
 
+  const bool rowsGrowWithPage_;
+
   // Element n is the height of the trailers of group n and of all groups inside it.
   std::vector<int> groupTrailerHeights_{0};
 
   Layout layout_;
 };
 
-LayoutBuilder::LayoutBuilder(const VnInstance& vantile, const View& view, const Target& target)
+LayoutBuilder::LayoutBuilder(const VnInstance& vantile, View& view, const Target& target)
     : vantile_(vantile),
+      view_(view),
       target_(target),
       groups_(vantile.groups.empty() || view.criteria ? nullptr : view.groups().shared_from_this()),
       measurer_(vantile, view, target),
       summaryHeight_(summaryHeight(vantile, target.scale)),
       pageHeight_(usablePageHeight()),
       padsPages_(pageHeight_ > 0 && target.page.cy != Target::endlessPage &&
-                 (target.hasSheets() || target.isNested || (isScreen() && groups_))) {
+                 (target.hasSheets() || target.isNested || (isScreen() && groups_))),
+      rowsGrowWithPage_(rowsGrowWithPage(vantile, target)) {
   layout_.rowCount_ = view.rowCount();
   layout_.rowsPerLine_ = std::max(vantile.rowsPerDetail, 1);
   layout_.rowHeight_ = measurer_.defaultHeight();
@@ -503,18 +559,35 @@ bool LayoutBuilder::placeRows(long row, const OldPages* old) {
   const bool includesBandsBelow = groups_ || !isScreen();
 
   long top = layout_.pages_.back().top;
+  PageInProgress page = beginPage(row, top);
+
+  // Returns whether the rows were measured with the values "for page" that they have if the page ends in front of `end`. If not, the page
+  // is placed again. It then ends there at the latest, so that this comes to an end.
+  const auto completesPage = [&](long end) {
+    if (!rowsGrowWithPage_ || page.end == end) return true;
+
+    layout_.pages_.resize(page.pageCount);
+    page.end = end;
+    row = page.firstRow;
+    top = page.top;
+    return false;
+  };
+
   while (row < layout_.rowCount_) {
     const long end = endOfLine(row);
     const int startingLevel = levelStartingAt(row);
-    int height = layout_.breaksObjects_ ? measurer_.heightOf(row, end) : layout_.rowHeight(row);
+    if (rowsGrowWithPage_) setRowsOfPage(view_, {page.firstRow, page.end.value_or(end)});
+    int height = layout_.breaksObjects_ || rowsGrowWithPage_ ? measurer_.heightOf(row, end) : layout_.rowHeight(row);
     const long bandsBelow = groupTrailerHeights_[levelEndingAt(end - 1)] + (end == layout_.rowCount_ ? summaryHeight_ : 0);
 
-    const bool isFirstOfLastPage = row == layout_.pages_.back().firstRow;
-    const bool startsPage = isFirstOfLastPage || needsNewPage(startingLevel, top, height + bandsBelow);
-    if (startsPage && !isFirstOfLastPage) {
+    const bool startsPage = row == layout_.pages_.back().firstRow;
+    if (!startsPage && (row == page.end || needsNewPage(startingLevel, top, height + bandsBelow))) {
+      if (!completesPage(row)) continue;
       if (padsPages_) top += std::max(pageCapacity() - offsetOnPage(top), 0L);
       if (old && reuseOldPages(row, top, *old)) return true;
       addPage(row, top, /*continuesRow=*/false);
+      page = beginPage(row, top);
+      continue;
     }
     if (startsPage && anyGroupFrom(startingLevel, &VnGroup::resetPageCount)) startSection();
 
@@ -543,32 +616,22 @@ bool LayoutBuilder::placeRows(long row, const OldPages* old) {
       addPage(row, *nextTop, /*continuesRow=*/true);
     }
     row = end;
+
+    const bool isLastOfPage = row == layout_.rowCount_ || layout_.pages_.size() > page.pageCount;
+    if (isLastOfPage && completesPage(row)) page = beginPage(row, top);
   }
   layout_.height_ = top;
   return true;
 }
 
-Layout buildLayout(const VnInstance& vantile, const View& view, const Target& target) {
-  return LayoutBuilder(vantile, view, target).build();
+Layout buildLayout(const VnInstance& vantile, View& view, const Target& target) {
+  // The rows that the window shows have no influence on paper.
+  const auto [windowFirst, windowEnd] = view.pageRows();
+  if (target.hasSheets()) setRowsOfPage(view, {});
+  Layout layout = LayoutBuilder(vantile, view, target).build();
+  setRowsOfPage(view, {windowFirst, windowEnd});
+  return layout;
 }
-
-namespace {
-
-bool dependsOnOwnRow(const VnInstance& vantile, const VnAttr& attribute) {
-  return !attribute || !attribute->expression || ownRowColumnsReadBy(vantile, *attribute->expression);
-}
-
-// A drop-down Vantile decides with its own rows what the column displays.
-bool dependsOnOwnRow(const VnInstance& vantile, VnObject& object) {
-  const auto* const column = cast<VnColumnObject>(&object);
-  if (column && std::holds_alternative<VnDropDownVantile>(column->style)) return false;
-
-  bool result = true;
-  forEachAttr(propertiesOf(object.type), object, [&](const VnAttr& attribute) { result = result && dependsOnOwnRow(vantile, attribute); });
-  return result;
-}
-
-}  // namespace
 
 bool canUpdateLayout(const VnInstance& vantile, const View& view, const Target& target) {
   if (!isWindow(target) || vantile.rowsPerDetail > 1 || view.criteria || hasNestedReports(vantile)) return false;
@@ -576,11 +639,10 @@ bool canUpdateLayout(const VnInstance& vantile, const View& view, const Target& 
   for (const auto& group : vantile.groups) {
     if (!std::ranges::all_of(group->by.keys, [&](const VnAttr& key) { return dependsOnOwnRow(vantile, key); })) return false;
   }
-  return !vantile.detail.heightAutosize ||
-         std::ranges::all_of(vantile.detail.objects, [&](const auto& object) { return dependsOnOwnRow(vantile, *object); });
+  return rowsGrowForThemselves(vantile);
 }
 
-Layout updateLayout(Layout old, const ChangedRows& changed, const VnInstance& vantile, const View& view, const Target& target) {
+Layout updateLayout(Layout old, const ChangedRows& changed, const VnInstance& vantile, View& view, const Target& target) {
   return LayoutBuilder(vantile, view, target).update(std::move(old), changed);
 }
 

@@ -615,6 +615,48 @@ TEST_F(PrintJob, EveryPageHasGroupHeadersAndSumsOfItsOwnRows) {
     EXPECT_EQ(print(*makeReport(3, settings, statements + pageTotal)), sheets) << statements;
 }
 
+// Whether a text needs a second line depends on the sum of its page, and the number of rows on a page on the height of the texts.
+TEST_F(PrintJob, RowsGrowWithTheSumsOfTheirPage) {
+  constexpr int rowCount = 150;
+  for (int width = 400; width <= 900; width += 50) {
+    SCOPED_TRACE(width);
+    ASSERT_NE(print(*makeReport(rowCount, "",
+                                "detail(height=200 height.autosize=yes) compute(band=detail expression=\"'total ' + sum(n for page)\" "
+                                "x='1000' y='0' height='200' height.autosize=yes font.face='Arial' font.height='-10' width='" +
+                                    std::to_string(width) + "')")),
+              "failed");
+
+    // The rows of each sheet by their top edges, and the sums with theirs.
+    std::map<int, std::map<int, int>> rows;
+    std::map<int, std::vector<std::pair<int, int>>> sums;
+    for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+      if (word.text == "total") continue;
+      if (word.rect.left < 900) {
+        rows[word.sheet][word.rect.top] = std::stoi(word.text);
+      } else {
+        sums[word.sheet].push_back({word.rect.bottom, std::stoi(word.text)});
+      }
+    }
+
+    int printedRows = 0;
+    for (const auto& [sheet, numbers] : rows) {
+      int expectedSum = 0;
+      for (const auto& [top, number] : numbers) expectedSum += number;
+      printedRows += int(numbers.size());
+
+      std::set<int> rowsWithSum;
+      for (const auto& [bottom, sum] : sums[sheet]) {
+        EXPECT_EQ(sum, expectedSum);
+        const auto nextRow = numbers.lower_bound(bottom - 10);
+        ASSERT_NE(nextRow, numbers.begin());
+        rowsWithSum.insert(std::prev(nextRow)->second);
+      }
+      EXPECT_EQ(rowsWithSum.size(), numbers.size()) << "A sum reaches into the next row of sheet " << sheet;
+    }
+    EXPECT_EQ(printedRows, rowCount);
+  }
+}
+
 TEST_F(PrintJob, AHighHeaderCutsNoText) {
   std::set<std::string> results;
   for (int height = 8600; height < 9000; height += 20)
