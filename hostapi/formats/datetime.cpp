@@ -329,6 +329,21 @@ int expandTwoDigitYear(int twoDigits, int oldYear) {
   return std::abs(nearest - oldYear) <= largestCorrection ? nearest : expandTwoDigitYear(twoDigits);
 }
 
+bool isSlipOfShortYear(int year, std::optional<int> oldYear) {
+  constexpr int firstYear = 1000;
+  constexpr int firstUsualYear = 1900;
+  constexpr int lastUsualYear = 2099;
+  const int century = year / 100;
+  const int twoDigits = year % 100;
+  if (oldYear && century == *oldYear / 100) return false;
+  if (year < firstYear || year > lastUsualYear) return true;
+  if (!oldYear) return false;
+
+  // 1926 from 26 behind 19 is one, but 1998 is what 98 means, too. 1823 from 18 in front of 23 is one, but not 1923.
+  if (century == *oldYear % 100) return year != expandTwoDigitYear(twoDigits, *oldYear);
+  return twoDigits == *oldYear % 100 && year < firstUsualYear;
+}
+
 std::optional<VnDateTime> addDays(VnDateTime value, int days) {
   constexpr int maxDays = maxYear * maxDaysPerYear;
   if (!hasDate(value) || days > maxDays || days < -maxDays) return std::nullopt;

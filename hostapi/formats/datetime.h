@@ -105,6 +105,10 @@ int expandTwoDigitYear(int twoDigits);
 // 1949 becomes 1948 and not 2048, and 1999 becomes 2000. Any other is a new year.
 int expandTwoDigitYear(int twoDigits, int oldYear);
 
+// Returns whether a year in full is probably a slip that nobody sees where only its last two digits are shown: 3025 for 2025, or 2326, which
+// comes from 26 typed behind the 23 of `oldYear`.
+bool isSlipOfShortYear(int year, std::optional<int> oldYear);
+
 // Leaves the time part as it is. Returns nullopt if the value has no date or the result is outside the calendar.
 std::optional<VnDateTime> addDays(VnDateTime value, int days);
 

@@ -245,6 +245,7 @@ struct ReadParts {
 
   std::optional<int> year{};
   std::size_t yearDigits = 0;
+  bool hasMixedSeparators = false;
   std::optional<int> month{};  // from 1
   std::optional<int> day{};
   std::optional<int> hour{};
@@ -313,6 +314,7 @@ class DateReader {
   // it, or just blanks.
   bool takeSeparator(std::string_view literal, PieceKind next) {
     const std::string_view mark = trimSurroundingBlanks(literal);
+    const std::string_view text = rest_;
     const bool hasBlanks = takeBlanks();
     const bool hasMark = !mark.empty() && removePrefix(rest_, mark);
     const bool hasUsualMark = !hasMark && lastPart_ && !rest_.empty() && isUsualSeparator(rest_.front(), next);
@@ -321,7 +323,12 @@ class DateReader {
     if (!lastPart_ || rest_.empty()) return true;
 
     const bool isOfFormat = hasMark || (mark.empty() && !hasUsualMark);
-    hasDateSeparator_ |= isOfFormat && isDatePart(*lastPart_) && isDatePart(next);
+    if (isDatePart(*lastPart_) && isDatePart(next)) {
+      hasDateSeparator_ |= isOfFormat;
+      const DateSeparator separator{std::string(literal), text.substr(0, text.size() - rest_.size())};
+      parts_.hasMixedSeparators |= separator.literal == dateSeparator_.literal && separator.text != dateSeparator_.text;
+      dateSeparator_ = separator;
+    }
     if (hasMark || hasUsualMark || literal.empty()) return true;
 
     // In a time, blanks do not stand for a colon. Digits and letters need nothing between them, as in 5Jun2025.
@@ -360,10 +367,6 @@ class DateReader {
   bool readYear(std::size_t index) {
     const auto digits = takeDigits(index, fullYearDigits);
     if (!digits || digits->size() == fullYearDigits - 1) return false;
-
-    // A cell that shows two digits of the year would hide that 0530 is another century.
-    const bool hidesCentury = pieces_[index].width < int(fullYearDigits);
-    if (hidesCentury && digits->size() == fullYearDigits && digits->front() == '0') return false;
 
     parts_.yearDigits = digits->size();
     const int number = parseLeadingInteger(*digits);
@@ -457,6 +460,13 @@ class DateReader {
   const Pieces pieces_;
   std::string_view rest_;
   const VnDateTime* const oldValue_;
+  // What stood between the last two parts of the date, and what the format has there.
+  struct DateSeparator {
+    std::string literal{};
+    std::string_view text{};
+  };
+  DateSeparator dateSeparator_;
+
   ReadParts parts_;
 
   // The part before the next one, or nullopt where a separator is not needed.
@@ -597,28 +607,6 @@ std::optional<WrittenDateTime> readCompleteDate(Pieces pieces, std::string_view 
   return makeDateTime(nearYear, value.month + 1, value.day) ? written : std::nullopt;
 }
 
-bool hidesCentury(Pieces pieces) {
-  const auto year = std::ranges::find(pieces, PieceKind::year, &Piece::kind);
-  return year != pieces.end() && year->width < int(fullYearDigits);
-}
-
-// In a cell that shows 5/4/23, the user types 26 behind or in front of the old year. 5/4/2326 and 5/4/2623 would then be shown as if they
-// were what he means. Only 5/4/1923 and 5/4/2023 say so themselves.
-bool joinsOldDigitsToYear(std::string_view text, std::string_view shownText, const VnDateTime& oldDate) {
-  const std::size_t begin = std::size_t(std::ranges::mismatch(text, shownText).in1 - text.begin());
-  if (text.size() <= shownText.size() || !text.ends_with(shownText.substr(begin))) return false;
-
-  const auto isNoDigit = [](char c) { return !isDigit(c); };
-  const auto numberBegin = std::find_if(std::make_reverse_iterator(text.begin() + begin), text.rend(), isNoDigit).base();
-  const std::string_view number(numberBegin, std::find_if(text.begin() + begin, text.end(), isNoDigit));
-  if (number.size() != fullYearDigits) return false;
-
-  const int oldYear = oldDate.year + VN_BASE_YEAR;
-  const int year = parseLeadingInteger(number);
-  const bool isUsualYear = year % 100 == oldYear % 100 && (year / 100 == 19 || year / 100 == 20);
-  return year / 100 != oldYear / 100 && !isUsualYear;
-}
-
 struct DateReading {
   std::optional<WrittenDateTime> written{};
 
@@ -634,8 +622,11 @@ DateReading readInFormat(Pieces pieces, std::string_view text, const VnDateTime*
 
   DateReading reading{.followsFormat = parts->hour || reader.hasDateSeparator(), .hasDateSeparator = reader.hasDateSeparator()};
   if (const auto value = DateCompletion(pieces, *parts, oldValue).complete(kind))
-    reading.written = {
-        .value = *value, .smallestUnit = parts->smallestUnit, .namesDate = parts->hasDate(), .yearDigits = parts->yearDigits};
+    reading.written = {.value = *value,
+                       .smallestUnit = parts->smallestUnit,
+                       .namesDate = parts->hasDate(),
+                       .yearDigits = parts->yearDigits,
+                       .hasMixedSeparators = parts->hasMixedSeparators};
   return reading;
 }
 
@@ -653,6 +644,19 @@ bool isClearDate(Pieces pieces, const WrittenDateTime& date) {
   // Behind the month, 16 and 1630 are the hour, and 2016 is the year.
   constexpr int firstUsualYear = 1900;
   return date.yearDigits == fullYearDigits && date.value.year + VN_BASE_YEAR >= firstUsualYear;
+}
+
+// Returns whether the date probably comes from a slip that the cell does not show.
+bool hidesSlip(Pieces pieces, const WrittenDateTime& date, const VnDateTime* oldValue) {
+  // "3/4 1830" lacks the colon of a time, and not the slash in front of a year.
+  const bool lacksTime = showsTime(pieces) && date.smallestUnit <= DateUnit::day;
+  if (date.yearDigits > 0 && date.hasMixedSeparators && lacksTime) return true;
+
+  const auto year = std::ranges::find(pieces, PieceKind::year, &Piece::kind);
+  const bool hidesCentury = year != pieces.end() && year->width < int(fullYearDigits);
+  const bool hasOldYear = oldValue && hasDate(*oldValue);
+  return hidesCentury && date.yearDigits == fullYearDigits &&
+         isSlipOfShortYear(date.value.year + VN_BASE_YEAR, hasOldYear ? std::optional(oldValue->year + VN_BASE_YEAR) : std::nullopt);
 }
 
 std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,
@@ -678,10 +682,12 @@ std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view
 
 std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
   const DateReading reading = readInFormat(pieces, text, oldValue, kind);
-  if (reading.written) return reading.written;
-
-  const auto date = readOtherNotation(pieces, text, oldValue, kind, reading);
-  return date && isClearDate(pieces, *date) ? date : std::nullopt;
+  std::optional<WrittenDateTime> date = reading.written;
+  if (!date) {
+    date = readOtherNotation(pieces, text, oldValue, kind, reading);
+    if (date && !isClearDate(pieces, *date)) return std::nullopt;
+  }
+  return date && !hidesSlip(pieces, *date, oldValue) ? date : std::nullopt;
 }
 
 }  // namespace
@@ -693,10 +699,7 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (kind_ == Kind::text) return parseText(text, shownText, oldValue);
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 
-  const Pieces pieces = sections_[mainSection].pieces;
-  const auto* const oldDate = std::get_if<VnDateTime>(&oldValue);
-  if (oldDate && hidesCentury(pieces) && joinsOldDigitsToYear(text, shownText, *oldDate)) return std::nullopt;
-  const auto written = readDate(pieces, text, oldDate, dateKind);
+  const auto written = readDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);
   return written ? std::optional<DbValue>(written->value) : std::nullopt;
 }
 

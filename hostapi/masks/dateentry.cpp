@@ -147,10 +147,10 @@ int DateEntry::readYear(const Field& field) const {
   if (!number || digits == 3) return 0;
   const int baseYear = base_.year + VN_BASE_YEAR;
   if (digits == fullYearDigits) {
-    // A mask with two digits would hide that 2623 is another century.
-    const bool hidesCentury = field.slotCount < fullYearDigits && !beginsWithCentury(textOf(field)) && *number / 100 != baseYear / 100;
+    const std::optional<int> oldYear = hasOldValue_ ? std::optional(baseYear) : std::nullopt;
+    const bool isSlip = field.slotCount < fullYearDigits && isSlipOfShortYear(*number, oldYear);
     const bool isOfMask = !century_ || *number / 100 == *century_ || *number == baseYear;
-    return isOfMask && !hidesCentury ? *number : 0;
+    return isOfMask && !isSlip ? *number : 0;
   }
   if (field.slotCount == fullYearDigits) return fullYear(*number);
 
@@ -226,6 +226,19 @@ bool DateEntry::setText(std::string_view text) {
   return true;
 }
 
+// Keys fill the mask without separators. But if a whole text has some of them, a missing one can be a slip, and the digits of one number
+// stand in two parts.
+bool DateEntry::lacksSeparator(std::string_view text) const {
+  const auto isSamePart = [](char a, char b) { return (isDigit(a) && isDigit(b)) || (isAsciiLetter(a) && isAsciiLetter(b)); };
+  long writtenParts = 0;
+  for (std::size_t i = 0; i < text.size(); i++) {
+    const bool isInPart = isDigit(text[i]) || isAsciiLetter(text[i]);
+    writtenParts += isInPart && (i == 0 || !isSamePart(text[i - 1], text[i]));
+  }
+  const long filledParts = std::ranges::count_if(fields_, [this](const Field& field) { return !isBlank(field); });
+  return writtenParts > 1 && writtenParts < filledParts;
+}
+
 // Over a part of the text, its characters are typed. A text that does not follow the mask is read as a whole.
 bool DateEntry::paste(std::string_view text, MaskSelection& selection) {
   const std::size_t size = displayText().size();
@@ -234,10 +247,7 @@ bool DateEntry::paste(std::string_view text, MaskSelection& selection) {
     const std::vector<Slot> previous = slots_;
     const MaskSelection caret = selection;
     endRun();
-
-    // Keys fill the mask, but in a complete text, a missing separator can be a slip.
-    const bool isClear = !replacesAll || std::ranges::all_of(text, isDigit);
-    if (isClear && typeAll(text, selection) && !hasYearInOtherFields()) return true;
+    if (typeAll(text, selection) && !hasYearInOtherFields() && !(replacesAll && lacksSeparator(text))) return true;
 
     slots_ = previous;
     selection = caret;
@@ -689,7 +699,11 @@ bool DateEntry::spin(double amount, const MaskSelection& selection) {
   for (const Field& each : fields_) {
     if (each.unit == Unit::year) writeField(each, readYear(each));
   }
+  const int year = readYear(field);
   spinField(field, int(amount));
+
+  // The next step goes on from this year, of which the mask may show only two digits.
+  if (field.unit == Unit::year && field.slotCount < fullYearDigits && year > 0) base_.year = year + int(amount) - VN_BASE_YEAR;
 
   // One month after 31 January is the last day of February.
   const TypedValue typed = typedValue();

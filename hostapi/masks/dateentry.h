@@ -154,6 +154,7 @@ class DateEntry : public SlotEntry {
 
   // Takes a whole date or time. Returns false if the text is none.
   bool setText(std::string_view text);
+  bool lacksSeparator(std::string_view text) const;
 
   const MaskKind kind_;
   const std::optional<DisplayFormat> format_;

@@ -1896,7 +1896,6 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
     var firstReading = null;
     var editedFormat = null;
     var formatOfField = HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, exprCtx);
-    if (gob.format.joinsOldDigitsToYear && gob.format.joinsOldDigitsToYear(formatOfField, text, oldValue)) return null;
 
     // Beside an edit mask, the other cells may show a format in which the same text is another number, date or time.
     var isReadByMask = gob.placeholders != undefined && gob.getEditFormat != null && column.convertFromString != null;

@@ -142,6 +142,7 @@ function VN_usualSeparators(part, next)
 VN_FormatDate.takeSeparator = function (input, literal, next)
 {
     var mark = VN_Trim(VN_plainBlanks(literal));
+    var text = input.rest;
     var hasBlanks = input.take(/^ +/) != "";
     var hasMark = mark != "" && VN_FormatDate.takeWord(input, mark);
     var usual = hasMark || input.lastPart == null || input.rest == "" ? "" : VN_usualSeparators(input.lastPart, next);
@@ -151,7 +152,13 @@ VN_FormatDate.takeSeparator = function (input, literal, next)
     if (input.lastPart == null || input.rest == "") return true;
 
     var isOfFormat = hasMark || (mark == "" && !hasUsualMark);
-    if (isOfFormat && !VN_isTimePart(input.lastPart) && !VN_isTimePart(next)) input.hasDateSeparator = true;
+    if (!VN_isTimePart(input.lastPart) && !VN_isTimePart(next)) {
+        if (isOfFormat) input.hasDateSeparator = true;
+        var separator = {literal: literal, text: text.substring(0, text.length - input.rest.length)};
+        var previous = input.dateSeparator;
+        if (previous && separator.literal == previous.literal && separator.text != previous.text) input.hasMixedSeparators = true;
+        input.dateSeparator = separator;
+    }
     if (hasMark || hasUsualMark || literal == "") return true;
 
     // In a time, blanks do not stand for a colon. Digits and letters need nothing between them, as in 5Jun2025.
@@ -195,9 +202,6 @@ VN_FormatDate.takePart = function (input, piece, maxDigits, found)
     if (digits == "" || (isNumber && digits.length > 2)) return false;
 
     if (piece.part == "year") {
-        // A cell that shows two digits of the year would hide that 0530 is another century.
-        if (piece.width < 4 && /^0\d{3}/.test(digits)) return false;
-
         found.yearDigits = digits.length;
         found.hasShortYearInFront = found.month === undefined && found.day === undefined && digits.length < piece.width;
     }
@@ -232,6 +236,7 @@ VN_FormatDate.findParts = function (pieces, input)
             continue;
         }
         if (!VN_FormatDate.takeSeparator(input, literal, piece.part)) return null;
+        found.hasMixedSeparators = input.hasMixedSeparators;
         if (input.rest == "") return found;
 
         var next = pieces[i + 1];
@@ -255,6 +260,31 @@ function VN_nearYear(year, oldYear)
     if (oldYear - nearest > 50) nearest += 100;
     return Math.abs(nearest - oldYear) <= 10 ? nearest : year;
 }
+
+// Returns whether a year in full is probably a slip that nobody sees where only its last two digits are shown: 3025 for 2025, or 2326, which comes from 26
+// typed behind the 23 of the old year.
+function VN_isSlipOfShortYear(year, oldYear)
+{
+    var century = Math.floor(year / 100);
+    if (oldYear && century == Math.floor(oldYear / 100)) return false;
+    if (year < 1000 || year > 2099) return true;
+    if (!oldYear) return false;
+
+    // 1926 from 26 behind 19 is one, but 1998 is what 98 means, too. 1823 from 18 in front of 23 is one, but not 1923.
+    var twoDigits = year % 100;
+    if (century == oldYear % 100) return year != VN_nearYear(twoDigits + (twoDigits < 50 ? 2000 : 1900), oldYear);
+    return twoDigits == oldYear % 100 && year < 1900;
+}
+
+// Returns whether the date probably comes from a slip that a cell with these pieces does not show.
+VN_FormatDate.hidesSlip = function (pieces, found, oldValue)
+{
+    // "3/4 1830" lacks the colon of a time, and not the slash in front of a year.
+    if (found.yearDigits > 0 && found.hasMixedSeparators && VN_showsTime(pieces) && found.hour === undefined) return true;
+
+    var hidesCentury = pieces.some(function (piece) { return piece.part == "year" && piece.width < 4; });
+    return hidesCentury && found.yearDigits === 4 && VN_isSlipOfShortYear(found.year, oldValue ? oldValue.year + 1900 : 0);
+};
 
 // Completes what the user has written by what the format hides. Returns null if a part is missing that cannot be left out.
 VN_FormatDate.complete = function (pieces, found, oldValue, convert)
@@ -305,6 +335,7 @@ VN_FormatDate.read = function (format, text, oldValue, convert)
     var sections = VN_compiledFormat(VN_FormatDate, format);
     var input = new VN_DateTextClass(text);
     var found = sections && VN_FormatDate.findParts(sections[0].pieces, input);
+    if (found && VN_FormatDate.hidesSlip(sections[0].pieces, found, oldValue)) return null;
     var value = found && VN_FormatDate.complete(sections[0].pieces, found, oldValue, convert);
     if (!value || (convert === VN_DateParse && (value.hour || value.min || value.sec || value.msec))) return null;
 
@@ -351,31 +382,12 @@ VN_FormatDate.isClearDate = function (pieces, found)
     return found.yearDigits === 4 && found.year >= 1900;
 };
 
-// In a cell that shows 5/4/23, the user types 26 behind or in front of the old year. 5/4/2326 and 5/4/2623 would then be shown as if they were what he means.
-// Only 5/4/1923 and 5/4/2023 say so themselves.
-VN_FormatDate.joinsOldDigitsToYear = function (format, text, oldValue)
-{
-    var sections = VN_compiledFormat(VN_FormatDate, format);
-    var hidesCentury = sections != null && sections[0].pieces.some(function (piece) { return piece.part == "year" && piece.width < 4; });
-    if (!hidesCentury || !oldValue) return false;
-
-    var shownText = VN_FormatDate(format, oldValue);
-    var begin = 0;
-    while (begin < shownText.length && text.charAt(begin) == shownText.charAt(begin)) begin++;
-    if (text.length <= shownText.length || text.slice(begin - shownText.length || text.length) != shownText.slice(begin)) return false;
-
-    var number = /\d*$$/.exec(text.slice(0, begin))[0] + /^\d*/.exec(text.slice(begin))[0];
-    var oldYear = String(oldValue.year + 1900);
-    var isUsualYear = /^(19|20)/.test(number) && number.slice(2) == oldYear.slice(2);
-    return number.length == 4 && number.slice(0, 2) != oldYear.slice(0, 2) && !isUsualYear;
-};
-
 // Reads a complete date in this order for a cell that shows these pieces. The time of day stays if neither they nor the text have one. Returns null for any
 // other text.
 VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, pieces)
 {
     var found = VN_findDateParts(text, convert === VN_DateParse ? VN_PARSEDT_DATE : VN_PARSEDT_DATETIME, order);
-    if (found == null || !VN_FormatDate.isClearDate(pieces, found)) return null;
+    if (found == null || !VN_FormatDate.isClearDate(pieces, found) || VN_FormatDate.hidesSlip(pieces, found, oldValue)) return null;
 
     var time = found.hour === undefined && oldValue && convert === VN_DatetimeParse && !VN_showsTime(pieces) ? oldValue : found;
     var value = new VN_DatetimeClass(found.year - 1900, found.month - 1, found.day, time.hour, time.min, time.sec, time.msec);

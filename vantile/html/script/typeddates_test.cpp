@@ -45,7 +45,7 @@ std::string valueText(int year, int month, int day, int hour, int minute, int se
 std::string readAsPerson(const std::string& text, const DateColumn& column, std::string_view orderOfSettings, const VnDateTime& old) {
   // Two numbers with a separator between them, then a third one and perhaps a time, or just another separator.
   static const std::regex pattern(
-      R"( *(\d{1,4}) *([-/. ]) *(\d{1,2})(?: *([-/. ]) *(\d{1,4})(?: +(\d\d?) *: *(\d\d?) *(?:: *(?:(\d\d?)(?:[:.]\d{1,6})?)?)?)?| *[-/.])? *)");
+      R"( *(\d{1,4})( *[-/. ] *)(\d{1,2})(?:( *[-/. ] *)(\d{1,4})(?: +(\d\d?) *: *(\d\d?) *(?:: *(?:(\d\d?)(?:[:.]\d{1,6})?)?)?)?| *[-/.])? *)");
   std::smatch parts;
   if (!std::regex_match(text, parts, pattern)) return refused;
 
@@ -54,6 +54,9 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
   if (text.ends_with(':') && !shows("ss")) return refused;
   const bool keepsTime = !parts[6].matched && !shows("hh");
   const bool keepsSeconds = keepsTime || (parts[6].matched && !parts[8].matched && shows("hh") && !shows("ss"));
+
+  // "3/4 1830" lacks the colon of a time.
+  if (parts[5].matched && !parts[6].matched && shows("hh") && parts[2] != parts[4]) return refused;
   const int hour = keepsTime ? old.hour : number(6);
   const int minute = keepsTime ? old.minute : number(7);
   const int second = keepsSeconds ? old.second : number(8);
@@ -65,13 +68,19 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
     const std::string& day = written[order.find('d')];
     if (year.size() == 3 || month.size() > 2 || day.size() > 2) return refused;
     const int yearNumber = year.empty() ? old.year + VN_BASE_YEAR : std::stoi(year);
+
+    // The cell would not show that 2612 is another century than 2012, or that 1826 comes from 18 in front of the old year.
+    const bool isOldYear = yearNumber % 100 == (old.year + VN_BASE_YEAR) % 100;
+    const bool isUsualYear = yearNumber >= (isOldYear ? 1900 : 1000) && yearNumber < 2100;
+    if (!shows("yyyy") && year.size() == 4 && !isUsualYear) return refused;
     const int century = year.empty() || year.size() == 4 ? 0 : yearNumber < 50 ? 2000 : 1900;
     return valueText(century + yearNumber, std::atoi(month.c_str()), std::atoi(day.c_str()), hour, minute, second);
   };
   if (parts[1].length() == 4) return valueInOrder("ymd");
 
   // Where the year comes first, people also write dates in the order of their settings. They have other separators, or end with the year.
-  const bool hasSeparator = parts[2] == std::string(1, column.separator) || parts[4] == std::string(1, column.separator);
+  const auto hasSeparatorOfColumn = [&](std::size_t index) { return parts[index].str().find(column.separator) != std::string::npos; };
+  const bool hasSeparator = hasSeparatorOfColumn(2) || hasSeparatorOfColumn(4);
   const std::string value = valueInOrder(column.order);
   const bool mayHaveOtherOrder = column.order[0] == 'y' && (!hasSeparator || parts[5].length() == 4);
   return value == refused && mayHaveOtherOrder ? valueInOrder(orderOfSettings) : value;

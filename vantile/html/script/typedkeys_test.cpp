@@ -450,12 +450,12 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
   }
 }
 
-// Two digits beside those of the old year or day make no other century, because the cell would not show it.
+// Digits beside those of the old year or day, and slips, make no other century, because the cell would not show it.
 TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
   constexpr const char* day = "2023-05-04";
   std::vector<TypedCase> cases;
   for (const char* const format : {"format='m/d/yy'", ""}) {
-    for (const char* const text : {"5/4/2326", "5/4/2623"}) cases.push_back({{"date", format, day}, text, day});
+    for (const char* const text : {"5/4/2326", "5/4/2623", "6/14/2326", "6/3/3025"}) cases.push_back({{"date", format, day}, text, day});
     cases.push_back({{"date", format, day}, "5/4/1923", "1923-05-04"});
     cases.push_back({{"date", format, day}, "5/4/1826", "1826-05-04"});
   }
@@ -463,6 +463,9 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
   for (const char* const text : {"04.05.2623", "04.052623"}) cases.push_back({{"date", "editmask.mask='dd.mm.yy'", day}, text, day});
   cases.push_back({{"date", "editmask.mask='mm/yy'", day}, "052623", day});
   cases.push_back({{"date", "format='m/d/yy'", "2019-05-04"}, "5/4/1926", "2019-05-04"});
+  cases.push_back({{"date", "format='m/d/yy'", "2019-05-04"}, "5/4/1998", "1998-05-04"});
+  for (const char* const text : {"3/4 1830", "3/4 2015"})
+    cases.push_back({{"datetime", "", "2024-08-17 17:30:15"}, text, "2024-08-17 17:30:15:000000"});
   cases.push_back({{"date", "format='m/d/yy'", "2020-05-04"}, "5/4/2026", "2026-05-04"});
   cases.push_back({{"date", "format='m/d/yyyy'", day}, "5/4/2326", "2326-05-04"});
   platform::Browser browser;
