@@ -330,7 +330,7 @@ int expandTwoDigitYear(int twoDigits, int oldYear) {
 }
 
 bool isSlipOfShortYear(int year, std::optional<int> oldYear) {
-  constexpr int firstYear = 1000;
+  constexpr int firstYear = 1500;
   constexpr int firstUsualYear = 1900;
   constexpr int lastUsualYear = 2099;
   const int century = year / 100;

@@ -1651,8 +1651,8 @@ function HTVN_separatesParts(separator, pieces, part, next)
 {
     var mark = VN_Trim(separator);
     var literal = pieces[pieces.indexOf(next) - 1].text || "";
-    if (mark == "" || literal.indexOf(mark) >= 0 || VN_isTimePart(part.part) != VN_isTimePart(next.part)) return true;
-    if (!VN_isTimePart(part.part)) return mark != ":";
+    if (mark == "" || literal.indexOf(mark) >= 0) return true;
+    if (!VN_isTimePart(part.part) || !VN_isTimePart(next.part)) return mark != ":";
     return mark == VN_timeFormat.charAt(2) || mark == ":" || (next.part == "msec" && /[.,]/.test(mark));
 }
 

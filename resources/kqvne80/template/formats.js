@@ -267,7 +267,7 @@ function VN_isSlipOfShortYear(year, oldYear)
 {
     var century = Math.floor(year / 100);
     if (oldYear && century == Math.floor(oldYear / 100)) return false;
-    if (year < 1000 || year > 2099) return true;
+    if (year < 1500 || year > 2099) return true;
     if (!oldYear) return false;
 
     // 1926 from 26 behind 19 is one, but 1998 is what 98 means, too. 1823 from 18 in front of 23 is one, but not 1923.

@@ -71,7 +71,7 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
 
     // The cell would not show that 2612 is another century than 2012, or that 1826 comes from 18 in front of the old year.
     const bool isOldYear = yearNumber % 100 == (old.year + VN_BASE_YEAR) % 100;
-    const bool isUsualYear = yearNumber >= (isOldYear ? 1900 : 1000) && yearNumber < 2100;
+    const bool isUsualYear = yearNumber >= (isOldYear ? 1900 : 1500) && yearNumber < 2100;
     if (!shows("yyyy") && year.size() == 4 && !isUsualYear) return refused;
     const int century = year.empty() || year.size() == 4 ? 0 : yearNumber < 50 ? 2000 : 1900;
     return valueText(century + yearNumber, std::atoi(month.c_str()), std::atoi(day.c_str()), hour, minute, second);

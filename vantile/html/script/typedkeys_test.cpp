@@ -464,6 +464,7 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
   cases.push_back({{"date", "editmask.mask='mm/yy'", day}, "052623", day});
   cases.push_back({{"date", "format='m/d/yy'", "2019-05-04"}, "5/4/1926", "2019-05-04"});
   cases.push_back({{"date", "format='m/d/yy'", "2019-05-04"}, "5/4/1998", "1998-05-04"});
+  cases.push_back({{"datetime", "editmask.mask='mm/dd/yy hh:mm'", "2024-08-17 17:30:15"}, "12/3 17:00", "2024-08-17 17:30:15:000000"});
   for (const char* const text : {"3/4 1830", "3/4 2015"})
     cases.push_back({{"datetime", "", "2024-08-17 17:30:15"}, text, "2024-08-17 17:30:15:000000"});
   cases.push_back({{"date", "format='m/d/yy'", "2020-05-04"}, "5/4/2026", "2026-05-04"});
