@@ -12,7 +12,7 @@ namespace vm {
 
 // The space that a field has for its text.
 struct TextSpace {
-  const platform::Font& font;
+  platform::Font font;
   platform::Rect area;
 
   // The DT_ flags with which the text is drawn.

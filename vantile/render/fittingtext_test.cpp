@@ -188,7 +188,16 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
       {"char(30)", "'1500kg'", 35, "height='16' alignment='1'", "###kg"},
       {"char(30)", "'MP3-Player'", 40, "height='16'", "MP3-P"},
       {"char(30)", "'see Nr.4711'", 30, "height='40'", "see\nNr.#"},
+
+      // An upright text may leave its field, but not its band, which is 60 pixels high.
       {"char(30)", "'1234'", 10, "height='16' font.escapement='900'", "1234"},
+      {"long", "1234567890", 100, "height='16' font.escapement='900'", "########"},
+      {"long", "1234567890", 100, "height='60' font.escapement='2700' alignment='1'", "########"},
+      {"number", "12345.6789", 10, "height='60' font.escapement='900'", "12345.679"},
+      {"char(30)", "'Route 14810'", 10, "height='60' font.escapement='900'", "Route ###"},
+      {"char(30)", "'14810 Rural Route'", 10, "height='60' font.escapement='900'", "14810 Rur"},
+      {"char(30)", "'1234567890'", 100, "height='60' font.escapement='450'", "1234567890"},
+      {"char(30)", "'123456789012'", 100, "height='60' font.escapement='450'", "##########"},
   };
   for (const auto& [type, value, width, keywords, shown] : cases) {
     EXPECT_EQ(readCell(type, value, width, keywords), shown) << value << " " << keywords;

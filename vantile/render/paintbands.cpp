@@ -175,6 +175,7 @@ void BandPainter::paintObjects(const PlacedBand& placed) {
   const PagePosition position = placed.band->kind == VnBand::detail ? geometry_.layout().positionOf(placed.row) : PagePosition{};
   objects->placer.placeObjects(context_.evaluation, placed.endRow, position);
   context_.deviceOrigin = {.y = position.y - placed.rect.top, .pageHeight = position.pageHeight, .bandTop = placed.rect.top};
+  context_.bandBottom = placed.rect.bottom;
 
   if (repeatedValues_.isEnabled() && placed.band->kind == VnBand::detail) {
     if (startsPageOrGroup(placed.row)) {

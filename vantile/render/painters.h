@@ -54,8 +54,11 @@ struct PaintContext {
   // The strip that the nested report being painted shows of itself.
   VisibleStrip strip{};
 
-  // The visible part of the band being painted, and the position of the device's origin on the pages. Nested reports need both.
+  // The visible part of the band being painted, and where the band ends, be it visible or not. A label is a band of its own.
   Rect bandArea{};
+  int bandBottom = 0;
+
+  // The position of the device's origin on the pages, which nested reports need.
   PagePosition deviceOrigin{};
 };
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
-#include <numbers>
 #include <set>
 #include <span>
 #include <string_view>
@@ -558,10 +557,9 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
     const int left = frame.left + (alignment == DT_CENTER ? (frame.width() - width) / 2 : 0);
     return Span{left, left + width};
   };
-  if (const int escapement = appearance.font.logFont().escapement; escapement != 0) {
+  if (appearance.font.logFont().escapement != 0) {
     const Size line = appearance.font.calcRect(text, 0, prefix | DT_SINGLELINE);
-    constexpr int halfTurn = 1800;
-    const double angle = escapement * std::numbers::pi / halfTurn;
+    const double angle = rotationOf(appearance.font);
     return aligned(int(std::ceil(std::abs(line.cx * std::cos(angle)) + std::abs(line.cy * std::sin(angle)))));
   }
 

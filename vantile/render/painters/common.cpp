@@ -1,5 +1,7 @@
 #include "vantile/render/painters/common.h"
 
+#include <numbers>
+
 #include "vantile/render/border.h"
 #include "vantile/rows/query/querystyle.h"
 
@@ -35,6 +37,11 @@ TextColors textColorsOf(const PaintContext& context, const VnObject& object, con
     if (object.type == VnObjectType::column) return {getSysColor(COLOR_HIGHLIGHTTEXT), getSysColor(COLOR_HIGHLIGHT)};
   }
   return {formatColor ? formatColor : appearance.color, appearance.opaque ? std::optional(appearance.background) : std::nullopt};
+}
+
+double rotationOf(const Font& font) {
+  constexpr int halfTurn = 1800;
+  return font.logFont().escapement * std::numbers::pi / halfTurn;
 }
 
 int lineSpacingOf(const Font& font) {

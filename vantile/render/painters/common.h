@@ -49,6 +49,9 @@ struct TextColors {
 // The colours of an object, allowing for the selection. A nonzero `formatColor` replaces the object's own text colour.
 TextColors textColorsOf(const PaintContext& context, const VnObject& object, const Appearance& appearance, Color formatColor = 0);
 
+// The counterclockwise rotation of the font's text in radians.
+double rotationOf(const Font& font);
+
 // The distance in pixels from one line of text to the next.
 int lineSpacingOf(const Font& font);
 

@@ -1,6 +1,7 @@
 // The painters of columns, computed fields and static texts.
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <iterator>
 #include <string>
@@ -9,6 +10,7 @@
 #include <vector>
 
 #include "hostapi/masks/maskedit.h"
+#include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
@@ -89,14 +91,39 @@ void drawTextOnPage(PaintContext& context, const Appearance& appearance, std::st
   }
 }
 
+// Returns the space that a text has along its line. Rotated text may leave its field, but the edge of the band would cut it.
+TextSpace textSpaceIn(const PaintContext& context, const Appearance& appearance, const Rect& rect, unsigned flags) {
+  LogFont font = appearance.font.logFont();
+  if (font.escapement == 0) return {appearance.font, rect, flags};
+
+  // A slanted line needs a part of the height for itself. Digits have no descent.
+  const double angle = rotationOf(appearance.font);
+  const double heightOfLine = appearance.font.getTextMetrics().ascent * std::abs(std::cos(angle));
+  const double available = std::max(context.bandBottom - rect.top - heightOfLine, 0.0);
+  const double rise = std::max(std::abs(std::sin(angle)), 1.0 / Scale::maxPixels);
+  const int length = int(std::min<double>(available / rise, Scale::maxPixels));
+  font.escapement = 0;
+  return {Font(font), {0, 0, length, rect.height()}, (flags & DT_NOPREFIX) | DT_SINGLELINE};
+}
+
+// Leaves out the characters at the end for which a single line has no space.
+std::string_view withoutExcess(std::string_view text, const TextSpace& space) {
+  while (!text.empty() && !fitsOnOneLine(space, text)) text = text.substr(0, mbcs::charStart(text, text.size() - 1));
+  return text;
+}
+
 // Rotated text does not follow its rectangle. It therefore gets no background, and may leave the rectangle.
 void drawTextWithBackground(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
                             const TextColors& colors, unsigned flags) {
   const int escapement = appearance.font.logFont().escapement;
   if (colors.background && escapement <= 0) context.dc.fillRect(rect, *colors.background);
-  if (escapement != 0) flags |= DT_NOCLIP;
 
-  const std::string fitting = fittingText(text, {appearance.font, rect, flags});
+  const TextSpace space = textSpaceIn(context, appearance, rect, flags);
+  std::string fitting = fittingText(text, space);
+  if (escapement != 0) {
+    fitting.resize(withoutExcess(fitting, space).size());
+    flags |= DT_NOCLIP;
+  }
   const Rect area = textAreaIn(context, appearance, fitting, rect, flags);
   drawTextOnPage(context, appearance, fitting, area, colors.text, flags);
 }
@@ -175,7 +202,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(alignment);
 
   flags |= overflowFlag(context, column, appearance, textArea, flags);
-  const FormattedText value = fittingDisplayText(column, {appearance.font, textArea, flags}, context.evaluation);
+  const FormattedText value = fittingDisplayText(column, textSpaceIn(context, appearance, textArea, flags), context.evaluation);
   flags |= wordSplittingFlags(value, {appearance.font, textArea, flags});
   const TextColors colors = textColorsOf(context, column, appearance, value.color);
   if (showsSpinButtons(context, column, style)) {
@@ -193,7 +220,7 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
 
   unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, compute, appearance, rect);
   flags |= overflowFlag(context, compute, appearance, rect, flags);
-  const FormattedText value = fittingDisplayText(compute, {appearance.font, rect, flags}, context.evaluation);
+  const FormattedText value = fittingDisplayText(compute, textSpaceIn(context, appearance, rect, flags), context.evaluation);
   flags |= wordSplittingFlags(value, {appearance.font, rect, flags});
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }
