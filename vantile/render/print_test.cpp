@@ -262,6 +262,28 @@ TEST_F(PrintJob, EveryTextIsWholeOnOneSheet) {
   });
 }
 
+TEST_F(PrintJob, ATextThatIsLongerOnOnePageIsWholeThere) {
+  constexpr int sheetWidth = 6500;
+  const std::string look = " y='0' height='200' alignment='1' font.face='Arial' font.height='-10')";
+  const std::string column = " compute(band=detail expression=\"'end'\" x='7200' width='600'" + look;
+  for (const std::string band : {"header", "detail", "footer", "background"}) {
+    for (const std::string condition : {"page() = 2", "sum(n for page) = 7", "first(n for page) = 3"}) {
+      const std::string text = " compute(band=" + band + " expression=\"if(" + condition +
+                               ", 'TheNextSheetContinuesThisList', 'x')\" x='2000' width='5800'" + look;
+      const auto vantile = makeReport(5, "", "header(height=300) detail(height=4000) footer(height=300)" + column + text);
+      ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+
+      int longTexts = 0;
+      for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+        EXPECT_GE(word.rect.left, -2) << word.text << " in the " << band << " with " << condition;
+        EXPECT_LE(word.rect.right, sheetWidth + 2) << word.text << " in the " << band << " with " << condition;
+        longTexts += word.text.size() > 3;
+      }
+      EXPECT_EQ(longTexts, band == "detail" ? 2 : 1) << band << " with " << condition;
+    }
+  }
+}
+
 // A long text breaks its lines at the width of the paper, and its heading and the short texts go with it.
 TEST_F(PrintJob, NoPartOfAGrowingTextIsPrintedTwice) {
   std::string longText;

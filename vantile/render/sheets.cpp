@@ -139,8 +139,10 @@ const PageStrips& Sheets::strips() const {
     // Finding the strips evaluates expressions, which may ask for their number.
     strips_ = {.width = target_.page.cx};
     if (columnCount() == 1) {
-      const PaperInfo lastPage(vantile_, target_, {.page = pageCount(), .pageCount = pageCount()}, startTime_);
-      strips_ = divideIntoStrips(vantile_, target_, lastPage);
+      std::optional<PaperInfo> info;
+      strips_ = divideIntoStrips(vantile_, target_, [&](const Page& page) -> const LayoutInfo& {
+        return info.emplace(vantile_, target_, numbersOf(page, /*strip=*/0), startTime_);
+      });
     }
   }
   return *strips_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <numeric>
 #include <set>
 #include <span>
 #include <string_view>
@@ -43,6 +44,11 @@ bool movesSideways(const VnObject& object) {
   return object.slideLeft || hasExpression(object.x) || hasExpression(object.width);
 }
 
+bool isAlwaysTheSame(const VnObject& object) {
+  const auto* const text = cast<VnText>(&object);
+  return text && !hasExpression(text->text) && !movesSideways(object);
+}
+
 bool showsText(const VnObject& object) {
   using enum VnObjectType;
   return object.type == column || object.type == compute || object.type == text;
@@ -51,12 +57,34 @@ bool showsText(const VnObject& object) {
 // The reports that contain an object of a nested list, from the outermost to the innermost.
 using ReportPath = std::vector<const VnReport*>;
 
-// The rows of the page or of a nested list on it.
+// The rows on a page, or those that a nested list shows there.
 struct PrintedRows {
   const VnInstance& vantile;
-  const View& view;
+  View& view;
   const Target& target;
   const LayoutInfo& info;
+  const Layout& layout;
+
+  // Where the page begins in the layout.
+  long top;
+
+  PagePosition positionOf(const VnBand& band, long row) const {
+    return band.kind == VnBand::detail && row < layout.rowCount() ? layout.positionOf(row) : PagePosition{};
+  }
+};
+
+// While this exists, aggregates "for page" cover some rows.
+class RowsOfPageGuard {
+ public:
+  RowsOfPageGuard(View& view, const VisibleRows& rows) : view_(view), previous_(view.pageRows()) { setRowsOfPage(view, rows); }
+  ~RowsOfPageGuard() { view_.setPageRows(previous_.first, previous_.end); }
+
+  RowsOfPageGuard(const RowsOfPageGuard&) = delete;
+  RowsOfPageGuard& operator=(const RowsOfPageGuard&) = delete;
+
+ private:
+  View& view_;
+  const RowSpan previous_;
 };
 
 // Returns the target for the objects of a nested list whose left edge is at `left` on the page.
@@ -101,8 +129,8 @@ struct Unit {
 
 class StripDivision {
  public:
-  StripDivision(VnInstance& vantile, const Target& target, const LayoutInfo& info)
-      : vantile_(vantile), target_(target), info_(info), view_(viewOf(vantile)), sheetWidth_(std::max(target.page.cx, 1)) {
+  StripDivision(VnInstance& vantile, const Target& target, const InfoOfPage& infoOf)
+      : vantile_(vantile), target_(target), infoOf_(infoOf), view_(viewOf(vantile)), sheetWidth_(std::max(target.page.cx, 1)) {
     addObjects(vantile, target, view_, /*reports=*/{});
     placeWideGrids();
 
@@ -218,24 +246,16 @@ class StripDivision {
     }
   }
 
-  // The rows that an object of a band can display. Other bands than those of the rows display the first or the last row of a page.
-  std::vector<long> rowsShownIn(const VnBand& band, const PrintedRows& printed) const {
-    const long rowCount = printed.view.rowCount();
-    const bool showsEachRow = band.kind == VnBand::detail || band.kind == VnBand::groupHeader || band.kind == VnBand::groupTrailer;
+  // The rows that an object of a band displays on a page. The header displays the first, and the other bands of the page the last of them.
+  static std::vector<long> rowsShownIn(const VnBand& band, const PrintedRows& printed) {
+    const auto [first, end] = printed.layout.visibleRowsFrom(printed.top);
+    if (first < 0) return {0};
 
-    // A nested list can be broken after any row.
-    const bool mayShowEachRow = printed.target.isNested && band.kind != VnBand::summary;
-    std::vector<long> rows;
-    if (showsEachRow || mayShowEachRow) {
-      for (long row = 0; row < rowCount; row++) rows.push_back(row);
-    } else {
-      if (!printed.target.isNested) {
-        for (const Page& page : layoutOf(vantile_, target_)->pages()) rows.insert(rows.end(), {page.firstRow - 1, page.firstRow});
-      }
-      rows.push_back(rowCount - 1);
-      std::erase_if(rows, [&](long row) { return row < 0 || row >= rowCount; });
-    }
-    if (rows.empty()) rows.push_back(0);
+    const bool showsEachRow = band.kind == VnBand::detail || band.kind == VnBand::groupHeader || band.kind == VnBand::groupTrailer;
+    if (!showsEachRow) return {band.kind == VnBand::header ? first : end - 1};
+
+    std::vector<long> rows(std::size_t(end - first));
+    std::iota(rows.begin(), rows.end(), first);
     return rows;
   }
 
@@ -246,7 +266,12 @@ class StripDivision {
 
   std::vector<Span> findContents(const Item& item) const {
     std::vector<Span> contents;
-    addContents(*item.object, item.reports, {vantile_, view_, target_, info_}, contents);
+    const std::shared_ptr<const Layout> layout = layoutOf(vantile_, target_);
+    for (const Page& page : layout->pages()) {
+      const RowsOfPageGuard guard(view_, layout->rowsBeginningOnPages(std::size_t(page.number) - 1, 1));
+      addContents(*item.object, item.reports, {vantile_, view_, target_, infoOf_(page), *layout, page.top}, contents);
+      if (item.reports.empty() && isAlwaysTheSame(*item.object) && !contents.empty()) break;
+    }
     if (contents.empty()) return contents;
 
     Span all = contents.front();
@@ -283,29 +308,50 @@ class StripDivision {
                    std::vector<Span>& contents) const {
     const DefinitionInUse guard(printed.vantile);
     const VnObject& placed = reports.empty() ? object : *reports.front();
-    BandObjects objects(printed.vantile, *placed.band, printed.target);
+    const std::shared_ptr<BandObjects> objects = bandObjectsOf(printed.vantile, *placed.band, printed.target);
     Evaluation evaluation(printed.vantile, printed.view, printed.info);
     for (const long row : rowsShownIn(*placed.band, printed)) {
       evaluation.moveTo(row);
-      if (!objects.placer.isVisible(placed, evaluation)) continue;
+      if (!objects->placer.isVisible(placed, evaluation)) continue;
 
-      if (placed.slideLeft) objects.placer.placeObjects(evaluation, std::min(row + 1, std::max(printed.view.rowCount(), 1L)));
-      const Appearance& appearance = objects.appearances.of(placed, evaluation);
-      const Rect inBand = placed.slideLeft ? objects.placer.rectOf(placed, appearance) : appearance.rect;
-      const Rect rect = inBand.offsetRect(printed.target.start.x, 0);
+      const bool isMoved = placed.slideLeft || !reports.empty();
+      if (isMoved) {
+        const long endRow = std::min(row + 1, std::max(printed.view.rowCount(), 1L));
+        objects->placer.placeObjects(evaluation, endRow, printed.positionOf(*placed.band, row));
+      }
+      const Appearance& appearance = objects->appearances.of(placed, evaluation);
+      const Rect rect = isMoved ? objects->placer.rectOf(placed, appearance) : appearance.rect;
       if (!reports.empty()) {
-        const std::optional<NestedRows> rows = findNestedRows(printed.view, row, *reports.front());
-        if (!rows) continue;
-
-        const Target target = listTarget(*rows, printed.target, rect.left);
-        const NestedInfo info(*rows, target, evaluation);
-        addContents(object, reports.subspan(1), {rows->vantile, *rows->view, target, info}, contents);
+        addContentsOfReport(object, reports, rect, evaluation, printed, contents);
         continue;
       }
 
-      if (const std::optional<Span> content = contentOf(object, appearance, rect, printed.target, evaluation))
+      const Rect onPage = rect.offsetRect(printed.target.start.x, 0);
+      if (const std::optional<Span> content = contentOf(object, appearance, onPage, printed.target, evaluation))
         contents.push_back({std::max(content->left, 0), std::max(content->right, 0)});
-      if (cast<VnText>(&object) && !hasExpression(cast<VnText>(&object)->text) && !movesSideways(object)) break;
+      if (isAlwaysTheSame(object)) break;
+    }
+  }
+
+  // Adds what an object shows in the part of a nested list that is on the page. `rect` is that of the report in its band.
+  void addContentsOfReport(const VnObject& object, std::span<const VnReport* const> reports, const Rect& rect, const Evaluation& parentRow,
+                           const PrintedRows& printed, std::vector<Span>& contents) const {
+    const VnReport& report = *reports.front();
+    const long row = parentRow.row();
+    const std::optional<NestedRows> rows = findNestedRows(printed.view, row, report);
+    if (!rows) return;
+
+    const Target target = listTarget(*rows, printed.target, printed.target.start.x + rect.left);
+    const NestedInfo info(*rows, target, parentRow);
+    const bool isInRow = report.band->kind == VnBand::detail;
+    const PlacedReport placed(report, *rows, printed.target, printed.positionOf(*report.band, row), rect);
+    const long top = isInRow ? printed.top - printed.layout.detailTop(row) : 0;
+    const long height = isInRow ? printed.layout.usedHeightOfPageAt(printed.top) : Target::endlessPage;
+    for (const PlacedReport::Fragment& fragment : placed.fragmentsBetween(int(top), int(top + height))) {
+      for (const Viewport& viewport : fragment.viewports) {
+        const RowsOfPageGuard guard(*rows->view, viewport.rowsOfPage.value_or(VisibleRows{}));
+        addContents(object, reports.subspan(1), {rows->vantile, *rows->view, target, info, placed.layout(), viewport.scrollY}, contents);
+      }
     }
   }
 
@@ -472,8 +518,8 @@ class StripDivision {
 
   VnInstance& vantile_;
   const Target& target_;
-  const LayoutInfo& info_;
-  const View& view_;
+  const InfoOfPage& infoOf_;
+  View& view_;
   const int sheetWidth_;
   std::vector<Item> items_;
 
@@ -572,12 +618,12 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
   return aligned(width);
 }
 
-PageStrips divideIntoStrips(VnInstance& vantile, const Target& target, const LayoutInfo& info) {
+PageStrips divideIntoStrips(VnInstance& vantile, const Target& target, const InfoOfPage& infoOf) {
   if (isGrid(vantile) || vantile.processing == labelStyle) return evenStrips(vantile, target);
 
   // An expression can call a function of the host, which must not change the objects meanwhile.
   const DefinitionInUse guard(vantile);
-  return StripDivision(vantile, target, info).divide();
+  return StripDivision(vantile, target, infoOf).divide();
 }
 
 }  // namespace vn

@@ -6,6 +6,7 @@
 // evenly.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -15,6 +16,7 @@
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/appearance.h"
+#include "vantile/render/layout.h"
 #include "vantile/render/target.h"
 
 namespace vn {
@@ -68,7 +70,9 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
 // Lines, rectangles and the like.
 bool isShape(const VnObject& object);
 
-// `info` answers questions about the last page, whose number has the most digits.
-PageStrips divideIntoStrips(VnInstance& vantile, const Target& target, const LayoutInfo& info);
+// Returns what answers the questions of expressions about a page. The result is valid until the next call.
+using InfoOfPage = std::function<const LayoutInfo&(const Page& page)>;
+
+PageStrips divideIntoStrips(VnInstance& vantile, const Target& target, const InfoOfPage& infoOf);
 
 }  // namespace vn

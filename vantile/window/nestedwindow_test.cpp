@@ -481,6 +481,26 @@ TEST_F(NestedReports, EveryTextOfAListIsWholeOnOneSheet) {
   });
 }
 
+// The list has 31 or 32 rows on a page, and so the text is short on the first and on the last.
+TEST_F(NestedReports, ATextOfAListThatIsLongerOnOnePageIsWholeThere) {
+  constexpr int sheetWidth = 6500;
+  const std::string look = "alignment='1' width='5800'";
+  for (const std::string band : {"header", "footer"}) {
+    for (const std::string condition : {"page() = 2", "first(n for page) > 20 and last(n for page) < 80"}) {
+      const std::string text = "if(" + condition + ", 'TheNextSheetContinuesThisList', 'x')";
+      writeDefinition("kid", plainChild + "header(height=250) footer(height=250)" +
+                                 fieldAt("detail", "'end'", 7200, 0, "alignment='1' width='600'") + fieldAt(band, text, 2000, 0, look));
+      open(parentWith("'a', 90", childAt("detail", "kid", placeOf(0, 250, 8000, 500))));
+      print();
+      const auto isLong = [](const PrintedWord& word) { return word.text.size() > 3; };
+      const auto word = std::ranges::find_if(words, isLong);
+      ASSERT_EQ(std::ranges::count_if(words, isLong), 1) << band << " with " << condition;
+      EXPECT_GE(word->rect.left, -2) << band << " with " << condition;
+      EXPECT_LE(word->rect.right, sheetWidth + 2) << band << " with " << condition;
+    }
+  }
+}
+
 // The columns of the lists above and below must not attract the headings and totals of another one.
 TEST_F(NestedReports, AColumnOfAListStaysWithItsHeadingAndTotal) {
   constexpr int sheetWidth = 6500;
