@@ -209,6 +209,20 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
     EXPECT_EQ(readCell("char(30)", "'Total 234 567,50'", 75, keywords), std::string("Total\n234") + '\xA0' + "567,50") << keywords;
 }
 
+TEST(FittingText, ATitleOfAGroupBoxShowsWhichNumberIsTooLong) {
+  const auto readTitle = [](int width, Target::Mode mode) {
+    return readText(
+        *makeVantile("release 8; vantile(units=1) detail(height=60) table(column=(type=long name=a dbname='a')) data(1) "
+                     "groupbox(band=detail text='Room 112' x='0' y='0' height='50' font.face='Arial' font.height='-10' width='" +
+                     std::to_string(width) + "')"),
+        mode);
+  };
+  for (const Target::Mode mode : {Target::screen, Target::paper}) {
+    EXPECT_EQ(readTitle(80, mode), "Room 112");
+    EXPECT_EQ(readTitle(60, mode), "Room #");
+  }
+}
+
 // 888 without its left edge reads as 388.
 TEST(FittingText, NoDigitLosesItsEdge) {
   constexpr int wideField = 200;

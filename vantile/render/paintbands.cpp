@@ -285,7 +285,7 @@ bool BandPainter::isOnStrip(const PlacedObject& placed, const Appearance& appear
   if (!page) return true;
   if (const auto found = page->stripOfObject.find(&placed.object); found != page->stripOfObject.end())
     return found->second == placed.strip.index;
-  if (isShape(placed.object) || placed.object.type == VnObjectType::report) return true;
+  if ((isShape(placed.object) && !cast<VnGroupBox>(&placed.object)) || placed.object.type == VnObjectType::report) return true;
 
   const std::optional<Span> content = contentOf(placed.object, appearance, placed.rect, context_.target, context_.evaluation);
   return !content || placed.strip.shows(*content);
@@ -302,15 +302,19 @@ bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appear
   const VnPrint& print = vantile_.print;
   const bool isHiddenButton =
       object.type == VnObjectType::button && !(context_.target.mode == Target::paper ? print.buttons : print.previewButtons);
-  if (isShape(object) || isHiddenButton) return false;
+  const auto* const box = cast<VnGroupBox>(&object);
+  if ((isShape(object) && !box) || isHiddenButton) return false;
 
-  const bool isText = object.type == VnObjectType::column || object.type == VnObjectType::compute || object.type == VnObjectType::text;
-  const bool isBlank = displayText(object, context_.evaluation).text.find_first_not_of(" \r\n") == std::string_view::npos;
+  const bool isText =
+      object.type == VnObjectType::column || object.type == VnObjectType::compute || object.type == VnObjectType::text || box;
+  const std::string_view text = displayText(object, context_.evaluation).text;
+  const bool isBlank = text.find_first_not_of(" \r\n") == text.npos;
   if (isText && isBlank && !hasMarks(object)) return false;
 
   // The band of a nested report can reach beyond the sheet.
   const Rect visible = context_.bandArea.intersectRect(context_.dirtyRegion.getRgnBox());
-  const Rect whole = wholePartOf(object, appearance, placed.rect, context_.target);
+  const Rect whole = box ? groupBoxRects(*box, appearance, text, placed.rect, context_.target.scale).title
+                         : wholePartOf(object, appearance, placed.rect, context_.target);
   if (!canLeaveItsHeight(object, appearance) && std::max(whole.bottom, whole.top + 1) <= visible.top) return false;
 
   const std::optional<Span> content = contentOf(object, appearance, placed.rect, context_.target, context_.evaluation);
@@ -330,7 +334,7 @@ void BandPainter::paintOnStrip(const PlacedObject& placed, const Appearance& app
     *context_.hasContent = isHere && isContent(placed, appearance);
   } else if (isHere) {
     paint(context_, object, appearance, rect);
-  } else if (rect.width() > strip.page->width) {
+  } else if (rect.width() > strip.page->width || (isShape(object) && !strip.page->stripOfObject.contains(&object))) {
     paintWithoutText(context_, object, appearance, rect);
   }
 }

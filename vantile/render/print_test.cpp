@@ -559,6 +559,35 @@ TEST_F(PrintJob, OnlyPagesWithWordsBesideThePaperGetASecondSheet) {
       "1 end | right | ");
 }
 
+TEST_F(PrintJob, TheTitleOfAGroupBoxIsWholeOnOneSheet) {
+  const auto boxAt = [](int x, int width, const std::string& more = "") {
+    return " groupbox(band=detail text='EmergencyContact' border='2' x='" + std::to_string(x) + "' y='0' width='" + std::to_string(width) +
+           "' height='900' font.face='Arial' font.height='-10' " + more + ")";
+  };
+  const std::string farColumn = " compute(band=detail expression=\"'far'\" x='7000' y='400' width='600' height='200' font.height='-10')";
+  const struct {
+    std::string objects;
+    const char* sheets;
+  } cases[] = {
+      {boxAt(5000, 1400), "1 EmergencyContact | "},
+      {boxAt(5800, 2000), "1 | EmergencyContact | "},
+      {boxAt(5800, 2000) + farColumn, "1 | EmergencyContact far | "},
+
+      // Only the frame is divided.
+      {boxAt(3000, 5000), "1 EmergencyContact | "},
+      {boxAt(3000, 8000) + farColumn, "1 EmergencyContact | far | "},
+      {boxAt(5800, 8000), "1 | EmergencyContact | "},
+      {boxAt(3000, 4000, "righttoleft=1"), "1 | EmergencyContact | "},
+  };
+  for (const auto& [objects, sheets] : cases) {
+    EXPECT_EQ(print(*makeReport(1, "", "detail(height=1000)" + objects)), sheets) << objects;
+    for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+      EXPECT_GE(word.rect.left, -2) << objects;
+      EXPECT_LE(word.rect.right, 6502) << objects;
+    }
+  }
+}
+
 // A total that reaches a little beyond the paper moves alone. If each page needs a second sheet anyway, the column goes there with it.
 TEST_F(PrintJob, AColumnThatFitsStaysWithoutItsTotal) {
   const auto place = [](int width) {

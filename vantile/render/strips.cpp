@@ -493,6 +493,16 @@ class StripDivision {
 
   static void placeOnLastStrip(const Item& item, PageStrips& page) { page.stripOfObject[item.object] = int(page.lefts.size()) - 1; }
 
+  std::vector<Span> titlesOf(const Unit& unit) const {
+    std::vector<Span> titles;
+    for (const Item* const item : unit.items) {
+      if (!cast<VnGroupBox>(item->object)) continue;
+      const std::vector<Span> contents = findContents(*item);
+      titles.insert(titles.end(), contents.begin(), contents.end());
+    }
+    return titles;
+  }
+
   // Returns where a further strip has to begin for the unit, or nullopt if it needs none.
   std::optional<int> placeOrFindLeft(Unit& unit, PageStrips& page) const {
     const int end = page.lefts.back() + sheetWidth_;
@@ -503,10 +513,11 @@ class StripDivision {
       unit.isPlaced = true;
       return std::nullopt;
     }
-    if (std::ranges::all_of(unit.items, [](const Item* item) { return isShape(*item->object); })) return std::nullopt;
 
+    // Shapes can be divided, but not the title of a group box.
+    const bool hasOnlyShapes = std::ranges::all_of(unit.items, [](const Item* item) { return isShape(*item->object); });
     std::optional<int> next;
-    for (const Span content : contents) {
+    for (const Span content : hasOnlyShapes ? titlesOf(unit) : contents) {
       const bool fits = content.width() <= sheetWidth_;
       if (fits ? page.firstShowing(content).has_value() : content.right <= end + roundingError) continue;
 
@@ -587,6 +598,13 @@ bool VisibleStrip::shows(Span content) const {
 std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
                               Evaluation& evaluation) {
   const Span frame{rect.left, rect.right};
+  if (const auto* const box = cast<VnGroupBox>(&object)) {
+    const std::string_view title = displayText(object, evaluation).text;
+    if (title.empty()) return std::nullopt;
+
+    const Rect place = groupBoxRects(*box, appearance, title, rect, target.scale).title;
+    return box->rightToLeft ? Span{place.left, frame.right} : Span{frame.left, place.right};
+  }
   if (!showsText(object)) return frame;
 
   const auto* const column = cast<VnColumnObject>(&object);

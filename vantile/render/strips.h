@@ -63,7 +63,7 @@ struct VisibleStrip {
 };
 
 // Where the text of an object stands, or nullopt if it has none on the evaluation's row. Objects without text take up their whole
-// rectangle, and so do those with a visible border if that fits on a sheet.
+// rectangle, and so do those with a visible border if that fits on a sheet. The title of a group box goes with the corner beside it.
 std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
                               Evaluation& evaluation);
 

@@ -11,6 +11,7 @@
 #include "vantile/record/buttonaction.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/pictures.h"
 
@@ -62,13 +63,7 @@ Rect drawActionPicture(PaintContext& context, ButtonAction action, const Rect& a
   return {left + size, area.top, area.right, area.bottom};
 }
 
-struct GroupBoxRects {
-  Rect frame;
-
-  // The gap in the frame, and the text inside that gap.
-  Rect title;
-  Rect text;
-};
+}  // namespace
 
 // The top edge of the frame runs through the middle of the title.
 GroupBoxRects groupBoxRects(const VnGroupBox& box, const Appearance& appearance, std::string_view text, const Rect& rect,
@@ -93,8 +88,6 @@ GroupBoxRects groupBoxRects(const VnGroupBox& box, const Appearance& appearance,
   const int frameTop = rect.top + title.height() / 2 + borderWidths(appearance.border, scale).top / 2;
   return {.frame = {rect.left, frameTop, rect.right, rect.bottom}, .title = title, .text = title.inflateRect(-(padding + 1) / 2, 0)};
 }
-
-}  // namespace
 
 void paintButton(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   if (!showsButtons(context)) return;
@@ -143,7 +136,8 @@ void paintGroupBox(PaintContext& context, const VnObject& object, const Appearan
   if (colors.background) context.dc.fillRect(rects.frame, *colors.background);
   drawGroupBoxBorder(context.dc, context.target.scale, rects.frame, appearance.border, rects.title);
   if (colors.background) context.dc.fillRect(rects.title, *colors.background);
-  drawLabel(context, appearance, text, rects.text, colors.text, DT_SINGLELINE | readingOrderFlags(box.rightToLeft));
+  const unsigned flags = DT_SINGLELINE | readingOrderFlags(box.rightToLeft);
+  drawLabel(context, appearance, fittingText(text, {appearance.font, rects.text, flags}), rects.text, colors.text, flags);
 }
 
 }  // namespace vn

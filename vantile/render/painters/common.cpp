@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "vantile/render/border.h"
+#include "vantile/render/celltext.h"
 #include "vantile/rows/query/querystyle.h"
 
 namespace vn {
@@ -61,8 +62,12 @@ unsigned lineBreakFlags(const Target& target, const VnObject& object, const Appe
 }
 
 void paintWithoutText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  if (const TextColors colors = textColorsOf(context, object, appearance); colors.background) context.dc.fillRect(rect, *colors.background);
-  drawBorder(context.dc, context.target.scale, rect, appearance.border);
+  const auto* const box = cast<VnGroupBox>(&object);
+  const std::string_view text = displayText(object, context.evaluation).text;
+  const Rect frame = box ? groupBoxRects(*box, appearance, text, rect, context.target.scale).frame : rect;
+  if (const TextColors colors = textColorsOf(context, object, appearance); colors.background)
+    context.dc.fillRect(frame, *colors.background);
+  drawBorder(context.dc, context.target.scale, frame, appearance.border);
 }
 
 unsigned readingOrderFlags(bool isRightToLeft) { return isRightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT; }

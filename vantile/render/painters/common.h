@@ -46,6 +46,17 @@ struct TextColors {
   std::optional<Color> background{};
 };
 
+struct GroupBoxRects {
+  Rect frame;
+
+  // The gap in the frame, and the text inside that gap.
+  Rect title;
+  Rect text;
+};
+
+GroupBoxRects groupBoxRects(const VnGroupBox& box, const Appearance& appearance, std::string_view text, const Rect& rect,
+                            const Scale& scale);
+
 // The colours of an object, allowing for the selection. A nonzero `formatColor` replaces the object's own text colour.
 TextColors textColorsOf(const PaintContext& context, const VnObject& object, const Appearance& appearance, Color formatColor = 0);
 
