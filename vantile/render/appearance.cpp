@@ -204,6 +204,7 @@ void readRect(AttributeReader& reader, const VnObject& object, Appearance& appea
 
   const int left = reader.pixelsX(object.x);
   const int top = reader.pixelsY(object.y);
+  appearance.isNarrower = false;
   appearance.rect = {left, top, left + reader.pixelsX(object.width), top + reader.pixelsY(object.height)};
   if (breaksLinesOnPaper(object, reader.target)) appearance.rect.right = std::min(appearance.rect.right, left + reader.target.page.cx);
   if (const auto* rounded = cast<VnRoundRectangle>(&object)) {
@@ -264,10 +265,11 @@ BandAppearances::BandAppearances(const VnInstance& vantile, const VnBand& band, 
     for (const ReadFunction read : {readRect, readOutline}) readConstants(read, entry.varyingFrame);
     for (const ReadFunction read : {readFont, readColors, readAlignment}) readConstants(read, entry.varyingStyle);
   }
-  fitToGridColumns(band);
+  findGridSpans(band);
+  for (const auto& object : band.objects) fitHorizontally(*object, entries_[object.get()]);
 }
 
-void BandAppearances::fitToGridColumns(const VnBand& band) {
+void BandAppearances::findGridSpans(const VnBand& band) {
   for (const GridColumn& column : gridColumnsOf(vantile_, target_)) {
     for (const VnObject* member : column.members) {
       if (member->band != &band) continue;
@@ -278,22 +280,31 @@ void BandAppearances::fitToGridColumns(const VnBand& band) {
       // A heading may span several columns, and the application may have moved it since the columns were placed.
       const int left = column.left + target_.scale.toPixelsX(long(member->x.integer()) - column.object->x.integer());
       entry.gridSpan = {left, left + std::max(target_.scale.toPixelsX(member->width.integer()), 0)};
-      entry.applyGridSpan();
     }
   }
 }
 
-void BandAppearances::Entry::applyGridSpan() {
-  if (!gridSpan) return;
-  appearance.rect.left = gridSpan->left;
-  appearance.rect.right = gridSpan->right;
+void BandAppearances::fitHorizontally(const VnObject& object, Entry& entry) const {
+  Appearance& appearance = entry.appearance;
+  if (entry.gridSpan) {
+    appearance.rect.left = entry.gridSpan->left;
+    appearance.rect.right = entry.gridSpan->right;
+  }
+
+  // What begins behind the edge is left out anyway. An object that ends there can reach beyond it by a pixel after rounding.
+  const auto* const column = cast<VnColumnObject>(&object);
+  const bool showsText = (column && !column->bitmapName) || cast<VnCompute>(&object) || cast<VnText>(&object);
+  const int edge = target_.reportWidth;
+  if (!showsText || edge == 0 || appearance.rect.left >= edge || appearance.rect.right <= edge + 1) return;
+  appearance.rect.right = edge;
+  appearance.isNarrower = true;
 }
 
 void BandAppearances::reevaluate(Entry& entry, const std::vector<ReadFunction>& functions, const VnObject& object,
                                  Evaluation& evaluation) const {
   AttributeReader reader{vantile_, target_, &evaluation};
   for (const ReadFunction read : functions) read(reader, object, entry.appearance);
-  entry.applyGridSpan();
+  fitHorizontally(object, entry);
 }
 
 const Appearance& BandAppearances::frameOf(const VnObject& object, Evaluation& evaluation) {

@@ -38,8 +38,10 @@ int fontWidthInPixels(int width, const Scale& scale);
 std::uint8_t pitchAndFamilyOf(int pitch, int family);
 
 struct Appearance {
-  // The rectangle relative to the band, before the object slides or grows. For a line it contains both end points.
+  // The rectangle relative to the band, before the object slides or grows. For a line it contains both end points. A text that would cross
+  // the edge of a nested report has become narrower.
   Rect rect;
+  bool isNarrower = false;
 
   Font font;
   Color color = 0;
@@ -106,11 +108,10 @@ class BandAppearances {
 
     // In a grid the column decides the horizontal position, whatever the object's own properties say.
     std::optional<HorizontalSpan> gridSpan{};
-
-    void applyGridSpan();
   };
 
-  void fitToGridColumns(const VnBand& band);
+  void findGridSpans(const VnBand& band);
+  void fitHorizontally(const VnObject& object, Entry& entry) const;
   void reevaluate(Entry& entry, const std::vector<ReadFunction>& functions, const VnObject& object, Evaluation& evaluation) const;
 
   const VnInstance& vantile_;

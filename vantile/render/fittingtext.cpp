@@ -107,7 +107,7 @@ unsigned wordSplittingFlags(const FormattedText& text, const TextSpace& space) {
 }
 
 bool mayOverflow(const VnInstance& vantile, const VnObject& object, const Appearance& appearance, const Scale& scale) {
-  const bool hasVisibleEdge = appearance.border != noBorder || isGrid(vantile);
+  const bool hasVisibleEdge = appearance.border != noBorder || isGrid(vantile) || appearance.isNarrower;
   return object.type == VnObjectType::text && scale.printing && !hasVisibleEdge && !vantile.print.clipText;
 }
 

@@ -145,6 +145,7 @@ struct LayoutKey {
   Size page{};
   int start = 0;
   int shortPageCount = 0;
+  int reportWidth = 0;
 
   bool operator==(const LayoutKey&) const = default;
 };
@@ -189,7 +190,8 @@ std::shared_ptr<const Layout> layoutOf(const VnInstance& vantile, View& view, co
                       .scale = target.scale,
                       .page = target.page,
                       .start = target.start.y,
-                      .shortPageCount = target.shortPageCount};
+                      .shortPageCount = target.shortPageCount,
+                      .reportWidth = target.reportWidth};
 
   LayoutCache& cache = view.state.get<LayoutCache>();
   CachedLayout& cached = (target.page.cy == Target::endlessPage ? cache.endless : cache.paged)[target.mode];

@@ -26,11 +26,12 @@ bool mayForcePageBreak(const VnInstance& child) {
 }
 
 // Returns the target with an endless page. The columns of a grid avoid the edges of the sheets only if the object reaches one.
-Target nestedTarget(const VnReport& report, const VnInstance& child, const Target& parent, int left) {
+Target nestedTarget(const VnReport& report, const VnInstance& child, const Target& parent, int left, int width = 0) {
   Target target = parent;
   target.isNested = true;
   target.scale.units = child.units;
   target.start = {parent.start.x + left, 0};
+  target.reportWidth = widthWithinParent(parent, left, width);
   target.page.cy = Target::endlessPage;
 
   const bool reachesEdge = target.start.x + parent.scale.toPixelsX(report.width.integer()) > parent.page.cx;
@@ -90,10 +91,15 @@ int drawnReportWidth(const VnReport& report, const Target& parent, Span place) {
   return std::min(width, (columns.count - 1) * columns.width + contentWidth(*child, target));
 }
 
+int widthWithinParent(const Target& parent, int left, int width) {
+  return parent.reportWidth > left ? std::min(width, parent.reportWidth - left) : width;
+}
+
 PlacedReport::PlacedReport(const VnReport& report, const NestedRows& rows, const Target& parent, PagePosition origin, const Rect& wanted)
     : report_(report),
       rows_(rows),
-      target_(nestedTarget(report, rows.vantile, parent, wanted.left - origin.bandLeft)),
+      width_(reportWidth(report, parent, {wanted.left - origin.bandLeft, wanted.right - origin.bandLeft})),
+      target_(nestedTarget(report, rows.vantile, parent, wanted.left - origin.bandLeft, width_)),
       layout_(layoutOf(rows.vantile, *rows.view, target_)),
       rect_(wanted),
       headersHeight_(headersHeight(rows.vantile, target_.scale)),
@@ -205,6 +211,7 @@ std::vector<PlacedReport::Fragment> PlacedReport::fragmentsBetween(int top, int 
   const int first = parentPageHeight_ > 0 ? std::max(top - firstPageTop, 0) / parentPageHeight_ : 0;
   for (int index = first; index < fragmentCount(); index++) {
     Rect area = rect_;
+    area.right = area.left + width_;
     if (parentPageHeight_ > 0) {
       area.top = std::max(firstPageTop + index * parentPageHeight_, rect_.top);
       area.bottom = std::min(firstPageTop + (index + 1) * parentPageHeight_, rect_.bottom);

@@ -32,6 +32,9 @@ bool startsNewPage(const VnInstance& parent, const VnReport& report, const Targe
 int reportWidth(const VnReport& report, const Target& parent, Span place);
 int drawnReportWidth(const VnReport& report, const Target& parent, Span place);
 
+// The width in pixels that a report's parent, which may be nested itself, leaves to it.
+int widthWithinParent(const Target& parent, int left, int width);
+
 // The result is a pure function of the constructor's arguments, so measuring and painting agree. Placing a report at the rectangle that it
 // was given before changes nothing.
 class PlacedReport {
@@ -70,6 +73,9 @@ class PlacedReport {
 
   const VnReport& report_;
   const NestedRows rows_;
+
+  // The columns of a grid can need more than the object.
+  int width_;
   Target target_;
   std::shared_ptr<const Layout> layout_;
   Rect rect_;

@@ -445,6 +445,7 @@ struct BandObjectsKey {
   // The columns of a grid are distributed over the sheets, so their positions depend on the width of the paper.
   int sheetWidth = 0;
   int left = 0;
+  int reportWidth = 0;
 
   bool operator==(const BandObjectsKey&) const = default;
 };
@@ -461,7 +462,8 @@ struct BandObjectsCache {
 }  // namespace
 
 std::shared_ptr<BandObjects> bandObjectsOf(const VnInstance& vantile, const VnBand& band, const Target& target) {
-  const BandObjectsKey key{definitionVersion(vantile), target.scale, target.hasSheets() ? target.page.cx : 0, target.start.x};
+  const BandObjectsKey key{definitionVersion(vantile), target.scale, target.hasSheets() ? target.page.cx : 0, target.start.x,
+                           target.reportWidth};
 
   // The cache is no part of the definition, and no caller can observe its creation.
   CachedBandObjects& cached = const_cast<VnBand&>(band).state.get<BandObjectsCache>().byMode[target.mode];

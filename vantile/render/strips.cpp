@@ -88,11 +88,12 @@ class RowsOfPageGuard {
 };
 
 // Returns the target for the objects of a nested list whose left edge is at `left` on the page.
-Target listTarget(const NestedRows& rows, const Target& parent, int left) {
+Target listTarget(const NestedRows& rows, const Target& parent, int left, int width) {
   Target target = parent;
   target.isNested = true;
   target.scale.units = rows.vantile.units;
   target.start.x = left;
+  target.reportWidth = width;
   return target;
 }
 
@@ -223,7 +224,9 @@ class StripDivision {
     dividedReports_.insert(&report);
     ReportPath path = reports;
     path.push_back(&report);
-    addObjects(rows->vantile, listTarget(*rows, target, rect.left), *rows->view, path);
+    const Span place{rect.left - target.start.x, rect.right - target.start.x};
+    const int width = widthWithinParent(target, place.left, reportWidth(report, target, place));
+    addObjects(rows->vantile, listTarget(*rows, target, rect.left, width), *rows->view, path);
   }
 
   // The columns of a grid have been placed on whole sheets. It is printed like any other object if it does not begin on the first sheet and
@@ -341,10 +344,10 @@ class StripDivision {
     const std::optional<NestedRows> rows = findNestedRows(printed.view, row, report);
     if (!rows) return;
 
-    const Target target = listTarget(*rows, printed.target, printed.target.start.x + rect.left);
+    const PlacedReport placed(report, *rows, printed.target, printed.positionOf(*report.band, row), rect);
+    const Target target = listTarget(*rows, printed.target, printed.target.start.x + rect.left, placed.target().reportWidth);
     const NestedInfo info(*rows, target, parentRow);
     const bool isInRow = report.band->kind == VnBand::detail;
-    const PlacedReport placed(report, *rows, printed.target, printed.positionOf(*report.band, row), rect);
     const long top = isInRow ? printed.top - printed.layout.detailTop(row) : 0;
     const long height = isInRow ? printed.layout.usedHeightOfPageAt(printed.top) : Target::endlessPage;
     for (const PlacedReport::Fragment& fragment : placed.fragmentsBetween(int(top), int(top + height))) {

@@ -40,6 +40,9 @@ struct Target {
   Point start{};
   int shortPageCount = 1;
 
+  // The width in pixels of the report, whose right edge no text crosses, or 0 if there is no such edge.
+  int reportWidth = 0;
+
   // Whether the rows are divided into sheets of paper, either real or previewed.
   bool hasSheets() const { return mode == paper || mode == preview; }
 };

@@ -49,9 +49,7 @@ void paintReport(PaintContext& context, const VnObject& object, const Appearance
 
   // A function of the host that the child calls must not destroy the report object.
   const DefinitionInUse inUse(context.vantile);
-  const int left = rect.left - context.deviceOrigin.bandLeft;
-  const Rect wanted{rect.left, rect.top, rect.left + reportWidth(report, context.target, {left, left + rect.width()}), rect.bottom};
-  const PlacedReport placed(report, *rows, context.target, context.deviceOrigin, wanted);
+  const PlacedReport placed(report, *rows, context.target, context.deviceOrigin, rect);
   for (PlacedReport::Fragment& fragment : placed.fragmentsBetween(context.bandArea.top, context.bandArea.bottom)) {
     for (Viewport& viewport : fragment.viewports) {
       if (!isGrid(rows->vantile)) viewport.strip = context.strip;
