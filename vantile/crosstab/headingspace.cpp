@@ -71,7 +71,7 @@ NumberRanges rangesOf(const View& view, const Lists& lists) {
   // The cells of a row are numbered from 1.
   for (long row = 0; row < view.rowCount(); row++) {
     const Cell* const cells = view.cells(row) + 1;
-    for (std::size_t column = firstColumn; column < ranges.columns.size(); column++) {
+    for (std::size_t column = 0; column < ranges.columns.size(); column++) {
       const double number = cells[column].number();
       if (isNull(number)) continue;
 

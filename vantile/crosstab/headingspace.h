@@ -20,7 +20,7 @@ struct NumberRange {
 };
 
 struct NumberRanges {
-  // One for each table column. Those of row expressions are empty.
+  // One for each table column.
   std::vector<NumberRange> columns{};
 
   // For the columns that add up others.

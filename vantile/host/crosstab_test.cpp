@@ -272,6 +272,61 @@ TEST_F(Crosstabs, NumbersThatAreAllZeroFitIntoTheirColumn) {
   EXPECT_GT(std::stoi(fixture.describe("amount_1.width")), 60);
 }
 
+// Headings are often smaller than the cells.
+TEST_F(Crosstabs, ColumnsFitTheFontsOfTheirCellsAndTotals) {
+  constexpr const char* everywhere = "-24";
+  constexpr const char* inSecondRow = "-9~tif(getrow() = 2, -24, -9)";
+  const CrosstabLists sums{.columns = "qtr"};
+  const CrosstabLists texts{.columns = "qtr", .values = "max(city for crosstab)"};
+  const struct {
+    CrosstabLists lists;
+    std::string enlargedObjects;
+    const char* fontHeight;
+    const char* column;
+    std::string widestWord;
+  } cases[] = {
+      {sums, "column(name=amount ", everywhere, "amount", "1234567.5"},
+      {sums, "column(name=amount ", inSecondRow, "amount", "1234567.5"},
+      {sums, "compute(name=grand_sum_amount ", everywhere, "grand_sum_amount", "1234567.5"},
+      {sums, "compute(band=summary ", everywhere, "amount", "1234574.5"},
+      {texts, "column(name=city_1 ", everywhere, "city_1", "Wolkersdorf"},
+      {texts, "column(name=city_1 ", inSecondRow, "city_1", "Wolkersdorf"},
+      {texts, "compute(band=summary ", everywhere, "city_1", "Wolkersdorf"},
+      {{.columns = "qtr", .rows = "amount"}, "column(name=amount ", everywhere, "amount", "1234567.5"},
+      {{.columns = "qtr", .rows = "date(sold, 12, 31)"}, "column(name=row_column ", everywhere, "row_column", "12/31/25"},
+      {{.columns = "qtr", .rows = "sold"}, "compute(band=summary ", everywhere, "sold", "Total"},
+  };
+  execute("delete sales");
+  insert({"'Graz',2025,'Q1',7", "'Wolkersdorf',2025,'Q1',1234567.5"});
+  for (const auto& [lists, enlargedObjects, fontHeight, column, widestWord] : cases) {
+    std::string definition = generate(vnCrosstabDefDynamic, lists);
+    const std::string generatedHeight = "font.height=\"-9\"";
+    for (std::size_t object = 0; (object = definition.find(enlargedObjects, object)) != definition.npos; object++)
+      definition.replace(definition.find(generatedHeight, object), generatedHeight.size(),
+                         "font.height=\"" + std::string(fontHeight) + "\"");
+    retrieve(open(definition));
+
+    std::string printed;
+    int wordWidth = 0;
+    for (const PrintedWord& word : printWords(shown->window)) {
+      printed += word.text + " ";
+      if (word.text == widestWord) wordWidth = std::max(wordWidth, word.rect.width());
+    }
+    const int columnWidth = shown->vantile().findObject(column)->width.integer() * 1000 / platform::screenDevice().logPixelsX;
+    EXPECT_GT(wordWidth, 0) << enlargedObjects << fontHeight << ": " << printed;
+    EXPECT_LT(wordWidth, columnWidth) << enlargedObjects << fontHeight << ": " << printed;
+  }
+}
+
+TEST_F(Crosstabs, ColumnsFitTheTextsOfTheirCodes) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, {.columns = "qtr", .rows = "sold"});
+  const auto width = [&] { return fixture.vantile().findObject("sold")->width.integer(); };
+  const int widthOfNumbers = width();
+  ASSERT_TRUE(fixture.modify("sold.edit.codetable=yes sold.values='The year before last~t2024/Last year~t2025/'"));
+  retrieve(fixture);
+  EXPECT_GT(width(), widthOfNumbers);
+}
+
 TEST_F(Crosstabs, RatiosHaveNoTotals) {
   const std::string ratio = "sum(amount for crosstab) / count(amount for crosstab)";
   EXPECT_EQ(openGenerated(vnCrosstabDefDynamic, {.columns = "sold", .values = ratio}).describe("grand_sum_val.expression"), "!");

@@ -332,8 +332,9 @@ FormattedText itemText(const VnObject& object, Evaluation& evaluation) {
   return value && !value->isNull() && formatter.formatting ? formatCell(formatter, *value, evaluation) : FormattedText{};
 }
 
-std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation, DigitLimit limit) {
-  ObjectFormatter& formatter = formatterOf(column, evaluation);
+std::string itemText(const VnObject& object, const Cell& value, Evaluation& evaluation, DigitLimit limit) {
+  const auto* const compute = cast<VnCompute>(&object);
+  ObjectFormatter& formatter = compute ? formatterOf(*compute, evaluation) : formatterOf(*cast<VnColumnObject>(&object), evaluation);
   return formatter.formatting ? std::string(formatCell(formatter, value, evaluation, limit).text) : "";
 }
 

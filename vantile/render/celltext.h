@@ -38,8 +38,8 @@ FormattedText displayText(const VnObject& object, Evaluation& evaluation, vm::Di
 // The formatted value of a column on the evaluation's row; a null value is empty. For other objects this is the display text.
 FormattedText itemText(const VnObject& object, Evaluation& evaluation);
 
-// Formats a value that is not stored in any row yet.
-std::string itemText(const VnColumnObject& column, const Cell& value, Evaluation& evaluation, vm::DigitLimit limit = vm::allDigits);
+// Formats a value that is not stored in any row yet, as the column object or the computed field does with its own values.
+std::string itemText(const VnObject& object, const Cell& value, Evaluation& evaluation, vm::DigitLimit limit = vm::allDigits);
 
 // The formatted item on the evaluation's row, with the format that reads a text made out of it.
 ShownItem shownItem(const VnColumnObject& column, Evaluation& evaluation);

@@ -1,17 +1,20 @@
-// Measures the headings of crosstabs and the numbers below them.
+// Measures the headings of crosstabs and the values below them.
 #include "vantile/crosstab/headingspace.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/syntax/objectstatements.h"
 
 namespace vn {
 
@@ -23,13 +26,14 @@ constexpr int usualLines = 4;
 // On paper, letters can be a little wider than on the screen.
 constexpr int spareWidth = 6;
 
-// Numbers beside each other need more space than headings, which are less alike.
+// Numbers beside each other need more space than texts, which are less alike.
 constexpr int spaceBetweenNumbers = 10;
 
-int widthNeededBy(std::string_view text, const platform::Font& font) {
-  const int longestWord = font.calcRect(text, 1, platform::DT_WORDBREAK).cx;
-  return std::max(longestWord, font.calcRect(text, 0, platform::DT_LEFT).cx / usualLines) + spareWidth;
-}
+// A column does not grow further for longer texts.
+constexpr int mostForTexts = 280;
+
+// A heading in an upper band is cut only if it would take up most of the paper.
+constexpr int mostForUpperHeadings = 560;
 
 Target screenTarget(const VnInstance& shown) {
   return {.mode = Target::screen, .device = platform::screenDevice(), .scale = gridScaleOf(shown)};
@@ -42,49 +46,104 @@ double withDecimals(double number, int decimals) {
   return decimals > 0 && std::fmod(scaled, 10) == 0 ? (scaled + std::copysign(1, number)) / factor : number;
 }
 
-int widthNeededBy(const crosstab::NumberRange& range, const VnColumnObject& column, const platform::Font& font, Evaluation& evaluation) {
-  const bool isZero = !range.isEmpty && range.least == 0 && range.greatest == 0;
-  int width = 0;
-  for (const double number : {range.least, range.greatest}) {
-    if (number == 0 && !isZero) continue;
+vm::DigitLimit limitFor(const crosstab::NumberRange& numbers) {
+  return {.significant = vm::readableDigits.significant, .decimals = numbers.decimals};
+}
 
-    const vm::DigitLimit limit{.significant = vm::readableDigits.significant, .decimals = range.decimals};
-    const std::string text = itemText(column, withDecimals(number, range.decimals), evaluation, limit);
+// Returns the type of the values that the object displays, or VnValueType::none if it displays none. Codes are displayed as texts.
+VnValueType displayedTypeOf(const VnInstance& shown, const VnObject& object) {
+  if (const auto* const column = cast<VnColumnObject>(&object))
+    return showsCodes(column->style) ? VnValueType::character : shown.table->columns[std::size_t(column->column.value) - 1].type.type;
+
+  const auto* const compute = cast<VnCompute>(&object);
+  return compute ? computedValueType(shown, compute->expression) : VnValueType::none;
+}
+
+// Returns whether the rows can have different fonts, such as a bold one for large amounts.
+bool hasVaryingFont(const VnObject& object) {
+  const VnFont& font = static_cast<const VnTextual&>(object).font;
+  const VnAttr properties[] = {font.face, font.height, font.italic, font.weight, font.width};
+  return std::ranges::any_of(properties, hasExpression);
+}
+
+// Measures headings and values, each in its own font and format.
+class WidthMeter {
+ public:
+  explicit WidthMeter(VnInstance& shown) : shown_(shown), evaluation_(shown, viewOf(shown)) {}
+
+  int widthOfHeading(const VnObject& heading);
+  int widthOfUpperHeading(const VnObject& heading);
+
+  // `numbers` are those of the column that the object belongs to.
+  int widthOfValues(const VnObject& object, const crosstab::NumberRange& numbers);
+
+ private:
+  // Returns the font on the evaluation's row.
+  platform::Font fontOf(const VnObject& object);
+
+  int widthOfNumbers(const VnObject& object, const crosstab::NumberRange& numbers);
+  int widthOfEachValue(const VnObject& object, vm::DigitLimit limit);
+
+  VnInstance& shown_;
+  Evaluation evaluation_;
+  std::map<const VnBand*, BandAppearances> appearances_;
+};
+
+platform::Font WidthMeter::fontOf(const VnObject& object) {
+  BandAppearances& appearances = appearances_.try_emplace(object.band, shown_, *object.band, screenTarget(shown_)).first->second;
+  return appearances.of(object, evaluation_).font;
+}
+
+int WidthMeter::widthOfHeading(const VnObject& heading) {
+  evaluation_.moveTo(0);
+  const platform::Font font = fontOf(heading);
+  const std::string_view text = displayText(heading, evaluation_).text;
+  const int longestWord = font.calcRect(text, 1, platform::DT_WORDBREAK).cx;
+  return std::max(longestWord, font.calcRect(text, 0, platform::DT_LEFT).cx / usualLines) + spareWidth;
+}
+
+int WidthMeter::widthOfUpperHeading(const VnObject& heading) {
+  evaluation_.moveTo(0);
+  const int width = fontOf(heading).getTextExtent(displayText(heading, evaluation_).text).cx + spareWidth;
+  return std::min(width, mostForUpperHeadings);
+}
+
+int WidthMeter::widthOfValues(const VnObject& object, const crosstab::NumberRange& numbers) {
+  const VnValueType type = displayedTypeOf(shown_, object);
+  if (type == VnValueType::none || object.band->kind == VnBand::header) return 0;
+
+  const bool isNumber = isNumericType(type);
+  const bool isBrokenIntoLines = !isNumber && object.heightAutosize;
+  if (isBrokenIntoLines || (isNumber && numbers.isEmpty)) return 0;
+  return isNumber && !hasVaryingFont(object) ? widthOfNumbers(object, numbers) : widthOfEachValue(object, limitFor(numbers));
+}
+
+// There can be many numbers, but only the least and the greatest need a text.
+int WidthMeter::widthOfNumbers(const VnObject& object, const crosstab::NumberRange& numbers) {
+  evaluation_.moveTo(0);
+  const bool isZero = numbers.least == 0 && numbers.greatest == 0;
+  const platform::Font font = fontOf(object);
+
+  int width = 0;
+  for (const double number : {numbers.least, numbers.greatest}) {
+    if (number == 0 && !isZero) continue;
+    const std::string text = itemText(object, withDecimals(number, numbers.decimals), evaluation_, limitFor(numbers));
     width = std::max(width, font.getTextExtent(text).cx + spaceBetweenNumbers);
   }
   return width;
 }
 
-// Returns whether an object beside the values shows a text that is not broken into lines.
-bool showsLine(const VnInstance& shown, const VnObject& object) {
-  if (object.heightAutosize || object.band->kind == VnBand::header) return false;
-  if (const auto* const compute = cast<VnCompute>(&object)) {
-    const bool isCompiled = compute->expression && compute->expression->expression;
-    return isCompiled && compute->expression->expression->type() == ResultType::text;
-  }
-
-  const auto* const column = cast<VnColumnObject>(&object);
-  return column && shown.table->columns[std::size_t(column->column.value) - 1].type.type == VnValueType::character;
-}
-
-// A column does not grow further for longer texts.
-constexpr int mostForTexts = 280;
-
-// Measures the texts of a column, which are those of a row expression and of its totals.
-int widthOfTexts(const VnInstance& shown, const GridTable::Entry& column, const platform::Font& font, Evaluation& evaluation) {
-  if (column.column->type != VnObjectType::column || !showsLine(shown, *column.column)) return 0;
-
+int WidthMeter::widthOfEachValue(const VnObject& object, vm::DigitLimit limit) {
+  const long rowCount = object.band->kind == VnBand::summary ? 1 : evaluation_.rows().rowCount();
   int width = 0;
-  for (const VnObject* const member : column.members) {
-    if (!showsLine(shown, *member)) continue;
-
-    const long rowCount = member->band->kind == VnBand::summary ? 1 : evaluation.rows().rowCount();
-    for (long row = 0; row < rowCount && width < mostForTexts; row++) {
-      evaluation.moveTo(row);
-      width = std::max(width, font.getTextExtent(displayText(*member, evaluation).text).cx + spareWidth);
-    }
+  for (long row = 0; row < rowCount; row++) {
+    evaluation_.moveTo(row);
+    const FormattedText value = displayText(object, evaluation_, limit);
+    const int textWidth = fontOf(object).getTextExtent(value.text).cx;
+    const bool isText = value.kind == FormattedText::Kind::text;
+    width = std::max(width, isText ? std::min(textWidth + spareWidth, mostForTexts) : textWidth + spaceBetweenNumbers);
   }
-  return std::min(width, mostForTexts);
+  return width;
 }
 
 // Returns the numbers that a column shows, as far as the crosstab has computed them.
@@ -95,42 +154,28 @@ crosstab::NumberRange rangeOf(const VnObject& column, const crosstab::NumberRang
   return compute && compute->expression && compute->expression->source.starts_with("crosstab") ? numbers.totals : crosstab::NumberRange();
 }
 
-// A heading in an upper band has one line, and is cut only if it would take up most of the paper.
-void measureUpperHeadings(VnInstance& shown, Evaluation& evaluation, std::vector<crosstab::NeededWidth>& widths) {
-  constexpr int mostForHeadings = 560;
-  for (const auto& header : shown.headers) {
-    if (header == shown.headers.back()) return;
-
-    BandAppearances appearances(shown, *header, screenTarget(shown));
-    for (const auto& heading : header->objects) {
-      if (heading->type != VnObjectType::text) continue;
-      const int width = appearances.of(*heading, evaluation).font.getTextExtent(displayText(*heading, evaluation).text).cx + spareWidth;
-      widths.push_back({heading.get(), std::min(width, mostForHeadings)});
-    }
-  }
-}
-
-// Totals are as bold as headings, and have the format of the columns before them.
 std::vector<crosstab::NeededWidth> measureWidths(VnInstance& shown, const crosstab::NumberRanges& numbers) {
-  const VnBand& header = *shown.headers.back();
-  BandAppearances appearances(shown, header, screenTarget(shown));
-  Evaluation evaluation(shown, viewOf(shown));
-
+  WidthMeter meter(shown);
   std::vector<crosstab::NeededWidth> widths;
-  const VnColumnObject* lastColumn = nullptr;
   for (const GridTable::Entry& entry : gridTableOf(shown)->entries()) {
-    if (const auto* const column = cast<VnColumnObject>(entry.column)) lastColumn = column;
+    const auto isGrowing = [&](const VnObject* member) {
+      return member->band == shown.headers.back().get() && member->type == VnObjectType::text && member->heightAutosize;
+    };
+    const auto heading = std::ranges::find_if(entry.members, isGrowing);
+    if (heading == entry.members.end()) continue;
 
-    for (const VnObject* const heading : entry.members) {
-      if (heading->band != &header || heading->type != VnObjectType::text || !heading->heightAutosize) continue;
-
-      const platform::Font& font = appearances.of(*heading, evaluation).font;
-      const int headingWidth = widthNeededBy(displayText(*heading, evaluation).text, font);
-      const int numberWidth = lastColumn ? widthNeededBy(rangeOf(*entry.column, numbers), *lastColumn, font, evaluation) : 0;
-      widths.push_back({heading, std::max({headingWidth, numberWidth, widthOfTexts(shown, entry, font, evaluation)})});
-    }
+    int width = 0;
+    for (const VnObject* const member : entry.members)
+      width = std::max(width,
+                       isGrowing(member) ? meter.widthOfHeading(*member) : meter.widthOfValues(*member, rangeOf(*entry.column, numbers)));
+    widths.push_back({*heading, width});
   }
-  measureUpperHeadings(shown, evaluation, widths);
+
+  for (const auto& header : shown.headers) {
+    if (header == shown.headers.back()) break;
+    for (const auto& heading : header->objects)
+      if (heading->type == VnObjectType::text) widths.push_back({heading.get(), meter.widthOfUpperHeading(*heading)});
+  }
   return widths;
 }
 
