@@ -410,6 +410,16 @@ bool Crosstab::redefine(const Texts& texts) {
   return true;
 }
 
+void Crosstab::makeSpaceFor(std::shared_ptr<VnInstance> source) {
+  source_ = std::move(source);
+  viewOf(shown_).arguments = viewOf(*source_).arguments;
+  const std::optional<Lists> lists = listsOf(*source_);
+  if (lists && compute()) makeSpaceForHeadings(shown_, *lists);
+
+  source_.reset();
+  viewOf(shown_).rows->clear();
+}
+
 void Crosstab::designChanged(const VnObject* object, const PropertyEntry* property) {
   updateGridTable(*design_);
   const bool changesStructure = !property || property->hasType<VnBand*>() || property->hasType<VnColumnNumber>();

@@ -46,6 +46,9 @@ class Crosstab : public DerivedRows {
   // their name and look. Returns false, and changes nothing, if the lists are invalid.
   bool redefine(const Texts& texts);
 
+  // Gives the columns of a static crosstab the space that they need for these source rows. It shows no rows afterwards.
+  void makeSpaceFor(std::shared_ptr<VnInstance> source);
+
   // Returns null if the crosstab is static or has not been computed yet.
   VnInstance* design() const { return shown_.crosstabDynamic ? design_.get() : nullptr; }
 

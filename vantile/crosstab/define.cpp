@@ -422,8 +422,8 @@ void Definer::addUpperHeadings(VnInstance& result) const {
 }
 
 void Definer::completeInnermostHeadings(VnInstance& result) const {
-  // The headers of a dynamic crosstab may be longer than their placeholders.
-  for (const auto& object : result.headers.back()->objects) object->heightAutosize = isDynamic_;
+  // The columns then get the space that their headings and numbers need.
+  for (const auto& object : result.headers.back()->objects) object->heightAutosize = true;
 
   AttributePool attributes;
   for (const auto& [column, display] : innermostDisplays_) {

@@ -1,6 +1,7 @@
 // Crosstabs as an application sees them: generated, retrieved, modified, redefined, saved and nested.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <vector>
@@ -756,6 +757,26 @@ TEST_F(Crosstabs, ACallerRedefinesThroughTheExports) {
     EXPECT_EQ(vnCrosstabCalcData(handleOf(*shown), rows), VN_OK);
     EXPECT_EQ(cells() + shown->describe("amount_1.format"), "2024,30,,5;2025,31,7,;0.0");
   }
+}
+
+TEST_F(Crosstabs, FixedColumnsFitTheRowsThatTheyAreMadeFrom) {
+  execute("delete sales");
+  insert({"'Graz',2025,'Q1',1234567.5"});
+  const double year = 2024;
+  const void* const value = &year;
+  const VnArgument argument{VNT_NUMBER, VN_SINGLE_VALUE, &value};
+  const VnRetrieveArgs arguments{1, &argument};
+  open(generate(vnCrosstabDefDynamic, {.source = "retrieve='select * from sales where sold > :n' arguments=(('n', number))"}));
+  ASSERT_TRUE(shown->modify("amount.width=20"));
+  retrieve(*shown, &arguments);
+
+  VnVantile* const crosstab = handleOf(*shown);
+  VnCrosstabChange* const change = vnCrosstabBuildModel(crosstab, "sold - n", "city", "sum(amount for crosstab)", nullptr, nullptr);
+  retrieve(open(syntaxOf(vnCrosstabModifyStatic(crosstab, nullptr, change, nullptr))), &arguments);
+  EXPECT_EQ(shown->describe("vantile.crosstab.dynamic"), "no");
+
+  // These are the cell and its totals.
+  EXPECT_EQ(std::ranges::count(printWords(shown->window), "1234567.5", &PrintedWord::text), 4);
 }
 
 TEST_F(Crosstabs, APersonRedefinesByDragging) {
