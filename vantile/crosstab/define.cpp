@@ -434,11 +434,16 @@ void Definer::completeInnermostHeadings(VnInstance& result) const {
   if (model_.isCrosstab) keepHeadingAlignments(result);
 }
 
-// A heading stays above its numbers as it was. A new column has the alignment of the one whose look it takes.
+// A heading stays above its numbers as it was. A new column has the alignment of the one whose look it takes, and a new total that of the
+// column before it.
 void Definer::keepHeadingAlignments(VnInstance& result) const {
+  const VnText* former = nullptr;
   for (const generator::GivenColumn& column : columns_) {
+    const auto* const continued = cast<VnText>(model_.vantile.findObject((column.look ? column.look->name : column.name) + "_t"));
+    const bool isTotal = !column.expression.empty();
+    if (continued || !isTotal) former = continued;
+
     auto* const heading = cast<VnText>(result.findObject(column.name + "_t"));
-    const auto* const former = cast<VnText>(model_.vantile.findObject((column.look ? column.look->name : column.name) + "_t"));
     if (!heading || !former) continue;
 
     heading->alignment = former->alignment;

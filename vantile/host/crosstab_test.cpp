@@ -738,6 +738,8 @@ TEST_F(Crosstabs, HeadingsKeepTheirAlignmentInARedefinition) {
   ASSERT_TRUE(fixture.modify("city_t.alignment=2 amount_t.alignment=1"));
   ASSERT_TRUE(fixture.modify("vantile.crosstab.columns='qtr'"));
   EXPECT_EQ(fixture.describe("city_t.alignment amount_t.alignment"), "2\n1");
+  ASSERT_TRUE(fixture.modify("vantile.crosstab.values='count(amount for crosstab)'"));
+  EXPECT_EQ(fixture.describe("amount_t.alignment grand_count_amount_t.alignment"), "1\n1");
 }
 
 TEST_F(Crosstabs, ACallerRedefinesThroughTheExports) {
