@@ -47,7 +47,10 @@ void printTextPageByPage(benchmark::State& state) {
       send(text.window, msg::print, printIntoDc, &request);
       area.dc->endPage();
     }
-    if (area.dc->endDoc() <= 0 || pages < 1000) state.SkipWithError("The pages were not printed.");
+
+    // The text has 1,000 pages on Letter, and fewer on A4.
+    constexpr int leastPages = 900;
+    if (area.dc->endDoc() <= 0 || pages < leastPages) state.SkipWithError("The pages were not printed.");
   }
 }
 
