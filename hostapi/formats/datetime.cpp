@@ -100,6 +100,7 @@ struct WrittenDate {
   std::string_view numbers[partCount];
   std::optional<int> namedMonth;
   bool hasMixedSeparators = false;
+  bool isInternational = false;
 };
 
 bool isFullYear(std::string_view digits) { return digits.size() == fullYearDigits; }
@@ -124,6 +125,7 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
   // In "2024 09.15", the year is followed by a time.
   const bool hasOtherMark = !date.namedMonth && trimSurroundingBlanks(separators[1]) != trimSurroundingBlanks(separators[2]);
   date.hasMixedSeparators = !date.namedMonth && separators[1] != separators[2];
+  date.isInternational = isFullYear(date.numbers[0]) && separators[1] == "-" && separators[2] == "-";
   return hasOtherMark && isFullYear(date.numbers[0]) ? std::nullopt : std::optional(date);
 }
 
@@ -162,7 +164,8 @@ std::optional<WrittenDateTime> takeDate(DateScanner& scanner, DateOrder order) {
                          .smallestUnit = DateUnit::day,
                          .yearDigits = year.size(),
                          .hasNamedMonth = written->namedMonth.has_value(),
-                         .hasMixedSeparators = written->hasMixedSeparators};
+                         .hasMixedSeparators = written->hasMixedSeparators,
+                         .isInternational = written->isInternational};
 }
 
 bool takeTimeSeparator(DateScanner& scanner) { return scanner.take(':') || scanner.take(localeSettings().timeSeparator); }
@@ -335,7 +338,7 @@ bool isSlipOfShortYear(int year, std::optional<int> oldYear) {
   constexpr int lastUsualYear = 2099;
   const int century = year / 100;
   const int twoDigits = year % 100;
-  if (oldYear && century == *oldYear / 100) return false;
+  if (year == maxYear || (oldYear && century == *oldYear / 100)) return false;
   if (year < firstYear || year > lastUsualYear) return true;
   if (!oldYear) return false;
 

@@ -655,7 +655,7 @@ bool hidesSlip(Pieces pieces, const WrittenDateTime& date, const VnDateTime* old
   const auto year = std::ranges::find(pieces, PieceKind::year, &Piece::kind);
   const bool hidesCentury = year != pieces.end() && year->width < int(fullYearDigits);
   const bool hasOldYear = oldValue && hasDate(*oldValue);
-  return hidesCentury && date.yearDigits == fullYearDigits &&
+  return hidesCentury && date.yearDigits == fullYearDigits && !date.isInternational &&
          isSlipOfShortYear(date.value.year + VN_BASE_YEAR, hasOldYear ? std::optional(oldValue->year + VN_BASE_YEAR) : std::nullopt);
 }
 

@@ -211,6 +211,7 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
     var hasYearInFront = numbers[0].length == 4;
     found.hasNamedMonth = found.month !== undefined;
     found.hasMixedSeparators = !found.month && separators[0] != separators[1];
+    found.isInternational = hasYearInFront && separators.join("") == "--";
     if (hasYearInFront && !found.month && VN_Trim(separators[0]) != VN_Trim(separators[1])) return false;
 
     if (hasYearInFront) order = ["year", "month", "day"];

@@ -262,11 +262,11 @@ function VN_nearYear(year, oldYear)
 }
 
 // Returns whether a year in full is probably a slip that nobody sees where only its last two digits are shown: 3025 for 2025, or 2326, which comes from 26
-// typed behind the 23 of the old year.
+// typed behind the 23 of the old year. 9999 stands for a date without an end.
 function VN_isSlipOfShortYear(year, oldYear)
 {
     var century = Math.floor(year / 100);
-    if (oldYear && century == Math.floor(oldYear / 100)) return false;
+    if (year == 9999 || (oldYear && century == Math.floor(oldYear / 100))) return false;
     if (year < 1500 || year > 2099) return true;
     if (!oldYear) return false;
 
@@ -283,7 +283,7 @@ VN_FormatDate.hidesSlip = function (pieces, found, oldValue)
     if (found.yearDigits > 0 && found.hasMixedSeparators && VN_showsTime(pieces) && found.hour === undefined) return true;
 
     var hidesCentury = pieces.some(function (piece) { return piece.part == "year" && piece.width < 4; });
-    return hidesCentury && found.yearDigits === 4 && VN_isSlipOfShortYear(found.year, oldValue ? oldValue.year + 1900 : 0);
+    return hidesCentury && found.yearDigits === 4 && !found.isInternational && VN_isSlipOfShortYear(found.year, oldValue ? oldValue.year + 1900 : 0);
 };
 
 // Completes what the user has written by what the format hides. Returns null if a part is missing that cannot be left out.

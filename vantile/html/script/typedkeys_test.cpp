@@ -469,6 +469,8 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
     cases.push_back({{"datetime", "", "2024-08-17 17:30:15"}, text, "2024-08-17 17:30:15:000000"});
   cases.push_back({{"date", "format='m/d/yy'", "2020-05-04"}, "5/4/2026", "2026-05-04"});
   cases.push_back({{"date", "format='m/d/yyyy'", day}, "5/4/2326", "2326-05-04"});
+  for (const char* const text : {"12/31/9999", "9999-12-31"}) cases.push_back({{"date", "", day}, text, "9999-12-31"});
+  cases.push_back({{"date", "", day}, "2326-05-04", "2326-05-04"});
   platform::Browser browser;
   expectStoredByBoth(browser, cases);
 }
