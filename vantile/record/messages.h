@@ -182,6 +182,7 @@ enum class Message : int {
   timeWithoutDate = 307,
   labelsExceedPaper = 308,
   selectHasDestroyedColumn = 309,
+  changeNotConfirmed = 310,
 
   // The texts of graphs.
   graphNoTitle = 1008,

@@ -334,6 +334,18 @@ TEST_F(Network, NewRowThatTheServerDoesNotStoreIsNotSaved) {
   EXPECT_TRUE(viewOf(*vantile).rows->row(0).hasFlag(Row::modified));
 }
 
+TEST_F(Network, ChangeThatTheServerRefusesWithoutAReasonIsNotSaved) {
+  for (const std::string start : {"UPDATE emp", "DELETE FROM emp"}) {
+    connect({"--refuse", start});
+    retrieveAll();
+    start.starts_with("UPDATE") ? storeItem(*vantile, 0, salaryColumn, 7.0) : removeRow(*vantile, 0);
+    takeLog();
+    EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+    EXPECT_NE(log.find("has not confirmed"), std::string::npos) << log;
+    ASSERT_TRUE(remote->rollback());
+  }
+}
+
 TEST_F(Network, TriggersMayPrintTexts) {
   for (const std::string start : {"INSERT INTO emp", "UPDATE emp", "DELETE FROM emp"}) {
     connect({"--print-at", start});

@@ -736,7 +736,7 @@ class UpdateRun {
     else if (count == 0)
       database_->fail(dbRowChanged, message(Message::rowChanged));
     else
-      database_->fail(dbFailed, message(Message::keyNotUnique));
+      database_->fail(dbFailed, message(count < 0 ? Message::changeNotConfirmed : Message::keyNotUnique));
     return false;
   }
 
