@@ -56,7 +56,7 @@ constexpr std::string_view buttons =
     "\n"
     R"(button(band=footer name=save_b text="&Save" action="13" x="713" y="12" height="88" width="320" font.face="MS Sans Serif" font.height="-8"))";
 
-// Whoever empties a number or a date wants it to have no value.
+// Whoever empties a number, a date or a reference wants it to have no value.
 constexpr std::string_view allowedEmptyItems = " column(edit.nilisnull=yes)";
 
 // What A4 paper has between the margins, in the units of a definition that does not choose any.

@@ -215,7 +215,8 @@ DbColumnInfo describeColumn(const Column& column) {
           .precision = isDecimal ? column.precision : type.precision,
           .updateCode = column.updatable ? DbUpdateCode::updatable : DbUpdateCode::readOnly,
           .quoteName = !isPlainName(column.name),
-          .identity = column.identity};
+          .identity = column.identity,
+          .refusesEmptyText = column.refusesEmptyText};
 }
 
 std::optional<Bind> bindingFor(DbValueType valueType, DbServerType serverType) {

@@ -203,6 +203,7 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   // A graph names its axes after the columns of the statement.
   if (column.computed && !column.name.empty() && style.presentation == Presentation::graph) field.dbName = column.name;
   field.isIdentity = column.identity;
+  field.refusesEmptyText = column.refusesEmptyText;
   field.isComparable = column.valueType != DbValueType::longText;
   return field;
 }
@@ -263,6 +264,22 @@ std::string findUpdateTable(vm::Transaction& database, const ResultDescription& 
   return qualifiedName(result.references.front().owner, table.name);
 }
 
+bool isAmong(const std::vector<std::string>& names, const DbTableInfo& table, const DbColumnInfo& column) {
+  const auto isThisColumn = [&](const std::string& name) { return mbcs::compareNoCase(name, column.name) == 0; };
+  return !column.computed && column.tableName == table.name && std::ranges::any_of(names, isThisColumn);
+}
+
+// An empty text would have to be a key of the other table. A reference that allows nulls can be removed instead.
+void markOptionalReferences(const vm::Transaction& database, const ResultDescription& result, std::vector<Field>& fields) {
+  for (const DbTableInfo& table : result.tables) {
+    const std::vector<std::string> names = database.foreignKeyColumns(table);
+    for (std::size_t i = 0; i < fields.size(); i++) {
+      const DbColumnInfo& column = result.columns[i];
+      if (column.nullSetting == DbNullSetting::nullable && isAmong(names, table, column)) fields[i].refusesEmptyText = true;
+    }
+  }
+}
+
 bool standsForText(const vm::StoredEditStyle& style) { return style.flags & vm::StoredEditStyle::dropDownVantile || showsCodeTable(style); }
 
 void markCodes(const vm::Transaction& database, const ResultDescription& result, std::vector<Field>& fields) {
@@ -270,11 +287,8 @@ void markCodes(const vm::Transaction& database, const ResultDescription& result,
 
   for (const DbTableInfo& table : result.tables) {
     for (const auto& names : {database.keyColumns(table.name, table.owner), database.foreignKeyColumns(table)}) {
-      for (std::size_t i = 0; i < fields.size(); i++) {
-        const DbColumnInfo& column = result.columns[i];
-        const auto isThisColumn = [&](const std::string& name) { return mbcs::compareNoCase(name, column.name) == 0; };
-        if (!column.computed && column.tableName == table.name && std::ranges::any_of(names, isThisColumn)) fields[i].isCode = true;
-      }
+      for (std::size_t i = 0; i < fields.size(); i++)
+        if (isAmong(names, table, result.columns[i])) fields[i].isCode = true;
     }
   }
 }
@@ -309,6 +323,7 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
     for (std::size_t i = 0; i < fields.all.size(); i++) fields.all[i].isWritable = isWritable(result.columns[i]);
 
   fields.updateTable = findUpdateTable(database, result, fields.all, style);
+  if (style.nilIsNull && !fields.updateTable.empty()) markOptionalReferences(database, result, fields.all);
   if (style.presentation == Presentation::group) markCodes(database, result, fields.all);
   if (!style.isQuery) {
     fields.dataFont = storedFont(result, DbTableInfo::dataFont);

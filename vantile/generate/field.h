@@ -66,6 +66,9 @@ struct Field {
   // The server lets an update write the column, which it does not if it computes the values itself.
   bool isWritable = true;
 
+  // An empty text is no value of the column, either because of its type or because it refers to another table.
+  bool refusesEmptyText = false;
+
   // The stored attributes. The rule and its message still have their "@" placeholders.
   std::string label{};
   bool hasLabelOnRight = false;

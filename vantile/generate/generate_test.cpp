@@ -12,9 +12,11 @@
 #include "hostapi/database/driver.h"
 #include "hostapi/database/sqlname.h"
 #include "include/kqvne80.h"
+#include "platform/sqlserver/testing/testlistener.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
+#include "vantile/rows/validation.h"
 
 namespace vn::generator {
 namespace {
@@ -277,6 +279,41 @@ TEST_F(Generator, ComputedColumnsAreNotWritten) {
   EXPECT_TRUE(compiled.vantile->table->columns[nameColumn - 1].update);
   EXPECT_FALSE(compiled.vantile->table->columns[salaryColumn - 1].update);
   vm::dbInterfaceUnregister("COMPUTING");
+}
+
+// Returns the names of the columns in which an emptied cell is stored as null.
+std::string columnsEmptiedToNull(const Generated& generated) {
+  const auto vantile = makeVantile(generated.syntax);
+  std::string names;
+  for (const VnColumn& column : vantile->table->columns) {
+    const auto* object = cast<VnColumnObject>(vantile->findObject(column.name));
+    if (emptyTextMeansNull(object->style, column.type.type)) names += column.name + " ";
+  }
+  return names;
+}
+
+// An empty text would have to be a key of the other table.
+TEST_F(Generator, EmptiedReferencesAreNull) {
+  runAndCommit(
+      "create table dept (code char(1) primary key) create table staff (id int primary key, name varchar(9) null, "
+      "dept char(1) null references dept, first_dept char(1) not null references dept)");
+  EXPECT_EQ(columnsEmptiedToNull(generate("style(type=form) column(edit.nilisnull=yes)", "select name, dept, first_dept, id from staff")),
+            "dept id ");
+  EXPECT_EQ(columnsEmptiedToNull(generate("style(type=form)", "select * from staff")), "");
+}
+
+class GeneratorOnNetwork : public Generator {};
+
+TEST_F(GeneratorOnNetwork, EmptiedItemsAreNullIfTheServerHasNoEmptyTextForThem) {
+  const platform::sqlserver::TestListener listener;
+  const auto login = listener.administrator();
+  Transaction remote({.dbms = "MSS", .serverName = listener.address(), .logId = login.user, .logPass = login.password, .database = "shop"});
+  ASSERT_TRUE(remote.connect()) << remote.message();
+  const Generated generated =
+      fromSelect(remote, {.statement = "select name, '' [note:nvarchar], '6F9619FF-8B86-D011-B42D-00C04FC964FF' [boss:uniqueidentifier], "
+                                       "'2026-12-31 22:59:59.5 02:00' [hired:datetimeoffset], '<a/>' [papers:xml] from emp",
+                          .style = "style(type=grid) column(edit.nilisnull=yes)"});
+  EXPECT_EQ(columnsEmptiedToNull(generated), "compute_0003 compute_0004 ") << "the third and the fourth column";
 }
 
 TEST_F(Generator, ProcedureRunsInsideTheTransaction) {

@@ -119,7 +119,7 @@ void writeColumnLook(Draft& draft, const Field& field) {
   if (!field.editStyle) {
     draft << " edit.autoselect=" << YesNo{style.autoSelect} << " edit.autohscroll=" << YesNo{style.autoHScroll && !field.breaksLines};
     draft << " edit.autovscroll=" << YesNo{style.autoVScroll} << " edit.focusrectangle=" << YesNo{style.focusRectangle} << " ";
-    if (style.nilIsNull && field.type.type != VnValueType::character) draft << "edit.nilisnull=yes ";
+    if (style.nilIsNull && (field.type.type != VnValueType::character || field.refusesEmptyText)) draft << "edit.nilisnull=yes ";
   }
   writeColors(draft, draft.description.columns);
   writeBorder(draft, draft.description.columns);

@@ -182,7 +182,8 @@ NetworkColumn::NetworkColumn(int token, const Type& type, std::string_view utf8N
                    .scale = type.scale,
                    .nullable = true,
                    .identity = false,
-                   .updatable = false} {}
+                   .updatable = false,
+                   .refusesEmptyText = type.isText() && !isTextToken_} {}
 
 NetworkColumn NetworkColumn::ofResult(DBPROCESS* process, int number) {
   DBCOL details{};
