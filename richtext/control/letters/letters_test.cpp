@@ -242,6 +242,23 @@ TEST_F(Letters, NeverShowWhatAnotherProgramHasMadeFromItsOwnRows) {
   }
 }
 
+TEST_F(Letters, PartlyFormattedFieldsShowTheRows) {
+  const struct {
+    const char* instruction;
+    const char* result;
+  } cases[] = {
+      {"MERGEFIELD name", R"(<<{\b name}>>)"},
+      {"MERGEFIELD name", R"({\b <<}name\tab >>)"},
+      {"name", R"(A{\fs40 n}n)"},
+      {"MERGEFIELD name", R"(Ann\par{\i Lee})"},
+  };
+  for (const auto& [instruction, result] : cases) {
+    openLetter(letterDefinition(R"({\rtf1\ansi Dear {\field{\*\fldinst )" + std::string(instruction) + R"(}{\fldrslt )" + result + "}},}"));
+    ASSERT_EQ(print(), VN_OK);
+    EXPECT_EQ(printed(), "Dear Ida,|Dear Max,|Dear Zoe,|") << result;
+  }
+}
+
 // Other programs would compute these fields again, so they are saved as merge fields.
 TEST_F(Letters, KeepTheWordsOfTheirOwnFieldsWhenTheyAreSaved) {
   const auto field = [](const std::string& name) { return R"({\field{\*\fldinst )" + name + R"(}{\fldrslt )" + name + "}} "; };

@@ -94,7 +94,7 @@ bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
   if (!isInInstruction() && pending_.resultRuns > 0 && !pending_.isLocked && pageFieldName(pending_.instruction)) return true;
   if (run.text.empty()) return pending_.resultRuns > 0 || isInInstruction();
 
-  const bool continuesValue = pending_.hasLines || (hasPlainName() && looksLike(run, pending_.format));
+  const bool continuesValue = pending_.hasLines || isFilledByRows() || (hasPlainName() && looksLike(run, pending_.format));
   if (!isInInstruction() && pending_.resultRuns > 0 && !continuesValue) {
     convertToText(section);
     return false;
@@ -119,7 +119,7 @@ bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
 bool FieldImport::takeSeparator(SectionImport& section, std::string_view separator) {
   if (isInInstruction() || skipsResult()) return true;
 
-  if (!isOpen() || !(pending_.hasLines || hasPlainName()) || pending_.isText) {
+  if (!isOpen() || !(pending_.hasLines || isFilledByRows() || hasPlainName()) || pending_.isText) {
     convertToText(section);
     return false;
   }
@@ -155,6 +155,8 @@ bool FieldImport::hasName() const {
   if (pending_.instructionRuns > 1) return pending_.hasLines || isMergeInstruction(withoutBlanksAround(pending_.instruction));
   return pending_.instructionRuns == 1;
 }
+
+bool FieldImport::isFilledByRows() const { return hasName() && containsName(rowFields_, fieldName()); }
 
 bool FieldImport::hasPlainName() const { return hasName() && canNameValueWithLines(withoutBlanksAround(pending_.instruction)); }
 

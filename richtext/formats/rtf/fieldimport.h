@@ -1,9 +1,9 @@
 #pragma once
 // Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
-// the instruction has several runs or the result several formats, and the field is not marked as one with lines, or if the result holds
-// anything but text, it becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier one of that name
-// becomes text too, unless rows fill that field. Where rows fill fields, a result that another program has made from a row of its own would
-// be wrong for all others, so that field has no value.
+// the instruction has several runs or the result several formats, and neither the field is marked as one with lines nor rows fill it, or if
+// the result holds anything but text, it becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier
+// one of that name becomes text too, unless rows fill that field. Where rows fill fields, a result that another program has made from a row
+// of its own would be wrong for all others, so that field has no value.
 
 #include <string>
 #include <string_view>
@@ -89,6 +89,9 @@ class FieldImport {
   // Whether the instruction can be the name of a field of ours. If it is a plain one, the value may have several lines.
   bool hasName() const;
   bool hasPlainName() const;
+
+  // Whether rows fill the field. Its result may then have several formats, of which the field takes the first.
+  bool isFilledByRows() const;
 
   // Returns false if the table has no room for the field, or if a former one of its name has another result.
   bool addField(SectionImport& section);
