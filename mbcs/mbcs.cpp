@@ -50,15 +50,7 @@ std::string changeCase(std::string_view text, unsigned (CodePage::*convert)(unsi
 Character charAt(std::string_view text, std::size_t offset) { return CodePage::active().charAt(text, offset); }
 std::size_t charSize(std::string_view text, std::size_t offset) { return CodePage::active().charSize(text, offset); }
 
-std::size_t charStart(std::string_view text, std::size_t offset) {
-  if (offset >= text.size()) return offset;
-
-  // A byte that cannot lead always ends a character. So go back to the last such byte, and walk forward from there.
-  std::size_t start = offset;
-  while (start > 0 && isLeadByteAt(text, start - 1)) start--;
-  while (start < offset && start + charSize(text, start) <= offset) start += charSize(text, start);
-  return start;
-}
+std::size_t charStart(std::string_view text, std::size_t offset) { return CodePage::active().charStart(text, offset); }
 
 bool endsWithLoneLeadByte(std::string_view text) {
   if (text.empty()) return false;

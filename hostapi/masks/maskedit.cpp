@@ -679,7 +679,11 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
       if (currentSelection().begin != currentSelection().end) erase(MaskEntry::Direction::forward);
       return 0;
     case WM_PASTE:
-      paste(getClipboardData(CF_TEXT).value_or(""));
+      if (const std::optional<std::string> text = textToPaste()) {
+        paste(*text);
+      } else {
+        messageBeep();
+      }
       return 0;
     case EM_REPLACESEL:
       paste(lParam ? &object<const char>(lParam) : "");

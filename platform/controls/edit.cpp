@@ -360,8 +360,9 @@ void Edit::copy() const {
 
 void Edit::paste() {
   if (isReadOnly()) return;
-  const std::string text = getClipboardData(CF_TEXT).value_or("");
-  insertWithinLimit(isMultiline() ? text : text.substr(0, text.find_first_of("\r\n")), Change::command);
+  const std::optional<std::string> text = textToPaste();
+  if (!text) return messageBeep();
+  insertWithinLimit(isMultiline() ? *text : text->substr(0, text->find_first_of("\r\n")), Change::command);
 }
 
 // Undo swaps the current state with the snapshot, so a second undo redoes the change.

@@ -7,6 +7,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/testing/fakedisplay.h"
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
@@ -121,6 +122,14 @@ TEST_F(Edits, RespectLimitAndStyle) {
   setClipboardData({{CF_TEXT, "xyz\r\nnext"}});
   edit.sendMessage(WM_PASTE);
   EXPECT_EQ(edit.getWindowText(), "AXYD");
+
+  FakeDisplay display;
+  display.copiedElsewhere = "\u0141";
+  person.beeps = 0;
+  edit.sendMessage(WM_PASTE);
+  EXPECT_EQ(edit.getWindowText(), "AXYD") << "the code page lacks the letter";
+  EXPECT_EQ(person.beeps, 1);
+  setClipboardData({{CF_TEXT, "xyz\r\nnext"}});
 
   addEdit(ES_PASSWORD, "secret").sendMessage(EM_SETSEL, 0, -1);
   getFocus().sendMessage(WM_COPY);

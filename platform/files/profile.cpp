@@ -11,6 +11,7 @@
 #include "platform/files/homefolder.h"
 #include "platform/files/paths.h"
 #include "platform/text/codepage.h"
+#include "platform/text/foreigntext.h"
 
 namespace platform {
 namespace {
@@ -41,9 +42,7 @@ std::vector<Setting> parseSettings(std::string_view text) {
   if (text.starts_with(byteOrderMark)) text.remove_prefix(byteOrderMark.size());
 
   const bool isUtf8 = isValidUtf8(text);
-  const auto toActiveCodePage = [isUtf8](std::string_view part) {
-    return isUtf8 ? CodePage::active().fromUtf8KeepingBlanks(part) : std::string(part);
-  };
+  const auto toActiveCodePage = [isUtf8](std::string_view part) { return isUtf8 ? fromForeignText(part) : std::string(part); };
 
   std::vector<Setting> settings;
   std::string section;

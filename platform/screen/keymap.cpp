@@ -2,7 +2,7 @@
 
 #include <cstddef>
 
-#include "platform/text/codepage.h"
+#include "platform/text/foreigntext.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 
@@ -80,12 +80,11 @@ std::string encodeTypedText(std::string_view utf8) {
     const std::string_view character = utf8.substr(0, length);
     utf8.remove_prefix(length);
 
-    // The code page substitutes a question mark for a character that it lacks.
-    const std::string encoded = CodePage::active().fromUtf8KeepingBlanks(character);
-    if (encoded == "?" && character != "?") {
-      messageBeep();
-    } else {
+    std::string encoded;
+    if (appendForeignText(encoded, character)) {
       encodedText += encoded;
+    } else {
+      messageBeep();
     }
   }
   return encodedText;

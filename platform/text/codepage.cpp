@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <compare>
 #include <cstdint>
-#include <cstring>
 #include <map>
 
 #include "platform/text/collation.h"
@@ -125,20 +124,7 @@ char16_t placeholderFor(unsigned byte) {
   return char16_t(byte <= lastControlCharacter ? byte : privateUseBase + byte);
 }
 
-// ---- UTF-8 ----
-
-// Appends the ASCII characters at `offset` to another text, and advances past them. They are the same in UTF-8 and in every code page but
-// that of symbol fonts.
-void copyAscii(std::string_view from, std::size_t& offset, std::string& to) {
-  constexpr std::uint64_t highBits = 0x8080808080808080;
-  const std::size_t start = offset;
-  for (std::uint64_t bytes = 0; offset + sizeof bytes <= from.size(); offset += sizeof bytes) {
-    std::memcpy(&bytes, from.data() + offset, sizeof bytes);
-    if (bytes & highBits) break;
-  }
-  while (offset < from.size() && static_cast<unsigned char>(from[offset]) < firstNonAscii) offset++;
-  to.append(from, start, offset - start);
-}
+// ---- Blanks ----
 
 bool isBlankInUnicode(char32_t character) {
   constexpr char32_t otherBlanks[] = {' ', noBreakSpace, 0x202F, 0x205F, ideographicSpace};
@@ -316,6 +302,21 @@ unsigned CodePage::charAt(std::string_view text, std::size_t offset) const {
   return charSize(text, offset) == 2 ? first << 8 | static_cast<unsigned char>(text[offset + 1]) : first;
 }
 
+std::size_t CodePage::charStart(std::string_view text, std::size_t offset) const {
+  if (offset >= text.size()) return offset;
+
+  // A byte that cannot lead always ends a character. So go back to the last such byte, and walk forward from there.
+  std::size_t start = offset;
+  while (start > 0 && infoOf(text[start - 1]).isLead) start--;
+  while (start < offset && start + charSize(text, start) <= offset) start += charSize(text, start);
+  return start;
+}
+
+void CodePage::appendCharacter(std::string& text, unsigned character) {
+  if (character >= byteCount) text += char(character >> 8);
+  text += char(character);
+}
+
 bool CodePage::isCharAlpha(unsigned character) const {
   return character < byteCount ? bytes_[character].isLetter : isLetter(toUnicode(character));
 }
@@ -451,7 +452,7 @@ std::string CodePage::toUtf8(std::string_view text) const {
   utf8.reserve(text.size());
   for (std::size_t offset = 0; offset < text.size();) {
     if (static_cast<unsigned char>(text[offset]) < firstNonAscii && number_ != symbolNumber) {
-      copyAscii(text, offset, utf8);
+      appendAscii(text, offset, utf8);
     } else if (charSize(text, offset) == 2) {
       const char16_t unicode = doubleByteToUnicode_[charAt(text, offset)];
       appendUtf8(utf8, unicode != 0 ? unicode : replacementCharacter);
@@ -463,26 +464,18 @@ std::string CodePage::toUtf8(std::string_view text) const {
   return utf8;
 }
 
-std::string CodePage::fromUtf8(std::string_view utf8) const { return fromUtf8(utf8, '?'); }
-
-std::string CodePage::fromUtf8KeepingBlanks(std::string_view utf8) const {
-  const unsigned noBreakBlank = fromUnicode(noBreakSpace);
-  return fromUtf8(utf8, noBreakBlank != 0 ? noBreakBlank : ' ');
-}
-
-std::string CodePage::fromUtf8(std::string_view utf8, unsigned missingBlank) const {
+std::string CodePage::fromUtf8(std::string_view utf8) const {
   std::string text;
   text.reserve(utf8.size());
   for (std::size_t offset = 0; offset < utf8.size();) {
     if (static_cast<unsigned char>(utf8[offset]) < firstNonAscii && number_ != symbolNumber) {
-      copyAscii(utf8, offset, text);
+      appendAscii(utf8, offset, text);
       continue;
     }
     const char32_t unicode = decodeUtf8(utf8, offset);
     unsigned character = fromUnicode(unicode);
-    if (character == 0 && unicode != 0) character = isBlankInUnicode(unicode) ? missingBlank : '?';
-    if (character >= byteCount) text += char(character >> 8);
-    text += char(character);
+    if (character == 0 && unicode != 0) character = '?';
+    appendCharacter(text, character);
   }
   return text;
 }

@@ -52,6 +52,12 @@ class CodePage {
   // Returns the character that starts at `offset`, or 0 at the end of the text.
   unsigned charAt(std::string_view text, std::size_t offset) const;
 
+  // Returns the start of the character that contains the byte at `offset`, which may be any offset.
+  std::size_t charStart(std::string_view text, std::size_t offset) const;
+
+  // Appends the one or two bytes of a character.
+  static void appendCharacter(std::string& text, unsigned character);
+
   // ---- Character classes and case ----
 
   bool isCharAlpha(unsigned character) const;
@@ -86,19 +92,14 @@ class CodePage {
   // Every single byte survives the round trip through UTF-8, even an unassigned one. An unassigned pair of bytes becomes U+FFFD.
   std::string toUtf8(std::string_view text) const;
 
-  // A character that the code page lacks becomes "?", and so does each byte of invalid UTF-8.
+  // A character that the code page lacks becomes "?", and so does each byte of invalid UTF-8. Texts that people have written in other
+  // programs are converted by foreigntext.h, which finds more characters.
   std::string fromUtf8(std::string_view utf8) const;
-
-  // Does the same, except that a kind of blank that the code page lacks becomes a no-break blank. This is meant for what people write:
-  // French programs, for example, separate thousands by a narrow blank.
-  std::string fromUtf8KeepingBlanks(std::string_view utf8) const;
 
   // Returns whether the character is a blank of any width, including the no-break blank.
   bool isBlank(unsigned character) const;
 
  private:
-  std::string fromUtf8(std::string_view utf8, unsigned missingBlank) const;
-
   struct ByteInfo {
     bool isLead = false;
     bool isTrail = false;

@@ -1,6 +1,6 @@
 #pragma once
-// The Unicode properties that CodePage needs to build its tables: which characters are letters, and their case and accents. Only the
-// alphabets that occur in Windows code pages are covered. No locale is consulted, so the results are the same on every machine.
+// The Unicode properties that code pages need: which characters are letters, and their case and accents. Only the alphabets that occur in
+// Windows code pages are covered. No locale is consulted, so the results are the same on every machine.
 
 namespace platform {
 
@@ -16,5 +16,11 @@ bool isLetter(char16_t character);
 
 // For a character that has no case, `upper` and `lower` are the character itself.
 LetterForms letterForms(char16_t character);
+
+// Returns whether the character is an accent that belongs to the letter before it.
+bool isAccent(char32_t character);
+
+// Returns the letter that stands for the two characters, or 0 if no Windows code page has one.
+char16_t withAccent(char16_t letter, char16_t accent);
 
 }  // namespace platform

@@ -1,5 +1,8 @@
 #include "platform/text/utf8.h"
 
+#include <cstdint>
+#include <cstring>
+
 namespace platform {
 
 void appendUtf8(std::string& utf8, char16_t character) {
@@ -35,6 +38,17 @@ char32_t decodeUtf8(std::string_view utf8, std::size_t& offset) {
 
   offset += continuationCount;
   return character;
+}
+
+void appendAscii(std::string_view from, std::size_t& offset, std::string& to) {
+  constexpr std::uint64_t highBits = 0x8080808080808080;
+  const std::size_t start = offset;
+  for (std::uint64_t bytes = 0; offset + sizeof bytes <= from.size(); offset += sizeof bytes) {
+    std::memcpy(&bytes, from.data() + offset, sizeof bytes);
+    if (bytes & highBits) break;
+  }
+  while (offset < from.size() && static_cast<unsigned char>(from[offset]) < 0x80) offset++;
+  to.append(from, start, offset - start);
 }
 
 }  // namespace platform

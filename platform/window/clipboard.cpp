@@ -1,9 +1,8 @@
 #include "platform/window/clipboard.h"
 
-#include <algorithm>
 #include <utility>
 
-#include "platform/text/codepage.h"
+#include "platform/text/foreigntext.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
@@ -17,9 +16,8 @@ void importSystemClipboard() {
   const std::optional<std::string> utf8 = currentDisplay() ? currentDisplay()->readChangedClipboard() : std::nullopt;
   if (!utf8) return;
 
-  // Each character that the code page lacks becomes a further question mark.
-  std::string text = CodePage::active().fromUtf8KeepingBlanks(*utf8);
-  hasLostCharacters = std::ranges::count(text, '?') != std::ranges::count(*utf8, '?');
+  std::string text;
+  hasLostCharacters = !appendForeignText(text, *utf8);
   clipboardContents.clear();
   if (!text.empty()) clipboardContents[CF_TEXT] = std::move(text);
 }
@@ -48,6 +46,8 @@ bool hasClipboardLostCharacters() {
   importSystemClipboard();
   return hasLostCharacters;
 }
+
+std::optional<std::string> textToPaste() { return hasClipboardLostCharacters() ? std::nullopt : storedData(CF_TEXT); }
 
 bool isClipboardFormatAvailable(unsigned format) {
   importSystemClipboard();

@@ -28,6 +28,10 @@ std::optional<std::string> getClipboardData(unsigned format);
 // Returns whether another program has copied characters that the active code page lacks. The text in CF_TEXT has "?" in their place.
 bool hasClipboardLostCharacters();
 
+// Returns the text for a user who pastes, or nullopt if there is none. Nor is there one if it has lost characters, because nobody would
+// notice question marks that are stored in their place.
+std::optional<std::string> textToPaste();
+
 // Returns whether getClipboardData would return data in this format.
 bool isClipboardFormatAvailable(unsigned format);
 

@@ -8,42 +8,11 @@
 #include <utility>
 
 #include "platform/window/clipboard.h"
+#include "platform/window/testing/fakedisplay.h"
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
 namespace {
-
-std::string formatRect(const Rect& rect) {
-  return std::to_string(rect.left) + "," + std::to_string(rect.top) + "," + std::to_string(rect.right) + "," + std::to_string(rect.bottom);
-}
-
-// A display that logs its calls, one line for each.
-struct FakeDisplay : Display {
-  FakeDisplay() { setDisplay(this); }
-  ~FakeDisplay() override { setDisplay(nullptr); }
-
-  std::string take() { return std::exchange(calls, "\n"); }
-  void record(const std::string& call) { calls += call + "\n"; }
-
-  void windowChanged(Window topLevel) override {
-    if (!topLevel.isWindow()) return record("changed dead");
-    record("changed " + topLevel.getWindowText() + (topLevel.isWindowVisible() ? " visible" : ""));
-  }
-  void keyboardMoved(Window topLevel) override { record("keyboard " + topLevel.getWindowText()); }
-  void windowPainted(Window, const Rect& area) override { record("painted " + formatRect(area)); }
-  void cursorChanged(const Cursor& cursor) override { record(cursor == IDC_WAIT ? "pointer wait" : "pointer other"); }
-  void caretChanged(Window, const Rect& caret) override { record("caret " + formatRect(caret)); }
-  void compositionAreaChanged(Window, const Rect& area) override { record("composition " + formatRect(area)); }
-  void writeClipboard(const std::string& text) override { record("clipboard " + text); }
-  std::optional<std::string> readChangedClipboard() override { return std::exchange(copiedElsewhere, std::nullopt); }
-  void poll(int) override {
-    if (const auto queueInput = std::exchange(onNextPoll, nullptr)) queueInput();
-  }
-
-  std::string calls = "\n";
-  std::function<void()> onNextPoll;
-  std::optional<std::string> copiedElsewhere;
-};
 
 TEST(Display, IsNotifiedOfEverythingVisible) {
   MessageLog log;
@@ -129,10 +98,13 @@ TEST(Clipboard, NoticesLettersThatTheCodePageLacks) {
   display.copiedElsewhere = "Why\u202F? \u20AC 5";
   EXPECT_EQ(getClipboardData(CF_TEXT), "Why\xA0? \x80 5");
   EXPECT_FALSE(hasClipboardLostCharacters());
+  EXPECT_EQ(textToPaste(), "Why\xA0? \x80 5");
   display.copiedElsewhere = "Why? \u0416";
   EXPECT_TRUE(hasClipboardLostCharacters());
+  EXPECT_EQ(textToPaste(), std::nullopt);
   setClipboardData({{CF_TEXT, "?"}});
   EXPECT_FALSE(hasClipboardLostCharacters());
+  EXPECT_EQ(textToPaste(), "?");
 }
 
 }  // namespace

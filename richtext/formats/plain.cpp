@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/text/codepage.h"
+#include "platform/text/foreigntext.h"
 #include "richtext/formats/joining.h"
 
 namespace richtext {
@@ -23,7 +24,11 @@ std::string textInCodePage(std::string_view bytes) {
   constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
   const bool hasMark = bytes.starts_with(byteOrderMark);
   if (hasMark) bytes.remove_prefix(byteOrderMark.size());
-  return hasMark || isUtf8(bytes) ? platform::CodePage::active().fromUtf8KeepingBlanks(bytes) : std::string(bytes);
+  if (hasMark || isUtf8(bytes)) return platform::fromForeignText(bytes);
+
+  std::string text(bytes);
+  platform::eraseSoftHyphens(text);
+  return text;
 }
 
 }  // namespace

@@ -89,7 +89,7 @@ int applyToSelection(Control& control, unsigned message) {
 }
 
 int paste(Control& control) {
-  const std::optional<std::string> text = platform::getClipboardData(platform::CF_TEXT);
+  const std::optional<std::string> text = platform::textToPaste();
   control.engine.sendMessage(platform::WM_PASTE);
   return text ? int(text->size()) : failed;
 }

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <iterator>
 
+#include "platform/text/foreigntext.h"
+
 namespace richtext::rtf {
 
 using platform::CodePage;
@@ -20,33 +22,14 @@ constexpr CharacterWord characterWords[] = {
     {"enspace", 0x2002}, {"ldblquote", 0x201C}, {"lquote", 0x2018}, {"qmspace", 0x2005}, {"rdblquote", 0x201D}, {"rquote", 0x2019},
 };
 
-struct SimilarCharacter {
-  int unicode;
-  int similar;
-};
-
-// What stands for spaces, hyphens, quotation marks and the bullets of lists in a code page that lacks them. A similar character may have
-// one itself.
-constexpr SimilarCharacter similarCharacters[] = {
-    {0x2002, ' '},    {0x2003, ' '},    {0x2005, ' '},    {0x2009, ' '},    {0x202F, noBreakBlank}, {noBreakBlank, ' '},
-    {0x2010, '-'},    {0x2011, '-'},    {0x2013, '-'},    {0x2014, '-'},    {0x2212, '-'},          {0x2018, '\''},
-    {0x2019, '\''},   {0x201C, '"'},    {0x201D, '"'},    {0x2023, 0x2022}, {0x2043, '-'},          {0x25A0, 0x2022},
-    {0x25AA, 0x2022}, {0x25CB, 0x2022}, {0x25CF, 0x2022}, {0x25E6, 0x2022}, {0x2022, '*'},
-};
-
-struct BoxCharacter {
-  int unicode;
-  char wingdings;
+struct BoxOfWingdings {
+  char symbol;
   std::string_view text;
 };
 
-constexpr BoxCharacter boxCharacters[] = {
-    {0x2610, '\xA8', emptyBox},                                // a ballot box
-    {0x25A1, 'o', emptyBox},                                   // a white square
-    {0x2611, '\xFE', tickedBox},                               // a ballot box with a check mark
-    {0x2612, '\xFD', tickedBox},                               // a ballot box with a cross
-    {0x2612, 'x', tickedBox},    {0x2713, '\xFC', tickedBox},  // a check mark without a box
-    {0x2714, '\xFC', tickedBox},
+// Boxes without and with a mark, and check marks without a box.
+constexpr BoxOfWingdings boxesOfWingdings[] = {
+    {'\xA8', emptyBox}, {'o', emptyBox}, {'\xFE', tickedBox}, {'\xFD', tickedBox}, {'x', tickedBox}, {'\xFC', tickedBox},
 };
 
 struct CharSet {
@@ -82,21 +65,15 @@ std::string namedCharacter(std::string_view word, const CodePage& codePage) {
   return found == std::end(characterWords) ? std::string() : unicodeCharacter(found->unicode, codePage);
 }
 
-// RTF writes the numbers from 32768 on as negative ones.
 std::string unicodeCharacter(int number, const CodePage& codePage) {
-  const unsigned character = codePage.fromUnicode(static_cast<std::uint16_t>(number));
-  if (character == 0) {
-    const auto box = std::ranges::find(boxCharacters, number, &BoxCharacter::unicode);
-    if (box != std::end(boxCharacters)) return std::string(box->text);
-
-    const auto found = std::ranges::find(similarCharacters, number, &SimilarCharacter::unicode);
-    return found == std::end(similarCharacters) ? std::string() : unicodeCharacter(found->similar, codePage);
-  }
-
   std::string bytes;
-  if (character > 0xFF) bytes += static_cast<char>(character >> 8);
-  bytes += static_cast<char>(character);
+  appendUnicodeCharacter(bytes, number, codePage);
   return bytes;
+}
+
+// RTF writes the numbers from 32768 on as negative ones.
+bool appendUnicodeCharacter(std::string& text, int number, const CodePage& codePage) {
+  return platform::appendForeignCharacter(text, static_cast<std::uint16_t>(number), codePage);
 }
 
 std::optional<char> symbolOfFont(int number) {
@@ -112,8 +89,8 @@ bool isBulletOfWingdings(char symbol) {
 }
 
 std::string_view boxOfWingdings(char symbol) {
-  const auto box = std::ranges::find(boxCharacters, symbol, &BoxCharacter::wingdings);
-  return box == std::end(boxCharacters) ? std::string_view() : box->text;
+  const auto box = std::ranges::find(boxesOfWingdings, symbol, &BoxOfWingdings::symbol);
+  return box == std::end(boxesOfWingdings) ? std::string_view() : box->text;
 }
 
 bool isTrailSurrogate(int number) {

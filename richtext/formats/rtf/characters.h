@@ -37,6 +37,9 @@ std::string namedCharacter(std::string_view word, const platform::CodePage& code
 // Returns the character of a \u word. If the code page lacks it, the result is a similar one, or empty if there is none.
 std::string unicodeCharacter(int number, const platform::CodePage& codePage);
 
+// Appends the character of a \u word to a text, whose last letter an accent changes. Returns false if the code page has nothing similar.
+bool appendUnicodeCharacter(std::string& text, int number, const platform::CodePage& codePage);
+
 // Returns the byte of a symbol font for which the number of a \u word stands, or nullopt if it stands for an ordinary character.
 std::optional<char> symbolOfFont(int number);
 

@@ -260,12 +260,10 @@ bool Reader::takeCharacter(const Token& word) {
 
   // The stand-in is read only if the code page lacks the character.
   const Encoding current = encoding();
-  const std::string character = unicodeCharacter(word.number, *current.target);
   if (const std::optional<char> symbol = symbolOfFont(word.number)) {
     addSymbol(*symbol, current.repertoire);
     tokens.skipCharacters(group.standInLength);
-  } else if (!character.empty()) {
-    pendingText += character;
+  } else if (appendUnicodeCharacter(pendingText, word.number, *current.target)) {
     tokens.skipCharacters(group.standInLength);
   } else if (group.standInLength == 0 || !tokens.isAtText()) {
     pendingText += '?';
@@ -287,9 +285,11 @@ void Reader::addText(std::string_view text) {
   if (repertoire != Repertoire::letters) {
     for (const char symbol : text) addSymbol(symbol, repertoire);
   } else if (source->number() == target->number()) {
-    pendingText += text;
+    std::string ownText(text);
+    platform::eraseSoftHyphens(ownText, *target);
+    pendingText += ownText;
   } else {
-    pendingText += target->fromUtf8(source->toUtf8(text));
+    platform::appendForeignText(pendingText, source->toUtf8(text), *target);
   }
 }
 

@@ -56,7 +56,10 @@ std::optional<Picture> pictureOnClipboard() {
 }
 
 Outcome pasteTextOrPicture(Editor& editor) {
-  if (const std::optional<std::string> text = getClipboardData(CF_TEXT)) {
+  if (isClipboardFormatAvailable(CF_TEXT)) {
+    const std::optional<std::string> text = textToPaste();
+    if (!text) return Outcome::refused;
+
     const JoinedSteps joined(editor.undoList);
     if (!makeRoomForPaste(editor, UndoKind::erased)) return Outcome::refused;
 
@@ -68,7 +71,7 @@ Outcome pasteTextOrPicture(Editor& editor) {
 }
 
 Outcome pasteFirstLine(Editor& editor) {
-  const std::string text = getClipboardData(CF_TEXT).value_or("").c_str();
+  const std::string text = textToPaste().value_or("").c_str();
   const std::string firstLine = text.substr(0, text.find_first_of("\r\n"));
   if (firstLine.empty()) return Outcome::refused;
 

@@ -4,12 +4,14 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/controls/messagebox.h"
 #include "platform/text/testing/scopedcodepage.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"
+#include "platform/window/testing/fakedisplay.h"
 #include "richtext/window/testing/enginefixture.h"
 
 namespace richtext {
@@ -387,6 +389,29 @@ TEST_F(Fields, ClipboardKeysWorkOnTheValue) {
   }
   person.type("\r");
   EXPECT_EQ(plain(), "Dear Ann Smith,");
+}
+
+TEST_F(Fields, RefuseAPastedTextWithLettersThatTheCodePageLacks) {
+  setText("Dear ,");
+  add({5, 0}, 10, userField, "Ann");
+  FakeDisplay display;
+  const auto paste = [&](const char* copied) {
+    display.copiedElsewhere = copied;
+    person.press('A', MK_CONTROL);
+    person.press('V', MK_CONTROL);
+  };
+  person.type(" ");
+  for (const bool growsWithItsText : {false, true}) {
+    send(overlay(), msg::overlayGrows, growsWithItsText);
+    paste("Bjo\u0308rk");
+    EXPECT_EQ(typed(), "Bj\xF6rk");
+    paste("\u0141ukasz");
+    EXPECT_EQ(typed(), "Bj\xF6rk");
+    EXPECT_EQ(std::exchange(person.beeps, 0), 1);
+  }
+  person.type("\r");
+  window.sendMessage(WM_PASTE);
+  EXPECT_EQ(plain(), "Dear Bj\xF6rk,") << "The text around the fields takes no question marks either.";
 }
 
 TEST_F(Fields, WheelScrollsTheDocumentAroundAnOpenEdit) {

@@ -55,6 +55,21 @@ TEST_F(TextFiles, TextsInUtf8AreReadInAnyCodePage) {
   }
 }
 
+TEST_F(TextFiles, LettersOfOtherProgramsAreTheSameInEachFormat) {
+  const std::string files[] = {
+      "Jose\u0301 \uFB01nds \u22125 e\u2011mails on web\u00ADsites\u200B.",
+      "Jos\xE9 finds -5 e-mails on web\xADsites.",
+      R"({\rtf1\ansi Jose\u769? \u-1279?nds \u8722?5 e\u8209?mails on web\u173-sites\u8203 ?.})",
+      R"({\rtf1\mac Jose\u769\'3f \'dends -5 e\_mails on web\-sites.})",
+      R"({\rtf1\ansi Jos\'e9 finds -5 e-mails on web\'adsites.})",
+  };
+  for (const std::string& file : files) {
+    setFile(file);
+    EXPECT_TRUE(file.starts_with('{') ? send(window, msg::openRtf, path()) : send(window, msg::openText, path()));
+    EXPECT_EQ(plain(), "Jos\xE9 finds -5 e-mails on websites.") << file;
+  }
+}
+
 TEST_F(TextFiles, InsertionBeginsOnALineOfItsOwnInTheTypingFormat) {
   setText("abcdef");
   send(window, msg::goTo, 3, 0);

@@ -1,14 +1,13 @@
 #include <gtest/gtest.h>
 
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "platform/text/testing/scopedcodepage.h"
 #include "platform/window/clipboard.h"
-#include "platform/window/display.h"
 #include "platform/window/input.h"
+#include "platform/window/testing/fakedisplay.h"
 #include "richtext/window/testing/enginefixture.h"
 
 namespace richtext {
@@ -244,28 +243,19 @@ TEST_F(Keys, ScrollBarMovesTheCaretUntilTheViewScrolls) {
 }
 
 TEST_F(Keys, InputMethodFollowsTheCaret) {
-  struct CompositionDisplay : Display {
-    void windowChanged(Window) override {}
-    void keyboardMoved(Window) override {}
-    void windowPainted(Window, const Rect&) override {}
-    void cursorChanged(const Cursor&) override {}
-    void caretChanged(Window, const Rect&) override {}
+  struct CompositionDisplay : FakeDisplay {
     void compositionAreaChanged(Window, const Rect& area) override { corner = {area.left, area.top}; }
-    void writeClipboard(const std::string&) override {}
-    std::optional<std::string> readChangedClipboard() override { return std::nullopt; }
-    void poll(int) override {}
 
     Point corner{};
-  } display;
+  };
 
   showTenOf(25);
-  setDisplay(&display);
+  CompositionDisplay display;
   send(window, msg::goTo, 3, 9);
   window.sendMessage(WM_KEYDOWN, VK_DOWN);
   EXPECT_EQ(display.corner, (Point{3 * 8 - 1, 9 * lineHeight()}));
   person.type("x");
   EXPECT_EQ(display.corner, getCaretPos());
-  setDisplay(nullptr);
 }
 
 TEST_F(Keys, SearchShowsItsMatchAndSnapshotsPutTheViewBack) {

@@ -17,6 +17,7 @@
 #include "platform/files/bytes.h"
 #include "platform/files/file.h"
 #include "platform/text/codepage.h"
+#include "platform/text/foreigntext.h"
 #include "vantile/rows/import/importsource.h"
 
 namespace vn {
@@ -145,13 +146,12 @@ class DbaseEncoding {
 
   // Returns nullopt if the active code page lacks a character of the text.
   std::optional<std::string> toActiveCodePage(std::string_view text) const {
-    const platform::CodePage& active = platform::CodePage::active();
-    const bool isInActiveCodePage = !isUtf8_ && (!codePage_ || codePage_ == &active);
+    const bool isInActiveCodePage = !isUtf8_ && (!codePage_ || codePage_ == &platform::CodePage::active());
     if (isInActiveCodePage || std::ranges::all_of(text, vm::isAscii)) return std::string(text);
 
     const std::string utf8 = isUtf8_ ? std::string(withoutCutCharacter(text)) : codePage_->toUtf8(text);
-    std::string converted = active.fromUtf8(utf8);
-    return active.toUtf8(converted) == utf8 ? std::optional(std::move(converted)) : std::nullopt;
+    std::string converted;
+    return platform::appendForeignText(converted, utf8) ? std::optional(std::move(converted)) : std::nullopt;
   }
 
  private:

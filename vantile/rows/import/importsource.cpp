@@ -8,7 +8,7 @@
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/files/file.h"
-#include "platform/text/codepage.h"
+#include "platform/text/foreigntext.h"
 #include "platform/window/clipboard.h"
 
 namespace vn {
@@ -86,9 +86,10 @@ class TextSource : public ImportSource {
  private:
   static constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 
-  // Returns whether the active code page has all letters of the text. Each one that it lacks becomes a further question mark.
+  // Returns whether the active code page has all letters of the text.
   static bool canBeConverted(std::string_view utf8) {
-    return std::ranges::count(platform::CodePage::active().fromUtf8KeepingBlanks(utf8), '?') == std::ranges::count(utf8, '?');
+    std::string text;
+    return platform::appendForeignText(text, utf8);
   }
 
   // Old text files end with a byte that is no part of the text. Line breaks or more such bytes may follow it.
@@ -126,7 +127,7 @@ class TextSource : public ImportSource {
     } else {
       value_ = item.text;
     }
-    if (isUtf8_) value_ = platform::CodePage::active().fromUtf8KeepingBlanks(value_);
+    if (isUtf8_) value_ = platform::fromForeignText(value_);
     return value_;
   }
 

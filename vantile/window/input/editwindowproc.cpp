@@ -221,13 +221,13 @@ Param applyTextCase(VnInstance& vantile, Param character) {
 
 // A cell of one line would hide tabs and line breaks from the user and still store them. It takes blanks in place of tabs, no line breaks
 // around a text, and no text of several lines. A text that is too long is refused, too, because a part of a code or an amount is another
-// one, and so are letters that the code page lacks, because question marks would be stored in their place.
+// one.
 Routing routePaste(VnInstance& vantile, Window edit) {
   showCellBeforeChange(vantile);
 
-  const std::string copied = getClipboardData(CF_TEXT).value_or("");
-  std::string text = inCaseOfColumn(vantile, copied);
-  bool isRefused = hasClipboardLostCharacters();
+  const std::optional<std::string> copied = textToPaste();
+  std::string text = inCaseOfColumn(vantile, copied.value_or(""));
+  bool isRefused = !copied;
   if (!takesLineBreaks(vantile)) {
     constexpr const char* lineBreaks = "\r\n";
     text.erase(0, text.find_first_not_of(lineBreaks));
@@ -241,7 +241,7 @@ Routing routePaste(VnInstance& vantile, Window edit) {
     messageBeep();
     return Routing::handled;
   }
-  if (text == copied) return Routing::toControl;
+  if (text == *copied) return Routing::toControl;
   if (edit.getWindowLong(GWL_STYLE) & ES_READONLY) return Routing::handled;
 
   callForeign(vantile, [&] { edit.sendMessage(EM_REPLACESEL, 0, param(text.c_str())); });
