@@ -32,39 +32,52 @@ std::size_t characterSize(const std::string& bytes, std::size_t begin) {
   return std::ranges::all_of(rest, isContinuationByte) ? leadingBits : 0;
 }
 
-// Returns the first character that the code page lacks, or a byte that is not valid UTF-8. Returns an empty string if there is none.
-std::string firstMissingCharacter(const std::string& utf8) {
+bool keepsEveryCharacter(const std::string& utf8) { return toUtf8(toCodePageLossy(utf8).c_str()) == utf8; }
+
+bool isForeignTextInCodePage(const std::string& utf8) {
+  return std::unique_ptr<char, decltype(&std::free)>(vmFromForeignText(utf8.c_str()), std::free) != nullptr;
+}
+
+// Returns the first character that cannot be converted, or a byte that is not valid UTF-8. Returns an empty string if there is none.
+std::string firstMissingCharacter(const std::string& utf8, bool (*canBeConverted)(const std::string&) = keepsEveryCharacter) {
+  std::size_t letter = 0;
   for (std::size_t begin = 0; begin < utf8.size();) {
     const std::size_t size = characterSize(utf8, begin);
-    const std::string character = utf8.substr(begin, std::max<std::size_t>(size, 1));
-    if (size != 1 && toUtf8(toCodePageLossy(character).c_str()) != character) return character;
-    begin += character.size();
+    const std::size_t end = begin + std::max<std::size_t>(size, 1);
+    const std::string character = utf8.substr(begin, end - begin);
+
+    // An accent can only be converted with the letter before it.
+    if (size == 1 || (size > 1 && canBeConverted(character))) {
+      letter = begin;
+    } else if (size == 0 || !canBeConverted(utf8.substr(letter, end - letter))) {
+      return character;
+    }
+    begin = end;
   }
   return {};
 }
 
+void requireNoneMissing(const std::string& missing, const char* advice) {
+  if (missing.size() == 1) throw Failure{"the text is not encoded in UTF-8", "Convert it to UTF-8."};
+  if (!missing.empty()) throw Failure{"the active code page has no character '" + missing + "'", advice};
+}
+
 // `advice` says what the user can do about a character that the code page lacks.
 std::string convertAll(const std::string& utf8, const char* advice) {
-  const std::string missing = firstMissingCharacter(utf8);
-  if (missing.empty()) return toCodePageLossy(utf8);
-
-  if (missing.size() == 1) throw Failure{"the text is not encoded in UTF-8", "Convert it to UTF-8."};
-  throw Failure{"the active code page has no character '" + missing + "'", advice};
+  requireNoneMissing(firstMissingCharacter(utf8), advice);
+  return toCodePageLossy(utf8);
 }
+
+constexpr const char* adviceForTexts =
+    "Use another character, or choose another code page with iCodePage in the section [intl] of win.ini.";
 
 }  // namespace
 
-std::string toCodePage(const std::string& utf8) {
-  return convertAll(utf8, "Use another character, or choose another code page with iCodePage in the section [intl] of win.ini.");
-}
+std::string toCodePage(const std::string& utf8) { return convertAll(utf8, adviceForTexts); }
 
-std::string rowsToCodePage(std::string utf8) {
-  const std::string noBreakBlank = "\u00A0";
-  for (const std::string_view narrowBlank : {"\u2009", "\u202F"}) {
-    for (std::size_t offset = 0; (offset = utf8.find(narrowBlank, offset)) != utf8.npos;)
-      utf8.replace(offset, narrowBlank.size(), noBreakBlank);
-  }
-  return toCodePage(utf8);
+std::string rowsToCodePage(const std::string& utf8) {
+  requireNoneMissing(firstMissingCharacter(utf8, isForeignTextInCodePage), adviceForTexts);
+  return copyAndFree(vmFromForeignText(utf8.c_str()));
 }
 
 std::string toFileName(const std::string& file) {

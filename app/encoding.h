@@ -12,8 +12,8 @@ constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 // Converts a text for the libraries. Throws Failure if the code page lacks one of its characters, so that no "?" is stored in its place.
 std::string toCodePage(const std::string& utf8);
 
-// Does the same for rows from another program. Narrow blanks, which separate thousands in some countries, become no-break blanks.
-std::string rowsToCodePage(std::string utf8);
+// Does the same for rows from another program, as vmFromForeignText does.
+std::string rowsToCodePage(const std::string& utf8);
 
 // Converts the name of a file or a folder for the libraries. If the code page lacks a character of an absolute path, the name that leads
 // there from the working folder is used. Throws Failure if it cannot express that either.

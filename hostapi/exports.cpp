@@ -12,6 +12,7 @@
 #include "include/kqvm80_sql.h"
 #include "platform/support/cstring.h"
 #include "platform/text/codepage.h"
+#include "platform/text/foreigntext.h"
 
 namespace {
 
@@ -89,4 +90,8 @@ int vmRollback(VmTransaction* transaction) { return fromHandle(transaction).roll
 const char* vmErrorText(VmTransaction* transaction) { return fromHandle(transaction).message().c_str(); }
 
 char* vmFromUtf8(const char* text) { return mallocCopy(platform::CodePage::active().fromUtf8(textOrEmpty(text))); }
+char* vmFromForeignText(const char* text) {
+  std::string converted;
+  return platform::appendForeignText(converted, textOrEmpty(text)) ? mallocCopy(converted) : nullptr;
+}
 char* vmToUtf8(const char* text) { return mallocCopy(platform::CodePage::active().toUtf8(textOrEmpty(text))); }

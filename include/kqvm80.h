@@ -274,6 +274,10 @@ typedef struct VmMethod {
 /* Converts UTF-8 to the active code page; a character that the code page lacks becomes "?". Release the result with free(). */
 char* vmFromUtf8(const char* text);
 
+/* Converts a text that another program may have written in UTF-8 with a letter and its accent as two characters, or with other kinds of
+   hyphens and blanks. Returns null if the code page has nothing for one of its characters. Release the result with free(). */
+char* vmFromForeignText(const char* text);
+
 /* Converts text in the active code page to UTF-8. Release the result with free(). */
 char* vmToUtf8(const char* text);
 
