@@ -343,7 +343,7 @@ bool isSlipOfShortYear(int year, std::optional<int> oldYear) {
   if (!oldYear) return false;
 
   // 1926 from 26 behind 19 is one, but 1998 is what 98 means, too. 1823 from 18 in front of 23 is one, but not 1923.
-  if (century == *oldYear % 100) return year != expandTwoDigitYear(twoDigits, *oldYear);
+  if (century == *oldYear % 100) return twoDigits != century && year != expandTwoDigitYear(twoDigits, *oldYear);
   return twoDigits == *oldYear % 100 && year < firstUsualYear;
 }
 

@@ -326,7 +326,7 @@ class DateReader {
     if (isDatePart(*lastPart_) && isDatePart(next)) {
       hasDateSeparator_ |= isOfFormat;
       const DateSeparator separator{std::string(literal), text.substr(0, text.size() - rest_.size())};
-      parts_.hasMixedSeparators |= separator.literal == dateSeparator_.literal && separator.text != dateSeparator_.text;
+      parts_.hasMixedSeparators |= !hasName_ && separator.literal == dateSeparator_.literal && separator.text != dateSeparator_.text;
       dateSeparator_ = separator;
     }
     if (hasMark || hasUsualMark || literal.empty()) return true;
@@ -339,7 +339,7 @@ class DateReader {
   std::string_view takeLetters() {
     const std::string_view letters(rest_.begin(), std::ranges::find_if_not(rest_, isAsciiLetter));
     rest_.remove_prefix(letters.size());
-    lastPartIsName_ = true;
+    lastPartIsName_ = hasName_ = true;
     return letters;
   }
 
@@ -466,6 +466,7 @@ class DateReader {
     std::string_view text{};
   };
   DateSeparator dateSeparator_;
+  bool hasName_ = false;
 
   ReadParts parts_;
 
@@ -648,15 +649,17 @@ bool isClearDate(Pieces pieces, const WrittenDateTime& date) {
 
 // Returns whether the date probably comes from a slip that the cell does not show.
 bool hidesSlip(Pieces pieces, const WrittenDateTime& date, const VnDateTime* oldValue) {
+  const auto year = std::ranges::find(pieces, PieceKind::year, &Piece::kind);
+  if (year == pieces.end() || year->width >= int(fullYearDigits)) return false;
+
   // "3/4 1830" lacks the colon of a time, and not the slash in front of a year.
   const bool lacksTime = showsTime(pieces) && date.smallestUnit <= DateUnit::day;
   if (date.yearDigits > 0 && date.hasMixedSeparators && lacksTime) return true;
+  if (date.yearDigits != fullYearDigits || date.isInternational) return false;
 
-  const auto year = std::ranges::find(pieces, PieceKind::year, &Piece::kind);
-  const bool hidesCentury = year != pieces.end() && year->width < int(fullYearDigits);
-  const bool hasOldYear = oldValue && hasDate(*oldValue);
-  return hidesCentury && date.yearDigits == fullYearDigits && !date.isInternational &&
-         isSlipOfShortYear(date.value.year + VN_BASE_YEAR, hasOldYear ? std::optional(oldValue->year + VN_BASE_YEAR) : std::nullopt);
+  // Whoever types another day and another month does not correct the old date.
+  const bool isCorrection = oldValue && hasDate(*oldValue) && (date.value.month == oldValue->month || date.value.day == oldValue->day);
+  return isSlipOfShortYear(date.value.year + VN_BASE_YEAR, isCorrection ? std::optional(oldValue->year + VN_BASE_YEAR) : std::nullopt);
 }
 
 std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,

@@ -147,8 +147,7 @@ int DateEntry::readYear(const Field& field) const {
   if (!number || digits == 3) return 0;
   const int baseYear = base_.year + VN_BASE_YEAR;
   if (digits == fullYearDigits) {
-    const std::optional<int> oldYear = hasOldValue_ ? std::optional(baseYear) : std::nullopt;
-    const bool isSlip = field.slotCount < fullYearDigits && isSlipOfShortYear(*number, oldYear);
+    const bool isSlip = field.slotCount < fullYearDigits && *number / 100 != baseYear / 100 && isSlipOfShortYear(*number, std::nullopt);
     const bool isOfMask = !century_ || *number / 100 == *century_ || *number == baseYear;
     return isOfMask && !isSlip ? *number : 0;
   }

@@ -512,6 +512,10 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"(####) ######", MaskKind::text, "01 234 567", "01  234567"},
       {"(####) ######", MaskKind::text, "01 234 5678", refused},  // it has room for all digits
       {"(####) ######", MaskKind::text, "0316 123456 ", "0316123456"},
+      {"(###) ###-####", MaskKind::text, "212-555-1234", "2125551234"},
+      {"(###) ###-####", MaskKind::text, "(212)-555-1234", "2125551234"},
+      {"(###) ###-#### ####", MaskKind::text, "212-555-1234", "2125551234"},
+      {"###.###.###-##", MaskKind::text, "123-456-789-01", "12345678901"},
   };
   for (const auto& [pattern, kind, typed, value] : cases) {
     const Mask mask{pattern, kind, {}};

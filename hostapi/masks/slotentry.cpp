@@ -199,6 +199,13 @@ void SlotEntry::typeLiteral(std::size_t literal, MaskSelection& selection) {
 }
 
 bool SlotEntry::endGroup(std::string_view character, MaskSelection& selection) {
+  // Behind the first group of (212) 555-1234, a person also types a hyphen. It is not the one that ends the next group.
+  const bool isBehindFullGroup = isTypingOn(selection) && skipped_->begin < skipped_->end;
+  if (takesOtherMarks_ && isBehindFullGroup && !mbcs::isAlnum(mbcs::charAt(character, 0))) {
+    skipped_->begin = skipped_->end;
+    return true;
+  }
+
   const std::size_t selectionEnd = slotAtOffset(selection.end);
   std::size_t next = slotAtOffset(selection.begin);
   const auto isFree = [&] { return next < selectionEnd || slots_[next].isBlank() || !monthLetters_.empty(); };
@@ -434,6 +441,7 @@ void TextEntry::setValue(const DbValue& value) {
     slots_.push_back({.kind = SlotKind(place.placeholder), .text = std::move(place.text)});
   }
   ignoresWords_ = std::ranges::any_of(slots_, &Slot::isWord);
+  takesOtherMarks_ = true;
 }
 
 std::string TextEntry::valueText() const {

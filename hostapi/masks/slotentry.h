@@ -107,6 +107,9 @@ class SlotEntry : public MaskEntry {
   // Letters and digits of the mask are no characters that the person types. See TextEntry.
   bool ignoresWords_ = false;
 
+  // Behind a full group, another mark than that of the mask stands for it.
+  bool takesOtherMarks_ = false;
+
  private:
   // Returns the text that the slot gets when the character is typed into it, or nullopt if it refuses the character.
   std::optional<std::string> textAfterTyping(const Slot& slot, std::string_view character);

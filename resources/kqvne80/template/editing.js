@@ -1727,7 +1727,9 @@ function HTVN_fillPlaces(places, placeholders, text)
             value += character;
             next++;
         } else if (literal >= 0) {
-            goTo(literal + 1);
+            // Behind the first group of (212) 555-1234, a user also types a hyphen. It is not the one that ends the next group.
+            var isBehindFullGroup = i > 0 && next < slot && !HTVN_isLetterOrDigit(character);
+            goTo(isBehindFullGroup ? slot : literal + 1);
         } else if (character != " ") {
             return null;
         }

@@ -156,7 +156,7 @@ VN_FormatDate.takeSeparator = function (input, literal, next)
         if (isOfFormat) input.hasDateSeparator = true;
         var separator = {literal: literal, text: text.substring(0, text.length - input.rest.length)};
         var previous = input.dateSeparator;
-        if (previous && separator.literal == previous.literal && separator.text != previous.text) input.hasMixedSeparators = true;
+        if (!input.hasName && previous && separator.literal == previous.literal && separator.text != previous.text) input.hasMixedSeparators = true;
         input.dateSeparator = separator;
     }
     if (hasMark || hasUsualMark || literal == "") return true;
@@ -179,6 +179,7 @@ VN_FormatDate.takePart = function (input, piece, maxDigits, found)
 {
     input.lastPart = piece.part;
     input.lastPartIsName = /^[A-Za-z]/.test(input.rest);
+    if (input.lastPartIsName) input.hasName = true;
     if (piece.part == "day" && piece.width > 2) {
         // The name of a weekday may be left out, together with the separator behind it.
         var weekday = input.takeDayName();
@@ -272,18 +273,23 @@ function VN_isSlipOfShortYear(year, oldYear)
 
     // 1926 from 26 behind 19 is one, but 1998 is what 98 means, too. 1823 from 18 in front of 23 is one, but not 1923.
     var twoDigits = year % 100;
-    if (century == oldYear % 100) return year != VN_nearYear(twoDigits + (twoDigits < 50 ? 2000 : 1900), oldYear);
+    if (century == oldYear % 100) return twoDigits != century && year != VN_nearYear(twoDigits + (twoDigits < 50 ? 2000 : 1900), oldYear);
     return twoDigits == oldYear % 100 && year < 1900;
 }
 
 // Returns whether the date probably comes from a slip that a cell with these pieces does not show.
 VN_FormatDate.hidesSlip = function (pieces, found, oldValue)
 {
+    if (!pieces.some(function (piece) { return piece.part == "year" && piece.width < 4; })) return false;
+
     // "3/4 1830" lacks the colon of a time, and not the slash in front of a year.
     if (found.yearDigits > 0 && found.hasMixedSeparators && VN_showsTime(pieces) && found.hour === undefined) return true;
+    if (found.yearDigits !== 4 || found.isInternational) return false;
 
-    var hidesCentury = pieces.some(function (piece) { return piece.part == "year" && piece.width < 4; });
-    return hidesCentury && found.yearDigits === 4 && !found.isInternational && VN_isSlipOfShortYear(found.year, oldValue ? oldValue.year + 1900 : 0);
+    // Whoever types another day and another month does not correct the old date.
+    var isSame = function (part, old) { return found[part] === undefined || found[part] == old; };
+    var isCorrection = oldValue && (isSame("month", oldValue.month + 1) || isSame("day", oldValue.day));
+    return VN_isSlipOfShortYear(found.year, isCorrection ? oldValue.year + 1900 : 0);
 };
 
 // Completes what the user has written by what the format hides. Returns null if a part is missing that cannot be left out.

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "mbcs/mbcs.h"
+#include "platform/text/foreigntext.h"
 #include "richtext/formats/rtf/characters.h"
 #include "richtext/formats/rtf/formfield.h"
 #include "richtext/formats/rtf/picture.h"

@@ -55,8 +55,8 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
   const bool keepsTime = !parts[6].matched && !shows("hh");
   const bool keepsSeconds = keepsTime || (parts[6].matched && !parts[8].matched && shows("hh") && !shows("ss"));
 
-  // "3/4 1830" lacks the colon of a time.
-  if (parts[5].matched && !parts[6].matched && shows("hh") && parts[2] != parts[4]) return refused;
+  // "3/4 1830" lacks the colon of a time, and a cell with two digits of the year would not show that clearly.
+  if (parts[5].matched && !parts[6].matched && shows("hh") && !shows("yyyy") && parts[2] != parts[4]) return refused;
   const int hour = keepsTime ? old.hour : number(6);
   const int minute = keepsTime ? old.minute : number(7);
   const int second = keepsSeconds ? old.second : number(8);
@@ -70,7 +70,8 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
     const int yearNumber = year.empty() ? old.year + VN_BASE_YEAR : std::stoi(year);
 
     // The cell would not show that 2612 is another century than 2012, or that 1826 comes from 18 in front of the old year.
-    const bool isOldYear = yearNumber % 100 == (old.year + VN_BASE_YEAR) % 100;
+    const bool isNewDate = std::atoi(month.c_str()) != old.month + 1 && std::atoi(day.c_str()) != old.day;
+    const bool isOldYear = yearNumber % 100 == (old.year + VN_BASE_YEAR) % 100 && !isNewDate;
     const bool isUsualYear = yearNumber >= (isOldYear ? 1900 : 1500) && yearNumber < 2100;
     if (!shows("yyyy") && year.size() == 4 && !isUsualYear) return refused;
     const int century = year.empty() || year.size() == 4 ? 0 : yearNumber < 50 ? 2000 : 1900;

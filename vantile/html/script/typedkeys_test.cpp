@@ -250,6 +250,7 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", "null"}, "0662876543", "0662876543"},
       {{"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", "null"}, "(0662)", "0662"},
       {{"char(9)", "format='@@-@@' edit.limit=4", "'1112'"}, "11123", "1112"},
+      {{"char(10)", "editmask.mask='(###) ###-####'", "null"}, "212-555-1234", "2125551234"},
       {{"decimal(2)", "format='#,##0.00' edit.limit=8", "7"}, "12,345.67", "12345.67"},
 
       // The marks that a format has put between digits, or around a number that is erased.
@@ -464,10 +465,15 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
   cases.push_back({{"date", "editmask.mask='mm/yy'", day}, "052623", day});
   cases.push_back({{"date", "format='m/d/yy'", "2019-05-04"}, "5/4/1926", "2019-05-04"});
   cases.push_back({{"date", "format='m/d/yy'", "2019-05-04"}, "5/4/1998", "1998-05-04"});
+  cases.push_back({{"date", "format='m/d/yy'", "2019-05-04"}, "11/23/1938", "1938-11-23"});
+  for (const char* const text : {"5. April 2026", "Apr. 5 2026"})
+    cases.push_back({{"datetime", "", "2024-08-17"}, text, "2026-04-05 00:00:00:000000"});
   cases.push_back({{"datetime", "editmask.mask='mm/dd/yy hh:mm'", "2024-08-17 17:30:15"}, "12/3 17:00", "2024-08-17 17:30:15:000000"});
   for (const char* const text : {"3/4 1830", "3/4 2015"})
     cases.push_back({{"datetime", "", "2024-08-17 17:30:15"}, text, "2024-08-17 17:30:15:000000"});
   cases.push_back({{"date", "format='m/d/yy'", "2020-05-04"}, "5/4/2026", "2026-05-04"});
+  cases.push_back({{"date", "format='m/d/yy'", "1920-05-04"}, "5/4/2020", "2020-05-04"});
+  cases.push_back({{"date", "editmask.mask='mm/dd/yy'", "2019-05-04"}, "11/23/1938", "1938-11-23"});
   cases.push_back({{"date", "format='m/d/yyyy'", day}, "5/4/2326", "2326-05-04"});
   for (const char* const text : {"12/31/9999", "9999-12-31"}) cases.push_back({{"date", "", day}, text, "9999-12-31"});
   cases.push_back({{"date", "", day}, "2326-05-04", "2326-05-04"});
