@@ -225,8 +225,8 @@ bool DateEntry::setText(std::string_view text) {
   return true;
 }
 
-// Keys fill the mask without separators. But if a whole text has some of them, a missing one can be a slip, and the digits of one number
-// stand in two parts.
+// Keys fill the mask without separators. But if a whole text has some of them, a missing one can be a slip, unless its digits fill the
+// parts exactly: 24.1227 is clear, and 24.127 is not.
 bool DateEntry::lacksSeparator(std::string_view text) const {
   const auto isSamePart = [](char a, char b) { return (isDigit(a) && isDigit(b)) || (isAsciiLetter(a) && isAsciiLetter(b)); };
   long writtenParts = 0;
@@ -235,7 +235,10 @@ bool DateEntry::lacksSeparator(std::string_view text) const {
     writtenParts += isInPart && (i == 0 || !isSamePart(text[i - 1], text[i]));
   }
   const long filledParts = std::ranges::count_if(fields_, [this](const Field& field) { return !isBlank(field); });
-  return writtenParts > 1 && writtenParts < filledParts;
+  std::size_t places = 0;
+  for (const Field& field : fields_) places += isBlank(field) ? 0 : field.slotCount;
+  const bool isExact = std::size_t(std::ranges::count_if(text, isDigit)) == places;
+  return writtenParts > 1 && writtenParts < filledParts && !isExact;
 }
 
 // Over a part of the text, its characters are typed. A text that does not follow the mask is read as a whole.

@@ -558,6 +558,7 @@ TEST(MaskTyping, RefusesDatesInAnotherOrder) {
       {"mm/dd/yyyy", "12/2025", refused},
       {"mm/dd/yyyy", "9/2019", refused},
       {"mm/dd/yy", "12/2025", refused},
+      {"mm/dd/yyyy", "12/202025", "2025-12-20"},
       {"yyyy-mm-dd", "2025-3-5", "2025-03-05"},
       {"yyyy-mm-dd", "05.03.2025", refused},
   };

@@ -47,12 +47,9 @@ bool countsAsVisible(const VnObject& object, VnInstance& vantile, const Target& 
   return false;
 }
 
-// Whether the object belongs to the rows and is displayed in each newspaper column in which they are.
+// Whether the object is printed with each row, so that the next newspaper column must not cover it.
 bool isPartOfColumn(const VnObject& object) {
-  using enum VnBand::Kind;
-  const VnBand::Kind band = object.band->kind;
-  const bool movesWithRows = band == detail || band == groupHeader || band == groupTrailer || band == summary;
-  return movesWithRows && !object.hideSnaked && !isShape(object);
+  return object.band->kind == VnBand::detail && !object.hideSnaked && !isShape(object) && !cast<VnButton>(&object);
 }
 
 // Returns the right edge of the rightmost visible object for which `counts` returns true.
