@@ -540,8 +540,6 @@ bool isCellOfUser(VnInstance& vantile, const CellPosition& cell) {
   return cell == currentCell(vantile) || (isTypingElsewhere(vantile) && isItemAt(vantile, editorOf(vantile).typedItem, cell));
 }
 
-bool hidesCurrentCell(VnInstance& vantile) { return showsSelectedCellsOnly(vantile) || isInPreview(vantile); }
-
 bool returnWithoutScrolling(VnInstance& vantile, bool addsToText) {
   if (!isTypingElsewhere(vantile) || isInPreview(vantile)) return true;
 
@@ -624,7 +622,8 @@ bool hasLostText(VnInstance& vantile) {
 
 bool refuseKeyOfLostRecord(VnInstance& vantile) {
   const bool hasHeardBeep = editorOf(vantile).typedItem.lacksCharacters;
-  if (hasHeardBeep || !isTypingElsewhere(vantile) || hidesCurrentCell(vantile)) return false;
+  const bool isCellHidden = showsSelectedCellsOnly(vantile) || isInPreview(vantile);
+  if (hasHeardBeep || !isTypingElsewhere(vantile) || isCellHidden) return false;
   refuseCharacter(vantile);
   return true;
 }

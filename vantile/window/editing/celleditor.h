@@ -125,9 +125,6 @@ bool isTypingElsewhere(VnInstance& vantile);
 // Returns whether the user is in this cell. While isTypingElsewhere is true, that can be another one than the current cell.
 bool isCellOfUser(VnInstance& vantile, const CellPosition& cell);
 
-// Returns whether the window shows selected cells or the print preview instead of the current cell.
-bool hidesCurrentCell(VnInstance& vantile);
-
 // Refuses an arrow key or Enter that the user has meant for an open list whose record has gone (see isTypingElsewhere). Enter is the last
 // one.
 bool refuseKeyOfLostList(VnInstance& vantile, int key);
