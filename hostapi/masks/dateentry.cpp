@@ -249,7 +249,7 @@ bool DateEntry::paste(std::string_view text, MaskSelection& selection) {
     const std::vector<Slot> previous = slots_;
     const MaskSelection caret = selection;
     endRun();
-    if (typeAll(text, selection) && !hasYearInOtherFields() && !(replacesAll && lacksSeparator(text))) return true;
+    if (typeAll(text, selection) && !refusedText() && !(replacesAll && lacksSeparator(text))) return true;
 
     slots_ = previous;
     selection = caret;
@@ -460,7 +460,8 @@ void DateEntry::forgetTypedParts() {
 }
 
 std::optional<std::string> DateEntry::refusedText() const {
-  return run_.hasRefusedText() || hasYearInOtherFields() ? std::optional(textAround(run_, /*typesPartsAnew=*/true)) : std::nullopt;
+  const bool isRefused = run_.hasRefusedText() || hasYearInOtherFields() || endsWithHiddenYear();
+  return isRefused ? std::optional(textAround(run_, /*typesPartsAnew=*/true)) : std::nullopt;
 }
 
 std::optional<std::string> DateEntry::incompleteText() const {
@@ -480,6 +481,15 @@ bool DateEntry::endsInPartOfField() const {
   const std::size_t digits = textOf(*lastTypedField_).size();
   const bool isPart = lastTypedField_->unit == Unit::year ? digits == 1 : digits < lastTypedField_->slotCount;
   return isPart && typedDigits_.size() - separatedDigits_ > digits;
+}
+
+bool DateEntry::endsWithHiddenYear() const {
+  if (!lastTypedField_ || !hasSeparatorBefore_ || typedSeparators_ > 0 || !showsDate() || shows(Unit::year)) return false;
+  if (lastTypedField_->unit == Unit::minute) return typedDigits_.size() == fullYearDigits && beginsWithCentury(typedDigits_);
+
+  // Behind a blank, two digits are the hour.
+  const std::string& keys = run_.takenKeys();
+  return lastTypedField_->unit == Unit::hour && typedDigits_.size() == 2 && keys.size() > 2 && keys[keys.size() - 3] != ' ';
 }
 
 bool DateEntry::separates(std::string_view character, const Field& before, const Field& behind) const {

@@ -31,9 +31,7 @@ class DateEntry : public SlotEntry {
 
   // Separators may be typed between the parts, or left out.
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
-  bool isStorable() const override {
-    return !run_.hasRefusedText() && !hasYearInOtherFields() && !endsInPartOfField() && (isNull() || isValid());
-  }
+  bool isStorable() const override { return !refusedText() && !endsInPartOfField() && (isNull() || isValid()); }
   std::optional<std::string> refusedText() const override;
 
   // A year of three digits.
@@ -125,6 +123,10 @@ class DateEntry : public SlotEntry {
 
   // Returns whether digits without separators end within a field: 215 can be 2:15 and 21:5.
   bool endsInPartOfField() const;
+
+  // Returns whether the text ends with digits that can be a year although the mask shows none: 4.12.2026 is not 20:26, and 4.12.20 not
+  // 20:00.
+  bool endsWithHiddenYear() const;
   bool typeOver(std::string_view character, MaskSelection& selection);
   void countKey(std::string_view character, const MaskSelection& selection);
   void endRun();

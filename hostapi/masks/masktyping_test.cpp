@@ -509,6 +509,9 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"dd mmm yyyy", MaskKind::date, "9 maj 2026", refused},
       {"dd mmm yyyy", MaskKind::date, "9 mars 2026", refused},
       {"dd mmm yyyy", MaskKind::date, "9 ao\xFBt 2026", refused},
+      {"dd.mm. hh:mm", MaskKind::dateTime, "4.12.2026", refused},  // which is not 20:26
+      {"dd.mm. hh:mm", MaskKind::dateTime, "4.12. 2026", refused},
+      {"dd.mm. hh:mm", MaskKind::dateTime, "4.12.20", refused},
       {"(####) ######", MaskKind::text, "01 234 567", "01  234567"},
       {"(####) ######", MaskKind::text, "01 234 5678", refused},  // it has room for all digits
       {"(####) ######", MaskKind::text, "0316 123456 ", "0316123456"},

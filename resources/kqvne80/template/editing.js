@@ -1667,10 +1667,16 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
     var filled = {};
     var separator = "";
     var groupSize = 0;
+    var hasYear = parts.some(function (piece) { return piece.part == "year"; });
     for (var i = 0; i < parts.length; i++) {
         // 12/2025 is not the 20th of December.
         if (separator != "" && /^(day|month)$$/.test(parts[i].part) && /^(19|20)\d\d(?!\d)/.test(rest)) return null;
         if (i > 0 && !HTVN_separatesParts(separator, pieces, parts[i - 1], parts[i])) return null;
+
+        // In a mask without a year, 4.12.2026 is not 20:26, and 4.12.20 not 20:00. Behind a blank, two digits are the hour.
+        var isBehindDate = i > 0 && parts[i].part == "hour" && !VN_isTimePart(parts[i - 1].part);
+        var isYear = /^(19|20)\d\d$$/.test(rest) || (/^\d\d$$/.test(rest) && !/ $$/.test(separator));
+        if (isBehindDate && !hasYear && separator != "" && isYear) return undefined;
 
         var width = parts[i].part == "year" && i == parts.length - 1 ? 4 : parts[i].width;
         var digits = new RegExp("^\\d{0," + width + "}").exec(rest)[0];

@@ -451,6 +451,25 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
   }
 }
 
+// Behind the day and the month people write the year. In a mask without one, 4.12.2026 is not 20:26, and 4.12.20 not 20:00.
+TEST(TypedKeys, TakeNoYearForATimeOfDay) {
+  constexpr const char* moment = "2019-11-23 14:52:37";
+  constexpr const char* unchanged = "2019-11-23 14:52:37:000000";
+  constexpr const char* timed = "2019-12-04 20:26:37:000000";
+  std::vector<TypedCase> cases;
+  for (const char* const object : {"editmask.mask='dd.mm. hh:mm'", "editmask.mask='dd.mm. hh:mm' editmask.useformat=yes"}) {
+    for (const char* const text : {"4.12.2026", "04.12.2026", "4.12. 2026", "4.12.20"})
+      cases.push_back({{"datetime", object, moment}, text, unchanged});
+    for (const char* const text : {"4.12. 20:26", "04.12.20:26", "04122026"}) cases.push_back({{"datetime", object, moment}, text, timed});
+  }
+  platform::Browser browser;
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    SCOPED_TRACE(country.country);
+    expectStoredByBoth(browser, cases);
+  }
+}
+
 // Digits beside those of the old year or day, and slips, make no other century, because the cell would not show it.
 TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
   constexpr const char* day = "2023-05-04";
