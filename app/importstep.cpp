@@ -28,8 +28,8 @@ bool isInCodePage(const char* utf8) {
   }
 }
 
-// Returns the number of the first row with a text that cannot be converted to the active code page. Where a byte order mark begins the file,
-// the reader converts the items itself, and stops in front of such a row.
+// Returns the number of the first row with a text that cannot be converted to the active code page. Where a byte order mark begins the
+// file, the reader converts the items itself, and stops in front of such a row.
 long rowThatCannotBeConverted(const std::string& file, bool hasByteOrderMark) {
   const std::string name = toFileName(file);
   VnImportSource source{.source = name.c_str(), .firstRow = 1, .item = nullptr, .state = nullptr};

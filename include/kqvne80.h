@@ -1062,9 +1062,9 @@ int vnSaveData(const char* file, VnWindow window);
 int vnSaveDataStorage(VnStorage* storage, VnWindow window);
 
 /* Replaces the Vantile's rows by the saved ones, which count as unmodified. It sorts them, and filters them unless they come from a Vantile
-   with the same filter. If the file does not exist, this changes nothing and returns VN_OK. It returns VNE_STORAGE if the file holds no rows
-   or an update is running, which changes nothing either; and if the rows are damaged, have other columns or are the empty data set, which
-   leaves the rows that were read until then. */
+   with the same filter. If the file does not exist, this changes nothing and returns VN_OK. It returns VNE_STORAGE if the file holds no
+   rows or an update is running, which changes nothing either; and if the rows are damaged, have other columns or are the empty data set,
+   which leaves the rows that were read until then. */
 int vnLoadData(const char* file, VnWindow window);
 
 /* Does the same for a storage. `withState` must be nonzero exactly if the rows were saved with their ids and status. */
@@ -1449,8 +1449,8 @@ int VN_GetFullState(VmCall* call, int count);
 int VN_SetFullState(VmCall* call, int count);
 
 /* (blob, by reference) Stores the rows that are new or modified, and the marks of those that an update has saved since the last call. A row
-   that was deleted without being modified is not included. Returns the size of the blob, VNC_NOTCHANGES, VNE_STORAGE if a value does not fit
-   the type of its column, or VNE_BADARGUMENT during an update, during VNN_RETRIEVEROW, or if the rows that are still to come cannot be
+   that was deleted without being modified is not included. Returns the size of the blob, VNC_NOTCHANGES, VNE_STORAGE if a value does not
+   fit the type of its column, or VNE_BADARGUMENT during an update, during VNN_RETRIEVEROW, or if the rows that are still to come cannot be
    fetched. */
 int VN_GetChanges(VmCall* call, int count);
 

@@ -522,7 +522,11 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
   };
   for (const auto& [pattern, kind, typed, value] : cases) {
     const Mask mask{pattern, kind, {}};
-    for (const char* const old : {"", kind == MaskKind::date ? "2020-01-02" : kind == MaskKind::time ? "17:30" : "77"}) {
+    const char* const oldValue = kind == MaskKind::date       ? "2020-01-02"
+                                 : kind == MaskKind::dateTime ? "2020-01-02 17:30"
+                                 : kind == MaskKind::time     ? "17:30"
+                                                              : "77";
+    for (const char* const old : {"", oldValue}) {
       MaskedCell cell(mask);
       cell.setValue(old);
       cell.select(0, endOfText);

@@ -6,9 +6,11 @@
 #include <string>
 #include <utility>
 
+#include "include/kqmss80.h"
 #include "mssdriver/connection.h"
 #include "mssdriver/query.h"
 #include "mssdriver/testing/adminfixture.h"
+#include "platform/controls/messagebox.h"
 #include "platform/sqlserver/testing/testlistener.h"
 
 namespace mss {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/draw/dc.h"
+#include "platform/draw/testing/asciiart.h"
 #include "platform/text/testing/scopedcodepage.h"
 
 namespace platform {

@@ -171,6 +171,7 @@ class PaperCanvas : public Canvas {
         utf8, [](unsigned char byte) { return byte < ' '; }, ' ');
 
     std::vector<cairo_text_cluster_t> clusters;
+    clusters.reserve(run.glyphs.size());
     for (std::size_t offset = 0; offset < utf8.size(); offset += std::size_t(clusters.back().num_bytes)) {
       clusters.push_back({.num_bytes = utf8SequenceLength(static_cast<unsigned char>(utf8[offset])), .num_glyphs = 1});
     }

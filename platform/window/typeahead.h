@@ -11,7 +11,8 @@ namespace platform {
 // appeared, and has gone on before he can have read it, or without a pause. Any other such key is a command, which ends his typing.
 bool refuseUnseenKey(Window topLevel);
 
-// The user has typed a character for which this top-level window has no use. If he was typing when it appeared, he may still not have seen it.
+// The user has typed a character for which this top-level window has no use. If he was typing when it appeared, he may still not have seen
+// it.
 void noteStrayCharacter(Window topLevel);
 
 // The user has seen the windows that are open, so what he types next is meant for them. This is for simulated users, who read in no time.

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "platform/controls/filedialog.h"
+#include "platform/controls/messagebox.h"
 #include "platform/files/testing/workingfolder.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"

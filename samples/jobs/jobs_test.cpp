@@ -285,7 +285,8 @@ TEST_F(Jobs, AJobThatIsDeletedWhileItIsChangedIsNotTakenForAnother) {
     for (std::size_t question = 0; question < questions; question++) person->answer(VM_BUTTON_YES);
     leave();
     ASSERT_EQ(person->modals.size(), questions + 1) << name;
-    EXPECT_TRUE(person->modals.back().text.starts_with("Somebody else has deleted this job.")) << name << ": " << person->modals.back().text;
+    EXPECT_TRUE(person->modals.back().text.starts_with("Somebody else has deleted this job."))
+        << name << ": " << person->modals.back().text;
     EXPECT_EQ(currentJob(), jobAfterwards) << name;
     EXPECT_EQ(hasChanges(jobs) + hasChanges(parts), 0) << name;
   }

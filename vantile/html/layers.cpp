@@ -143,7 +143,7 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
 
   const TextSpace space{appearance.font, appearance.rect, platform::DT_SINGLELINE};
   if (element.mustBeWhole) {
-    const FormattedText fitting = fittingDisplayText(object, space, evaluation_);
+    const FormattedText fitting = fittingDisplayText(object, displayText(object, evaluation_), space, evaluation_);
     element.text = fitting.text;
     element.mustBeWhole = !hasControl || fitting.kind == FormattedText::Kind::text;
   }

@@ -67,9 +67,8 @@ bool hasEndlessWord(std::string_view text) {
 
 }  // namespace
 
-FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space, Evaluation& evaluation) {
+FormattedText fittingDisplayText(const VnObject& object, FormattedText value, const TextSpace& space, Evaluation& evaluation) {
   using enum FormattedText::Kind;
-  FormattedText value = displayText(object, evaluation);
   if (value.kind == text || !contains(value.text, digits)) return value;
 
   const bool isNumber = value.kind == number;

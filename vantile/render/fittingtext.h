@@ -15,9 +15,9 @@ namespace vn {
 using vm::fittingText;
 using vm::TextSpace;
 
-// Returns the display text of an object, with "#" in place of a number or a date that does not fit. A number without a format has as many
-// decimals as fit.
-FormattedText fittingDisplayText(const VnObject& object, const TextSpace& space, Evaluation& evaluation);
+// Returns the display text of an object, given as `value`, with "#" in place of a number or a date that does not fit. A number without a
+// format has as many decimals as fit.
+FormattedText fittingDisplayText(const VnObject& object, FormattedText value, const TextSpace& space, Evaluation& evaluation);
 
 // Returns DT_EDITCONTROL if the field breaks its text into lines and has to divide a word that is too wide for one, otherwise 0. It does so
 // only if there is space for all lines, or if hardly any field could show the word on one line. DT_HYPHENBREAK comes with it if there is

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "vantile/expr/attributes.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/objectplacer.h"

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "include/kqvm80.h"
+#include "include/kqvne80.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/window/testing/randomsession.h"
 #include "vantile/window/testing/testtable.h"

@@ -95,8 +95,8 @@ void paintDropDown(PaintContext& context, const VnColumnObject& column, const Ap
   const unsigned verticalAlignment = lineBreakFlags(context.target, column, appearance, rect) & DT_VCENTER;
   const unsigned flags = DT_SINGLELINE | DT_NOPREFIX | verticalAlignment | readingOrderFlags(column.rightToLeft);
   const TextSpace space{appearance.font, rects.textArea, flags};
-  drawLabel(context, appearance, fittingText(fittingDisplayText(column, space, context.evaluation).text, space), rects.textArea,
-            colors.text, flags);
+  const FormattedText value = fittingDisplayText(column, displayText(column, context.evaluation), space, context.evaluation);
+  drawLabel(context, appearance, fittingText(value.text, space), rects.textArea, colors.text, flags);
   if (appearance.border == noBorder) drawBorder(context.dc, scale, rect, boxBorder);
 }
 

@@ -165,10 +165,9 @@ bool showsSpinButtons(PaintContext& context, const VnColumnObject& column, const
 
 // Returns DT_NOCLIP if the text is only a little wider than its field, as one that fills the field on the screen can be on paper. It may
 // then leave the field, but hardly cross a visible edge.
-unsigned overflowFlag(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect, unsigned flags) {
+unsigned overflowFlag(PaintContext& context, std::string_view text, const Appearance& appearance, const Rect& rect, unsigned flags) {
   if (!isOnPaper(context) || context.vantile.print.clipText || !(flags & DT_SINGLELINE)) return 0;
 
-  const std::string_view text = displayText(object, context.evaluation).text;
   const int excess = appearance.font.calcRect(text, 0, flags & (DT_SINGLELINE | DT_NOPREFIX)).cx - rect.width();
   const bool hasVisibleEdge = appearance.border != noBorder || isGrid(context.vantile);
   if (excess <= 0 || excess > appearance.font.getCharWidth()['0'] / (hasVisibleEdge ? 4 : 2)) return 0;
@@ -201,8 +200,9 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   const int alignment = isSortRow(context.vantile, context.evaluation.row()) ? int(alignLeft) : appearance.alignment;
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(alignment);
 
-  flags |= overflowFlag(context, column, appearance, textArea, flags);
-  const FormattedText value = fittingDisplayText(column, textSpaceIn(context, appearance, textArea, flags), context.evaluation);
+  const FormattedText whole = displayText(column, context.evaluation);
+  flags |= overflowFlag(context, whole.text, appearance, textArea, flags);
+  const FormattedText value = fittingDisplayText(column, whole, textSpaceIn(context, appearance, textArea, flags), context.evaluation);
   flags |= wordSplittingFlags(value, {appearance.font, textArea, flags});
   const TextColors colors = textColorsOf(context, column, appearance, value.color);
   if (showsSpinButtons(context, column, style)) {
@@ -219,8 +219,9 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
   if (namesPicture) return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
 
   unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, compute, appearance, rect);
-  flags |= overflowFlag(context, compute, appearance, rect, flags);
-  const FormattedText value = fittingDisplayText(compute, textSpaceIn(context, appearance, rect, flags), context.evaluation);
+  const FormattedText whole = displayText(compute, context.evaluation);
+  flags |= overflowFlag(context, whole.text, appearance, rect, flags);
+  const FormattedText value = fittingDisplayText(compute, whole, textSpaceIn(context, appearance, rect, flags), context.evaluation);
   flags |= wordSplittingFlags(value, {appearance.font, rect, flags});
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/display.h"

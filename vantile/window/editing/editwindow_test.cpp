@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "hostapi/testing/userlocale.h"
+#include "platform/controls/controls.h"
 #include "platform/text/testing/scopedcodepage.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/display.h"

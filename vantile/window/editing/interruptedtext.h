@@ -25,8 +25,8 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText);
 // Does the same for a click on another row, which the window must not scroll away from the pointer.
 bool returnWithoutScrolling(VnInstance& vantile, bool addsToText);
 
-// The user presses a button that deletes his row or adds one beside it. If the program has only read the rows in answer to his last command,
-// he means the row that he had chosen before, and not the first one.
+// The user presses a button that deletes his row or adds one beside it. If the program has only read the rows in answer to his last
+// command, he means the row that he had chosen before, and not the first one.
 void meanItemChosenBefore(VnInstance& vantile);
 
 // The user has ended his text with a key, but there is no other cell to go to. If the program reads the rows and returns to his record, the

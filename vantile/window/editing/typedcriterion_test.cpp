@@ -9,10 +9,14 @@
 
 #include "hostapi/testing/userlocale.h"
 #include "platform/testing/seededruns.h"
+#include "platform/window/messages.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
+
+using namespace platform;
+
 namespace {
 
 // A value as a person types it into the cell of its column, and as SQL has it.
@@ -401,9 +405,9 @@ TEST(TypedCriterion, ReadsPatternsAndAmountsAsTheCellsShowThem) {
     const char* criterion;
     const char* ids;
   } cases[] = {
-      {phone, "like (0316)%", "1"}, {phone, "not like (0316) 12%", "23"}, {phone, "like 0662%", "2"},
-      {phone, "like %(%", "3"},     {phone, "like '(0316)%'", "3"},       {price, ",50", "1"},
-      {price, "> ,50", "23"},       {coded, "like 0316-12%", "1"},        {coded, "0662-123", "2"},
+      {phone, "like (0316)%", "1"},  {phone, "not like (0316) 12%", "23"}, {phone, "like 0662%", "2"},
+      {phone, "like %(%", "3"},      {phone, "like '(0316)%'", "3"},       {price, ",50", "1"},
+      {price, "> ,50", "23"},        {coded, "like 0316-12%", "1"},        {coded, "0662-123", "2"},
       {coded, "Tel. 0662-123", "2"},
   };
   for (const auto& [column, criterion, ids] : cases) {
