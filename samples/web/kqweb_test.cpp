@@ -764,7 +764,7 @@ TEST(WebPage, KeepsOtherChangesIfOneCharacterCannotBeStored) {
   Visitor visitor(server);
   visitor.replace("price_0", "7.5");
   visitor.replace("name_1", "Łódź (it's ~ here)");
-  visitor.replace("name_2", "Café");
+  visitor.replace("name_2", "Cafe\u0301");  // as other programs write it
   visitor.press("save_b", "the database cannot store a character of \\'name\\' in row 2.");
   EXPECT_EQ(shop.products(), before);
   EXPECT_EQ(visitor.valueOf("price_0"), "7.50");

@@ -1830,6 +1830,9 @@ HTVN_VantileClass.prototype.readMaskedText = function (control, text)
 // that they would take for another value than the user means.
 HTVN_VantileClass.prototype.readText = function (control, text)
 {
+    // Other programs also write a letter and its accent as two characters.
+    text = text.normalize();
+
     // The engine ends lines with CR LF, and a browser with LF.
     if (control.type == "textarea") text = text.replace(/\r?\n/g, "\r\n");
 
