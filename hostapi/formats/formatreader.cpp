@@ -638,24 +638,28 @@ bool isClearDate(Pieces pieces, const WrittenDateTime& date) {
   if (!date.namesDate || showsWholeDate) return true;
   if (date.hasMixedSeparators || date.yearDigits < 2) return false;
 
-  // "Sep 20 25" can be a slip in "Sep 2025".
-  if (showsYear(pieces)) return !date.hasNamedMonth || date.yearDigits == fullYearDigits;
-  if (!showsTime(pieces) || date.smallestUnit > DateUnit::day) return true;
+  // "Sep 20 25" can be a slip in "Sep 2025", and "7.23. November" one in "23. November".
+  const bool hidesYearBesideTime = !showsYear(pieces) && showsTime(pieces);
+  if (date.yearDigits < fullYearDigits) return !date.hasNamedMonth && !hidesYearBesideTime;
 
-  // Behind the month, 16 and 1630 are the hour, and 2016 is the year.
+  // Behind the month, 1630 is the hour, and 2016 is the year.
   constexpr int firstUsualYear = 1900;
-  return date.yearDigits == fullYearDigits && date.value.year + VN_BASE_YEAR >= firstUsualYear;
+  return !hidesYearBesideTime || date.smallestUnit > DateUnit::day || date.value.year + VN_BASE_YEAR >= firstUsualYear;
 }
 
 // Returns whether the date probably comes from a slip that the cell does not show.
 bool hidesSlip(Pieces pieces, const WrittenDateTime& date, const VnDateTime* oldValue) {
-  const auto year = std::ranges::find(pieces, PieceKind::year, &Piece::kind);
-  if (year == pieces.end() || year->width >= int(fullYearDigits)) return false;
+  if (std::ranges::any_of(pieces, [](const Piece& piece) { return piece.kind == PieceKind::year && piece.width >= int(fullYearDigits); }))
+    return false;
 
   // "3/4 1830" lacks the colon of a time, and not the slash in front of a year.
   const bool lacksTime = showsTime(pieces) && date.smallestUnit <= DateUnit::day;
   if (date.yearDigits > 0 && date.hasMixedSeparators && lacksTime) return true;
-  if (date.yearDigits != fullYearDigits || date.isInternational) return false;
+  if (date.yearDigits != fullYearDigits) return false;
+
+  // 2030-11-24 is clear, but 3023-11-24 can come from 30 typed in front of 23-11-24.
+  const bool writesHyphens = std::ranges::any_of(pieces, [](const Piece& piece) { return piece.text.find('-') != piece.text.npos; });
+  if (date.isInternational && !(writesHyphens && oldValue)) return false;
 
   // Whoever types another day and another month does not correct the old date.
   const bool isCorrection = oldValue && hasDate(*oldValue) && (date.value.month == oldValue->month || date.value.day == oldValue->day);

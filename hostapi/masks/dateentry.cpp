@@ -116,7 +116,10 @@ bool DateEntry::hasOnlyZeros() const {
 bool DateEntry::isNull() const {
   const auto isEmpty = [this](const Field& field) { return isBlank(field); };
   const bool isComplete = std::ranges::none_of(slots_, [](const Slot& slot) { return !slot.isLiteral() && slot.isBlank(); });
-  return std::ranges::all_of(fields_, isEmpty) || (showsDate() && isComplete && hasOnlyZeros());
+
+  // In "yy", 00 is the year 2000.
+  const bool hasSeveralDateParts = std::ranges::count_if(fields_, [](const Field& field) { return isDateUnit(field.unit); }) > 1;
+  return std::ranges::all_of(fields_, isEmpty) || (hasSeveralDateParts && isComplete && hasOnlyZeros());
 }
 
 std::string DateEntry::textOf(const Field& field) const {

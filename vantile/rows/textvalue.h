@@ -39,6 +39,9 @@ struct ShownItem {
 
   // The format that has written the text. It is nullopt if the text is the value itself.
   std::optional<vm::DisplayFormat> format{};
+
+  // The text comes from a list or a code table instead of the format, which still reads what is typed over it.
+  bool isListText = false;
 };
 
 // Returns the value that a person means who has changed `shown`, the text of `oldValue`, to `text`. A text that does not follow the format

@@ -280,11 +280,15 @@ function VN_isSlipOfShortYear(year, oldYear)
 // Returns whether the date probably comes from a slip that a cell with these pieces does not show.
 VN_FormatDate.hidesSlip = function (pieces, found, oldValue)
 {
-    if (!pieces.some(function (piece) { return piece.part == "year" && piece.width < 4; })) return false;
+    if (pieces.some(function (piece) { return piece.part == "year" && piece.width >= 4; })) return false;
 
     // "3/4 1830" lacks the colon of a time, and not the slash in front of a year.
     if (found.yearDigits > 0 && found.hasMixedSeparators && VN_showsTime(pieces) && found.hour === undefined) return true;
-    if (found.yearDigits !== 4 || found.isInternational) return false;
+    if (found.yearDigits !== 4) return false;
+
+    // 2030-11-24 is clear, but 3023-11-24 can come from 30 typed in front of 23-11-24.
+    var writesHyphens = pieces.some(function (piece) { return piece.part === undefined && piece.text.indexOf("-") >= 0; });
+    if (found.isInternational && !(writesHyphens && oldValue)) return false;
 
     // Whoever types another day and another month does not correct the old date.
     var isSame = function (part, old) { return found[part] === undefined || found[part] == old; };
@@ -380,12 +384,12 @@ VN_FormatDate.isClearDate = function (pieces, found)
     if (shows("year") && shows("day")) return true;
     if (found.hasMixedSeparators || !(found.yearDigits >= 2)) return false;
 
-    // "Sep 20 25" can be a slip in "Sep 2025".
-    if (shows("year")) return !found.hasNamedMonth || found.yearDigits === 4;
-    if (!VN_showsTime(pieces) || found.hour !== undefined) return true;
+    // "Sep 20 25" can be a slip in "Sep 2025", and "7.23. November" one in "23. November".
+    var hidesYearBesideTime = !shows("year") && VN_showsTime(pieces);
+    if (found.yearDigits < 4) return !found.hasNamedMonth && !hidesYearBesideTime;
 
-    // Behind the month, 16 and 1630 are the hour, and 2016 is the year.
-    return found.yearDigits === 4 && found.year >= 1900;
+    // Behind the month, 1630 is the hour, and 2016 is the year.
+    return !hidesYearBesideTime || found.hour !== undefined || found.year >= 1900;
 };
 
 // Reads a complete date in this order for a cell that shows these pieces. The time of day stays if neither they nor the text have one. Returns null for any

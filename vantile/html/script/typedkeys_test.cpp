@@ -427,7 +427,7 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
   cases.push_back({{"date", "format='hh:mm'", "2024-08-17"}, "2030-05-08", "2030-05-08"});
   cases.push_back({{"date", "format='hh:mm'", "2024-08-17"}, "08.05.30", "2024-08-17"});
   for (const char* const object : {"editmask.mask='mm/dd'", "editmask.mask='mm/dd' editmask.useformat=yes", "format='mm/dd'"}) {
-    for (const char* const text : {"08/18 5", "08/18/2", "08/1 8", "08/182"})
+    for (const char* const text : {"08/18 5", "08/18/2", "08/1 8", "08/182", "08/18/3025"})
       cases.push_back({{"date", object, "2024-08-17"}, text, "2024-08-17"});
     cases.push_back({{"date", object, "2024-08-17"}, "08/18", "2024-08-18"});
     cases.push_back({{"date", object, "2024-08-17"}, "08/18/25", "2025-08-18"});
@@ -436,13 +436,19 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
   for (const char* const text : {"Sep 2.25", "Sep 20 25", "Sep. 2.25", "9/2.25", "9/20 25"})
     cases.push_back({{"date", "format='mmm yyyy'", "2024-08-01"}, text, "2024-08-01"});
   cases.push_back({{"date", "format='mmm yyyy'", "2024-08-01"}, "2 Sep 2025", "2025-09-02"});
-  for (const char* const text : {"18.08.1 17:45", "17.08. 2015"})
+  for (const char* const text : {"7.17. August", "5 12 March", "Mar 5 12"})
+    cases.push_back({{"date", "format='d. mmmm'", "2024-08-17"}, text, "2024-08-17"});
+  cases.push_back({{"date", "format='d. mmmm'", "2024-08-17"}, "17. August 2025", "2025-08-17"});
+  for (const char* const text : {"18.08.1 17:45", "17.08. 2015", "17.08.16 17:30"})
     cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, text, unchanged});
+  cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, "17.08.2016 17:30", "2016-08-17 17:30:00:000000"});
   cases.push_back({{"date", "format='dd.'", "2024-08-17"}, "17.2", "2024-08-17"});
   for (const char* const object : {"editmask.mask='mm/yy'", "editmask.mask='mm/yy' editmask.useformat=yes", "format='mm/yy'"}) {
     for (const char* const text : {"080530", "08/0530"}) cases.push_back({{"date", object, "2024-08-17"}, text, "2024-08-17"});
     cases.push_back({{"date", object, "2024-08-17"}, "08/2030", "2030-08-17"});
   }
+  cases.push_back({{"date", "editmask.mask='yy'", "2003-08-17"}, "00", "2000-08-17"});
+  cases.push_back({{"date", "editmask.mask='dd'", "2003-08-17"}, "00", "2003-08-17"});
   platform::Browser browser;
   for (const vm::CountrySettings& country : vm::countrySettings) {
     const vm::ScopedCountry settings(country);
@@ -480,6 +486,8 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
     cases.push_back({{"date", format, day}, "5/4/1826", "1826-05-04"});
   }
   cases.push_back({{"date", "format='dd.mm.yy'", "2023-04-21"}, "2221.04.23", "2023-04-21"});
+  cases.push_back({{"date", "format='dd-mm-yy'", "2024-11-23"}, "3023-11-24", "2024-11-23"});
+  cases.push_back({{"date", "format='dd-mm-yy'", "2024-11-23"}, "2023-11-24", "2023-11-24"});
   for (const char* const text : {"04.05.2623", "04.052623"}) cases.push_back({{"date", "editmask.mask='dd.mm.yy'", day}, text, day});
   cases.push_back({{"date", "editmask.mask='mm/yy'", day}, "052623", day});
   cases.push_back({{"date", "format='m/d/yy'", "2019-05-04"}, "5/4/1926", "2019-05-04"});

@@ -75,6 +75,17 @@ TEST(CodeValues, TypedTextsOfCodesAreStored) {
   }
 }
 
+// For a format, "100 %" would be the number 1.
+TEST(CodeValues, ANumberTypedOverTheTextOfAListIsNoCorrection) {
+  for (const char* const style : {"edit.codetable=yes", "ddlb.allowedit=yes ddlb.limit=0"}) {
+    WindowFixture fixture(TestTable{{{"a", "long", style, "values='0 %~t0/100 %~t100'"}}, "100"}.definition());
+    EXPECT_EQ(fixture.editText(), "100 %");
+    fixture.person.type("1");
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+    EXPECT_EQ(fixture.item(1, 1), "1");
+  }
+}
+
 TEST(CodeValues, PaddingIsNoPartOfAnEditableListsText) {
   WindowFixture fixture(TestTable{{{"a", "char(5)", "ddlb.allowedit=yes ddlb.limit=0", "values='Yes~tY/No~tN'"}}, "'A    '"}.definition());
   fixture.person.press(VK_END);

@@ -259,8 +259,10 @@ ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
 
   // The text of a list or code table replaces the formatted value.
   const std::string_view formatted = itemText(*cell.object, evaluation).text;
-  if (const std::string_view display = displayText(*cell.object, evaluation, vm::allDigits).text; display != formatted)
+  if (const std::string_view display = displayText(*cell.object, evaluation, vm::allDigits).text; display != formatted) {
     shown.text = display;
+    shown.isListText = true;
+  }
   return shown;
 }
 
