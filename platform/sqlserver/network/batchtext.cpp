@@ -83,7 +83,6 @@ BatchText readBatchText(std::string_view sql) {
   batch.changesDatabase = contains({"use"});
   batch.changesLanguage = contains({"language"});
   batch.definesModule = definesModule(tokens);
-  batch.standsAlone = batch.definesModule || beginsWithName(tokens[0]) || std::ranges::any_of(tokens, isPlanOption);
   if (batch.definesModule) return batch;
 
   batch.callsProcedures = contains({"exec", "execute"}) || beginsWithName(tokens[0]);

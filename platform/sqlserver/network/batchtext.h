@@ -59,9 +59,6 @@ struct BatchText {
 
   // True if the batch defines a procedure or the like.
   bool definesModule = false;
-
-  // True if no other statement can precede in the batch, as with such a definition, with SET SHOWPLAN_TEXT and with a call without EXECUTE.
-  bool standsAlone = false;
 };
 
 // `sql` is UTF-8.

@@ -38,7 +38,7 @@ std::optional<Target> findTarget(const NetworkSession& session, DbProcess* owner
 // A text is written as a constant, in which every character arrives but 0. An image would be four times as long in that form.
 Row writeLargeValue(NetworkSession& session, DbProcess* owner, const LargeValuePlace& original, std::string_view bytes) {
   const bool knowsUnicode = session.knowsUnicode();
-  const LargeValuePlace place{original.table, original.column, session.prepareStatement(original.where)};
+  const LargeValuePlace place{original.table, original.column, session.prepareBatch(original.where)};
   const std::optional<Target> target = findTarget(session, owner, place);
   if (!target) return Row::rowFailed;
   if (target->rowCount == 0) return Row::noMoreRows;

@@ -80,15 +80,6 @@ std::string protectLiterals(std::string_view sql, bool knowsUnicode) {
   return result;
 }
 
-bool hasDoubleQuotes(std::string_view sql) {
-  if (sql.find('"') == sql.npos) return false;
-  for (std::size_t position = 0; position < sql.size();) {
-    if (sql[position] == '"') return true;
-    position = std::max(endOfQuoted(sql, position), position + 1);
-  }
-  return false;
-}
-
 std::string quotedName(const std::string& name, bool knowsBrackets) {
   constexpr std::string_view nameCharacters = "abcdefghijklmnopqrstuvwxyz_0123456789";
   const bool isWord = lowerCase(name).find_first_not_of(nameCharacters) == name.npos && tokenize(name)[0].kind == Token::Kind::word;

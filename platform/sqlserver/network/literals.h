@@ -15,9 +15,6 @@ std::string binaryLiteral(std::string_view bytes);
 // characters that its own code page lacks, unless the constant begins with N. That needs a server that `knowsUnicode`.
 std::string protectLiterals(std::string_view sql, bool knowsUnicode);
 
-// Returns whether anything stands between double quotes, other than in a constant or a comment.
-bool hasDoubleQuotes(std::string_view sql);
-
 // Returns `name` as a statement can use it. Servers before version 7 know no brackets, and need none around an ordinary name.
 std::string quotedName(const std::string& name, bool knowsBrackets);
 

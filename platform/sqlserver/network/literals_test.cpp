@@ -22,12 +22,6 @@ TEST(NetworkLiterals, LoseNoCharacterOnAServer) {
   EXPECT_EQ(textLiteral("it's\\\né", /*knowsUnicode=*/true), "N'it''s\\\\\n\né'");
 }
 
-TEST(NetworkLiterals, OnlyRealDoubleQuotesCount) {
-  for (const char* sql : {"select \"a\"", "select 'it''s' + \"", "select [a]]\"] /* ' */ from \"b\""})
-    EXPECT_TRUE(hasDoubleQuotes(sql)) << sql;
-  for (const char* sql : {"", "select '6\" pipe'", "select [a]]\"] -- \"\n", "/* \" "}) EXPECT_FALSE(hasDoubleQuotes(sql)) << sql;
-}
-
 TEST(NetworkLiterals, OldServersGetOrdinaryNamesWithoutBrackets) {
   EXPECT_EQ(quotedName("shop", /*knowsBrackets=*/false), "shop");
   EXPECT_EQ(quotedName("shop", /*knowsBrackets=*/true), "[shop]");

@@ -140,7 +140,7 @@ Row ApiCursor::fetch(Fetch direction, long offset) {
 
 bool ApiCursor::change(ChangeOption option, std::string_view statement) {
   if (!session_->enter(database_, results_.process)) return false;
-  const std::string prepared = session_->prepareStatement(CodePage::active().toUtf8(statement));
+  const std::string prepared = session_->prepareBatch(CodePage::active().toUtf8(statement));
   wire_->take(results_);
   RemoteCall call(*wire_, "sp_cursor");
   call.add(handle_);
@@ -180,7 +180,7 @@ class MemoryCursor final : public ServerCursor {
 
 bool MemoryCursor::open(NetworkSession& session, const std::string& select) {
   NetworkResults results(session.wire(), owner_);
-  bool isFound = results.start(session.withWholeTexts(session.prepareStatement(select)), {.onlyReads = true});
+  bool isFound = results.start(session.withWholeTexts(session.prepareBatch(select)), {.onlyReads = true});
   while (isFound && results.columns().empty()) isFound = results.next() == Results::resultFound;
   columns_ = results.columns();
   while (isFound && results.nextRow() == Row::rowRead) {
@@ -216,7 +216,7 @@ std::unique_ptr<ServerCursor> openNetworkCursor(const std::shared_ptr<NetworkSes
     return cursor->open(*session, select) ? std::move(cursor) : nullptr;
   }
   auto cursor = std::make_unique<ApiCursor>(session, owner);
-  return cursor->open(session->prepareStatement(select), options) ? std::move(cursor) : nullptr;
+  return cursor->open(session->prepareBatch(select), options) ? std::move(cursor) : nullptr;
 }
 
 }  // namespace platform::sqlserver

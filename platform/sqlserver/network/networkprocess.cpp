@@ -173,7 +173,7 @@ bool NetworkProcess::convertVariants(const std::string& sql) {
   if (!converted) return true;
 
   results_.cancel();
-  return start(session_->prepareBatch(*converted, text_), text_);
+  return start(session_->prepareBatch(*converted), text_);
 }
 
 bool NetworkProcess::execute() {
@@ -205,7 +205,7 @@ bool NetworkProcess::execute() {
     if (!std::exchange(session_->mayBeNoExecute, !switchesOff) && switchesOff) return true;
   }
 
-  std::string batch = session_->prepareBatch(sql, text);
+  std::string batch = session_->prepareBatch(sql);
   if (text.endsWithInsert && !session_->showsPlan())
     batch += std::string("\nselect ") + (session_->knowsScopeIdentity() ? "scope_identity()" : "@@identity") + " as " + hiddenColumnName;
   return start(std::move(batch), std::move(text)) && (!text_.onlyReads || convertVariants(sql));

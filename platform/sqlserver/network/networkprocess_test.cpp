@@ -169,10 +169,13 @@ TEST(NewerNetworkServer, GetsTheStatementsThatItKnows) {
   const TestListener listener("(local)", {"--version", "16.0.1000.6"});
   TestClient client(listener.administrator(), "sales", listener.address());
   client.expect({{"select 1 vantile", "1"},
-                 {"select \"it's\" a, '\"b\"' b", "it's|\"b\""},
                  {"create table notes (id int identity, text varchar(40))", "(-1)"},
                  {"insert notes values ('6\" pipe \xE9')", "(1)"},
                  {"select * from notes", "1|6\" pipe \xE9"},
+
+                 // Double quotes stand around names, as in every other tool for these servers.
+                 {"delete notes where \"text\" = 'open' select \"id\" from notes", "(0) ; 1"},
+                 {"select id from notes where text = \"open\"", "!207"},
                  {"set showplan_text on", "(-1)"}});
   const std::string plan = client.run("insert notes values ('a')");
   EXPECT_EQ(plan.find("identity"), plan.npos) << plan;

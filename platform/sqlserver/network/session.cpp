@@ -40,23 +40,11 @@ NetworkSession::NetworkSession(std::shared_ptr<Wire> wire) : wire_(std::move(wir
   const auto answers = query("set nocount off set textsize " + std::string(maxTextSize) + " select @@version " + dateOrderQuery);
   if (!answers.empty()) majorVersion_ = majorVersionIn(answers[0][0]);
   if (answers.size() > 1) setDateOrder(answers[1][0]);
-  if (majorVersion_ < firstStandardVersion) return;
-  hasQuotedNames_ = run("set ansi_nulls, ansi_warnings, ansi_padding, concat_null_yields_null, arithabort, quoted_identifier on");
+  if (majorVersion_ >= firstStandardVersion)
+    run("set ansi_nulls, ansi_warnings, ansi_padding, concat_null_yields_null, arithabort, quoted_identifier on");
 }
 
-std::string NetworkSession::prepareBatch(const std::string& sql, const BatchText& text) {
-  const std::string batch = protectLiterals(sql, knowsUnicode());
-
-  // The statements of this driver and its users have texts between double quotes, as older servers read them.
-  const bool needsQuotedNames = !hasDoubleQuotes(sql);
-  if (majorVersion_ < firstStandardVersion || hasQuotedNames_ == needsQuotedNames) return batch;
-
-  hasQuotedNames_ = needsQuotedNames;
-  const std::string change = std::string("set quoted_identifier ") + (needsQuotedNames ? "on " : "off ");
-  if (!text.standsAlone) return change + batch;
-  run(change);
-  return batch;
-}
+std::string NetworkSession::prepareBatch(const std::string& sql) const { return protectLiterals(sql, knowsUnicode()); }
 
 std::string NetworkSession::withWholeTexts(const std::string& select) const {
   if (textSize_.empty()) return select;

@@ -28,11 +28,8 @@ class NetworkSession {
   bool knowsUnicode() const { return majorVersion_ >= 7; }
   bool knowsScopeIdentity() const { return majorVersion_ >= 8; }
 
-  // Returns the batch as it has to be sent: with constants that lose nothing and with the settings that its text needs.
-  std::string prepareBatch(const std::string& sql, const BatchText& text);
-
-  // Does the same for a part of a statement, or for one that is sent by a remote call.
-  std::string prepareStatement(const std::string& sql) { return prepareBatch(sql, {.standsAlone = true}); }
+  // Returns a batch or a part of it as it has to be sent, with constants that lose nothing.
+  std::string prepareBatch(const std::string& sql) const;
 
   // Returns a query that reads text and image values whole, whatever SET TEXTSIZE says, and leaves that setting as it is.
   std::string withWholeTexts(const std::string& select) const;
@@ -83,9 +80,6 @@ class NetworkSession {
   bool showsPlan_ = false;
   std::string dateOrder_ = "mdy";
   bool isDateOrderStale_ = false;
-
-  // Only later servers, which need it for some tables, have double quotes around names as their default.
-  bool hasQuotedNames_ = false;
 };
 
 }  // namespace platform::sqlserver

@@ -30,7 +30,7 @@ struct Query;
 // A value or a condition. The comment on each kind says which members it uses.
 struct Expression {
   enum class Kind {
-    literal,         // `value` and `type`
+    literal,         // `value` and `type`, and `text` if it stands in double quotes, which newer servers have around names
     nullKeyword,     // the word NULL
     defaultKeyword,  // the word DEFAULT, in VALUES and SET
     column,          // `text` is the name, and `table` the qualifier

@@ -156,7 +156,7 @@ class Lexer {
 
     // The prefix N of a text in Unicode makes no difference, since all texts are.
     if (accept("'") || accept("N'") || accept("n'")) return {Token::Kind::string, scanQuoted('\'')};
-    if (accept("\"")) return {Token::Kind::string, scanQuoted('"')};
+    if (accept("\"")) return {Token::Kind::string, scanQuoted('"'), /*hasDoubleQuotes=*/true};
     if (accept("[")) return {Token::Kind::bracketedName, scanQuoted(']')};
     if (accept("0x") || accept("0X")) return {Token::Kind::binary, scanHexBytes()};
     if (accept("$")) return {Token::Kind::money, scanNumber().value};

@@ -16,6 +16,9 @@ struct Token {
   // The spelling without quotes, brackets or `$`. For a binary literal it is the decoded bytes.
   std::string value{};
 
+  // True for a string between double quotes.
+  bool hasDoubleQuotes = false;
+
   int line = 1;
 
   // The byte offsets of the token in the batch.

@@ -215,7 +215,8 @@ Expression Parser::parseUnary() {
 
 Expression Parser::parsePrimary() {
   if (std::optional<Expression> literal = literalOf(peek())) {
-    take();
+    const Token token = take();
+    if (token.hasDoubleQuotes) literal->text = token.value;
     return std::move(*literal);
   }
   if (peek().kind == Token::Kind::variable) return parseVariable();

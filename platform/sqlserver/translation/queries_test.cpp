@@ -188,6 +188,8 @@ TEST(SqlQueries, RefusesWrongAndUnsupportedStatements) {
       {"insert n values (1) select 'open", "!105"},
       {"select * from nosuch", "!208"},
       {"select b from n", "!207"},
+      {"delete n where \"a\" <> 'open'", "!40000"},  // which is the column for newer servers
+      {"select (select count(*) from n where \"A\" = \"b\") from n", "!40000"},
       {"use nosuch ", "!911"},
       {"create trigger t on n for insert as select 1", "!40000"},
       {"insert n values (1) select a from n compute sum(a)", "!40000"},

@@ -1,5 +1,6 @@
 #include "platform/sqlserver/translation/scope.h"
 
+#include <algorithm>
 #include <optional>
 #include <span>
 
@@ -34,6 +35,11 @@ const ScopeTable* Scope::findTable(const ObjectName& qualifier) const {
     if (sameName(qualifier.name, candidate.name) || (!qualifier.owner.empty() && sameName(qualifier.name, table.name))) return &candidate;
   }
   return nullptr;
+}
+
+bool Scope::hasColumn(std::string_view columnName) const {
+  const auto isInTable = [&](const ScopeTable& candidate) { return candidate.table->findColumn(columnName) != nullptr; };
+  return std::ranges::any_of(tables, isInTable) || (outer && outer->hasColumn(columnName));
 }
 
 ResolvedColumn Scope::resolve(const Expression& reference) const {

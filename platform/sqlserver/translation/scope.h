@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/sqlserver/storage/table.h"
@@ -45,6 +46,9 @@ struct Scope {
 
   // Returns the table of this scope that `qualifier` names, or null.
   const ScopeTable* findTable(const ObjectName& qualifier) const;
+
+  // Returns whether a table of this scope or an outer one has a column with this name.
+  bool hasColumn(std::string_view columnName) const;
 
   // Looks for a column or IDENTITYCOL here and then in the outer scopes. Throws a ServerError if it is unknown or ambiguous.
   ResolvedColumn resolve(const Expression& reference) const;

@@ -75,6 +75,10 @@ TypedSql ExpressionTranslator::value(const Expression& expression) const {
 TypedSql ExpressionTranslator::valueByKind(const Expression& expression) const {
   switch (expression.kind) {
     case Expression::Kind::literal:
+      // Whoever means the column would change the wrong rows.
+      if (!expression.text.empty() && scope_.hasColumn(expression.text))
+        throw notSupported("the column \"" + expression.text + "\" in double quotes, which are those of a text; write [" + expression.text +
+                           "]");
       return TypedSql::ofConstant(expression.value, expression.type);
     case Expression::Kind::nullKeyword:
       return TypedSql::nullKeyword();

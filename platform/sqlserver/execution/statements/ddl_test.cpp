@@ -39,7 +39,7 @@ TEST(SqlDefinitions, SystemTablesDescribeTheDatabase) {
       {"SELECT OBJECT_NAME(constid) FROM sysconstraints x WHERE  x.id = OBJECT_ID('dbo.line') ", "fk, UQ__line__1"},
       {"select o.name from sysconstraints c, sysobjects o, syscolumns s where c.id = OBJECT_ID('dbo.part') and o.id = c.constid and "
        "s.cdefault = o.id"
-       " and s.name = \"name\" and c.status & 0xf = 5",
+       " and s.name = 'name' and c.status & 0xf = 5",
        "DF__part__1"},
       {"select keycnt, fkey1, rkey1, fkey2 from sysreferences", "1|1|1|null"},
       {"select name, dbid from master..sysdatabases select db_id('sales'), db_name(1)", "master|1, sales|2 ; 2|master"},
