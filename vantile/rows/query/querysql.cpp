@@ -176,8 +176,9 @@ class ClauseWriter {
 
     // The texts compare like the times. The last one of a day ends at 24:00, which is behind all others.
     const bool endsWithDay = end && end->day != period.begin.day;
-    return {"convert(char(12), " + column + ", 114)", timeOfDayLiteral(period.begin, period.begin.hour),
-            end ? timeOfDayLiteral(*end, endsWithDay ? vm::hoursPerDay : end->hour) : ""};
+    const std::string text = "convert(char(12), " + column + ", 114)";
+    if (!end) return {text, timeOfDayLiteral(period.begin, period.begin.hour)};
+    return {text, boundOfDay(period.begin, period.begin.hour), boundOfDay(*end, endsWithDay ? vm::hoursPerDay : end->hour)};
   }
 
   // A smalldatetime has no seconds. The database would round those of a mere text to a whole minute before it compares the two.
@@ -206,6 +207,13 @@ class ClauseWriter {
     constexpr std::size_t sizeWithMilliseconds = 12;
     return "'" + vm::preciseTimeText(hour, time.minute, time.second, vm::sqlMilliseconds(time) * 1000L).substr(0, sizeWithMilliseconds) +
            "'";
+  }
+
+  // A column of the type time(0) has texts without thousandths, which stand before 09:05:00:000, and not before 09:05:00.
+  static std::string boundOfDay(const VnDateTime& time, int hour) {
+    constexpr std::string_view noThousandths = ":000'";
+    const std::string literal = timeOfDayLiteral(time, hour);
+    return literal.ends_with(noThousandths) ? literal.substr(0, literal.size() - noThousandths.size()) + "'" : literal;
   }
 
   static std::string comparisonWithPeriod(const std::string& comparison, const PeriodBounds& bounds) {

@@ -123,6 +123,16 @@ TEST_F(QuerySql, LastMomentOfADayDoesNotMeanTheNextDay) {
   }
 }
 
+// The text of 08:15 is 08:15:00:000, or 08:15:00 in a column that stores no fraction. Both must be from 08:15:00 on, and before 08:16:00.
+TEST_F(QuerySql, TimesOfDayAreFoundWithAndWithoutAFraction) {
+  vantile->table->columns[sinceColumn - 1].type = {VnValueType::time};
+  const std::string time = "convert(char(12), since, 114)";
+  enter({{0, sinceColumn, "08:15"}});
+  EXPECT_EQ(condition(), "(((" + time + " >= '08:15:00' and " + time + " < '08:16:00')))");
+  enter({{0, sinceColumn, "08:15:30.12"}});
+  EXPECT_EQ(condition(), "(((" + time + " >= '08:15:30:120' and " + time + " < '08:15:30:130')))");
+}
+
 // Tables often mark what is still valid with the last day that there is.
 TEST_F(QuerySql, LastPeriodOfTheCalendarIncludesItsLastMoment) {
   runAndCommit(
