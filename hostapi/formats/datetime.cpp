@@ -135,17 +135,19 @@ struct DateDigits {
   std::string_view day;
 };
 
-// Decides which of the written numbers is the year, the month and the day.
-DateDigits identifyParts(const WrittenDate& date, DateOrder orderWithoutYearInFront) {
+// Decides which of the written numbers is the year, the month and the day. Returns nullopt if that is not clear: where dates begin with the
+// year, "5 March 27" can be in 2005 and in 2027.
+std::optional<DateDigits> identifyParts(const WrittenDate& date, DateOrder orderWithoutYearInFront) {
   const auto& [first, second, third] = date.numbers;
   const DateOrder order = isFullYear(first) ? DateOrder::yearMonthDay : orderWithoutYearInFront;
   if (date.namedMonth) {
-    const bool isYearFirst = isFullYear(first) || (order == DateOrder::yearMonthDay && !isFullYear(second));
-    return isYearFirst ? DateDigits{.year = first, .day = second} : DateDigits{.year = second, .day = first};
+    if (isFullYear(first)) return DateDigits{.year = first, .day = second};
+    if (order == DateOrder::yearMonthDay && !isFullYear(second)) return std::nullopt;
+    return DateDigits{.year = second, .day = first};
   }
-  if (order == DateOrder::yearMonthDay) return {.year = first, .month = second, .day = third};
-  if (order == DateOrder::dayMonthYear) return {.year = third, .month = second, .day = first};
-  return {.year = third, .month = first, .day = second};
+  if (order == DateOrder::yearMonthDay) return DateDigits{.year = first, .month = second, .day = third};
+  if (order == DateOrder::dayMonthYear) return DateDigits{.year = third, .month = second, .day = first};
+  return DateDigits{.year = third, .month = first, .day = second};
 }
 
 // Returns a date without a time of day.
@@ -154,7 +156,10 @@ std::optional<WrittenDateTime> takeDate(DateScanner& scanner, DateOrder order) {
   const auto written = takeWrittenDate(scanner);
   if (!written) return std::nullopt;
 
-  const auto [year, month, day] = identifyParts(*written, order);
+  const std::optional<DateDigits> parts = identifyParts(*written, order);
+  if (!parts) return std::nullopt;
+
+  const auto& [year, month, day] = *parts;
   if ((year.size() > 2 && !isFullYear(year)) || month.size() > 2 || day.size() > 2) return std::nullopt;
   std::optional<VnDateTime> date =
       makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),

@@ -267,24 +267,7 @@ class DateReader {
       : pieces_(pieces), rest_(trimSurroundingBlanks(text)), oldValue_(oldValue) {}
 
   std::optional<ReadParts> read() {
-    if (rest_.empty()) return std::nullopt;
-    std::string literal;
-    for (std::size_t index = 0; index < pieces_.size(); index++) {
-      const PieceKind kind = pieces_[index].kind;
-      if (kind == PieceKind::literal) {
-        literal += pieces_[index].text;
-        continue;
-      }
-      if (!takeSeparator(literal, kind)) return std::nullopt;
-      if (rest_.empty()) return parts_;
-
-      lastPart_ = kind;
-      if (!readPart(index)) return std::nullopt;
-      literal.clear();
-    }
-    rest_ = trimLeadingBlanks(rest_);
-    removePrefix(rest_, trimSurroundingBlanks(literal));
-    if (!rest_.empty() && !readFurtherTime()) return std::nullopt;
+    if (rest_.empty() || !readParts()) return std::nullopt;
 
     // Where the format has 2025-06-05, a person who writes 05/06/25 does not begin with the year.
     return hasShortYearInFront_ && !hasDateSeparator_ ? std::nullopt : std::optional(parts_);
@@ -294,6 +277,26 @@ class DateReader {
   bool hasDateSeparator() const { return hasDateSeparator_; }
 
  private:
+  bool readParts() {
+    std::string literal;
+    for (std::size_t index = 0; index < pieces_.size(); index++) {
+      const PieceKind kind = pieces_[index].kind;
+      if (kind == PieceKind::literal) {
+        literal += pieces_[index].text;
+        continue;
+      }
+      if (!takeSeparator(literal, kind)) return false;
+      if (rest_.empty()) return true;
+
+      lastPart_ = kind;
+      if (!readPart(index)) return false;
+      literal.clear();
+    }
+    rest_ = trimLeadingBlanks(rest_);
+    removePrefix(rest_, trimSurroundingBlanks(literal));
+    return rest_.empty() || readFurtherTime();
+  }
+
   bool beginsWithDigit() const { return !rest_.empty() && isDigit(rest_.front()); }
 
   bool takeBlanks() {

@@ -215,7 +215,10 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
     if (hasYearInFront && !found.month && VN_Trim(separators[0]) != VN_Trim(separators[1])) return false;
 
     if (hasYearInFront) order = ["year", "month", "day"];
-    if (found.month) order = hasYearInFront || (order[0] == "year" && numbers[1].length != 4) ? ["year", "day"] : ["day", "year"];
+
+    // Where dates begin with the year, "5 March 27" can be in 2005 and in 2027.
+    if (found.month && !hasYearInFront && order[0] == "year" && numbers[1].length != 4) return false;
+    if (found.month) order = hasYearInFront ? ["year", "day"] : ["day", "year"];
     var areValid = order.every(function (part, index) {
         found[part] = VN_valueOfPart(part, numbers[index]);
         if (part == "year") found.yearDigits = numbers[index].length;

@@ -238,7 +238,7 @@ VN_FormatDate.findParts = function (pieces, input)
         }
         if (!VN_FormatDate.takeSeparator(input, literal, piece.part)) return null;
         found.hasMixedSeparators = input.hasMixedSeparators;
-        if (input.rest == "") return found;
+        if (input.rest == "") break;
 
         var next = pieces[i + 1];
         var isClosed = next !== undefined && next.part !== undefined && piece.width > 1;

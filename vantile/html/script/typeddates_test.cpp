@@ -79,12 +79,14 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
   };
   if (parts[1].length() == 4) return valueInOrder("ymd");
 
-  // Where the year comes first, people also write dates in the order of their settings. They have other separators, or end with the year.
+  // Where the year comes first, people also write dates in the order of their settings. These have other separators, or end with the year.
   const auto hasSeparatorOfColumn = [&](std::size_t index) { return parts[index].str().find(column.separator) != std::string::npos; };
   const bool hasSeparator = hasSeparatorOfColumn(2) || hasSeparatorOfColumn(4);
+  const bool hasYearInFront = column.order[0] == 'y';
+  if (hasYearInFront && !hasSeparator) return valueInOrder(orderOfSettings);
+
   const std::string value = valueInOrder(column.order);
-  const bool mayHaveOtherOrder = column.order[0] == 'y' && (!hasSeparator || parts[5].length() == 4);
-  return value == refused && mayHaveOtherOrder ? valueInOrder(orderOfSettings) : value;
+  return value == refused && hasYearInFront && parts[5].length() == 4 ? valueInOrder(orderOfSettings) : value;
 }
 
 // Replaces a part of the text by something that people type, or removes it.

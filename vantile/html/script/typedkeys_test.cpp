@@ -499,6 +499,10 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
   for (const char* const text : {"3/4 1830", "3/4 2015"})
     cases.push_back({{"datetime", "", "2024-08-17 17:30:15"}, text, "2024-08-17 17:30:15:000000"});
   cases.push_back({{"date", "format='m/d/yy'", "2020-05-04"}, "5/4/2026", "2026-05-04"});
+  for (const char* const text : {"5 March 27", "5 March 2027"}) {
+    cases.push_back({{"date", "format='yyyy-mm-dd'", day}, text, "2027-03-05"});
+    cases.push_back({{"datetime", "format='yyyy-mm-dd hh:mm'", "2023-05-04 17:30"}, text, "2027-03-05 00:00:00:000000"});
+  }
   cases.push_back({{"date", "format='m/d/yy'", "1920-05-04"}, "5/4/2020", "2020-05-04"});
   cases.push_back({{"date", "editmask.mask='mm/dd/yy'", "2019-05-04"}, "11/23/1938", "1938-11-23"});
   cases.push_back({{"date", "format='m/d/yyyy'", day}, "5/4/2326", "2326-05-04"});
