@@ -590,7 +590,10 @@ void MaskEditControl::spin(SpinButton button) {
 
   if (!hasChoices()) clampToSpinRange();
   typedKeys_.clear();
-  showEntry(selection);
+
+  // The next digit replaces the number, which can be longer now. In a date, the same part stays selected.
+  const bool selectsAll = !hasChoices() && isNumberMask(settings_.kind);
+  showEntry(selectsAll ? MaskSelection{0, entry_->displayText().size()} : selection);
 }
 
 void MaskEditControl::clampToSpinRange() {

@@ -73,6 +73,11 @@ TEST(MaskEdit, SpinsInsideItsRange) {
   EXPECT_EQ(fixture.edit.getWindowText(), "12");
   fixture.person.click(fixture.edit, {115, 15});
   EXPECT_EQ(fixture.edit.getWindowText(), "7");
+
+  // A step can make the number longer. What is typed then replaces all of it.
+  fixture.person.press(VK_UP);
+  fixture.person.type("11");
+  EXPECT_EQ(fixture.edit.getWindowText(), "11");
 }
 
 TEST(MaskEdit, CountsOnOnlyFromAWholeValue) {
