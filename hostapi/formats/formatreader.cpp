@@ -269,8 +269,9 @@ class DateReader {
   std::optional<ReadParts> read() {
     if (rest_.empty() || !readParts()) return std::nullopt;
 
-    // Where the format has 2025-06-05, a person who writes 05/06/25 does not begin with the year.
-    return hasShortYearInFront_ && !hasDateSeparator_ ? std::nullopt : std::optional(parts_);
+    // Where the format has 2025-06-05, a person who writes 05/06/25 or 5-Mar-27 does not begin with the year.
+    const bool mayEndWithYear = !hasDateSeparator_ || hasNameForNumber_;
+    return hasShortYearInFront_ && mayEndWithYear ? std::nullopt : std::optional(parts_);
   }
 
   // Returns whether two parts of the date have the format's separator between them. They are then in the order of the format too.
@@ -383,6 +384,7 @@ class DateReader {
 
   bool readMonth(std::size_t index) {
     if (beginsWithDigit()) return readNumber(index, parts_.month, DateUnit::month);
+    hasNameForNumber_ = pieces_[index].width < shortNameLength;
     const std::optional<int> month = findMonth(takeLetters());
     if (!month) return false;
     parts_.month = *month + 1;
@@ -478,6 +480,9 @@ class DateReader {
   bool lastPartIsName_ = false;
   bool hasDateSeparator_ = false;
   bool hasShortYearInFront_ = false;
+
+  // The text has the name of a month where the format has its number.
+  bool hasNameForNumber_ = false;
 };
 
 // Completes what a person has written by what the format hides.

@@ -476,7 +476,11 @@ std::optional<std::string> DateEntry::incompleteText() const {
 
 bool DateEntry::hasYearInOtherFields() const {
   const bool isYear = typedDigits_.size() == fullYearDigits && beginsWithCentury(typedDigits_);
-  return isYear && hasSeparatorBefore_ && lastTypedField_ && isDateUnit(lastTypedField_->unit) && textOf(*lastTypedField_) != typedDigits_;
+  if (!isYear || !hasSeparatorBefore_ || !lastTypedField_) return false;
+
+  // In "yyyy-mm-dd hh:mm", the year of 31.12.2022 would be the day and the hour.
+  const bool runsFromDateIntoHour = lastTypedField_->unit == Unit::hour && lastTypedField_->firstSlot > fields_.front().firstSlot;
+  return (isDateUnit(lastTypedField_->unit) || runsFromDateIntoHour) && textOf(*lastTypedField_) != typedDigits_;
 }
 
 bool DateEntry::endsInPartOfField() const {

@@ -1732,7 +1732,7 @@ function HTVN_fillPlaces(places, placeholders, text)
             goTo(slot);
             value += character;
             next++;
-        } else if (literal >= 0) {
+        } else if (literal >= 0 && !(character == " " && value == "")) {
             // Behind the first group of (212) 555-1234, a user also types a hyphen. It is not the one that ends the next group.
             var isBehindFullGroup = i > 0 && next < slot && !HTVN_isLetterOrDigit(character);
             goTo(isBehindFullGroup ? slot : literal + 1);
@@ -1840,7 +1840,10 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     if (control.gob.takesOnlyListedTexts) return column.listedTextOf(text);
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
 
-    var isMaskedDate = control.gob.placeholders != undefined && column.convertFromString != null && !column.isNumber();
+    // The page has no format for a mask with the day of the year, where 12/24 is the 12th day of 2024.
+    if (control.gob.placeholders === "" && (text.match(/\d+|[A-Za-z]+/g) || []).length < 3) return null;
+
+    var isMaskedDate = !!control.gob.placeholders && column.convertFromString != null && !column.isNumber();
     var filledMask = isMaskedDate ? this.fillMask(control, text) : null;
     if (filledMask === undefined) return null;
     text = filledMask || text;

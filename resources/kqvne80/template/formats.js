@@ -195,6 +195,7 @@ VN_FormatDate.takePart = function (input, piece, maxDigits, found)
     }
     if (piece.part == "month" && input.lastPartIsName) {
         found.month = VN_monthOfName(input.take(/^[A-Za-z]+/));
+        found.hasNameForNumber = piece.width < 3;
         return found.month > 0;
     }
 
@@ -249,8 +250,8 @@ VN_FormatDate.findParts = function (pieces, input)
     VN_FormatDate.takeWord(input, VN_Trim(VN_plainBlanks(literal)));
     if (input.rest != "" && !VN_FormatDate.takeFurtherTime(input, pieces, found)) return null;
 
-    // Where the format has 2025-06-05, a user who writes 05/06/25 does not begin with the year.
-    return found.hasShortYearInFront && !input.hasDateSeparator ? null : found;
+    // Where the format has 2025-06-05, a user who writes 05/06/25 or 5-Mar-27 does not begin with the year.
+    return found.hasShortYearInFront && (!input.hasDateSeparator || found.hasNameForNumber) ? null : found;
 };
 
 // Returns the year with the same two last digits that a correction of another year probably means: 1950 near 1949, but 2024 if that is far away.

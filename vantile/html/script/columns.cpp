@@ -343,11 +343,11 @@ void ColumnScripts::defineTyping(const VnColumnObject& object, VnValueType type)
 
   if (!mask || !canHaveMask(*mask, type) || mask->mask->expression) return;
 
-  // The page cannot read a mask for which it has no format. Its users edit the whole value without a mask.
+  // The page cannot read a mask for which it has no format. Its users edit the whole value without a mask, which has no placeholders then.
   const std::string_view maskText = mask->mask->constant();
-  if (formatOfMask(maskText, maskKindOf(type)).empty()) return;
-  if (const std::string placeholders = placeholdersOf(maskText, maskKindOf(type)); !placeholders.empty())
-    page_.sections.expand(script_, "MaskPlaceholders", {.name = object.name, .d = placeholders});
+  const std::string placeholders = placeholdersOf(maskText, maskKindOf(type));
+  const bool isReadable = !formatOfMask(maskText, maskKindOf(type)).empty();
+  if (!placeholders.empty()) page_.sections.expand(script_, "MaskPlaceholders", {.name = object.name, .d = isReadable ? placeholders : ""});
 }
 
 bool ColumnScripts::defineFields(const std::vector<std::string>& names) {

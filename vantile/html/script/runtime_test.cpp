@@ -363,6 +363,7 @@ TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
           {"char(9)", "editmask.mask='K-!!!!'", "'GRAZ'", "K-GRAZ", "KIEL", "KIEL", "K-KIEL"},
           {"char(9)", "editmask.mask='K-!!!!'", "'GRAZ'", "K-GRAZ", "K-ULM", "ULM", "K-ULM "},
           {"char(9)", "editmask.mask='###-##-####'", "'123456789'", "123-45-6789", "123-45-6780", "123456780", "123-45-6780"},
+          {"char(10)", "editmask.mask='(####) ######'", "'0732987654'", "(0732) 987654", " 12345", "12345", "(1234) 5     "},
           {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "06.04.2002", "2002/4/6", "4/6/02"},
           {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "2002-04-06", "2002/4/6", "4/6/02"},
           {"date", "dd.mm.yy", "1949-03-05", "05.03.49", "06.03.49", "1949/3/6", "3/6/49"},
@@ -424,7 +425,8 @@ TEST_F(ClientRuntime, TakesOnlyWholeDatesWhereAMaskShowsTheDayOfTheYear) {
   table.data = "1, 2026-03-05, 2026-03-05, 2026-03-05, 1";
   table.vantile = "htmlvn=yes";
   table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  const std::pair<const char*, const char*> texts[] = {{"made", "065 2026"}, {"made", "365 1999"}, {"lot", "26065"}, {"packed", "065/26"}};
+  const std::pair<const char*, const char*> texts[] = {
+      {"made", "065 2026"}, {"made", "365 1999"}, {"lot", "26065"}, {"packed", "065/26"}, {"packed", "12/24"}};
   for (const char* const settings : {"sShortDate=m/d/yyyy\niDate=0\n", "sShortDate=dd.mm.yyyy\niDate=1\n"}) {
     const vm::ScopedUserLocale locale(settings);
     for (const auto& [column, text] : texts) {
