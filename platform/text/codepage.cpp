@@ -464,6 +464,8 @@ std::string CodePage::toUtf8(std::string_view text) const {
   return utf8;
 }
 
+long CodePage::lostCharacterCount_ = 0;
+
 std::string CodePage::fromUtf8(std::string_view utf8) const {
   std::string text;
   text.reserve(utf8.size());
@@ -474,7 +476,10 @@ std::string CodePage::fromUtf8(std::string_view utf8) const {
     }
     const char32_t unicode = decodeUtf8(utf8, offset);
     unsigned character = fromUnicode(unicode);
-    if (character == 0 && unicode != 0) character = '?';
+    if (character == 0 && unicode != 0) {
+      character = '?';
+      lostCharacterCount_++;
+    }
     appendCharacter(text, character);
   }
   return text;

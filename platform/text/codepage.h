@@ -96,6 +96,9 @@ class CodePage {
   // programs are converted by foreigntext.h, which finds more characters.
   std::string fromUtf8(std::string_view utf8) const;
 
+  // How many characters fromUtf8 has replaced by "?" since the program began. It tells a program that copies texts whether any was lost.
+  static long lostCharacterCount() { return lostCharacterCount_; }
+
   // Returns whether the character is a blank of any width, including the no-break blank.
   bool isBlank(unsigned character) const;
 
@@ -120,6 +123,8 @@ class CodePage {
 
     bool isIgnorable() const { return primaryWeight == 0; }
   };
+
+  static long lostCharacterCount_;
 
   explicit CodePage(int number);
   static CodePage& mutableActive();

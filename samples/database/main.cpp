@@ -4,15 +4,18 @@
 #include <cstddef>
 #include <cstdlib>
 #include <iostream>
-#include <memory>
 #include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "app/askpassword.h"
+#include "app/encoding.h"
+#include "app/failure.h"
+#include "hostapi/formats/localesettings.h"
 #include "include/kqvm80.h"
 #include "platform/screen/screen.h"
+#include "platform/text/codepage.h"
 #include "samples/database/database.h"
 #include "samples/database/script.h"
 #include "samples/database/windows.h"
@@ -38,17 +41,18 @@ Otherwise, without --server the databases of this computer are used. Another ser
 freetds.conf or a folder. Without --login you are logged in as the operating system's user; otherwise the password is asked for.
 )";
 
-// `convert` is vmFromUtf8 or vmToUtf8.
-std::string converted(char* (*convert)(const char*), const std::string& text) {
-  const std::unique_ptr<char, void (*)(void*)> result(convert(text.c_str()), std::free);
-  return result ? result.get() : "";
-}
-
 // Prints a text without the white space around it.
 void printLine(const std::string& text) {
   constexpr std::string_view whiteSpace = " \t\r\n";
   const std::size_t begin = std::min(text.find_first_not_of(whiteSpace), text.size());
-  std::cout << converted(vmToUtf8, text.substr(begin, text.find_last_not_of(whiteSpace) + 1 - begin)) << '\n';
+  std::cout << app::toUtf8(text.substr(begin, text.find_last_not_of(whiteSpace) + 1 - begin).c_str()) << '\n';
+}
+
+// Call this after printing names and texts of a database, so that nobody takes a script for complete that has lost letters.
+void requireAllLetters() {
+  if (platform::CodePage::lostCharacterCount() == 0) return;
+  throw app::Failure{"the active code page lacks letters of this database, for which a '?' was printed",
+                     "Choose another code page with iCodePage in the section [intl] of win.ini."};
 }
 
 // ---- The verbs ----
@@ -57,7 +61,7 @@ void list(Database& database, const Words& /*words*/) {
   database.connect();
   if (database.block.database.empty()) {
     for (const std::string& name : database.requestObject<Words>(DbOperation::listDatabases)) printLine("database\t" + name);
-    return;
+    return requireAllLetters();
   }
 
   for (const DbTableInfo& table : database.requestObject<std::vector<DbTableInfo>>(DbOperation::listAllTables)) {
@@ -66,6 +70,7 @@ void list(Database& database, const Words& /*words*/) {
   for (const DbProcInfo& procedure : database.requestObject<std::vector<DbProcInfo>>(DbOperation::listProcedures)) {
     if (!procedure.fromMaster) printLine("procedure\t" + procedure.owner + "." + procedure.name);
   }
+  requireAllLetters();
 }
 
 void script(Database& database, const Words& names) {
@@ -76,6 +81,7 @@ void script(Database& database, const Words& names) {
     printLine(batch);
     printLine("go");
   }
+  requireAllLetters();
 }
 
 void plan(Database& database, const Words& words) {
@@ -84,6 +90,7 @@ void plan(Database& database, const Words& words) {
   std::string text = database.requestText(DbOperation::listPlan);
   std::erase(text, '\r');
   printLine(text);
+  requireAllLetters();
 }
 
 void catalog(Database& database, const Words& /*words*/) {
@@ -149,8 +156,8 @@ void completeSettings(DbTransaction& block) {
   if (block.serverName.empty()) block.serverName = "(local)";
   if (block.logId.empty()) {
     block.dbParm = "secure=1";
-  } else if (const auto typed = app::askPassword("Password of " + converted(vmToUtf8, block.logId) + ": ")) {
-    block.logPass = converted(vmFromUtf8, *typed);
+  } else if (const auto typed = app::askPassword("Password of " + app::toUtf8(block.logId.c_str()) + ": ")) {
+    block.logPass = app::toCodePage(*typed);
   } else {
     throw std::runtime_error("No password was given.");
   }
@@ -180,17 +187,22 @@ int runCommandLine(Words words) {
 }  // namespace kqdb
 
 int main(int count, char** arguments) {
-  kqdb::Words words;
-  for (int i = 1; i < count; i++) words.push_back(kqdb::converted(vmFromUtf8, arguments[i]));
-  if (words == kqdb::Words{"--help"}) {
+  const std::vector<std::string> utf8Words(arguments + 1, arguments + count);
+  if (utf8Words == kqdb::Words{"--help"}) {
     std::cout << kqdb::usage;
     return EXIT_SUCCESS;
   }
 
   try {
+    vm::activateUsersCodePage();
+    kqdb::Words words;
+    for (const std::string& word : utf8Words) words.push_back(app::toCodePage(word));
     return kqdb::runCommandLine(words);
+  } catch (const app::Failure& failure) {
+    std::cerr << "kqdb: " << failure.reason << '\n' << failure.advice << '\n';
+    return EXIT_FAILURE;
   } catch (const std::runtime_error& error) {
-    std::cerr << "kqdb: " << kqdb::converted(vmToUtf8, error.what()) << '\n';
+    std::cerr << "kqdb: " << app::toUtf8(error.what()) << '\n';
     return EXIT_FAILURE;
   }
 }
