@@ -39,6 +39,14 @@ TEST(CodePage, NonAsciiLettersChangeCase) {
     EXPECT_TRUE(page->isCharAlpha(lower) && page->isCharAlpha(upper));
   }
 
+  {
+    const ScopedCodePage greek(1253);
+    constexpr unsigned finalSigma = 0xF2;
+    constexpr unsigned capitalSigma = 0xD3;
+    EXPECT_EQ(greek->charUpper(finalSigma), capitalSigma);
+    EXPECT_EQ(greek->charLower(finalSigma), finalSigma);
+  }
+
   const ScopedCodePage page(1252);
   constexpr unsigned sharpS = 0xDF;
   constexpr unsigned timesSign = 0xD7;

@@ -40,6 +40,10 @@ SortPosition sortPositionOf(char32_t character) {
   if (character > UINT16_MAX || !isLetter(char16_t(character))) return {SortPosition::symbol, character};
 
   const LetterForms forms = letterForms(char16_t(character));
+
+  // Indexes of database files have the final sigma behind the other one, like an accented form.
+  constexpr char32_t finalSigma = 0x3C2;
+  if (character == finalSigma) return {SortPosition::letter, forms.base, finalSigma};
   return {SortPosition::letter, forms.base, forms.upper == forms.base ? char16_t(0) : forms.upper};
 }
 

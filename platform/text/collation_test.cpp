@@ -12,10 +12,10 @@ namespace {
 TEST(Collation, OrdersAllAlphabetsLikeADictionary) {
   // The texts of one group differ in letter case only.
   const std::vector<std::vector<std::string>> ascending = {
-      {""},           {" a"},       {"#a"},       {"€a"},           {"😀a"},    {"10"},           {"2"},     {"a", "A"},
-      {"á", "Á"},     {"ab", "AB"}, {"a-b"},      {"áb", "Áb"},     {"coop"},  {"co'op"},        {"co-op"}, {"coops"},
-      {"École"},      {"ecolf"},    {"łodz"},     {"łódź", "ŁÓDŹ"}, {"zebra"}, {"αλφα", "ΑΛΦΑ"}, {"άλφα"},  {"Ежи", "ежи"},
-      {"ёжи", "Ёжи"}, {"жук"},      {"ひらがな"}, {"漢字"},
+      {""},       {" a"},         {"#a"},         {"€a"},           {"😀a"},       {"10"},           {"2"},     {"a", "A"},
+      {"á", "Á"}, {"ab", "AB"},   {"a-b"},        {"áb", "Áb"},     {"coop"},     {"co'op"},        {"co-op"}, {"coops"},
+      {"École"},  {"ecolf"},      {"łodz"},       {"łódź", "ŁÓDŹ"}, {"zebra"},    {"αλφα", "ΑΛΦΑ"}, {"άλφα"},  {"φωσ", "ΦΩΣ"},
+      {"φως"},    {"Ежи", "ежи"}, {"ёжи", "Ёжи"}, {"жук"},          {"ひらがな"}, {"漢字"},
   };
 
   for (std::size_t i = 0; i < ascending.size(); i++) {
