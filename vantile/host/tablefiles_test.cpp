@@ -101,7 +101,13 @@ TEST(Import, ReadsTextsAndTruthValuesOfDbase) {
       {'\x00', 'T', "Caf\xE9", "1: 1,Caf\xE9,"},
       {'\x00', 'n', "Bj\xC3\xB6rn", "1: 0,Bj\xF6rn,"},       // UTF-8
       {'\x03', '?', "Bj\xC3\xB6rn \xC3", "1: ,Bj\xF6rn ,"},  // the same, cut to the length of the field
-      {'\xC9', 'T', "\xC0\xED\xED\xE0", "-7: "},             // Cyrillic letters, which the active code page lacks
+      {'\x87', 'T', "2 \x9E 3", "1: 1,2 \xD7 3,"},           // code page 852
+      {'\x88', 'T', "1\xD1", "1: 1,1\xAA,"},                 // code page 857
+      {'\x24', 'T', "Jo\x84o", "1: 1,Jo\xE3o,"},             // code page 860
+      {'\x1C', 'T', "\x84ge", "1: 1,\xC2ge,"},               // code page 863
+      {'\x6C', 'T', "\x84ge", "1: 1,\xC2ge,"},               // the same
+      {'\x86', 'T', "\x80\x81", "-7: "},                     // Greek letters, which the active code page lacks
+      {'\xC9', 'T', "\xC0\xED\xED\xE0", "-7: "},             // Cyrillic ones
   };
   const std::string file = scratchFile("people.dbf");
   for (const auto& [codePageMark, truthValue, name, expected] : cases) {
