@@ -24,37 +24,44 @@ namespace {
 // A command line that has only settings shows the definition. Changed rows are lost unless a step uses them before others replace them.
 enum class StepKind { action, setting, changesRows, usesRows, replacesRows };
 
+// What settings are for. These are bits, because a step can use several.
+enum Purpose : unsigned { forNothing = 0, forConnection = 1, forRetrieve = 2, forImport = 4 };
+
 struct Step {
   const char* name;
   const char* parameters;
   void (*run)(Session& session, Words words);
   StepKind kind = StepKind::action;
 
+  // The purpose of a setting. For any other step, the purposes of the settings that it can use.
+  unsigned purposes = forNothing;
+
   // A step that has this function takes all words up to the next step, and at least one. The function throws Failure if they are wrong.
   void (*checkWords)(Words words) = nullptr;
 };
 constexpr Step steps[] = {
-    {"--server", "NAME", [](Session& session, Words words) { session.useServer(words[0]); }, StepKind::setting},
-    {"--database", "NAME", [](Session& session, Words words) { session.useDatabase(words[0]); }, StepKind::setting},
-    {"--login", "NAME", [](Session& session, Words words) { session.useLogin(words[0]); }, StepKind::setting},
-    {"--dbparm", "SETTINGS", [](Session& session, Words words) { session.changeSettings(words[0]); }, StepKind::setting},
-    {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting},
-    {"--first-row", "ROW", [](Session& session, Words words) { session.firstImportedRow = parseRowNumber(words[0]); }, StepKind::setting},
+    {"--server", "NAME", [](Session& session, Words words) { session.useServer(words[0]); }, StepKind::setting, forConnection},
+    {"--database", "NAME", [](Session& session, Words words) { session.useDatabase(words[0]); }, StepKind::setting, forConnection},
+    {"--login", "NAME", [](Session& session, Words words) { session.useLogin(words[0]); }, StepKind::setting, forConnection},
+    {"--dbparm", "SETTINGS", [](Session& session, Words words) { session.changeSettings(words[0]); }, StepKind::setting, forConnection},
+    {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting, forRetrieve},
+    {"--first-row", "ROW", [](Session& session, Words words) { session.firstImportedRow = parseRowNumber(words[0]); }, StepKind::setting,
+     forImport},
     {"--notifications", "", [](Session&, Words) { logNotifications(); }, StepKind::setting},
-    {"--sql", "STATEMENT", runSql},
-    {"--script", "FILE", runScript},
-    {"--generate", "STYLE SELECT", generate},
-    {"--retrieve", "", [](Session& session, Words) { retrieveAllRows(session); }, StepKind::replacesRows},
-    {"--sort", "KEYS", sortRows},
-    {"--filter", "CONDITION", filterRows},
-    {"--set", "ROW COLUMN VALUE", setItem, StepKind::changesRows},
-    {"--insert", "ROW", insertRow, StepKind::changesRows},
-    {"--delete", "ROW", deleteRow, StepKind::changesRows},
-    {"--import", "FILE", importFile, StepKind::changesRows},
-    {"--update", "", [](Session& session, Words) { update(session); }, StepKind::usesRows},
+    {"--sql", "STATEMENT", runSql, StepKind::action, forConnection},
+    {"--script", "FILE", runScript, StepKind::action, forConnection},
+    {"--generate", "STYLE SELECT", generate, StepKind::action, forConnection},
+    {"--retrieve", "", [](Session& session, Words) { retrieveAllRows(session); }, StepKind::replacesRows, forConnection | forRetrieve},
+    {"--sort", "KEYS", sortRows, StepKind::action, forConnection},
+    {"--filter", "CONDITION", filterRows, StepKind::action, forConnection},
+    {"--set", "ROW COLUMN VALUE", setItem, StepKind::changesRows, forConnection},
+    {"--insert", "ROW", insertRow, StepKind::changesRows, forConnection},
+    {"--delete", "ROW", deleteRow, StepKind::changesRows, forConnection},
+    {"--import", "FILE", importFile, StepKind::changesRows, forConnection | forImport},
+    {"--update", "", [](Session& session, Words) { update(session); }, StepKind::usesRows, forConnection},
     {"--modify", "STATEMENTS", modify},
     {"--describe", "REQUEST", describe, StepKind::usesRows},
-    {"--call", "METHOD", call, StepKind::usesRows, checkCall},
+    {"--call", "METHOD", call, StepKind::usesRows, forConnection, checkCall},
     {"--rows", "FILE", writeRows, StepKind::usesRows},
     {"--html", "FILE", writeHtml, StepKind::usesRows},
     {"--paint", "FILE.png", paint, StepKind::usesRows},
@@ -232,17 +239,26 @@ void show(Session& session, bool hasScreen) {
   flushOutput();
 }
 
-// An argument that no retrieve takes is a mistake, such as a forgotten --retrieve, which would print empty pages.
-void checkArgumentsAreUsed(const std::vector<Task>& tasks, std::string& currentLabel) {
-  const Task* unused = nullptr;
+// A setting that no step uses is a mistake, such as a forgotten --retrieve, which would print empty pages, or a --server behind the
+// statement that was meant for it. Only the settings of the connection may stand in front of steps that need none.
+void checkSettingsAreUsed(const std::vector<Task>& tasks, std::string& currentLabel) {
+  std::vector<const Task*> unused;
+  bool hasUsedConnection = false;
   for (const Task& task : tasks) {
-    const std::string_view name = task.step->name;
-    if (name == "--argument" && !unused) unused = &task;
-    if (name == "--retrieve") unused = nullptr;
+    const unsigned purposes = task.step->purposes;
+    if (task.step->kind != StepKind::setting) {
+      std::erase_if(unused, [&](const Task* setting) { return (setting->step->purposes & purposes) != 0; });
+      hasUsedConnection |= (purposes & forConnection) != 0;
+    } else if (purposes != forNothing && (purposes != forConnection || hasUsedConnection)) {
+      unused.push_back(&task);
+    }
   }
-  if (!unused) return;
-  currentLabel = unused->label;
-  throw Failure{"no step uses it", "Put --retrieve between the arguments and the steps that need the rows."};
+  if (unused.empty()) return;
+
+  currentLabel = unused.front()->label;
+  const bool isArgument = unused.front()->step->purposes == forRetrieve;
+  throw Failure{"no step uses it", isArgument ? "Put --retrieve between the arguments and the steps that need the rows."
+                                              : "Put it before the steps that it is meant for."};
 }
 
 // Rows that were changed for nothing are a mistake, such as a forgotten --update, after which nothing is in the database. This follows the
@@ -282,7 +298,7 @@ void runCommandLine(Words words, std::string& currentLabel) {
 
   // Actions must not wait for a user to close a message box, so they always run without a screen.
   if (hasActions) {
-    checkArgumentsAreUsed(tasks, currentLabel);
+    checkSettingsAreUsed(tasks, currentLabel);
     for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
   }
   const bool hasScreen = vmStart();
