@@ -12,6 +12,7 @@
 #include "mssdriver/connection.h"
 #include "mssdriver/testing/catalogfixture.h"
 #include "platform/sqlserver/errorcode.h"
+#include "platform/sqlserver/testing/formernames.h"
 #include "platform/text/testing/scopedcodepage.h"
 
 namespace mss {
@@ -239,7 +240,9 @@ TEST_F(DriverCatalog, TextsInUnicodeNeedALargerBufferWhereCharactersHaveTwoBytes
 }
 
 TEST_F(DriverCatalog, TellsApartNamesThatDifferOnlyInBracketsOrNationalCase) {
-  run("create table x(k int default 1 primary key) create table [[x]]](\xE4 int not null default 2, \xC4 int primary key)");
+  run("create table x(k int default 1 primary key) create table [[x]]](first int not null default 2, second int primary key)");
+  platform::sqlserver::renameColumnInFile("shop", "[x]", "first", "ä");
+  platform::sqlserver::renameColumnInFile("shop", "[x]", "second", "Ä");
 
   const DbTableInfo table = describe("[x]");
   block.arg3 = toDbArgument(&table.columns);

@@ -4,7 +4,7 @@
 #include <ranges>
 #include <utility>
 
-#include "platform/sqlserver/values/names.h"
+#include "platform/sqlserver/values/strings.h"
 
 namespace platform::sqlserver {
 namespace {
@@ -68,7 +68,7 @@ void Transactions::run(const TransactionStep& step) {
   if (step.kind == Kind::commit && --level_ == 0) end(TransactionOutcome::committed);
   if (step.kind == Kind::rollback) rollBack(step.name);
   if (step.kind == Kind::save) {
-    savepoints_.push_back(lowerCase(step.name));
+    savepoints_.push_back(toLowerCase(step.name));
     beginOutcome();
   }
 }
@@ -82,7 +82,7 @@ void Transactions::begin(const std::string& name) {
 
 void Transactions::rollBack(const std::string& name) {
   const auto latestFirst = std::views::reverse(savepoints_);
-  const auto savepoint = std::ranges::find(latestFirst, lowerCase(name));
+  const auto savepoint = std::ranges::find(latestFirst, toLowerCase(name));
   if (savepoint == latestFirst.end()) return end(TransactionOutcome::rolledBack);
 
   // The savepoint itself stays, and those behind it are gone.

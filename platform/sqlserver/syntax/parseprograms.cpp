@@ -11,7 +11,6 @@
 
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/syntax/parser.h"
-#include "platform/sqlserver/values/names.h"
 #include "platform/sqlserver/values/strings.h"
 
 namespace platform::sqlserver {
@@ -144,14 +143,14 @@ ProcedureParameter Parser::parseDeclaration() {
   const std::string name = take().value;
   const Type type = parseType(defaultVariableLength);
 
-  if (!program_.variables.emplace(lowerCase(name), Variable{type}).second) throw ServerError(ErrorCode::variableDeclaredTwice, {name});
+  if (!program_.variables.emplace(toLowerCase(name), Variable{type}).second) throw ServerError(ErrorCode::variableDeclaredTwice, {name});
   return {name, type};
 }
 
 Expression Parser::parseVariable() {
   const std::string& name = take().value;
-  if (!isGlobalVariable(name) && !program_.variables.contains(lowerCase(name))) throw ServerError(ErrorCode::undeclaredVariable, {name});
-  return {Expression::Kind::variable, lowerCase(name)};
+  if (!isGlobalVariable(name) && !program_.variables.contains(toLowerCase(name))) throw ServerError(ErrorCode::undeclaredVariable, {name});
+  return {Expression::Kind::variable, toLowerCase(name)};
 }
 
 std::string Parser::parseAssignedVariable() {

@@ -28,7 +28,7 @@ std::optional<ResolvedColumn> findColumnIn(const Scope& scope, std::span<const S
 const ScopeTable* Scope::findTable(const ObjectName& qualifier) const {
   for (const ScopeTable& candidate : tables) {
     const Table& table = *candidate.table;
-    if (!qualifier.database.empty() && !sameName(qualifier.database, table.database)) continue;
+    if (!qualifier.database.empty() && !sameDatabase(qualifier.database, table.database)) continue;
     if (!qualifier.owner.empty() && !sameName(qualifier.owner, table.owner)) continue;
 
     // With an owner in front, the table's own name works even if it has an alias.

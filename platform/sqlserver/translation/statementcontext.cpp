@@ -13,7 +13,7 @@ namespace {
 
 // The user of the same name in another database may belong to another login. Only dbo is the same everywhere.
 bool isDefinersUserIn(const Definer& definer, std::string_view database) {
-  return definer.owner == databaseOwner || sameName(definer.database, database);
+  return definer.owner == databaseOwner || sameDatabase(definer.database, database);
 }
 
 ObjectName completeName(const StatementContext& context, const ObjectName& name) {

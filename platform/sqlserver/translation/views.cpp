@@ -39,7 +39,8 @@ std::size_t itemIndexOf(const Table& view, std::size_t columnIndex, const Transl
   }
 
   const std::string& name = view.columns[columnIndex].name;
-  const auto isWanted = [&](const std::string& itemName) { return sameName(itemName, name); };
+  const bool hasExactName = std::ranges::count(select.itemNames, name) > 0;
+  const auto isWanted = [&](const std::string& itemName) { return hasExactName ? itemName == name : sameName(itemName, name); };
   const auto count = std::ranges::count_if(select.itemNames, isWanted);
   if (count != 1) throw ServerError(count == 0 ? ErrorCode::invalidColumnName : ErrorCode::ambiguousColumnName, {name});
   return std::ranges::find_if(select.itemNames, isWanted) - select.itemNames.begin();

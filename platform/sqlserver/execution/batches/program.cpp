@@ -14,6 +14,7 @@
 #include "platform/sqlserver/syntax/parse.h"
 #include "platform/sqlserver/values/convert.h"
 #include "platform/sqlserver/values/names.h"
+#include "platform/sqlserver/values/strings.h"
 
 namespace platform::sqlserver {
 namespace {
@@ -118,7 +119,7 @@ BoundArguments bindArguments(Connection& connection, const Exec& call, std::span
     if (!value) throw ServerError(ErrorCode::missingArgument, {call.procedure.name, parameter.name});
 
     bound.values.push_back(evaluateAs(connection, *value, parameter.type));
-    if (argument && !argument->outputVariable.empty()) bound.outputs.push_back({lowerCase(parameter.name), argument->outputVariable});
+    if (argument && !argument->outputVariable.empty()) bound.outputs.push_back({toLowerCase(parameter.name), argument->outputVariable});
   }
   return bound;
 }
@@ -186,7 +187,7 @@ void enterProcedure(Connection& connection, const Exec& call, const Procedure& p
   frame.outputs = std::move(arguments.outputs);
   frame.variables = frame.program->variables;
   for (std::size_t i = 0; i < parameters.size(); i++)
-    frame.variables.at(lowerCase(parameters[i].name)).value = std::move(arguments.values[i]);
+    frame.variables.at(toLowerCase(parameters[i].name)).value = std::move(arguments.values[i]);
 }
 
 // The frame has no statements. It keeps the connection in the procedure's database until the rows have been read.

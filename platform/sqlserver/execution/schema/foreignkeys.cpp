@@ -109,9 +109,11 @@ void resolveForeignKey(ForeignKey& key) {
     throw ServerError(ErrorCode::valueCountMismatch, {key.parent.name});
 
   for (std::size_t i = 0; i < count; i++) {
-    const Type& childType = key.child.requireColumn(key.childColumns[i]).type;
-    const Type& parentType = key.parent.requireColumn(key.parentColumns[i]).type;
-    if (!haveComparableStoredForms(childType, parentType)) throw notSupported("a foreign key between different types");
+    const TableColumn& childColumn = key.child.requireColumn(key.childColumns[i]);
+    const TableColumn& parentColumn = key.parent.requireColumn(key.parentColumns[i]);
+    if (!haveComparableStoredForms(childColumn.type, parentColumn.type)) throw notSupported("a foreign key between different types");
+    key.childColumns[i] = childColumn.name;
+    key.parentColumns[i] = parentColumn.name;
   }
 }
 

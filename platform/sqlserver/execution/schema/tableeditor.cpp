@@ -141,23 +141,21 @@ void TableEditor::renameTable(const std::string& newName) {
 void TableEditor::renameColumn(const std::string& oldName, const std::string& newName) {
   checkNewName(newName);
   const int number = table_.columnNumber(oldName);
+  const std::string storedName = table_.columns[number - 1].name;
   if (table_.findColumn(newName) && !sameName(oldName, newName)) throw ServerError(ErrorCode::duplicateColumnName, {newName, table_.name});
 
-  sqlite_.run("ALTER TABLE " + table_.sqlName() + " RENAME COLUMN " + quoteIdentifier(oldName) + " TO " + quoteIdentifier(newName));
+  sqlite_.run("ALTER TABLE " + table_.sqlName() + " RENAME COLUMN " + quoteIdentifier(storedName) + " TO " + quoteIdentifier(newName));
   sqlite_.run("UPDATE " + schema_ + ".syscolumns SET name = ? WHERE id = ? AND colid = ?", {newName, table_.id, number});
 
   table_.columns[number - 1].name = newName;
-  for (Index& index : table_.indexes) {
-    std::ranges::replace_if(
-        index.columns, [&](const std::string& column) { return sameName(column, oldName); }, newName);
-  }
+  for (Index& index : table_.indexes) std::ranges::replace(index.columns, storedName, newName);
 }
 
 // Indexes
 
-void TableEditor::addIndex(const std::string& name, const std::vector<std::string>& columns, int status) {
+void TableEditor::addIndex(const std::string& name, std::vector<std::string> columns, int status) {
   checkNewName(name);
-  for (const std::string& column : columns) table_.requireColumn(column);
+  for (std::string& column : columns) column = table_.requireColumn(column).name;
 
   const bool isClustered = (status & Index::clustered) != 0;
   int freeNumber = Index::firstNonclusteredNumber;
@@ -288,7 +286,7 @@ void TableEditor::addCheck(const ConstraintDefinition& constraint) {
 
 void TableEditor::addForeignKey(const ConstraintDefinition& constraint) {
   ObjectName parentName = constraint.referencedTable;
-  if (!parentName.database.empty() && !sameName(parentName.database, table_.database))
+  if (!parentName.database.empty() && !sameDatabase(parentName.database, table_.database))
     throw notSupported("a foreign key to another database");
   parentName.database = table_.database;
   const bool isOwnTable = sameName(parentName.name, table_.name) && (parentName.owner.empty() || sameName(parentName.owner, table_.owner));

@@ -32,7 +32,7 @@ class TableEditor {
   void dropConstraint(const std::string& name);
 
   // `status` is a combination of Index::Status.
-  void addIndex(const std::string& name, const std::vector<std::string>& columns, int status);
+  void addIndex(const std::string& name, std::vector<std::string> columns, int status);
   void dropIndex(const std::string& name);
 
   // Drops the table with its constraints.

@@ -15,6 +15,7 @@
 #include "platform/sqlserver/functions/functions.h"
 #include "platform/sqlserver/storage/textorder.h"
 #include "platform/sqlserver/values/names.h"
+#include "platform/sqlserver/values/strings.h"
 #include "platform/window/idletask.h"
 
 namespace platform::sqlserver {
@@ -34,7 +35,7 @@ std::vector<Session*>& sessionsOfProcess() {
 }
 
 // The prefix keeps the user's savepoints apart from the one around each statement.
-std::string sqlSavepointName(std::string_view name) { return quoteIdentifier("save " + lowerCase(name)); }
+std::string sqlSavepointName(std::string_view name) { return quoteIdentifier("save " + toLowerCase(name)); }
 
 bool isLockConflict(const SqliteFailure& failure) {
   const int primaryCode = failure.code & 0xff;
@@ -267,7 +268,7 @@ void Session::commit() {
 
 void Session::rollback(const std::string& name) {
   const auto latestFirst = std::views::reverse(savepoints_);
-  if (const auto savepoint = std::ranges::find(latestFirst, lowerCase(name), &Savepoint::name); savepoint != latestFirst.end()) {
+  if (const auto savepoint = std::ranges::find(latestFirst, toLowerCase(name), &Savepoint::name); savepoint != latestFirst.end()) {
     bufferOpenResults();
     if (isInSqliteTransaction()) waitMonitor_.runUninterrupted("ROLLBACK TO " + sqlSavepointName(name));
     catalog_.clearCache();
@@ -297,7 +298,7 @@ void Session::setSavepoint(const std::string& name) {
 
   bufferOpenResults();
   if (isInSqliteTransaction()) waitMonitor_.runUninterrupted("SAVEPOINT " + sqlSavepointName(name));
-  savepoints_.push_back({lowerCase(name), hasUncommittedChanges_});
+  savepoints_.push_back({toLowerCase(name), hasUncommittedChanges_});
   beginOutcome();
 }
 
