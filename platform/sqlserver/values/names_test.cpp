@@ -48,6 +48,7 @@ TEST(SqlNames, OlderTableKeepsColumnsThatDifferOnlyInCase) {
       {"select \xC4\xDC from t select \xE4\xFC from t select * from t", "1 ; 2 ; 1|2"},
       {"delete t where \xC4\xFC = 1", "!209"},
       {"select \xE4\xFC from v update t set \xE4\xFC = 3 select * from v", "2 ; (1) ; 1|3"},
+      {"exec sp_rename 't.\xE4\xFC', '\xC4\xDC'", "!2705"},
       {"exec sp_rename 't.\xE4\xFC', 'b' select \xC4\xFC, b from t", "1|3"},
   });
 }

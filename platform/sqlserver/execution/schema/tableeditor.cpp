@@ -142,7 +142,8 @@ void TableEditor::renameColumn(const std::string& oldName, const std::string& ne
   checkNewName(newName);
   const int number = table_.columnNumber(oldName);
   const std::string storedName = table_.columns[number - 1].name;
-  if (table_.findColumn(newName) && !sameName(oldName, newName)) throw ServerError(ErrorCode::duplicateColumnName, {newName, table_.name});
+  const TableColumn* const bearer = table_.findColumn(newName);
+  if (bearer && bearer->name != storedName) throw ServerError(ErrorCode::duplicateColumnName, {newName, table_.name});
 
   sqlite_.run("ALTER TABLE " + table_.sqlName() + " RENAME COLUMN " + quoteIdentifier(storedName) + " TO " + quoteIdentifier(newName));
   sqlite_.run("UPDATE " + schema_ + ".syscolumns SET name = ? WHERE id = ? AND colid = ?", {newName, table_.id, number});
