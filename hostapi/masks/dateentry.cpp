@@ -475,12 +475,15 @@ std::optional<std::string> DateEntry::incompleteText() const {
 }
 
 bool DateEntry::hasYearInOtherFields() const {
-  const bool isYear = typedDigits_.size() == fullYearDigits && beginsWithCentury(typedDigits_);
-  if (!isYear || !hasSeparatorBefore_ || !lastTypedField_) return false;
+  if (!hasSeparatorBefore_ || !lastTypedField_) return false;
+  const auto isYear = [](std::string_view digits) { return digits.size() == fullYearDigits && beginsWithCentury(digits); };
 
   // In "yyyy-mm-dd hh:mm", the year of 31.12.2022 would be the day and the hour.
-  const bool runsFromDateIntoHour = lastTypedField_->unit == Unit::hour && lastTypedField_->firstSlot > fields_.front().firstSlot;
-  return (isDateUnit(lastTypedField_->unit) || runsFromDateIntoHour) && textOf(*lastTypedField_) != typedDigits_;
+  const std::string& keys = run_.takenKeys();
+  if (hasRunIntoTime_ && typedSeparators_ == 0 && lastTypedField_->unit == Unit::hour)
+    return isYear(std::string_view(keys).substr(keys.find_last_not_of("0123456789") + 1));
+
+  return isYear(typedDigits_) && isDateUnit(lastTypedField_->unit) && textOf(*lastTypedField_) != typedDigits_;
 }
 
 bool DateEntry::endsInPartOfField() const {
