@@ -772,6 +772,10 @@ TEST(WebPage, KeepsOtherChangesIfOneCharacterCannotBeStored) {
 
   visitor.press("save_b", "Saved.");
   EXPECT_EQ(without(shop.products(), before).size(), 2U);
+
+  // The next change is not saved yet.
+  visitor.replace("price_0", "8");
+  EXPECT_EQ(visitor.browser.run("return String(document.body.innerText.includes('Saved.'))"), "false");
 }
 
 TEST(WebPage, SavesExactlyWhatAPersonChanges) {

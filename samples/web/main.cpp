@@ -470,10 +470,11 @@ MHD_Result showPage(MHD_Connection* connection, Visitor& visitor) {
   const std::string name = takeText(vnDescribe(visitor.window, "vantile.print.documentname"));
   const std::string title = takeText(vmToUtf8(withoutAny(name, "<&?").c_str()));
 
-  // The layers of a page are placed relative to the element around them, which must therefore be below the outcome.
-  const std::string head =
-      "<HTML><HEAD><TITLE>" + (title.empty() ? "Vantile" : title) +
-      "</TITLE><LINK REL=icon HREF=\"data:,\"><STYLE>P { font-family: sans-serif } FORM { margin: 0 }</STYLE></HEAD><BODY>\n";
+  // The outcome, such as "Saved.", goes with the next change, for which it would be wrong. The layers of a page are placed relative to the
+  // element around them, which must therefore be below the outcome.
+  const std::string head = "<HTML><HEAD><TITLE>" + (title.empty() ? "Vantile" : title) +
+                           "</TITLE><LINK REL=icon HREF=\"data:,\"><STYLE>P { font-family: sans-serif } FORM { margin: 0 }</STYLE></HEAD>"
+                           "<BODY ONINPUT=\"document.querySelector('P').textContent = '\\u00A0'\">\n";
   const std::string line = "<P>" + withoutAny(outcome, "<&") + "&nbsp;</P>\n";
   const std::string body = takeText(vmToUtf8((line + "<DIV STYLE=\"position: relative\">" + page).c_str()));
   return reply(connection, MHD_HTTP_OK, head + body + "</DIV></BODY></HTML>\n", {{"Set-Cookie", cookieOf(visitor)}});
