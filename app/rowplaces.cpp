@@ -7,9 +7,13 @@ namespace app {
 
 RowPlaces::RowPlaces(VnWindow window) : window_(window), vantile_(vmObjectNew(VMO_VANTILE, window, nullptr), vmObjectFree) {}
 
+int RowPlaces::idOf(int row) const { return callWithBuffer(VN_GetRowId, row, VNB_PRIMARY); }
+
+int RowPlaces::rowOf(int id) const { return callWithBuffer(VN_GetRowFromId, id, VNB_PRIMARY); }
+
 void RowPlaces::remember(int row) {
-  const int id = callWithBuffer(VN_GetRowId, row, VNB_PRIMARY);
-  const int nextId = callWithBuffer(VN_GetRowId, row + 1, VNB_PRIMARY);
+  const int id = idOf(row);
+  const int nextId = idOf(row + 1);
   if (id > 0) nextRowIds_[id] = nextId > 0 ? nextId : 0;
 }
 
@@ -32,7 +36,7 @@ int RowPlaces::rowBehind(int id) const {
     if (found == nextRowIds_.end() || found->second == 0) return 0;
 
     id = found->second;
-    if (const int row = callWithBuffer(VN_GetRowFromId, id, VNB_PRIMARY); row > 0) return row;
+    if (const int row = rowOf(id); row > 0) return row;
   }
   return 0;
 }

@@ -12,6 +12,10 @@ class RowPlaces {
  public:
   explicit RowPlaces(VnWindow window);
 
+  // The id of a row of the list stays with it when it moves. Both functions return 0 or less if there is no such row.
+  int idOf(int row) const;
+  int rowOf(int id) const;
+
   // Remembers the place of a row of the list, which may be deleted next. Does nothing if there is no such row.
   void remember(int row);
 

@@ -273,7 +273,32 @@ bool Viewer::noteRefusedRow() {
 // As long as such a row is marked as deleted, the user's other changes could never be saved.
 void Viewer::returnUndeletedRow() {
   const std::optional<RefusedDeletion> refused = std::exchange(refusedDeletion_, std::nullopt);
-  if (refused) vnSendMessage(session_.window(), VNM_SCROLLTOROW, 0, places_.returnToList(int(refused->row), VNB_DELETED));
+  if (!refused) return;
+
+  const UserCell cell = userCell();
+  places_.returnToList(int(refused->row), VNB_DELETED);
+  returnToCell(cell);
+}
+
+Viewer::UserCell Viewer::userCell() const {
+  const VnWindow window = session_.window();
+  return {.rowId = places_.idOf(int(vnSendMessage(window, VNM_GETROW, 0, 0))), .column = int(vnSendMessage(window, VNM_GETCOLUMN, 0, 0))};
+}
+
+void Viewer::returnToCell(const UserCell& cell) const {
+  if (letter_) return;
+
+  const VnWindow window = session_.window();
+  if (const int row = places_.rowOf(cell.rowId); row > 0) {
+    vnSetCurrentRowCol(window, row, cell.column);
+
+    // This scrolls, and also leads to a row without a cell that can be edited.
+    vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+  }
+
+  // The cell may show another value than the one behind which the user was typing.
+  constexpr unsigned selectTextMessage = 0xB1;
+  vmSend(vnSendMessage(window, VNM_GETEDITWINDOW, 0, 0), selectTextMessage, 0, -1);
 }
 
 // As long as the row has its old original values, no update can succeed, and the user's other changes could never be saved. Returns false
@@ -284,6 +309,7 @@ bool Viewer::refreshChangedRow() {
 
   // The user has to see what has become of a row that was deleted or filtered out here.
   const VnWindow window = session_.window();
+  const UserCell cell = userCell();
   const VnParam row = changed->buffer == VNB_PRIMARY ? changed->row : places_.returnToList(int(changed->row), int(changed->buffer));
 
   // A row that no longer exists makes this request fail for the same reason as the update.
@@ -292,12 +318,14 @@ bool Viewer::refreshChangedRow() {
   takeDatabaseError();
   if (!isRead && !isDeleted) return true;
 
-  vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+  // The window shows the row until the user has read the message. In a letter, he would lose his place in the text.
+  if (!letter_) vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
   if (isDeleted) discardRow(row);
   const std::string name = "row " + std::to_string(row);
   const std::string news = isDeleted ? "Somebody else has deleted " + name + ", which is therefore no longer here."
                                      : "Somebody else has changed " + name + ", which now shows what they have saved.";
   showBox("Nothing has been saved yet. " + news + " Your other changes are still here, and can be saved.", VM_BOX_PLAIN);
+  returnToCell(cell);
   return true;
 }
 
