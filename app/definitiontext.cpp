@@ -13,9 +13,9 @@ bool endsName(char character) {
   return isBlank(character) || isQuote(character) || std::string_view("()=;").find(character) != std::string_view::npos;
 }
 
-bool isSameName(std::string_view first, std::string_view second) {
-  const auto lower = [](char character) { return std::tolower(static_cast<unsigned char>(character)); };
-  return std::ranges::equal(first, second, {}, lower, lower);
+std::string lowerCase(std::string text) {
+  for (char& character : text) character = char(std::tolower(static_cast<unsigned char>(character)));
+  return text;
 }
 
 std::size_t skipBlanks(std::string_view text, std::size_t position) {
@@ -59,7 +59,7 @@ std::size_t skipValue(std::string_view text, std::size_t position) {
 
 }  // namespace
 
-std::optional<DefinitionText::Range> DefinitionText::findStatement(std::string_view name) const {
+void DefinitionText::visitStatements(const std::function<bool(std::string_view name, const Range& content)>& visit) const {
   std::size_t position = 0;
   while (position < text_.size()) {
     const std::size_t nameEnd = skipName(text_, position);
@@ -70,13 +70,12 @@ std::optional<DefinitionText::Range> DefinitionText::findStatement(std::string_v
     }
 
     const std::size_t end = skipGroup(text_, open);
-    if (isSameName(std::string_view(text_).substr(position, nameEnd - position), name)) return Range{open + 1, end - 1};
+    if (visit(lowerCase(textOf({position, nameEnd})), {open + 1, end - 1})) return;
     position = skipBlanks(text_, end);
   }
-  return std::nullopt;
 }
 
-std::optional<DefinitionText::Range> DefinitionText::findValue(const Range& statement, std::string_view keyword) const {
+void DefinitionText::visitSettings(const Range& statement, const std::function<bool(const Setting&)>& visit) const {
   const std::string_view text = std::string_view(text_).substr(0, statement.end);
   for (std::size_t position = skipBlanks(text, statement.begin); position < text.size();) {
     const std::size_t nameEnd = skipName(text, position);
@@ -88,28 +87,67 @@ std::optional<DefinitionText::Range> DefinitionText::findValue(const Range& stat
 
     const std::size_t begin = skipBlanks(text, sign + 1);
     const std::size_t end = skipValue(text, begin);
-    if (isSameName(text.substr(position, nameEnd - position), keyword)) return Range{begin, end};
+    if (visit({lowerCase(textOf({position, nameEnd})), {begin, end}, {position, end}})) return;
     position = skipBlanks(text, end);
   }
-  return std::nullopt;
 }
 
-std::optional<std::string> DefinitionText::value(std::string_view statement, std::string_view keyword) const {
-  const std::optional<Range> range = findStatement(statement);
-  const std::optional<Range> value = range ? findValue(*range, keyword) : std::nullopt;
-  return value ? std::optional(text_.substr(value->begin, value->end - value->begin)) : std::nullopt;
+std::string DefinitionText::objectOf(std::string_view statement, const Range& content) const {
+  const bool isColumn = statement == "column";
+  if (!isColumn && statement != "compute") return "";
+
+  const std::optional<Setting> name = findSetting(content, isColumn ? "id" : "name");
+  return name ? lowerCase(textOf(name->value)) : "";
 }
 
-void DefinitionText::setValue(std::string_view statement, std::string_view keyword, const std::string& written) {
-  if (!has(statement)) text_.insert(findStatement("vantile").value().end + 1, "\n" + std::string(statement) + "()");
+std::optional<DefinitionText::Range> DefinitionText::findStatement(std::string_view name, std::string_view object) const {
+  std::optional<Range> found;
+  visitStatements([&](std::string_view statement, const Range& content) {
+    if (statement == name && objectOf(statement, content) == object) found = content;
+    return found.has_value();
+  });
+  return found;
+}
 
-  const Range range = findStatement(statement).value();
-  if (const std::optional<Range> value = findValue(range, keyword)) {
-    text_.replace(value->begin, value->end - value->begin, written);
-  } else {
-    const std::string separator = range.begin == range.end ? "" : " ";
-    text_.insert(range.end, separator + std::string(keyword) + "=" + written);
+std::optional<DefinitionText::Setting> DefinitionText::findSetting(const Range& statement, std::string_view keyword) const {
+  std::optional<Setting> found;
+  visitSettings(statement, [&](const Setting& setting) {
+    if (setting.keyword == keyword) found = setting;
+    return found.has_value();
+  });
+  return found;
+}
+
+DefinitionSettings DefinitionText::settings() const {
+  DefinitionSettings settings;
+  visitStatements([&](std::string_view statement, const Range& content) {
+    const std::string object = objectOf(statement, content);
+    visitSettings(content, [&](const Setting& setting) {
+      settings.try_emplace({std::string(statement), object, setting.keyword}, textOf(setting.value));
+      return false;
+    });
+    return false;
+  });
+  return settings;
+}
+
+bool DefinitionText::set(const SettingName& name, const std::optional<std::string>& written) {
+  std::optional<Range> statement = findStatement(name.statement, name.object);
+  const std::optional<Setting> setting = statement ? findSetting(*statement, name.keyword) : std::nullopt;
+  if (setting) {
+    const Range& replaced = written ? setting->value : setting->whole;
+    text_.replace(replaced.begin, replaced.end - replaced.begin, written.value_or(""));
+    return true;
   }
+  if (!written || (!statement && !name.object.empty())) return false;
+
+  if (!statement) {
+    text_.insert(findStatement("vantile", "").value().end + 1, "\n" + name.statement + "()");
+    statement = findStatement(name.statement, "");
+  }
+  const std::string separator = statement->begin == statement->end ? "" : " ";
+  text_.insert(statement->end, separator + name.keyword + "=" + *written);
+  return true;
 }
 
 }  // namespace app

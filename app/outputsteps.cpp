@@ -7,7 +7,6 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <system_error>
@@ -127,23 +126,18 @@ std::string causeOfFailedSave(const std::filesystem::path& file, int error) {
   return std::ranges::count(writeErrors, error) > 0 ? std::string(": ") + std::strerror(error) : "";
 }
 
-// Copies what the user can change in the window of a letter: its texts and the paper. The written syntax leaves out some properties, so
-// everything else stays as the author of the definition has written it.
-void takeLetterChanges(DefinitionText& definition, const DefinitionText& syntax) {
-  const std::string noText = "\"\"";
-  for (const char* const band : {"header", "detail", "footer"}) {
-    const std::optional<std::string> text = syntax.value(band, "text");
-    if (text || definition.value(band, "text")) definition.setValue(band, "text", text.value_or(noText));
-  }
-  for (const char* const setting :
-       {"margin.left", "margin.right", "margin.top", "margin.bottom", "orientation", "paper.size", "paper.source"}) {
-    const std::string keyword = std::string("print.") + setting;
-    if (const std::optional<std::string> value = syntax.value("vantile", keyword)) definition.setValue("vantile", keyword, *value);
+// Returns false if the text does not have what was changed, for example because its author has used another keyword for the same property.
+bool applyChanges(DefinitionText& definition, const LetterChanges& changes) {
+  bool hasNewText = false;
+  for (const auto& [name, value] : changes) {
+    if (!definition.set(name, value)) return false;
+    hasNewText |= name.keyword == "text";
   }
 
   // The document from this file would replace the text.
-  constexpr const char* initialFile = "richtext.initialfile";
-  if (definition.value("vantile", initialFile)) definition.setValue("vantile", initialFile, noText);
+  const SettingName initialFile{"vantile", "", "richtext.initialfile"};
+  if (hasNewText && definition.settings().contains(initialFile)) definition.set(initialFile, "\"\"");
+  return true;
 }
 
 // Without --retrieve a file would get headings and no rows, in place of the rows that it may have had.
@@ -231,21 +225,19 @@ void save(Session& session, Words words) {
   throw Failure{"the file " + file + " could not be written" + cause, checkFile + checkLimits};
 }
 
-void saveLetter(Session& session) {
+void saveLetter(Session& session, const LetterChanges& changes) {
   const std::string& file = session.file();
   const std::string extension = lowerCaseExtension(file);
   if (extension == ".vno" || extension == ".hvr") return save(session, Words(&file, 1));
 
-  std::string syntax = session.describe("vantile.syntax") + "\n";
-  std::erase(syntax, '\r');
+  // The written syntax leaves out some properties, so everything else stays as the author of the definition has written it.
   std::ifstream stream(file, std::ios::binary);
   DefinitionText definition(std::string(std::istreambuf_iterator<char>(stream), {}));
-  if (definition.has("vantile")) {
-    takeLetterChanges(definition, DefinitionText(syntax));
-    return writeText(file, definition.text());
-  }
+  if (definition.has("vantile") && applyChanges(definition, changes)) return writeText(file, definition.text());
 
-  // The definition was an image, or its file has gone.
+  // The definition was an image, its file has gone, or the changes do not fit into it.
+  std::string syntax = session.describe("vantile.syntax") + "\n";
+  std::erase(syntax, '\r');
   if (!session.dataStatement().empty()) syntax += session.dataStatement() + "\n";
   writeText(file, syntax);
 }

@@ -12,7 +12,6 @@
 #include "app/notifications.h"
 #include "app/steps.h"
 #include "app/windowlists.h"
-#include "include/kqrtc80.h"
 
 namespace app {
 
@@ -124,11 +123,6 @@ constexpr const char* neededRowAdvice = "\n\nThe row stays in the list, because 
 constexpr const char* refusedDeletionAdvice = "\n\nThe row stays in the list. Your other changes can still be saved.";
 constexpr const char* lostConnectionAdvice = "\n\nThis window connects again as soon as you try once more. Your changes are still here.";
 
-bool isTextModified(VmObject* letter) {
-  const ScriptCall call(vmCallNew(nullptr, letter, nullptr, 0), vmCallFree);
-  return rtc_attrModifiedGet(call.get(), 0) == VM_CALL_DONE && vmCallValue(call.get(), VM_RESULT)->number != 0;
-}
-
 // A letter shows one row at a time and has no buttons, so F7 and F8 lead to the other rows. The text itself uses the paging keys.
 void turnToLetter(VnWindow window, VnParam key) {
   constexpr VnParam priorRowKey = 118;
@@ -140,7 +134,7 @@ void turnToLetter(VnWindow window, VnParam key) {
 
 Viewer::Viewer(Session& session) : session_(session), places_(session.window()), title_(session.title()) {
   if (session.isLetter()) {
-    letter_.reset(vmObjectNew(VMO_RICHTEXT, session.window(), nullptr));
+    openedLetter_ = letterStateOf(session);
   } else {
     // The button that has opened the preview also closes it.
     vnModify(session.window(), "vantile.print.preview.buttons=yes");
@@ -204,6 +198,9 @@ void Viewer::onNotification(int notice) {
         vnSetRC(window, VNR_RETRIEVE_CANCEL);
       }
       activity_ = Activity::none;
+      break;
+    case VNN_ITEMERROR:
+      isTextRefused_ = true;
       break;
     case VNN_UPDATESTART:
       unsavedColumns_ = session_.unsavedColumns();
@@ -390,18 +387,27 @@ bool Viewer::mayDiscardChanges() {
 // The window must stay until the last page is printed. Without it, the document would be discarded.
 bool Viewer::mayClose() {
   closesAfterPrinting_ = isPrinting_;
-  return !isPrinting_ && mayDiscardChanges() && (!letter_ || mayCloseLetter());
+  return !isPrinting_ && (!openedLetter_ || acceptFieldText()) && mayDiscardChanges() && (!openedLetter_ || mayCloseLetter());
+}
+
+// Returns false if what the user has typed into a field of a letter is refused. The field shows its old value then, so the user needs the
+// window to type another one.
+bool Viewer::acceptFieldText() {
+  isTextRefused_ = false;
+  vnSendMessage(session_.window(), VNM_ACCEPTTEXT, 0, 0);
+  return !isTextRefused_;
 }
 
 // The text of a letter is a part of its definition.
 bool Viewer::mayCloseLetter() {
-  if (!isTextModified(letter_.get())) return true;
+  const LetterChanges changes = changesBetween(*openedLetter_, letterStateOf(session_));
+  if (changes.empty()) return true;
 
   const int button =
       showBox("You have changed the text of the letter. Do you want to save it in " + session_.file() + "?", VM_BOX_QUESTION);
   if (button != VM_BUTTON_YES) return button == VM_BUTTON_NO;
   try {
-    saveLetter(session_);
+    saveLetter(session_, changes);
     return true;
   } catch (const Failure& failure) {
     showBox("The text has not been saved: " + failure.reason, VM_BOX_ERROR);

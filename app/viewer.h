@@ -4,8 +4,8 @@
 #include <optional>
 #include <string>
 
+#include "app/letterchanges.h"
 #include "app/rowplaces.h"
-#include "app/scriptvalue.h"
 #include "app/session.h"
 
 namespace app {
@@ -50,6 +50,7 @@ class Viewer {
   bool mayDiscardChanges();
   bool saveChanges();
   bool hasUnsavedChanges() const;
+  bool acceptFieldText();
   bool mayCloseLetter();
 
   // Shows a message box of a VmBoxKind and returns the VmButton. `text` is UTF-8.
@@ -58,8 +59,11 @@ class Viewer {
   Session& session_;
   RowPlaces places_;
 
-  // The control that shows the text of a letter, or null.
-  ScriptObject letter_{nullptr, vmObjectFree};
+  // What a letter was like when it was opened, or nullopt for other definitions.
+  std::optional<LetterState> openedLetter_;
+
+  // The text that was typed last does not suit its column.
+  bool isTextRefused_ = false;
 
   // The title, in the active code page.
   std::string title_;

@@ -15,15 +15,20 @@
 
 #include "app/notifications.h"
 #include "app/steps.h"
+#include "include/kqrtc80.h"
 #include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
 #include "platform/screen/testing/xserver.h"
 #include "platform/testing/sqlscript.h"
 #include "platform/window/testing/person.h"
+#include "richtext/control/testing/dialogsteps.h"
 
 namespace {
 
 using platform::Window;
+using richtext::control::chooseItem;
+using richtext::control::clickItem;
+using richtext::control::typeInto;
 using Texts = std::vector<std::string>;
 
 class ViewerTest : public testing::Test {
@@ -412,6 +417,181 @@ TEST_F(ViewerTest, AsksBeforeItClosesALetterWhoseTextWasChanged) {
   EXPECT_FALSE(frame().isWindow());
   EXPECT_NE(platform::readFile(file)->find("Sent by hand."), std::string::npos);
   std::filesystem::remove(file);
+}
+
+class LetterWindow : public ViewerTest {
+ protected:
+  void TearDown() override { std::filesystem::remove(file); }
+
+  void open(app::Session& opened, const std::string& property = "") {
+    std::ofstream(file) << R"vn(release 8;
+        vantile(processing=7 units=2 print.documentname="Fees" richtext.wordwrap=yes richtext.headerfooter=yes )vn"
+                        << property << R"vn()
+        header(text="{\rtf1 Choir}")
+        detail(text="{\rtf1 Dear member,\par{\field{\*\fldinst fee}{\fldrslt ??}} is due, and this sentence is so long that it continues on a
+ second line as soon as the window is narrow, and perhaps on a third one.\par Yours}")
+        table(column=(type=char(20) update=yes updatewhereclause=yes name=name dbname="name")
+          column=(type=number update=yes updatewhereclause=yes name=fee dbname="fee") update="members" updatewhere=0)
+        column(id=1 name=name tabsequence=0 width.autosize=yes) column(id = 2 name=fee tabsequence=10 width.autosize=yes)
+        compute(name=twice expression="fee * 2" width.autosize=yes) data("Ida", 12.5, "Max", 1000))vn";
+    opened.open(file);
+    viewer.emplace(opened);
+    viewer->fitWindow();
+    Window(opened.window()).setFocus();
+    person->wait(0);
+  }
+
+  void goToField(const app::Session& opened) { vnSendMessage(opened.window(), RTCM_GOTO, 0, 1); }
+
+  // Opens a property sheet, takes the steps on one of its pages, and presses OK.
+  void inSheet(const app::Session& opened, RtcVantileMessage message, int pageNumber, const std::function<void(Window page)>& steps) {
+    person->onNextModal([&](Window sheet) {
+      for (int number = 1; number < pageNumber; number++) person->press(platform::VK_TAB, platform::MK_CONTROL);
+      for (const Window page : sheet.children().front().children()) {
+        if (page.isWindowVisible()) steps(page);
+      }
+      clickItem(*person, sheet, platform::IDOK);
+    });
+    vnSendMessage(opened.window(), message, 0, 0);
+  }
+
+  const std::string file = testing::TempDir() + "fees" + std::to_string(getpid()) + ".vn";
+  const std::string question = "You have changed the text of the letter. Do you want to save it in " + file + "?";
+};
+
+TEST_F(LetterWindow, AsksForEachKindOfChangeAndSavesIt) {
+  using namespace platform;
+  enum ItemId {
+    multiLine = 2009,
+    backColor = 2039,
+    centimeters = 2042,
+    toolBar,
+    documentName = 2110,
+    leftMargin = 2113,
+    orientation = 2117
+  };
+  constexpr int generalPage = 1;
+  constexpr int printPage = 3;
+  std::optional<app::Session> opened;
+  const auto control = [&](int page, const std::function<void(Window)>& steps) {
+    return [&, page, steps] { inSheet(*opened, RTCM_CONTROLSHEET, page, steps); };
+  };
+  const auto key = [&](int code) { return [&, code] { person->press(code, MK_CONTROL); }; };
+  const struct {
+    const char* what;
+    std::function<void()> change;
+    const char* property;
+    const char* savedPart;
+  } cases[] = {
+      {"text", [&] { person->type("Now "); }, "vantile.detail.text", "Now "},
+      {"header",
+       [&] {
+         vnSendMessage(opened->window(), RTCM_SHOWHEADFOOT, 1, 0);
+         person->type("Our ");
+       },
+       "vantile.header.text", "Our "},
+      {"text while a field is open",
+       [&] {
+         person->type("Now ");
+         goToField(*opened);
+         person->type("12.5");
+       },
+       "vantile.detail.text", "Now "},
+      {"centered", key('E'), "vantile.detail.text", "\\qc"},
+      {"right", key('R'), "vantile.detail.text", "\\qr"},
+      {"justified", key('J'), "vantile.detail.text", "\\qj"},
+      {"double spacing", key('2'), "vantile.detail.text", "\\sl480"},
+      {"spacing of 1.5", key('5'), "vantile.detail.text", "\\sl360"},
+      {"left margin", control(printPage, [&](Window page) { typeInto(*person, page, leftMargin, "2"); }), "vantile.print.margin.left",
+       "2000"},
+      {"landscape", control(printPage, [&](Window page) { chooseItem(*person, page, orientation, "Landscape"); }),
+       "vantile.print.orientation", "1"},
+      {"name", control(printPage, [&](Window page) { typeInto(*person, page, documentName, "Invitations"); }), "vantile.print.documentname",
+       "Invitations"},
+      {"no name", control(printPage, [&](Window page) { typeInto(*person, page, documentName, ""); }), "vantile.print.documentname", ""},
+      {"icon bar", control(generalPage, [&](Window page) { clickItem(*person, page, toolBar); }), "vantile.richtext.toolbar", "yes"},
+      {"color", control(generalPage, [&](Window page) { chooseItem(*person, page, backColor, "Yellow"); }), "vantile.richtext.backcolor",
+       "65535"},
+      {"unit", control(generalPage, [&](Window page) { clickItem(*person, page, centimeters); }), "vantile.units", "3"},
+      {"look of a field",
+       [&] {
+         goToField(*opened);
+         inSheet(*opened, RTCM_OBJECTSHEET, 1, [&](Window page) { clickItem(*person, page, multiLine); });
+       },
+       "fee.multiline", "yes"},
+  };
+  for (const auto& [what, change, property, savedPart] : cases) {
+    opened.emplace();
+    open(*opened);
+    const std::string before = opened->describe(property);
+    change();
+    const auto closeWith = [&](int button) { return boxesDuring([&] { Window(opened->frame()).sendMessage(WM_CLOSE); }, {button}); };
+    EXPECT_EQ(closeWith(IDCANCEL), Texts{question}) << what;
+    EXPECT_EQ(closeWith(IDYES), Texts{question}) << what;
+    viewer.reset();
+
+    app::Session again;
+    again.open(file);
+    const std::string after = again.describe(property);
+    EXPECT_NE(after, before) << what;
+    EXPECT_NE(after.find(savedPart), std::string::npos) << what << ": " << after;
+    EXPECT_EQ(again.describe("vantile.data"), "Ida\t12.5\r\nMax\t1000") << what;
+  }
+}
+
+// The written syntax calls this property "richtext.displayonly".
+TEST_F(LetterWindow, SavesAPropertyWithAnotherName) {
+  constexpr int displayOnly = 2046;
+  open(session, "richtext.readonly=yes");
+  inSheet(session, RTCM_CONTROLSHEET, 1, [&](Window page) { clickItem(*person, page, displayOnly); });
+  EXPECT_EQ(close({platform::IDYES}), Texts{question});
+
+  app::Session again;
+  again.open(file);
+  EXPECT_EQ(again.describe("vantile.richtext.displayonly vantile.data"), "no\nIda\t12.5\r\nMax\t1000");
+}
+
+TEST_F(LetterWindow, AsksForNothingThatIsAsBefore) {
+  using namespace platform;
+  open(session);
+  const auto pressTwice = [&](int key, int modifiers) {
+    for (int times = 0; times < 2; times++) person->press(key, modifiers);
+  };
+  pressTwice('B', MK_CONTROL);
+  pressTwice(VK_F2, MK_CONTROL);
+  person->press('E', MK_CONTROL);
+  person->press('L', MK_CONTROL);
+  person->type("typed");
+  person->press('Z', MK_CONTROL);
+  person->press('8', MK_CONTROL | MK_SHIFT);
+  person->press('P', MK_CONTROL);
+  person->press(nextRowKey);
+  frame().setWindowPos(0, 0, 400, 300, SWP_NOMOVE);
+  person->wait(0);
+  EXPECT_EQ(close({IDCANCEL}), Texts{});
+  EXPECT_FALSE(frame().isWindow());
+}
+
+TEST_F(LetterWindow, AChangedFieldIsAChangeOfTheRowAlone) {
+  using namespace platform;
+  constexpr int value = 2011;
+  open(session);
+  goToField(session);
+  inSheet(session, RTCM_OBJECTSHEET, 1, [&](Window page) { typeInto(*person, page, value, "91.75"); });
+  EXPECT_EQ(session.describe("vantile.data"), "Ida\t91.75\r\nMax\t1000");
+  EXPECT_EQ(close({IDNO}), Texts{"Do you want to save your changes?"});
+  EXPECT_FALSE(frame().isWindow());
+}
+
+TEST_F(LetterWindow, StaysOpenForAnotherTextWhenOneIsRefused) {
+  open(session);
+  goToField(session);
+  person->type("12x");
+  EXPECT_EQ(close({platform::IDOK}), Texts{"Item '12x' does not pass validation test."});
+  ASSERT_TRUE(frame().isWindow());
+  person->type("12");
+  EXPECT_EQ(close({platform::IDNO}), Texts{"Do you want to save your changes?"});
+  EXPECT_FALSE(frame().isWindow());
 }
 
 TEST_F(ViewerTest, SavingTheTextOfALetterChangesNothingElseInItsFile) {
