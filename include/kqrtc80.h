@@ -588,7 +588,7 @@ int rtcPrint(VmCall* call, int count);
   X(MarginLeft)                                                                                                 \
   X(MarginRight)                                                                                                \
   X(MarginTop)                                                                                                  \
-  X(Modified)       /* Whether the document has changed, except in alignment and line spacing */                \
+  X(Modified)       /* Whether the document has changed */                                                      \
   X(PictureFrame)   /* Whether pictures are shown as empty frames */                                            \
   X(Pointer)        /* The shape of the mouse pointer, such as "ARROW!", "IBEAM!" or "HYPERLINK!" */            \
   X(PopMenu)        /* Whether the right mouse button opens a menu */                                           \

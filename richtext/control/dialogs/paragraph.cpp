@@ -303,8 +303,8 @@ void ParagraphDialog::apply() const {
   if (hasChosenSpacing_) send(engine_, msg::setSpacing, Spacing(checkedIndex(spacingIds)));
   send(engine_, msg::wraps.set, wraps);
 
-  // The engine does not count these changes, but the program has to offer to save them.
-  if (changesDefaultTab || hasChosenAlignment_ || hasChosenSpacing_) send(engine_, msg::modified.set, true);
+  // The engine does not count this change, but the program has to offer to save it.
+  if (changesDefaultTab) send(engine_, msg::modified.set, true);
 
   if (const TabListChange change = changedTabs(); change != TabListChange{}) send(engine_, msg::changeTabs, &change);
   if (wraps && changesDefaultTab) reformatInPlace();

@@ -10,11 +10,15 @@
 namespace richtext {
 namespace {
 
-void changeSelectedParagraphs(Editor& editor, const std::function<void(ParagraphFormat&)>& change) {
-  const auto [first, last] = editor.selectedLines();
-  const bool wasModified = editor.modified;
-  editor.alter(first.start.paragraph, last.start.paragraph, [&](Paragraph& paragraph) { change(paragraph.format); });
-  editor.modified = wasModified;
+// The document counts as modified only if a paragraph had another value.
+template <class Value>
+void setInSelectedParagraphs(Editor& editor, Value ParagraphFormat::*property, Value value) {
+  const auto [firstLine, lastLine] = editor.selectedLines();
+  const int first = firstLine.start.paragraph;
+  const int last = lastLine.start.paragraph;
+  bool differs = false;
+  for (int index = first; index <= last; index++) differs |= editor.text()[index].format.*property != value;
+  if (differs) editor.alter(first, last, [&](Paragraph& paragraph) { paragraph.format.*property = value; });
 }
 
 void markNumberingAreas(Editor& editor) {
@@ -54,13 +58,8 @@ bool changeTabListsBetween(Editor& editor, int first, int last, const std::funct
 
 }  // namespace
 
-void setAlignment(Editor& editor, Alignment alignment) {
-  changeSelectedParagraphs(editor, [&](ParagraphFormat& format) { format.alignment = alignment; });
-}
-
-void setSpacing(Editor& editor, Spacing spacing) {
-  changeSelectedParagraphs(editor, [&](ParagraphFormat& format) { format.spacing = spacing; });
-}
+void setAlignment(Editor& editor, Alignment alignment) { setInSelectedParagraphs(editor, &ParagraphFormat::alignment, alignment); }
+void setSpacing(Editor& editor, Spacing spacing) { setInSelectedParagraphs(editor, &ParagraphFormat::spacing, spacing); }
 
 void changeSelectedLines(Editor& editor, const std::function<void(Marks&)>& change) {
   const auto [first, last] = editor.selectedLines();

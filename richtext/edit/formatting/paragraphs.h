@@ -8,7 +8,7 @@
 
 namespace richtext {
 
-// These three leave out the last line of a selection that ends at its start. They do not make the document count as modified.
+// These three leave out the last line of a selection that ends at its start. The last one does not set `modified`.
 void setAlignment(Editor& editor, Alignment alignment);
 void setSpacing(Editor& editor, Spacing spacing);
 void changeSelectedLines(Editor& editor, const std::function<void(Marks&)>& change);

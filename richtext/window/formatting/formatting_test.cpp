@@ -113,6 +113,34 @@ TEST_F(TextFormat, SelectionThatEndsAtALineStartLeavesThatLineOut) {
   }
 }
 
+TEST_F(TextFormat, OnlyAnotherFormatOfAParagraphModifiesTheDocument) {
+  const struct {
+    const char* what;
+    std::function<void()> change;
+  } cases[] = {
+      {"alignment", [&] { send(window, msg::setAlignment, Alignment::centered); }},
+      {"line spacing", [&] { send(window, msg::setSpacing, Spacing::twice); }},
+      {"tab stop", [&] { send(window, msg::addTab, TabStop::left, 2540); }},
+  };
+  for (const auto& [what, change] : cases) {
+    SCOPED_TRACE(what);
+    const auto modifies = [&] {
+      send(window, msg::modified.set, false);
+      takeNotifications();
+      change();
+      const bool isModified = send(window, msg::modified.isOn);
+      EXPECT_EQ(takeNotifications().starts_with("changed "), isModified);
+      return isModified;
+    };
+    setText("a\nb");
+    send(window, msg::goTo, 0, 1);
+    EXPECT_TRUE(modifies());
+    EXPECT_FALSE(modifies());
+    send(window, msg::selectAll);
+    EXPECT_TRUE(modifies()) << "of the other paragraph";
+  }
+}
+
 TEST_F(TextFormat, RulerEditsTabsAndIndents) {
   setText("a\tb\nc");
   send(window, msg::setTextWidth, 10160);
