@@ -3,34 +3,43 @@
 #include <algorithm>
 #include <string_view>
 #include <utility>
+#include <vector>
 
+#include "app/scriptvalue.h"
 #include "include/kqrtc80.h"
 
 namespace app {
 
-LetterState letterStateOf(const Session& session) {
-  const VnParam document = vnSendMessage(session.window(), RTCM_COMPARABLERTF, 0, 0);
-  std::string syntax = session.describe("vantile.syntax");
-  std::erase(syntax, '\r');
-  return {reinterpret_cast<const char*>(document), DefinitionText(std::move(syntax)).settings()};
+namespace {
+
+bool isTextModified(const Session& session) {
+  const ScriptObject letter(vmObjectNew(VMO_RICHTEXT, session.window(), nullptr), vmObjectFree);
+  const ScriptCall call(vmCallNew(nullptr, letter.get(), nullptr, 0), vmCallFree);
+  return rtc_attrModifiedGet(call.get(), 0) == VM_CALL_DONE && vmCallValue(call.get(), VM_RESULT)->number != 0;
 }
 
-LetterChanges changesBetween(const LetterState& former, const LetterState& current) {
+}  // namespace
+
+DefinitionSettings letterSettings(const Session& session) {
+  std::string syntax = session.describe("vantile.syntax");
+  std::erase(syntax, '\r');
+  return DefinitionText(std::move(syntax)).settings();
+}
+
+LetterChanges letterChangesSince(const DefinitionSettings& former, const Session& session) {
+  const DefinitionSettings current = letterSettings(session);
   LetterChanges changes;
-  for (const auto& [name, value] : former.settings) {
-    if (!current.settings.contains(name)) changes[name] = std::nullopt;
+  for (const auto& [name, value] : former) {
+    if (!current.contains(name)) changes[name] = std::nullopt;
   }
-  for (const auto& [name, value] : current.settings) {
-    const auto found = former.settings.find(name);
-    if (found == former.settings.end() || found->second != value) changes[name] = value;
+  for (const auto& [name, value] : current) {
+    const auto found = former.find(name);
+    if (found == former.end() || found->second != value) changes[name] = value;
   }
 
-  constexpr std::string_view marks[] = {"richtext.returnsvisible", "richtext.spacesvisible", "richtext.tabsvisible"};
-  const bool hasSameText = former.document == current.document;
-  std::erase_if(changes, [&](const auto& change) {
-    const std::string& keyword = change.first.keyword;
-    return keyword == "text" ? hasSameText : std::ranges::count(marks, keyword) > 0;
-  });
+  std::vector<std::string_view> ignored{"richtext.returnsvisible", "richtext.spacesvisible", "richtext.tabsvisible"};
+  if (!isTextModified(session)) ignored.push_back("text");
+  std::erase_if(changes, [&](const auto& change) { return std::ranges::count(ignored, change.first.keyword) > 0; });
   return changes;
 }
 

@@ -10,20 +10,14 @@
 
 namespace app {
 
-struct LetterState {
-  // The text with its formats, as RTCM_COMPARABLERTF gives it.
-  std::string document;
-
-  // Those of the written syntax. The texts in it also contain values of the current row.
-  DefinitionSettings settings;
-};
-
-LetterState letterStateOf(const Session& session);
+// Returns the settings that the written syntax of the open letter has. The texts among them also contain values of the current row.
+DefinitionSettings letterSettings(const Session& session);
 
 // The new value of each changed setting, or nullopt if it has its default again.
 using LetterChanges = std::map<SettingName, std::optional<std::string>>;
 
-// The marks of tabs, blanks and line ends are no changes, because the user switches them on just to look at the text.
-LetterChanges changesBetween(const LetterState& former, const LetterState& current);
+// Compares the open letter with its former settings. The marks of tabs, blanks and line ends are no changes, because the user switches them
+// on just to look at the text.
+LetterChanges letterChangesSince(const DefinitionSettings& former, const Session& session);
 
 }  // namespace app

@@ -134,7 +134,7 @@ void turnToLetter(VnWindow window, VnParam key) {
 
 Viewer::Viewer(Session& session) : session_(session), places_(session.window()), title_(session.title()) {
   if (session.isLetter()) {
-    openedLetter_ = letterStateOf(session);
+    letterSettings_ = letterSettings(session);
   } else {
     // The button that has opened the preview also closes it.
     vnModify(session.window(), "vantile.print.preview.buttons=yes");
@@ -387,7 +387,7 @@ bool Viewer::mayDiscardChanges() {
 // The window must stay until the last page is printed. Without it, the document would be discarded.
 bool Viewer::mayClose() {
   closesAfterPrinting_ = isPrinting_;
-  return !isPrinting_ && (!openedLetter_ || acceptFieldText()) && mayDiscardChanges() && (!openedLetter_ || mayCloseLetter());
+  return !isPrinting_ && (!letterSettings_ || acceptFieldText()) && mayDiscardChanges() && (!letterSettings_ || mayCloseLetter());
 }
 
 // Returns false if what the user has typed into a field of a letter is refused. The field shows its old value then, so the user needs the
@@ -400,7 +400,7 @@ bool Viewer::acceptFieldText() {
 
 // The text of a letter is a part of its definition.
 bool Viewer::mayCloseLetter() {
-  const LetterChanges changes = changesBetween(*openedLetter_, letterStateOf(session_));
+  const LetterChanges changes = letterChangesSince(*letterSettings_, session_);
   if (changes.empty()) return true;
 
   const int button =

@@ -59,8 +59,8 @@ class Viewer {
   Session& session_;
   RowPlaces places_;
 
-  // What a letter was like when it was opened, or nullopt for other definitions.
-  std::optional<LetterState> openedLetter_;
+  // The settings that a letter had when it was opened, or nullopt for other definitions.
+  std::optional<DefinitionSettings> letterSettings_;
 
   // The text that was typed last does not suit its column.
   bool isTextRefused_ = false;

@@ -554,15 +554,7 @@ TEST_F(LetterWindow, SavesAPropertyWithAnotherName) {
 TEST_F(LetterWindow, AsksForNothingThatIsAsBefore) {
   using namespace platform;
   open(session);
-  const auto pressTwice = [&](int key, int modifiers) {
-    for (int times = 0; times < 2; times++) person->press(key, modifiers);
-  };
-  pressTwice('B', MK_CONTROL);
-  pressTwice(VK_F2, MK_CONTROL);
-  person->press('E', MK_CONTROL);
-  person->press('L', MK_CONTROL);
-  person->type("typed");
-  person->press('Z', MK_CONTROL);
+  for (const int key : {VK_F2, VK_F2, int('L'), int('1')}) person->press(key, MK_CONTROL);
   person->press('8', MK_CONTROL | MK_SHIFT);
   person->press('P', MK_CONTROL);
   person->press(nextRowKey);
@@ -572,14 +564,14 @@ TEST_F(LetterWindow, AsksForNothingThatIsAsBefore) {
   EXPECT_FALSE(frame().isWindow());
 }
 
-TEST_F(LetterWindow, AChangedFieldIsAChangeOfTheRowAlone) {
+TEST_F(LetterWindow, AValueFromAPropertySheetIsAChangeOfTheRow) {
   using namespace platform;
   constexpr int value = 2011;
   open(session);
   goToField(session);
   inSheet(session, RTCM_OBJECTSHEET, 1, [&](Window page) { typeInto(*person, page, value, "91.75"); });
   EXPECT_EQ(session.describe("vantile.data"), "Ida\t91.75\r\nMax\t1000");
-  EXPECT_EQ(close({IDNO}), Texts{"Do you want to save your changes?"});
+  EXPECT_EQ(close({IDNO, IDNO}).at(0), "Do you want to save your changes?");
   EXPECT_FALSE(frame().isWindow());
 }
 

@@ -315,11 +315,6 @@ enum RtcVantileMessage {
   RTCM_GETSTYLE = 3116,        /* Returns the RtcStyleFlag bits at the caret. */
   RTCM_GETCHARFORMAT = 3119,   /* Fills in the RtcCharFormat lParam for the caret. Returns 1, or -1 if its size is too small. */
 
-  /* Returns the whole document with header and footer as RTF, without the values that it shows of a row. Compare it with an earlier result
-     to find out whether somebody has changed the document. Unlike the attribute Modified, this also finds alignments and line spacings,
-     and no changes that were undone. */
-  RTCM_COMPARABLERTF = 3131,
-
   /* -- Input fields -- */
   RTCM_SETFIELDTEXT = 3004,    /* Gives the field at the caret the text lParam. Returns 1 or -1. */
   RTCM_INSERTFIELD = 3006,     /* Inserts a field with the name lParam and the RtcFieldFlag bits wParam. Returns 1 or -1. */

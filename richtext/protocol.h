@@ -512,10 +512,6 @@ inline constexpr Request<Block> selectedRtf{1453};
 // Returns all text in the same way, whatever is selected, or null if there is none.
 inline constexpr Request<Block> wholeRtf{1632};
 
-// Returns the whole document as RTF, with header and footer, but without what changes by itself: the ends of wrapped lines, the dates of
-// the document, and the values and the look of fields that show rows. So two results differ only if the document has been changed.
-inline constexpr Request<Block> comparableRtf{1639};
-
 // Sends all paragraphs to a converter as writer requests, and returns false as soon as one fails.
 inline constexpr Request<bool, None, const RtfParagraphs*> exportParagraphs{1615};
 

@@ -238,11 +238,6 @@ const TextMessageTable readingMessages{
     on(RTCM_GETCHARFORMAT, fillCharFormat),
     on(RTCM_RTFSIZE, [](Control& control) { return sizeOfRtf(paneAsRtf(control)); }),
     on(RTCM_GETRTF, copyPaneRtf),
-    on(RTCM_COMPARABLERTF,
-       [](Control& control) {
-         const std::string* const rtf = send(control.engine, msg::comparableRtf);
-         return rtf ? rtf->c_str() : "";
-       }),
     on(RTCM_SELECTEDRTFSIZE, [](Control& control) { return sizeOfRtf(selectionAsRtf(control)); }),
     on(RTCM_GETSELECTEDRTF,
        [](Control& control, None, const RtcBuffer* buffer) {

@@ -1,7 +1,5 @@
 // The messages for RTF in files and in memory, and those with which an owner leads an import or an export through a converter window.
-#include <algorithm>
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -58,47 +56,6 @@ const std::string* rtfOfSelection(Engine& engine) {
 const std::string* rtfOfText(Engine& engine) {
   const Range all = engine.editor.text().all();
   return all.from == all.to ? nullptr : rtfOfRange(engine, all);
-}
-
-Document comparableDocument(const Engine& engine) {
-  Document document = engine.editor.document;
-  document.tables.info = {};
-
-  FieldIds rowFields;
-  document.fields = std::make_shared<FieldTable>(*document.fields);
-  for (FieldEntry& entry : *document.fields) {
-    if (!entry.name || !containsName(engine.editor.options.rowFields, *entry.name)) continue;
-    entry.value = unsetFieldValue;
-    rowFields.push_back(entry.id);
-  }
-  const auto removeLook = [&](Paragraph& paragraph) {
-    for (Run& run : paragraph.runs) {
-      if (run.field() && std::ranges::count(rowFields, run.type) > 0)
-        run.object = std::make_shared<const Object>(Field{.flags = showsValue, .text = run.field()->text});
-    }
-  };
-  const auto joinWrappedLines = [](Paragraph& paragraph, bool) {
-    return std::erase_if(paragraph.lines, [](const Line& line) { return line.isWrapped() && !line.marks.pageBreak; }) > 0;
-  };
-  document.text.alter(0, document.text.paragraphs() - 1, removeLook, joinWrappedLines);
-  return document;
-}
-
-struct ComparableRtf {
-  std::string text{};
-};
-
-const std::string* rtfForComparison(Engine& engine) {
-  const DocumentPages pages(engine);
-  const auto paneDocument = [](Window pane) {
-    const std::shared_ptr<Engine> paneEngine = engineOf(pane);
-    return paneEngine ? std::optional(comparableDocument(*paneEngine)) : std::nullopt;
-  };
-  const Document body = comparableDocument(engine);
-  const std::optional<Document> header = paneDocument(engine.panes.header);
-  const std::optional<Document> footer = paneDocument(engine.panes.footer);
-  const Source source{body, header ? &*header : nullptr, footer ? &*footer : nullptr};
-  return &(engine.state.get<ComparableRtf>().text = rtf::writeRtf(source, rtf::Medium::file));
 }
 
 // Returns false after notifying the parent of an error.
@@ -197,7 +154,6 @@ const MessageTable rtfMessages{
     on(msg::saveRtf, Guard::none, Reach::own, saveRtfFile),
     on(msg::selectedRtf, Guard::editable, Reach::routedPane, rtfOfSelection),
     on(msg::wholeRtf, Guard::editable, Reach::routedPane, rtfOfText),
-    on(msg::comparableRtf, Guard::usable, Reach::own, rtfForComparison),
     on(msg::insertRtf, Guard::none, Reach::routedPane, insertRtfText),
     on(msg::exportParagraphs, Guard::none, Reach::own, exportToConverter),
     on(msg::beginImport, Guard::none, Reach::own, beginConverterImport),

@@ -201,7 +201,6 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::notifiedRangeX, msg::notifiedRangeY, msg::statusLength, msg::notifiedItemKind, msg::notifiedLength,
       msg::notifiedRunType, msg::notifiedKey, msg::notifiedWord, msg::notifiedPage, msg::notifiedPaginatedPage,
       msg::notifiedBandX, msg::notifiedBandY, msg::notifiedPoint, msg::notifiedLine, msg::insertRtf, msg::selectedRtf, msg::wholeRtf,
-      msg::comparableRtf,
       msg::exportParagraphs, msg::beginImport, msg::endImport, msg::importReport, msg::selectedText, msg::openBlock,
       msg::insertNativeBlock, msg::saveBlock, msg::savedSize, msg::selectedBlocks, msg::clipboardBlocks, msg::insertBlocks,
       msg::openText, msg::insertTextFile, msg::loadFieldValues);
