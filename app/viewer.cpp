@@ -283,7 +283,7 @@ Viewer::UserCell Viewer::userCell() const {
 }
 
 void Viewer::returnToCell(const UserCell& cell) const {
-  if (letter_) return;
+  if (letterSettings_) return;
 
   const VnWindow window = session_.window();
   if (const int row = places_.rowOf(cell.rowId); row > 0) {
@@ -316,7 +316,7 @@ bool Viewer::refreshChangedRow() {
   if (!isRead && !isDeleted) return true;
 
   // The window shows the row until the user has read the message. In a letter, he would lose his place in the text.
-  if (!letter_) vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+  if (!letterSettings_) vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
   if (isDeleted) discardRow(row);
   const std::string name = "row " + std::to_string(row);
   const std::string news = isDeleted ? "Somebody else has deleted " + name + ", which is therefore no longer here."
