@@ -1,6 +1,7 @@
 #include "vantile/graph/compose.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "vantile/graph/model/labels.h"
 #include "vantile/graph/paint/legend.h"
@@ -23,6 +24,13 @@ AxisLabelExtents measureAxisLabels(const Graph& graph, const Rulers& rulers, Lab
   return extents;
 }
 
+std::vector<TextOutline> axisTextsOf(const Graph& graph, const Layout& layout, const Rulers& rulers, Labels& labels) {
+  Picture picture{.layout = layout, .scene = Scene(layout.view, Scene::DepthRule::farthestPoint)};
+  addAxisTitles(picture, graph, labels);
+  addAxes({graph, layout, rulers, labels, picture.scene});
+  return picture.scene.textOutlines();
+}
+
 }  // namespace
 
 Picture compose(Graph& graph, Size size, const vm::HostReference& host) {
@@ -35,7 +43,9 @@ Picture compose(Graph& graph, Size size, const vm::HostReference& host) {
   const int givenAngle = graph.texts[BGR_TEXT_CATEGORY_LABELS].font.escapement;
 
   const AxisLabelExtents labelExtents = measureAxisLabels(graph, rulers, labels);
-  Picture picture{.fill = graph.fill, .hasBorder = graph.hasBorder != 0, .layout = layOut(graph, size, labels, labelExtents)};
+  const auto findAxisTexts = [&](const Layout& layout) { return axisTextsOf(graph, layout, rulers, labels); };
+  Picture picture{
+      .fill = graph.fill, .hasBorder = graph.hasBorder != 0, .layout = layOut(graph, size, labels, labelExtents, findAxisTexts)};
   picture.scene = Scene(picture.layout.view, graph.isPie() ? Scene::DepthRule::nearestPoint : Scene::DepthRule::farthestPoint);
   outlineLegendAndAxes(picture, graph);
   addTitle(picture, graph, labels);

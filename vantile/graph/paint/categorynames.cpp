@@ -29,7 +29,13 @@ class CategoryNames {
   }
 
   Size fitBelowPlot(const CategoryNamesRoom& room) {
-    if (shrinkUntil([&] { return fitInLines(room); })) {
+    const int givenAngle = TextStyle(format_).angle();
+    if (givenAngle != 0 && givenAngle != quarterTurn) {
+      shrinkUntil([&] { return largest().cy <= room.height; });
+      return largest();
+    }
+
+    if (givenAngle == 0 && shrinkUntil([&] { return fitInLines(room); })) {
       const int width = widthOfLine(room);
       arrange([style = TextStyle(format_), width](const std::string& name) { return style.brokenIntoLines(name, width); });
     } else if (canBeTurned() && turn(room)) {
@@ -37,7 +43,7 @@ class CategoryNames {
         return cutLines(style, uprightLines(style, name, room), room.height);
       });
     } else {
-      format_.font.escapement = 0;
+      format_.font.escapement = givenAngle;
       format_.font.height = givenHeight_;
       return largest();
     }

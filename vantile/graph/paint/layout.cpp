@@ -26,6 +26,9 @@ constexpr int minorTicksPerHeight = 150;
 constexpr int smallestFontHeight = 4;
 constexpr int smallestPieDiameter = 10;
 
+// The distance of a 3-D graph's box and its texts from the edges of their room.
+constexpr int marginOfBox = 4;
+
 Rect rectAt(int left, int top, int width, int height) { return {left, top, left + width, top + height}; }
 Point centerOf(const Rect& rect) { return {rect.left + rect.width() / 2, rect.top + rect.height() / 2}; }
 void moveLeftEdgeTo(Rect& rect, int left) { rect = rect.offsetRect(left - rect.left, 0); }
@@ -48,7 +51,7 @@ class LayoutBuilder {
     padY_ = layout_.margin.cy / 3;
   }
 
-  Layout build(const AxisLabelExtents& labelExtents) {
+  Layout build(const AxisLabelExtents& labelExtents, const AxisTextFinder& findAxisTexts) {
     layout_.labelExtents = labelExtents;
     placeTitle();
     layout_.hasPlot = graph_.isPie() ? placePieAndLegend() : placeLegendAndArea() && placeAxes();
@@ -56,8 +59,11 @@ class LayoutBuilder {
     if (!graph_.is3D) return layout_;
 
     if (!graph_.isPie()) moveAxesTowardsViewer();
-    if (!graph_.isPie() && layout_.hasPlot) shrinkBoxForLabels();
-    scaleAxisLabelFonts();
+    if (!graph_.isPie() && layout_.hasPlot) {
+      findRoomForTexts(findAxisTexts);
+    } else {
+      scaleAxisLabelFonts();
+    }
     return layout_;
   }
 
@@ -134,6 +140,7 @@ class LayoutBuilder {
     if (!title.empty()) shrinkFont(format, [&](const TextStyle& style) { return style.extent(title).cx <= availableWidth; });
 
     layout_.title = rectAt(marginX, marginY / 5, availableWidth, title.empty() ? 4 * marginY / 5 : TextStyle(format).extent(title).cy);
+    if (!title.empty()) layout_.titleText = TextStyle(format).boundsAt(TextStyle(format).anchorIn(layout_.title, title), title);
   }
 
   // This and the next two functions return false if no room is left.
@@ -306,7 +313,7 @@ class LayoutBuilder {
   bool hasNamesAlong(int axisCode, int length) const {
     const bool hasFew = !graph_.isScatter() && std::ssize(graph_.categories) <= fewCategories;
     return axisCode == BGR_CATEGORY_AXIS && !graph_.isPie() && (hasFew || canCutLabels(graph_, labels_, axisCode)) &&
-           TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle() == 0 && std::cmp_less(graph_.categories.size(), length);
+           std::cmp_less(graph_.categories.size(), length);
   }
 
   void fitLongNamesBeside(int plotHeight, int room) {
@@ -329,7 +336,10 @@ class LayoutBuilder {
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
     const double distance = graph_.is3D ? distanceOfNames(plot.width()) * shorteningBelow(plot) : distanceOfCenteredNames(plot);
     const double space = spaceBetweenLabels * TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).lineHeight();
-    if (largest.cx + space <= distance) return;
+    const bool isRotated = TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle() != 0;
+    const bool isTooLong =
+        isRotated ? largest.cy > room && canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS) : largest.cx + space > distance;
+    if (!isTooLong) return;
 
     largest = fitNamesBelowPlot(graph_, labels_, {distance, room});
     hasFittedNames_ = true;
@@ -609,50 +619,118 @@ class LayoutBuilder {
     moveLeftEdgeTo(layout_.verticalTitle, layout_.verticalLabels.right);
   }
 
-  // The box leans, and so the labels at its corners can reach beyond the picture. They would lose their first or last digits there.
-  void shrinkBoxForLabels() {
-    constexpr double step = 0.97;
-    constexpr double smallestScale = 0.1;
-    const View3D fullSize = layout_.view;
-    while (!showsOutermostLabels() && layout_.view.scale() > smallestScale) layout_.view.shrinkBy(step);
+  // The box leans, and so its labels and titles can reach beyond the picture or cover each other. Then the box moves to where there is room
+  // and gets smaller, and at last the automatic fonts do. Where nothing helps, as few texts as possible are cut or covered.
+  void findRoomForTexts(const AxisTextFinder& findAxisTexts) {
+    const auto fullTexts = graph_.texts;
+    const Layout fullSize = layout_;
+    scaleAxisLabelFonts();
+    int leastFaults = countFaults(findAxisTexts(layout_));
+    if (leastFaults == 0) return;
 
-    // Labels that are too large for the picture are not worth a smaller box.
-    if (!showsOutermostLabels()) layout_.view = fullSize;
+    auto bestTexts = graph_.texts;
+    Layout best = layout_;
+    constexpr double step = 0.95;
+    constexpr double smallestShare = 0.5;
+    for (const double fontShare : {1.0, 0.8, 0.65, 0.5}) {
+      for (double boxShare = 1; boxShare > smallestShare; boxShare *= step) {
+        graph_.texts = fullTexts;
+        layout_ = fullSize;
+        layout_.view.shrinkBy(boxShare);
+        scaleAxisLabelFonts();
+        scaleAxisFonts(fontShare);
+        moveTitlesToLabels(fullTexts);
+        moveBoxIntoRoom(findAxisTexts(layout_));
+
+        const int faultCount = countFaults(findAxisTexts(layout_));
+        if (faultCount == 0) return;
+        if (faultCount >= leastFaults) continue;
+        leastFaults = faultCount;
+        bestTexts = graph_.texts;
+        best = layout_;
+      }
+    }
+    graph_.texts = bestTexts;
+    layout_ = best;
   }
 
-  // Whether the labels at both ends of each axis are inside the picture. Their fonts have yet to be scaled with the box, and so they will
-  // be a little smaller.
-  bool showsOutermostLabels() const {
-    const Rect& plot = layout_.plot;
-    const int floor = layout_.isRaised ? plot.top : plot.bottom;
-    const int axisX = layout_.isTurned ? plot.right : plot.left;
-    const int seriesX = layout_.isTurned ? plot.left : plot.right;
-    const int verticalReach = reachOfLabels(verticalAxisOf(graph_), layout_.verticalLabels);
-    const int seriesReach = reachOfLabels(BGR_SERIES_AXIS, layout_.seriesLabels);
-    const int overhang = hasLine(horizontalAxisOf(graph_)) ? labelOverhang(plot.width()) : 0;
-    const struct {
-      Point3D anchor;
-      int reach;
-      bool isAtRight;
-    } labels[] = {
-        {{axisX, plot.top}, verticalReach, layout_.isTurned},
-        {{axisX, plot.bottom}, verticalReach, layout_.isTurned},
-        {{seriesX, floor}, seriesReach, !layout_.isTurned},
-        {{seriesX, floor, layout_.innerDepth()}, seriesReach, !layout_.isTurned},
-        {{plot.left, floor}, overhang, false},
-        {{plot.right, floor}, overhang, true},
+  // Counts the texts and corners of the box that reach beyond their room, and the texts that cover an earlier one.
+  int countFaults(const std::vector<TextOutline>& texts) const {
+    const auto isInside = [](const Rect& room) {
+      return [room](const Point3D& point) {
+        return point.x >= room.left && point.x <= room.right && point.y >= room.top && point.y <= room.bottom;
+      };
     };
-    return std::ranges::all_of(labels, [&](const auto& label) {
-      const double x = layout_.view.project(label.anchor).x;
-      return label.isAtRight ? x + label.reach < width_ : x > label.reach;
-    });
+    const Rect picture = Rect{0, 0, width_, height_}.inflateRect(-marginOfBox, -marginOfBox);
+    int count = int(std::ranges::count_if(cornersOfBox(), std::not_fn(isInside(picture))));
+    for (auto text = texts.begin(); text != texts.end(); ++text) {
+      const bool isInRoom = std::ranges::all_of(*text, isInside(layout_.roomForAxes(graph_)));
+      const bool isApart = std::none_of(texts.begin(), text, [&](const TextOutline& earlier) { return overlap(*text, earlier); });
+      count += !isInRoom || !isApart;
+    }
+    return count;
   }
 
-  bool hasLine(int axisCode) const { return isVisibleLine(graph_.axes[axisCode].primaryLine); }
+  // Returns where the corners of the box appear.
+  std::vector<Point3D> cornersOfBox() const {
+    std::vector<Point3D> corners;
+    for (const int x : {layout_.plot.left, layout_.plot.right}) {
+      for (const int y : {layout_.plot.top, layout_.plot.bottom}) {
+        for (const int z : {0, layout_.depth}) corners.push_back(layout_.view.project({x, y, z}));
+      }
+    }
+    return corners;
+  }
 
-  // Returns how far the labels reach away from their axis. Names are cut at the end of their band.
-  int reachOfLabels(int axisCode, const Rect& band) const {
-    return hasLine(axisCode) ? std::min(layout_.labelExtents[axisCode].cx + layout_.labelGap(), band.width()) : 0;
+  void moveBoxIntoRoom(const std::vector<TextOutline>& texts) {
+    std::vector<Point3D> corners = cornersOfBox();
+    for (const TextOutline& text : texts) corners.insert(corners.end(), text.begin(), text.end());
+
+    const auto [leftmost, rightmost] = std::ranges::minmax(corners, {}, &Point3D::x);
+    const auto [highest, lowest] = std::ranges::minmax(corners, {}, &Point3D::y);
+    constexpr int roundingError = 1;
+    const Rect room = layout_.roomForAxes(graph_).inflateRect(-roundingError, -roundingError);
+    const auto distanceInto = [](double from, double to, int start, int end) {
+      return to - from > end - start ? (start + end - from - to) / 2 : std::max(start - from, 0.0) + std::min(end - to, 0.0);
+    };
+    layout_.view.moveBy(roundToPixel(distanceInto(leftmost.x, rightmost.x, room.left, room.right)),
+                        roundToPixel(distanceInto(highest.y, lowest.y, room.top, room.bottom)));
+  }
+
+  void scaleAxisFonts(double factor) {
+    for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) {
+      for (const int text : {labelsTextOf(axisCode), titleTextOf(axisCode)}) {
+        TextFormat& format = graph_.texts[text];
+        if (format.autoSize) format.font.height = truncateToPixel(format.font.height * factor);
+      }
+    }
+  }
+
+  // Labels need less room than the layout gave them if their font has become smaller.
+  void moveTitlesToLabels(const std::array<TextFormat, BGR_TEXT_OBJECT_COUNT>& fullTexts) {
+    const auto freeRoom = [&](int axisCode, int bandLength) {
+      const int text = labelsTextOf(axisCode);
+      const double fontShare = double(graph_.texts[text].font.height) / fullTexts[text].font.height;
+      return truncateToPixel((bandLength - layout_.labelGap()) * (1 - fontShare));
+    };
+
+    Rect& horizontal = layout_.horizontalLabels;
+    const int freeHeight = freeRoom(horizontalAxisOf(graph_), horizontal.height());
+    (layout_.isRaised ? horizontal.top : horizontal.bottom) += layout_.isRaised ? freeHeight : -freeHeight;
+    layout_.horizontalTitle = layout_.horizontalTitle.offsetRect(0, layout_.isRaised ? freeHeight : -freeHeight);
+
+    Rect& vertical = layout_.verticalLabels;
+    const int freeWidth = freeRoom(verticalAxisOf(graph_), vertical.width());
+    (layout_.isTurned ? vertical.right : vertical.left) += layout_.isTurned ? -freeWidth : freeWidth;
+    const int inwards = freeWidth - leanBesideVerticalTitle();
+    layout_.verticalTitle = layout_.verticalTitle.offsetRect(layout_.isTurned ? -inwards : inwards, 0);
+  }
+
+  // Returns how far a leaning vertical axis comes towards its title between the middle and an end.
+  int leanBesideVerticalTitle() const {
+    const int x = layout_.isTurned ? layout_.plot.right : layout_.plot.left;
+    const double lean = layout_.view.project({x, layout_.plot.top}).x - layout_.view.project({x, layout_.plot.bottom}).x;
+    return roundToPixel(std::abs(lean) / 2);
   }
 
   // The labels shrink by a third of what the box does. Names that have been made to fit follow it only if it has been shrunk since
@@ -702,8 +780,22 @@ bool canCutLabels(const Graph& graph, const Labels& labels, int axisCode) {
   return !hasScale && labels.dataTypeOf(labelsTextOf(axisCode)).value_or(BGR_DATA_TEXT) == BGR_DATA_TEXT;
 }
 
-Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelExtents& labelExtents) {
-  return LayoutBuilder(graph, size, labels).build(labelExtents);
+Rect Layout::roomForAxes(const Graph& graph) const {
+  Rect room{0, 0, size.cx, size.cy};
+  if (!legend.isRectEmpty()) {
+    if (legend.right <= area.left) room.left = legend.right;
+    if (legend.left >= area.right) room.right = legend.left;
+    if (legend.bottom <= area.top) room.top = legend.bottom;
+    if (legend.top >= area.bottom) room.bottom = legend.top;
+  }
+  if (!graph.is3D) return room;
+
+  room.top = std::max(room.top, titleText.bottom);
+  return room.inflateRect(-marginOfBox, -marginOfBox);
+}
+
+Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelExtents& labelExtents, const AxisTextFinder& findAxisTexts) {
+  return LayoutBuilder(graph, size, labels).build(labelExtents, findAxisTexts);
 }
 
 }  // namespace vn::graph

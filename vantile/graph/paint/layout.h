@@ -3,9 +3,12 @@
 // measures the real texts, and shrinks automatic fonts until they fit.
 
 #include <array>
+#include <functional>
+#include <vector>
 
 #include "vantile/graph/model/graph.h"
 #include "vantile/graph/model/labels.h"
+#include "vantile/graph/scene/text.h"
 #include "vantile/graph/scene/view.h"
 
 namespace vn::graph {
@@ -25,6 +28,9 @@ struct Layout {
 
   // The rectangles are empty for parts that the graph does not have. `area` is what the title and the legend leave.
   Rect title{};
+
+  // The part of the title's rectangle that its text fills.
+  Rect titleText{};
   Rect legend{};
 
   // The first entries of the legend, for which there is room.
@@ -62,6 +68,10 @@ struct Layout {
   // The distance between an axis and its labels.
   int labelGap() const { return majorTick * 3 / 2; }
 
+  // What the legend leaves of the picture for the plot with its texts. Those of a 3-D graph stay below the title, and keep a distance from
+  // the edges.
+  Rect roomForAxes(const Graph& graph) const;
+
   // The widest that a label beside a pie should be. Wider ones are broken into lines.
   int pieLabelWidth() const { return area.width() / 4; }
 
@@ -77,8 +87,11 @@ int verticalAxisOf(const Graph& graph);
 // into others, so they are shown whole or not at all.
 bool canCutLabels(const Graph& graph, const Labels& labels, int axisCode);
 
+// Returns where the titles and labels of a 3-D graph's axes stand with this layout and the fonts that the graph has at that moment.
+using AxisTextFinder = std::function<std::vector<TextOutline>(const Layout&)>;
+
 // The automatic fonts must have their initial heights for this size. They are left as the picture needs them: the titles and the labels of
 // a pie shrunk to fit, and the axis labels of a 3-D graph scaled with its box.
-Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelExtents& labelExtents);
+Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelExtents& labelExtents, const AxisTextFinder& findAxisTexts);
 
 }  // namespace vn::graph

@@ -112,9 +112,7 @@ class AxisPainter {
   // Returns how much of the axis a label needs.
   double readableRoom() const {
     const double lineHeight = style_.lineHeight();
-    const double angle = toRadians(style_.angle());
-    if (style_.angle() % quarterTurn != 0)
-      return tightestLineSpacing * lineHeight / std::abs(edge_.isVertical ? std::cos(angle) : std::sin(angle));
+    if (style_.angle() % quarterTurn != 0) return tightestLineSpacing * lineHeight / sineBetweenLabelsAndAxis();
 
     const Size largest = context_.layout.labelExtents[axisCode_];
     const double length = edge_.isVertical ? largest.cy : largest.cx;
@@ -125,6 +123,20 @@ class AxisPainter {
     const std::string name = context_.labels.text(labelsTextOf(axisCode_), {.item = 1}).text;
     const bool hasDigits = name.find_first_of("0123456789") != name.npos;
     return std::min(length, (hasDigits ? readableLengthWithDigits : readableLength) * lineHeight) + space;
+  }
+
+  // In a 3-D graph, the axis itself leans as well.
+  double sineBetweenLabelsAndAxis() const {
+    constexpr double smallestSine = 1e-3;
+    const auto shown = [&](int along) {
+      const Point3D point = edge_.point(along, edge_.near);
+      return context_.graph.is3D ? context_.layout.view.project(point) : point;
+    };
+    const Point3D from = shown(edge_.span.from);
+    const Point3D to = shown(edge_.span.to);
+    const double length = std::max(std::hypot(to.x - from.x, to.y - from.y), 1.0);
+    const double angle = toRadians(style_.angle());
+    return std::max(std::abs((to.x - from.x) / length * std::sin(angle) + (to.y - from.y) / length * std::cos(angle)), smallestSine);
   }
 
   // The ticks of thousands of categories would be a thick bar.

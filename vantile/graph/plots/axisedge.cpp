@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
 #include <utility>
 
 #include "vantile/graph/paint/picture.h"
@@ -84,11 +85,13 @@ AxisLabelPlacer::AxisLabelPlacer(const PlotContext& context, int axisCode, const
     : context_(context),
       edge_(edge),
       style_(context.graph.texts[labelsTextOf(axisCode)]),
+      canBeCut_(canCutLabels(context.graph, context.labels, axisCode)),
       across_(edge.near + (context.graph.is3D ? 0 : edge.outward * context.layout.labelGap())) {
   const int angle = style_.angle();
   const TextPlacement placement =
       edge.isVertical ? placementBesideAxis(angle, edge.outward < 0) : placementAboveOrBelowAxis(angle, edge.outward > 0);
   style_ = style_.placedBy(placement.alignment, placement.anchor);
+  alignment_ = placement.alignment;
   verticalAnchor_ = placement.anchor;
 
   if (edge.isVertical && angle == 0) lift_ = largest.cy / 2;
@@ -117,6 +120,54 @@ std::vector<Point> AxisLabelPlacer::outline(int start, int room) const {
   return {corner(start, inner), corner(start + room, inner), corner(start + room, outer), corner(start, outer)};
 }
 
+double AxisLabelPlacer::excessLength(const TextOutline& outline, const Rect& limits) const {
+  constexpr double negligible = 0.01;
+  const bool endsAtLeft = alignment_ == BGR_ALIGN_RIGHT;
+  const double right = (endsAtLeft ? -1 : 1) * std::cos(toRadians(style_.angle()));
+  const double down = (endsAtLeft ? 1 : -1) * std::sin(toRadians(style_.angle()));
+  double excess = 0;
+  for (const Point3D& corner : {outline[endsAtLeft ? 0 : 1], outline[endsAtLeft ? 3 : 2]}) {
+    const double beyondSide = right < 0 ? limits.left - corner.x : corner.x - limits.right;
+    const double beyondEnd = down < 0 ? limits.top - corner.y : corner.y - limits.bottom;
+    if (std::abs(right) > negligible) excess = std::max(excess, beyondSide / std::abs(right));
+    if (std::abs(down) > negligible) excess = std::max(excess, beyondEnd / std::abs(down));
+  }
+  return excess;
+}
+
+// A label that leads away from its axis ends where the band does, or where there is no more room in the picture.
+bool AxisLabelPlacer::shorten(Label& label, const Point3D& anchor, int room) const {
+  const std::string& text = label.text.text;
+  const int length = style_.unrotatedExtent(text).cx;
+  const bool runsAlongAxis = style_.angle() % halfTurn == (edge_.isVertical ? quarterTurn : 0);
+  if (runsAlongAxis) {
+    if (canBeCut_ && length > room) label.style = style_.shortenedTo(room);
+    return true;
+  }
+
+  constexpr int roundingError = 2;
+  const Layout& layout = context_.layout;
+  const Point shown = roundToPixel(context_.graph.is3D ? layout.view.project(anchor) : anchor);
+  const Point position{shown.x + label.offset.x, shown.y + label.offset.y};
+  const int reach = edge_.labelBand - layout.labelGap() + roundingError;
+  Rect limits = layout.roomForAxes(context_.graph);
+  if (edge_.isVertical) {
+    limits = {std::max(limits.left, position.x - reach), limits.top, std::min(limits.right, position.x + reach), limits.bottom};
+  } else {
+    limits = {limits.left, std::max(limits.top, position.y - reach), limits.right, std::min(limits.bottom, position.y + reach)};
+  }
+
+  const TextOutline outline = style_.outlineAt(position, text);
+  if (canBeCut_ && overlap(outline, outlineOf(layout.titleText))) limits.top = std::max(limits.top, layout.titleText.bottom);
+  const double excess = excessLength(outline, limits);
+  if (excess == 0) return true;
+
+  // The box of a 3-D graph gives way to numbers.
+  if (!canBeCut_) return context_.graph.is3D;
+  label.style = style_.shortenedTo(std::max(truncateToPixel(length - excess), 0));
+  return true;
+}
+
 void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int room, const HitInfo& hit) const {
   if (room <= 0) return;
 
@@ -133,12 +184,18 @@ void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int room
   Label label{std::move(text), style_};
   const int gap = edge_.outward * context_.layout.labelGap();
   if (context_.graph.is3D) label.offset = edge_.isVertical ? Point{gap, 0} : Point{0, gap};
+
+  // Above the plot, the last line stands next to the axis.
+  if (!edge_.isVertical && edge_.outward < 0 && angle == 0 && !label.text.text.empty())
+    label.offset.y -= style_.extent(label.text.text).cy - style_.lineHeight();
+  const Point3D anchor = edge_.point(position - lift, across_, z);
+  if (isRotated && !shorten(label, anchor, room)) return;
   if (isRotated)
     label.clip = corners;
   else
     label.box = Rect::spanning(corners[0], corners[2]);
   const Placement placement = context_.graph.is3D ? Placement{.isSpatial = true} : Placement{frontOrder};
-  context_.scene.addLabel(edge_.point(position - lift, across_, z), std::move(label), hit, placement);
+  context_.scene.addLabel(anchor, std::move(label), hit, placement);
 }
 
 }  // namespace vn::graph

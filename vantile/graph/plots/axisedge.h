@@ -55,9 +55,17 @@ class AxisLabelPlacer {
   double shareBeforePosition() const;
   std::vector<Point> outline(int start, int room) const;
 
+  // Gives a rotated label dots at its end if it is too long. Returns false if it must not be cut, and has no room.
+  bool shorten(Label& label, const Point3D& anchor, int room) const;
+
+  // Returns how much of the end of a label lies beyond the limits.
+  double excessLength(const TextOutline& outline, const Rect& limits) const;
+
   const PlotContext& context_;
   AxisEdge edge_;
   TextStyle style_;
+  bool canBeCut_;
+  int alignment_ = BGR_ALIGN_LEFT;
   VerticalAnchor verticalAnchor_ = VerticalAnchor::top;
 
   // The coordinate across the axis at which the labels are anchored.

@@ -49,7 +49,7 @@ Point3D View3D::project(const Point3D& point) const {
   const double turnedBack = right * turn_.sine + tiltedBack * turn_.cosine;
 
   const double shrinkage = std::max(1.0, 1 + foreshortening_ * (turnedBack + pivot_.z));
-  return {pivot_.x + turnedRight / shrinkage, pivot_.y - tiltedUp / shrinkage, turnedBack};
+  return {pivot_.x + offset_.x + turnedRight / shrinkage, pivot_.y + offset_.y - tiltedUp / shrinkage, turnedBack};
 }
 
 }  // namespace vn::graph

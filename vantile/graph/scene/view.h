@@ -66,6 +66,9 @@ class View3D {
   double scale() const { return scale_; }
   void shrinkBy(double factor) { scale_ *= factor; }
 
+  // Moves the finished picture of the box, which does not change how it is seen.
+  void moveBy(int right, int down) { offset_ = {offset_.x + right, offset_.y + down}; }
+
  private:
   struct Angle {
     double cosine = 1;
@@ -73,6 +76,7 @@ class View3D {
   };
 
   Point3D pivot_;
+  Point offset_{};
   Angle tilt_;
   Angle turn_;
   double scale_ = 1;
