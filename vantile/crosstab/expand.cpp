@@ -39,6 +39,16 @@ struct Copies {
 // A heading keeps this in its state if it stands over the columns of some keys.
 struct CoveredColumns {
   std::vector<Tracked<VnObject>> all{};
+
+  // The heading is the header of these columns, and not the title of the headers.
+  bool isHeader = false;
+
+  bool contains(const VnObject* column) const { return std::ranges::count(all, column, &Tracked<VnObject>::get) > 0; }
+};
+
+// The Vantile keeps in its state the headings that were repeated because the user has dragged the columns of their header apart.
+struct RepeatedHeadings {
+  std::vector<Tracked<VnObject>> all{};
 };
 
 // ---- Bands
@@ -231,7 +241,9 @@ void Expander::copyKey(const ColumnKey& key, int number) {
   for (const auto& [designed, heading] : openHeadings_) {
     const bool mayGrow = copies.size() == 1 && cast<VnText>(heading.copy)->alignment.integer() == 0;
     if (heading.level < 0 && !mayGrow) continue;
-    for (VnObject* copy : copies) heading.copy->state.get<CoveredColumns>().all.emplace_back(copy);
+    CoveredColumns& covered = heading.copy->state.get<CoveredColumns>();
+    covered.isHeader = heading.level >= 0;
+    for (VnObject* copy : copies) covered.all.emplace_back(copy);
   }
   const int outermostClosed = int(key.headers.size()) - 1 - key.closedLevels;
   std::erase_if(openHeadings_, [&](const auto& open) { return open.second.level >= outermostClosed; });
@@ -301,6 +313,56 @@ void Expander::expand(std::span<const ColumnKey> keys) {
   fitHeadingsToColumns(shown_);
 }
 
+// ---- Headings over several columns
+
+// The extent of neighbouring columns under one heading, in the units of the definition.
+struct ColumnRun {
+  int left;
+  int right;
+};
+
+std::vector<ColumnRun> runsUnder(const CoveredColumns& covered, const VnInstance& shown) {
+  const GridTable& grid = *gridTableOf(shown);
+  std::vector<ColumnRun> runs;
+  bool continuesRun = false;
+  for (const GridTable::Entry& entry : grid.entries().first(grid.visibleCount())) {
+    const VnObject& column = *entry.column;
+    if (column.width.integer() <= 0) continue;
+
+    const int right = int(std::min<long>(long(column.x.integer()) + column.width.integer(), INT_MAX));
+    const bool isCovered = covered.contains(&column);
+    if (isCovered && !continuesRun) runs.push_back({column.x.integer(), right});
+    if (isCovered) runs.back().right = right;
+    continuesRun = isCovered;
+  }
+  return runs;
+}
+
+void placeOver(const ColumnRun& run, VnObject& heading) {
+  setLength(heading.x, run.left, OldExpression::drop);
+  setLength(heading.width, run.right - run.left, OldExpression::drop);
+}
+
+// Places a heading over its columns. If the user has dragged others in between, each run of them has the header above it, as on each sheet.
+void standOverColumns(VnObject& heading, VnInstance& shown) {
+  const CoveredColumns& covered = *heading.state.find<CoveredColumns>();
+  std::vector<ColumnRun> runs = runsUnder(covered, shown);
+
+  // A title stays with its own column.
+  if (!covered.isHeader) std::erase_if(runs, [&](const ColumnRun& run) { return run.right <= heading.x.integer(); });
+  if (runs.empty()) return setLength(heading.width, 0, OldExpression::drop);
+  if (!covered.isHeader) runs = {{heading.x.integer(), runs.front().right}};
+
+  if (heading.x.integer() != runs.front().left) gridTableOf(shown)->remove(heading);
+  placeOver(runs.front(), heading);
+  for (std::size_t run = 1; run < runs.size(); run++) {
+    std::unique_ptr<VnObject> copy = heading.clone();
+    copy->name.clear();
+    placeOver(runs[run], *copy);
+    shown.state.get<RepeatedHeadings>().all.emplace_back(&shown.addObject(*heading.band, std::move(copy)));
+  }
+}
+
 }  // namespace
 
 void copyBandSettings(const VnBand& from, VnBand& to) { copyProperties(bandProperties(from.kind), from, bandProperties(to.kind), to); }
@@ -344,30 +406,18 @@ void updateCopies(const VnObject& designed, const PropertyEntry& property, VnIns
 }
 
 void fitHeadingsToColumns(VnInstance& shown) {
+  for (const Tracked<VnObject>& repeated : std::exchange(shown.state.get<RepeatedHeadings>().all, {}))
+    if (repeated.get()) shown.removeObject(*repeated.get());
   updateGridTable(shown);
-  const GridTable& grid = *gridTableOf(shown);
-  const std::span<const GridTable::Entry> visibleColumns = grid.entries().first(grid.visibleCount());
 
-  forEachObject(shown, [&](VnObject& heading) {
-    const CoveredColumns* const covered = heading.state.find<CoveredColumns>();
-    if (!covered) return;
-
-    std::unordered_set<const VnObject*> ownColumns;
-    for (const Tracked<VnObject>& column : covered->all) ownColumns.insert(column.get());
-
-    // The heading ends at the first column that is not its own, because the user may have dragged one in between.
-    long right = heading.x.integer();
-    for (const GridTable::Entry& entry : visibleColumns) {
-      const long columnRight = long(entry.column->x.integer()) + entry.column->width.integer();
-      if (columnRight <= right) continue;
-      if (ownColumns.contains(entry.column)) {
-        right = columnRight;
-      } else if (right > heading.x.integer()) {
-        break;
-      }
-    }
-    setLength(heading.width, int(std::min<long>(right - heading.x.integer(), INT_MAX)), OldExpression::drop);
+  std::vector<VnObject*> headings;
+  forEachObject(shown, [&](VnObject& object) {
+    if (object.state.find<CoveredColumns>()) headings.push_back(&object);
   });
+  for (VnObject* const heading : headings) standOverColumns(*heading, shown);
+
+  // Headings that have moved join the columns below them.
+  updateGridTable(shown);
 }
 
 }  // namespace vn::crosstab

@@ -14,6 +14,7 @@
 #include "platform/window/input.h"
 #include "vantile/dialogs/draglist.h"
 #include "vantile/props/props.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/window/testing/nestedfixture.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -548,6 +549,52 @@ TEST_F(Crosstabs, AHeadingFollowsTheColumnsThatTheUserDrags) {
 
   fixture.person.drag(fixture.window, {rightOf("amount_1") - 20, captionY}, {rightOf("amount_2") - 9, captionY});
   EXPECT_EQ(year.x.integer() + year.width.integer(), rightOf("amount"));
+}
+
+TEST_F(Crosstabs, EachColumnStandsUnderItsHeaderWhereverItIsDragged) {
+  constexpr int captionY = 55;
+  insert({"'Graz',2025,'Q2',3"});
+  const std::string definition = generate(vnCrosstabDefDynamic);
+  const struct {
+    const char* dragged;
+    const char* inFrontOf;
+    const char* headings;
+  } drags[] = {
+      {"amount", "amount_3", "city, amount_1:2024, sum_amount, amount_2:2025, amount:2024, amount_3:2025"},
+      {"amount_3", "amount_1", "city, amount_3:2025, amount_1:2024, sum_amount, amount_2:2025, amount:2024"},
+      {"amount_1", "city", "amount_1:2024, city, amount_3:2025, sum_amount, amount_2:2025, amount:2024"},
+      {"amount", "city", "amount_1:2024, amount:2024, city, amount_3:2025, sum_amount, amount_2:2025"},
+      {"sum_amount", "city", "amount_1:2024, amount:2024, sum_amount, city, amount_3:2025, amount_2:2025"},
+  };
+  retrieve(open(definition));
+  const std::string design = shown->describe("vantile.syntax");
+  const auto object = [&](const char* name) -> const VnObject& { return *shown->vantile().findObject(name); };
+
+  // Returns the names of the columns from left to right, each with the headings above it.
+  const auto headings = [&] {
+    std::string text;
+    for (const GridTable::Entry& entry : gridTableOf(shown->vantile())->entries()) {
+      if (entry.column->name.starts_with("sum_amount_1")) break;
+      text += (text.empty() ? "" : ", ") + entry.column->name;
+      for (const auto& heading : shown->vantile().findHeader(2)->objects) {
+        const int left = heading->x.integer();
+        if (left <= entry.column->x.integer() && entry.column->x.integer() < left + heading->width.integer())
+          text += ":" + cast<VnText>(heading.get())->text->source;
+      }
+    }
+    return text;
+  };
+  for (const auto& [dragged, inFrontOf, expected] : drags) {
+    shown->person.drag(shown->window, {object(dragged).x.integer() + 20, captionY}, {object(inFrontOf).x.integer() + 9, captionY});
+    EXPECT_EQ(headings(), expected) << dragged;
+    EXPECT_TRUE(shown->matchesFreshPainting()) << dragged;
+  }
+
+  // Neighbours share one heading again, which follows the design.
+  ASSERT_TRUE(shown->modify("vantile.color=90"));
+  EXPECT_EQ(shown->vantile().findHeader(2)->objects.size(), 2u);
+  ASSERT_TRUE(shown->modify("vantile.color=16777215"));
+  EXPECT_EQ(shown->describe("vantile.syntax"), design);
 }
 
 TEST_F(Crosstabs, AnOuterHeadingGoesOnBehindTheSubtotalsOfInnerHeadings) {
