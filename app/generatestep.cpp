@@ -174,17 +174,6 @@ std::string breakingLines(VnWindow window, const std::string& column) {
   return canBreak ? " " + column + "." + style + ".autohscroll=no" : "";
 }
 
-// Long texts of the rows are broken into lines, so that the paper has space for values beside them.
-void breakLongTexts(VnWindow source, const SummaryLists& lists) {
-  constexpr int widestText = widestOnPaper / 3;
-  for (std::size_t i = 0; i + 1 < lists.groups.size(); i++) {
-    const std::string& column = lists.groups[i];
-    if (holdsNumbers(source, i + 1) || std::stoi(propertyOf(source, column, "width")) <= widestText) continue;
-    const std::string width = column + ".width=" + std::to_string(widestText);
-    vnModify(source, (width + " " + column + ".height.autosize=yes" + breakingLines(source, column)).c_str());
-  }
-}
-
 // The lists of a crosstab cannot name a column by one of these words.
 constexpr const char* reservedNames[] = {"column", "data", "not", "vantile"};
 
@@ -232,8 +221,8 @@ void narrowTexts(VnWindow source, const SummaryLists& lists) {
   constexpr int widthOfLetter = 32;
   int width = std::max(widthOfGrandTotal, widthOfLetter * int((lists.aggregate + " of " + lists.value).size()));
   for (const std::string& column : std::span(lists.groups).first(lists.groups.size() - 1)) {
-    const bool isLine = propertyOf(source, column, "coltype").starts_with("char") && propertyOf(source, column, "height.autosize") != "yes";
-    if (isLine && std::stoi(propertyOf(source, column, "width")) > width)
+    const bool isText = propertyOf(source, column, "coltype").starts_with("char");
+    if (isText && std::stoi(propertyOf(source, column, "width")) > width)
       vnModify(source, (column + ".width=" + std::to_string(width)).c_str());
     width = widthOfGrandTotal;
   }
@@ -249,8 +238,6 @@ void completeObjects(VnWindow source, VnWindow crosstab) {
   std::istringstream names(describeWindow(crosstab, "vantile.objects"));
   for (std::string name; std::getline(names, name, '\t');) {
     copyDateTimeFormat(source, crosstab, name);
-    if (describeWindow(source, name + ".height.autosize") == "yes")
-      vnModify(crosstab, ("vantile.detail.height.autosize=yes " + name + ".height.autosize=yes").c_str());
 
     const std::string heading = name + "_t";
     vnModify(crosstab, (heading + ".alignment='" + describeWindow(crosstab, name + ".alignment") + "'").c_str());
@@ -277,7 +264,6 @@ std::string completeCrosstab(const std::string& syntax) {
   const HiddenVantile source(describeWindow(columns.window(), "vantile.syntax") + crosstabStatement(lists));
   formatDecimals(source.window(), lists);
   makeRoomForSubtotals(source.window(), lists);
-  breakLongTexts(source.window(), lists);
   narrowTexts(source.window(), lists);
   const VnWindow crosstab = vnCrosstabDefDynamic(source.vantile(), nullptr);
   completeObjects(source.window(), crosstab);

@@ -136,6 +136,7 @@ class Definer {
   std::string styleText() const;
   generator::Description description() const;
   void completeTable(VnInstance& result) const;
+  void breakLongTexts(VnInstance& result) const;
   void continueGroups(VnInstance& result) const;
   void addUpperHeadings(VnInstance& result) const;
   void completeInnermostHeadings(VnInstance& result) const;
@@ -223,6 +224,7 @@ void Definer::addStoredColumn(std::size_t item, const std::string& name, const s
                       .length = isNumericType(listItem.type.type) ? numberLength : otherLength,
                       .look = lookOf(item),
                       .mayHaveCodes = isRow,
+                      .mayHaveLongTexts = listItem.type.type == VnValueType::character,
                       .totalFunction = std::string(isRow ? "" : totalFunctionOf(listItem.text))});
   itemOfTableColumn_.push_back(item);
 }
@@ -373,6 +375,26 @@ void Definer::completeTable(VnInstance& result) const {
   }
 
   table.sort = parseSort(attributes, sort, *makeNameResolver(result)).value_or(VnSortList{});
+}
+
+// Columns are widened for their texts as far as there is space, and longer texts are broken into lines. A column whose lines were broken
+// before keeps its width.
+void Definer::breakLongTexts(VnInstance& result) const {
+  for (const generator::GivenColumn& given : columns_) {
+    auto* const column = cast<VnColumnObject>(result.findObject(given.name));
+    const bool showsTexts = column && (given.mayHaveLongTexts || !columnAt(result, column->column.value)->values.empty());
+    if (!showsTexts) continue;
+
+    // Check boxes and the like have no lines.
+    const auto breakLines = [&](auto& style) {
+      if constexpr (requires { style.autoHScroll; }) {
+        const bool hadLines = given.look && given.look->heightAutosize;
+        if (!hadLines) style.autoHScroll = true;
+        column->heightAutosize = result.detail.heightAutosize = true;
+      }
+    };
+    std::visit(breakLines, column->style);
+  }
 }
 
 // The groups of a former crosstab keep their settings if their row column is continued. Their heights depend on the new totals.
@@ -528,6 +550,7 @@ std::unique_ptr<VnInstance> Definer::define() {
 
   followModelBands(model_.vantile, *result);
   completeTable(*result);
+  breakLongTexts(*result);
   continueGroups(*result);
   setTexts(*result, textsWithSourceNames(source_));
   markRepeatedObjects(*result, int(lists_.rows.size()));

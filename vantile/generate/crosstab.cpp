@@ -16,17 +16,19 @@ void beginTotal(Draft& draft, int level, const Place& place, const std::string& 
   draft << place << "alignment=\"1\" expression=" << Quoted{expression};
 }
 
-// Returns the expression for a row heading as its column displays it. Only the beginning of a text of several lines is repeated, because a
-// trailer does not grow.
-std::string repeatedHeading(const Draft& draft, const Field& field, const Place& place) {
-  if (!field.mayHaveCodes && field.type.type == VnValueType::character) return field.name;
+// Returns an expression for the text as a total shows it. A total has only one line, so a long text ends with dots.
+std::string shortened(const std::string& text, const Field& field) {
+  if (!field.mayHaveLongTexts && !(field.look && field.look->heightAutosize)) return text;
 
-  const std::string heading = "lookupdisplay(" + field.name + ")";
-  if (!field.look || !field.look->heightAutosize) return heading;
+  // In bold capitals, so many letters and " Total" fit into the widest column.
+  const std::string length = "28";
+  return "if(len(" + text + ") > " + length + ", left(" + text + ", " + length + ") + \"...\", " + text + ")";
+}
 
-  // Bold letters are wider than the average, and " Total" follows.
-  const std::string length = std::to_string(place.width * 2 / 3 / std::max(draft.style.unitsX(draft.columnFont.averageWidth), 1));
-  return "if(len(" + heading + ") > " + length + ", left(" + heading + ", " + length + ") + \"...\", " + heading + ")";
+// Returns the expression for a row heading as its column displays it.
+std::string repeatedHeading(const Field& field) {
+  const bool isPlainText = !field.mayHaveCodes && field.type.type == VnValueType::character;
+  return isPlainText ? field.name : shortened("lookupdisplay(" + field.name + ")", field);
 }
 
 void writeTotalLabel(Draft& draft, int level, const Field& field, const Place& place) {
@@ -40,7 +42,7 @@ void writeTotalLabel(Draft& draft, int level, const Field& field, const Place& p
     if (!texts.backgroundColor.empty()) appearance.backgroundColor = texts.backgroundColor;
     if (!texts.color.empty()) appearance.color = texts.color;
   } else {
-    beginTotal(draft, level, place, repeatedHeading(draft, field, place) + " + \" Total\"");
+    beginTotal(draft, level, place, repeatedHeading(field) + " + \" Total\"");
     draft << " ";
   }
   writeBoldFont(draft, appearance);
@@ -59,7 +61,8 @@ void writeTotal(Draft& draft, int level, const Field& field, const Place& place,
   constexpr std::string_view totalled[] = {"sum", "max", "min", "count", "avg"};
   if (std::ranges::count(totalled, computation) == 0) return;
 
-  beginTotal(draft, level, place, totalExpression(computation, field, level));
+  const std::string total = totalExpression(computation, field, level);
+  beginTotal(draft, level, place, field.mayHaveLongTexts ? shortened(total, field) : total);
   draft << " ";
   if (field.look) {
     copyLookForTotal(draft, *field.look);

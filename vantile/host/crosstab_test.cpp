@@ -329,6 +329,42 @@ TEST_F(Crosstabs, ColumnsFitTheTextsOfTheirCodes) {
   EXPECT_GT(width(), widthOfNumbers);
 }
 
+TEST_F(Crosstabs, LongTextsAreBrokenIntoLines) {
+  const std::string name = "city + ' Neonatal and Intensive Care Unit of the Northern General Hospital'";
+  const std::string greatest = "max(" + name + " for crosstab)";
+  const CrosstabLists cases[] = {
+      {.columns = "qtr", .rows = name},
+      {.columns = "qtr", .rows = name + ", sold"},
+      {.columns = "qtr", .rows = "sold", .values = greatest},
+      {.columns = "qtr", .rows = "sold, city", .values = greatest},
+  };
+
+  // Returns the printed words that do not stand within a column, where they would be cut.
+  const auto cutWords = [&] {
+    EXPECT_TRUE(shown->modify("vantile.print.orientation=1 vantile.print.margin.left=96 vantile.print.margin.right=0"));
+    const auto onPaper = [](int pixels) { return pixels * 1000 / platform::screenDevice().logPixelsX; };
+    std::string words;
+    for (const PrintedWord& word : printWords(shown->window)) {
+      const auto holdsWord = [&](const GridTable::Entry& entry) {
+        constexpr int tolerance = 20;
+        const int left = onPaper(entry.column->x.integer());
+        return left - tolerance <= word.rect.left && word.rect.right <= left + onPaper(entry.column->width.integer()) + tolerance;
+      };
+      if (std::ranges::none_of(gridTableOf(shown->vantile())->entries(), holdsWord)) words += word.text + " ";
+    }
+    return words;
+  };
+
+  for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+    for (const CrosstabLists& lists : cases) {
+      openGenerated(generator, lists);
+      EXPECT_EQ(cutWords(), "") << lists.rows << lists.values;
+      ASSERT_TRUE(shown->modify("vantile.crosstab.columns='sold > 2024'"));
+      EXPECT_EQ(cutWords(), "") << lists.rows << lists.values;
+    }
+  }
+}
+
 TEST_F(Crosstabs, RatiosHaveNoTotals) {
   const std::string ratio = "sum(amount for crosstab) / count(amount for crosstab)";
   EXPECT_EQ(openGenerated(vnCrosstabDefDynamic, {.columns = "sold", .values = ratio}).describe("grand_sum_val.expression"), "!");

@@ -13,6 +13,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/border.h"
+#include "vantile/render/painters/dropdown.h"
 
 namespace vn {
 
@@ -117,6 +118,11 @@ GrowingText growingText(const VnInstance& vantile, const VnObject& object, const
   const Rect endless{0, 0, appearance.rect.width(), Scale::maxPixels};
   flags |= wordSplittingFlags(value, {appearance.font, endless, flags});
   return {.text = fittingText(value.text, {appearance.font, endless, flags}), .flags = flags};
+}
+
+bool hasSingleLine(const VnEditStyle& style) {
+  const auto* const edit = std::get_if<VnEdit>(&style);
+  return edit ? edit->autoHScroll : dropDownOptionsOf(style).autoHScroll;
 }
 
 bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style) {

@@ -36,6 +36,9 @@ struct GrowingText {
 GrowingText growingText(const VnInstance& vantile, const VnObject& object, const FormattedText& value, const Appearance& appearance,
                         const Scale& scale);
 
+// Returns whether the style shows a text on one line, however long it is, unless the field grows with it.
+bool hasSingleLine(const VnEditStyle& style);
+
 // Returns whether somebody who edits the column in this style sees the text broken into lines and the field growing with it.
 bool growsWhileEdited(const VnInstance& vantile, const VnColumnObject& column, const VnEditStyle& style);
 

@@ -13,6 +13,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/objectstatements.h"
@@ -114,7 +115,8 @@ int WidthMeter::widthOfValues(const VnObject& object, const crosstab::NumberRang
   if (type == VnValueType::none || object.band->kind == VnBand::header) return 0;
 
   const bool isNumber = isNumericType(type);
-  const bool isBrokenIntoLines = !isNumber && object.heightAutosize;
+  const auto* const column = cast<VnColumnObject>(&object);
+  const bool isBrokenIntoLines = !isNumber && object.heightAutosize && !(column && hasSingleLine(column->style));
   if (isBrokenIntoLines || (isNumber && numbers.isEmpty)) return 0;
   return isNumber && !hasVaryingFont(object) ? widthOfNumbers(object, numbers) : widthOfEachValue(object, limitFor(numbers));
 }

@@ -143,9 +143,7 @@ std::string_view definitionNameOf(const VnInstance& vantile, const VnColumnObjec
 
 // Whether a text that is too long is cut off at the edge instead of being wrapped.
 bool scrollsHorizontally(const VnColumnObject& column, const VnEditStyle& style) {
-  if (column.rightToLeft || column.heightAutosize) return false;
-  const auto* edit = std::get_if<VnEdit>(&style);
-  return edit ? edit->autoHScroll : dropDownOptionsOf(style).autoHScroll;
+  return !column.rightToLeft && !column.heightAutosize && hasSingleLine(style);
 }
 
 // A drop-down displays its arrow button only while the user can open it, unless its style says to display it always.
