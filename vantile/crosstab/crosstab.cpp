@@ -149,13 +149,14 @@ void replaceRows(VnInstance& shown, ResultCells result) {
     rows.append(std::span(result.cells).subspan(first, result.columnCount));
 }
 
+// No expression with this character compiles.
+constexpr const char* goneColumn = "?";
+
 // A column stands under one heading, but its name and number depend on how many others come before it. Returns the names and numbers that
 // the value columns of `former` have among the present ones.
 std::unordered_map<std::string, std::string> renamedColumns(std::span<const VnColumn> former, std::span<const ColumnKey> formerKeys,
                                                             std::span<const VnColumn> present, std::span<const ColumnKey> presentKeys,
                                                             std::size_t rowColumnCount) {
-  // No expression with this character compiles.
-  constexpr const char* goneColumn = "?";
   std::map<Headers, std::size_t> indexes;
   for (std::size_t key = 0; key < presentKeys.size(); key++) indexes.try_emplace(presentKeys[key].headers, key);
 
@@ -172,6 +173,31 @@ std::unordered_map<std::string, std::string> renamedColumns(std::span<const VnCo
     }
   }
   return names;
+}
+
+// Returns the sort order of `shown` for the design that new lists have given it. Row columns and grand totals keep their meaning if the
+// rows are the same and values are only added. Other columns get new names, so the result is nullopt for a sort order by them.
+std::optional<VnSortList> continuedSort(const VnInstance& shown, const Texts& texts, const VnInstance& design) {
+  const Texts former = textsOf(shown);
+  const std::vector<std::string> formerValues = itemTextsOf(former.values);
+  const std::vector<std::string> values = itemTextsOf(texts.values);
+  const std::vector<std::string> rows = itemTextsOf(texts.rows);
+  const bool keepsValues = std::ranges::mismatch(formerValues, values).in1 == formerValues.end();
+  if (!keepsValues || itemTextsOf(former.rows) != rows) return std::nullopt;
+
+  std::unordered_map<std::string, std::string> names;
+  for (std::size_t index = rows.size(); index < shown.table->columns.size(); index++) {
+    names.emplace("#" + std::to_string(index + 1), goneColumn);
+    names.emplace(shown.table->columns[index].name, goneColumn);
+  }
+  for (const auto& object : shown.detail.objects) {
+    const auto* const total = cast<VnCompute>(object.get());
+    if (total && total->crosstabRepeat) names.emplace(total->name, goneColumn);
+  }
+  names.erase("");
+
+  AttributePool attributes;
+  return parseSort(attributes, renameColumns(shown.table->sort.source, names), *makeNameResolver(design));
 }
 
 // The key of a crosstab without rows. Its headings are empty.
@@ -398,7 +424,9 @@ bool Crosstab::redefine(const Texts& texts) {
 
   generation_++;
   source_ = source;
+  const std::optional<VnSortList> sort = continuedSort(shown_, texts, *design);
   adoptDesign(std::move(design));
+  if (sort) shown_.table->sort = *sort;
   viewOf(shown_).rows->clear();
   showKeys(*lists, {keyWithoutHeaders(*lists)});
   shown_.isSyntaxModified = true;

@@ -816,6 +816,33 @@ TEST_F(Crosstabs, WhatStandsAroundTheRowsOutlastsARedefinition) {
   }
 }
 
+TEST_F(Crosstabs, ASortOrderOutlastsNewListsThatLeaveItsColumns) {
+  const std::string sum = "sum(amount for crosstab)";
+  const struct {
+    std::string sort;
+    std::string change;
+    const char* cities;
+  } cases[] = {
+      {"grand_sum_amount A", "values='" + sum + ", count(qtr for crosstab)'", "Wien;Linz;Graz;"},
+      {"grand_sum_amount A", "columns='sold'", "Wien;Linz;Graz;"},
+      {"city D", "columns='sold'", "Wien;Linz;Graz;"},
+      {"grand_sum_amount A", "values='max(amount for crosstab)'", "Graz;Linz;Wien;"},
+      {"amount A", "columns='sold'", "Graz;Linz;Wien;"},  // Now this is the whole year, and no longer its first quarter.
+      {"#2 A", "columns='sold'", "Graz;Linz;Wien;"},
+      {"sum_amount A", "columns='qtr, sold'", "Graz;Linz;Wien;"},
+      {"grand_sum_amount A", "rows='city, sold' vantile.crosstab.columns='qtr'", "Graz;Graz;Linz;Wien;"},
+  };
+  const std::string definition = generate(vnCrosstabDefDynamic);
+  for (const auto& [sort, change, cities] : cases) {
+    retrieve(open(definition));
+    ASSERT_TRUE(shown->modify("vantile.table.sort='" + sort + "'"));
+    ASSERT_TRUE(shown->modify("vantile.crosstab." + change));
+    EXPECT_EQ(values({"city"}), cities) << sort << " " << change;
+    retrieve(*shown);
+    EXPECT_EQ(values({"city"}), cities) << sort << " " << change;
+  }
+}
+
 TEST_F(Crosstabs, HeadingsKeepTheirAlignmentInARedefinition) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
   ASSERT_TRUE(fixture.modify("city_t.alignment=2 amount_t.alignment=1"));
