@@ -261,7 +261,11 @@ void chooseHighlightedEntry(VnInstance& vantile) {
   chooseEntry(vantile, *popup, *entry);
 }
 
-bool isEntryUnderPointer(VnInstance& vantile) { return isDropDownOpen(vantile) && editorOf(vantile).list.isHighlightedByPointer; }
+bool isEntryUnderPointer(VnInstance& vantile) {
+  const std::shared_ptr<Popup> popup = openPopupOf(vantile);
+  const std::optional<long> entry = popup && editorOf(vantile).list.isHighlightedByPointer ? popup->highlighted() : std::nullopt;
+  return entry && popup->isInView(*entry);
+}
 
 std::optional<std::string> findListValue(VnInstance& vantile, const std::string& text) {
   if (const std::optional<std::string>& chosen = editorOf(vantile).text.chosenValue) return chosen;

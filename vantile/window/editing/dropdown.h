@@ -60,7 +60,7 @@ void highlightPointedEntry(VnInstance& vantile, long entry);
 // Makes the highlighted entry the value and closes the list unless it is permanent.
 void chooseHighlightedEntry(VnInstance& vantile);
 
-// Returns whether the user has highlighted an entry of the open list by pointing at it.
+// Returns whether the user has highlighted an entry of the open list by pointing at it, and has not scrolled it out of view since.
 bool isEntryUnderPointer(VnInstance& vantile);
 
 // Returns the value of the entry that the user has chosen, or else of the drop-down Vantile's first row that displays `text`.

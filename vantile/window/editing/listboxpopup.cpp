@@ -186,6 +186,11 @@ class ListBoxPopup : public Popup {
     return entry == LB_ERR ? std::nullopt : std::optional<long>(entry);
   }
 
+  bool isInView(long entry) const override {
+    const long top = (entry - window_.sendMessage(LB_GETTOPINDEX)) * window_.sendMessage(LB_GETITEMHEIGHT);
+    return top >= 0 && top < window_.getClientRect().height();
+  }
+
   void highlight(std::optional<long> entry) override { window_.sendMessage(LB_SETCURSEL, entry.value_or(LB_ERR)); }
 
  private:

@@ -50,6 +50,9 @@ class Popup {
 
   virtual std::optional<long> highlighted() const = 0;
 
+  // Returns whether the user sees the entry, or a part of it, at the present scroll position of the open list.
+  virtual bool isInView(long entry) const = 0;
+
   // Also scrolls the entry into view.
   virtual void highlight(std::optional<long> entry) = 0;
 };

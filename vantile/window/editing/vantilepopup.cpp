@@ -256,6 +256,12 @@ class VantilePopup : public Popup {
     return row != noRow && viewOf(lookup_.list).isSelected(row) ? std::optional(row) : std::nullopt;
   }
 
+  bool isInView(long entry) const override {
+    if (entry >= count()) return false;
+    const WindowGeometry geometry(lookup_.list);
+    return !geometry.page().detailRect(entry).intersectRect(geometry.page().rowsArea()).isRectEmpty();
+  }
+
   void highlight(std::optional<long> entry) override {
     if (entry && entry == highlighted() && window_.isWindowVisible()) return;
 

@@ -223,6 +223,36 @@ TEST(DropDownVantile, WheelScrollsTheOpenList) {
   EXPECT_EQ(fixture.item(1, 1), "4");
 }
 
+// The user types an entry, points at the next one, and turns the wheel. Lists of both kinds have 12 entries.
+TEST(DropDownVantile, EnterTakesNoEntryThatTheWheelHasHidden) {
+  writeOwnList({{{"k", "long"}, {"v", "char(9)"}},
+                "1, 'A', 2, 'B', 3, 'C', 4, 'D', 5, 'E', 6, 'F', 7, 'G', 8, 'H', 9, 'I', 10, 'J', "
+                "11, 'K', 12, 'L'"});
+  constexpr int visibleEntries = 8;
+  const TestTable tables[] = {
+      tableWithList(ownList + "ddvn.lines=8"),
+      {{{"a", "long", "width='100' ddlb.limit=0", "values='A~t1/B~t2/C~t3/D~t4/E~t5/F~t6/G~t7/H~t8/I~t9/J~t10/K~t11/L~t12'"}}, "1"}};
+  const struct {
+    int notches;
+    int key;
+    const char* item;
+  } cases[] = {{0, VK_RETURN, "3"}, {-2, VK_RETURN, "2"}, {-2, VK_TAB, "2"}, {0, VK_DOWN, "4"}, {-2, VK_DOWN, "3"}};
+  for (const TestTable& table : tables) {
+    for (const auto& [notches, key, item] : cases) {
+      ListFixture fixture(table);
+      fixture.person.press(VK_F4);
+      fixture.person.type("b");
+      const Window list = fixture.listWindow();
+      const Point thirdEntry = {10, list.getClientRect().height() * 5 / (2 * visibleEntries)};
+      fixture.person.moveTo(list, thirdEntry);
+      if (notches != 0) fixture.person.wheel(list, thirdEntry, notches);
+      fixture.person.press(key);
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 1), item) << (&table - tables) << " " << notches << " " << key;
+    }
+  }
+}
+
 TEST(DropDownVantile, ArrowsAndLettersChooseRows) {
   ListFixture fixture(tableWithList(countryList));
   std::string items;
