@@ -5,9 +5,11 @@
 #include "platform/window/doubleclick.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/cellposition.h"
+#include "vantile/window/input/navigation.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/scrolling/screentarget.h"
 
 namespace vn {
 
@@ -53,6 +55,13 @@ std::optional<Point> ClickedSpot::find(VnInstance& vantile) const {
 void ClickedSpot::scrollBack(VnInstance& vantile) const {
   const bool hasReturnedToFirstRow = scrollPositionOf(vantile).y == 0 && scrollPosition_.y != 0;
   if (hasReturnedToFirstRow && find(vantile)) scrollTo(vantile, scrollPosition_);
+}
+
+void ClickedSpot::scrollIntoView(VnInstance& vantile) const {
+  scrollBack(vantile);
+  const std::optional<Point> spot = find(vantile);
+  const std::optional<long> row = row_.find(vantile);
+  if (spot && row && rowAt(vantile, *spot) != *row) scrollRowIntoView(vantile, screenLayout(vantile)->firstRowOfLine(*row));
 }
 
 Point ClickedSpot::distanceFromPointer(VnInstance& vantile) const {

@@ -29,6 +29,10 @@ class ClickedSpot {
   // where it was.
   void scrollBack(VnInstance& vantile) const;
 
+  // Call this before the click acts on the row. It does the same, and also finds a row that the owner has moved out of view, for example
+  // because others have come above it.
+  void scrollIntoView(VnInstance& vantile) const;
+
   // How far the spot has moved away from the pointer. It must not have gone.
   Point distanceFromPointer(VnInstance& vantile) const;
 

@@ -125,7 +125,7 @@ void returnToOnlyVisibleRow(VnInstance& vantile) {
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
 Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
   returnToOnlyVisibleRow(vantile);
-  spot.scrollBack(vantile);
+  spot.scrollIntoView(vantile);
   const std::optional<Point> point = spot.find(vantile);
   if (!point || isInPreview(vantile)) return Click::unused;
 

@@ -192,6 +192,41 @@ TEST(Mouse, ClickReachesItsOwnRowWhenAllAreRetrievedAgain) {
   }
 }
 
+// The program sorts the rows or reads them again when it hears of the click, and the clicked one is then far below the others.
+TEST(Mouse, ClickReachesItsOwnRowWhenThatLeavesTheView) {
+  const TestTable table{.columns = {{"id", "long", "", "key=yes"}, {"amount", "long"}},
+                        .table = "retrieve='select id, amount from numbers order by id'"};
+  const NumbersDatabase database(30);
+  vmCommit(database.connection());
+  for (const int notice : {VNN_CLICKED, VNN_ROWFOCUSCHANGING}) {
+    for (const bool isSorted : {true, false}) {
+      WindowFixture fixture(table.definition(), {200, 101});
+      vnSetTrans(fixture.window.id(), database.connection());
+      vnRetrieve(fixture.window.id(), 0, nullptr);
+      fixture.owner->once(notice, [&] {
+        if (isSorted) {
+          fixture.send(VNM_SETSORT, 0, param("id D"));
+          fixture.send(VNM_SORT);
+        } else {
+          vmExecute(database.connection(), "insert numbers select id - 30, amount, null from numbers");
+          vnRetrieve(fixture.window.id(), 0, nullptr);
+        }
+        return 0;
+      });
+      fixture.person.click(fixture.window, {70, 70});
+      fixture.person.type("7");
+      fixture.send(VNM_ACCEPTTEXT);
+
+      const long row = fixture.send(VNM_GETROW) - 1;
+      EXPECT_EQ(fixture.item(int(row) + 1, 1), "4") << notice << " " << isSorted;
+      EXPECT_EQ(fixture.item(int(row) + 1, 2), "7") << notice << " " << isSorted;
+      const auto [first, end] = visibleRows(fixture.vantile());
+      EXPECT_TRUE(row >= first && row < end) << notice << " " << isSorted;
+      vmRollback(database.connection());
+    }
+  }
+}
+
 TEST(Mouse, DoubleClickOnPartlyVisibleRowStaysOnThatRow) {
   WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(20)}.definition(), {200, 61});
   vnSetDetailHeight(fixture.window.id(), 3, 3, 30);

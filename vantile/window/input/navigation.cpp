@@ -305,13 +305,14 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
 
 void showCellBeforeChange(VnInstance& vantile) { performNavigation(vantile, NavigationAction::ensureVisible); }
 
-void scrollCurrentRowIntoView(VnInstance& vantile) {
-  const long line = currentCell(vantile).firstRowOfLine();
-  if (line < 0 || isInPreview(vantile)) return;
+void scrollRowIntoView(VnInstance& vantile, long row) {
+  if (row < 0 || isInPreview(vantile)) return;
 
   ScrollPosition wanted = scrollPositionOf(vantile);
-  wanted.y = positionShowingRow(vantile, line);
+  wanted.y = positionShowingRow(vantile, row);
   scrollTo(vantile, wanted);
 }
+
+void scrollCurrentRowIntoView(VnInstance& vantile) { scrollRowIntoView(vantile, currentCell(vantile).firstRowOfLine()); }
 
 }  // namespace vn

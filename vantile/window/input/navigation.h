@@ -54,7 +54,8 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
 // scrolling, so the current cell must be looked up again afterwards.
 void showCellBeforeChange(VnInstance& vantile);
 
-// Scrolls only vertically, and only as far as it takes to show the current row.
+// Scroll only vertically, and only as far as it takes to show the row.
+void scrollRowIntoView(VnInstance& vantile, long row);
 void scrollCurrentRowIntoView(VnInstance& vantile);
 
 }  // namespace vn
