@@ -916,7 +916,7 @@ int vnGroupCalc(VnWindow window);
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column);
 
 /* Makes a cell the current one. Returns VNE_FAILED if the text being typed is rejected, the owner refuses, or the cell is not editable.
-   This does not scroll; VNM_SCROLLTOROW brings the row into view. */
+   This does not scroll, unless the window shows only one record; VNM_SCROLLTOROW brings the row into view. */
 int vnSetCurrentRowCol(VnWindow window, int row, int column);
 
 /* Sets the height of the rows `first` to `last`, in the units of the definition. A height of 0 hides them. */

@@ -84,11 +84,11 @@ Param passToOwner(VnInstance& vantile, const MouseNotification& notification, Pa
   return withClickedCell(vantile, point, [&] { return notifyMouseEvent(vantile, notification, point); });
 }
 
-// The owner may shrink the window or replace the rows during the move, and a window that is lower than a row displays the current one.
+// The owner may shrink the window or replace the rows during the move, and a window that shows only one record shows the current one.
 bool moveToClickedRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
   if (!moveToRow(vantile, row, preferred)) return false;
 
-  if (isRowTallerThanWindow(vantile)) scrollCurrentRowIntoView(vantile);
+  if (showsOneRecord(vantile)) scrollCurrentRowIntoView(vantile);
   return true;
 }
 
@@ -118,8 +118,7 @@ void clickInCurrentCell(VnInstance& vantile, Point point) {
 // In a form that shows one record at a time, the user means his own, although the program may have read the rows, which shows the first
 // one.
 void returnToOnlyVisibleRow(VnInstance& vantile) {
-  const VisibleRows rows = visibleRows(vantile);
-  if (rows.end - rows.first <= rowsPerLine(vantile)) returnToTypedItem(vantile, /*addsToText=*/false);
+  if (showsOneRecord(vantile)) returnToTypedItem(vantile, /*addsToText=*/false);
 }
 
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.

@@ -200,6 +200,13 @@ bool isRowTallerThanWindow(VnInstance& vantile) {
   return rowsHaveEqualHeight(vantile, viewOf(vantile)) && screen.page.cy < bandHeight(vantile.detail, screen.scale);
 }
 
+bool showsOneRecordAt(VnInstance& vantile, long y) {
+  const VisibleRows rows = screenLayout(vantile)->visibleRowsFrom(y);
+  return !isInPreview(vantile) && rows.end - rows.first <= rowsPerLine(vantile);
+}
+
+bool showsOneRecord(VnInstance& vantile) { return showsOneRecordAt(vantile, scrollPositionOf(vantile).y); }
+
 void updateViewportForRows(VnInstance& vantile, const RowsChange& change) {
   WindowViewport& viewport = viewportOf(vantile);
   ScrollAnchor& anchor = viewport.anchor;

@@ -1,8 +1,9 @@
 // The scroll position of a window. All positions are pixels of the screen layout.
 //
 // Normally the window scrolls through the rows. If a single row is taller than the window, as in a long form, the window displays only the
-// current row. The vertical scroll bar moves within that row, and from its ends to its neighbours. In the print preview these functions
-// apply to the sheets instead; see preview/preview.h.
+// current row. The vertical scroll bar moves within that row, and from its ends to its neighbours. If the window has space for just one
+// whole row, scrolling to another makes that the current one. In the print preview these functions apply to the sheets instead; see
+// preview/preview.h.
 #pragma once
 
 #include "vantile/record/instance.h"
@@ -55,6 +56,11 @@ VisibleRows visibleRows(VnInstance& vantile);
 long rowsToFillWindow(VnInstance& vantile);
 
 bool isRowTallerThanWindow(VnInstance& vantile);
+
+// Returns whether the window shows only one record, or one line of records that stand side by side, when it is scrolled to `y`. The user
+// takes that record for the current one.
+bool showsOneRecordAt(VnInstance& vantile, long y);
+bool showsOneRecord(VnInstance& vantile);
 
 // Adjusts the position to the current layout, width and current row. The row at the top of the window stays there if possible.
 void fitScrollPosition(VnInstance& vantile);

@@ -7,6 +7,7 @@
 #include "platform/window/messages.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
+#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
@@ -248,6 +249,19 @@ bool continueInNextRow(VnInstance& vantile, const ScrollAxis& axis, int code) {
   return true;
 }
 
+// If the window will show only one record at `y`, makes that the current one, so that the user types into what he sees. Returns false if he
+// has to stay where he is, or if the owner has taken him elsewhere.
+bool enterOnlyRecordAt(VnInstance& vantile, long y) {
+  const long current = currentRow(vantile);
+  if (current == noRow || !showsOneRecordAt(vantile, y)) return true;
+
+  const auto layout = screenLayout(vantile);
+  const long positionInLine = current - layout->firstRowOfLine(current);
+  const long row = std::min(layout->rowAt(y) + positionInLine, layout->rowCount() - 1);
+  if (row == current) return true;
+  return performNavigation(vantile, NavigationAction::toRow, row + 1) == NavigationResult::done && currentRow(vantile) == row;
+}
+
 // The last step within a row takes a small rest along.
 long offsetInRowAfter(const ScrollAxis& axis, int code, int thumb) {
   const long offset = axis.positionAfter(code, thumb);
@@ -352,6 +366,9 @@ Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
     wantsAllRows ? fetchRemainingRows(vantile) : fetchMoreRows(vantile);
     if (wantsAllRows) y = maxVerticalScroll(vantile);
   }
+  y = std::clamp(y, 0L, maxVerticalScroll(vantile));
+  if (!enterOnlyRecordAt(vantile, y)) return 0;
+
   const ScrollPosition position = scrollPositionOf(vantile);
   scrollTo(vantile, {.x = position.x, .y = y, .rightX = position.rightX});
   return 0;

@@ -92,6 +92,45 @@ TEST(VerticalScroll, WheelAndBarReachEveryRecordOfAForm) {
   }
 }
 
+TEST(VerticalScroll, AFormWithOneRecordShowsTheOneThatIsTypedInto) {
+  const TestTable records{.columns = {{"a", "long"}}, .data = numbersUpTo(6), .rowHeight = 100};
+  constexpr int firstRecord = 3;
+  const struct {
+    const char* name;
+    std::function<void(WindowFixture&)> scroll;
+    int record;
+  } cases[] = {
+      {"wheel down",
+       [](WindowFixture& fixture) {
+         fixture.person.wheel(fixture.window, {50, 10}, -1);
+       },
+       4},
+      {"wheel up",
+       [](WindowFixture& fixture) {
+         fixture.person.wheel(fixture.window, {50, 10}, 1);
+       },
+       2},
+      {"line", [](WindowFixture& fixture) { fixture.send(WM_VSCROLL, SB_LINEDOWN); }, 4},
+      {"page", [](WindowFixture& fixture) { fixture.send(WM_VSCROLL, SB_PAGEUP); }, 2},
+      {"thumb", [](WindowFixture& fixture) { fixture.send(WM_VSCROLL, makeParam(SB_THUMBPOSITION, 10000)); }, 6},
+      {"position", [](WindowFixture& fixture) { fixture.modify("vantile.verticalscrollposition='400'"); }, 5},
+      {"program", [](WindowFixture& fixture) { vnSetCurrentRowCol(fixture.window.id(), 5, 1); }, 5},
+  };
+  for (const int height : {101, 130, 199}) {
+    for (const auto& [name, scroll, record] : cases) {
+      WindowFixture fixture(records.definition(), {200, height}, VNS_VSCROLL);
+      fixture.send(VNM_SCROLLTOROW, 0, firstRecord);
+      scroll(fixture);
+      EXPECT_EQ(visibleRows(fixture.vantile()).first + 1, record) << name << " " << height;
+
+      fixture.person.type("9");
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(record, 1), "9") << name << " " << height;
+      EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 1) << name << " " << height;
+    }
+  }
+}
+
 TEST(VerticalScroll, WheelStopsInARecordOnlyIfThereIsMoreToRead) {
   // Each record has a text from 0 to 18 and another from 80 to 98. It ends at 110, which is all that the frame reaches.
   const TestTable records{.columns = {{"a", "long"}},
