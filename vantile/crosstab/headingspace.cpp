@@ -108,7 +108,7 @@ void widenColumns(GridTable& grid, const NeededWidth& needed, const Scale& scale
   if (entry == grid.entries().end() || widthOf(*entry->column) <= 0) return;
 
   const int right = needed.heading->x.integer() + needed.heading->width.integer();
-  const auto isBelow = [&](const GridTable::Entry& column) { return column.column->x.integer() < right; };
+  const auto isBelow = [&](const GridTable::Entry& column) { return middleOfColumn(*column.column) < right; };
   const auto end = std::find_if_not(entry + 1, grid.entries().begin() + std::ptrdiff_t(grid.visibleCount()), isBelow);
   const auto first = std::size_t(entry - grid.entries().begin());
   const auto count = std::max(int(end - entry), 1);

@@ -2,8 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
+#include <cstddef>
 #include <memory>
+#include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "hostapi/testing/userlocale.h"
@@ -15,6 +19,9 @@
 #include "vantile/dialogs/draglist.h"
 #include "vantile/props/props.h"
 #include "vantile/record/gridtable.h"
+#include "vantile/render/printersettings.h"
+#include "vantile/render/sheets.h"
+#include "vantile/render/testing/visibletexts.h"
 #include "vantile/window/testing/nestedfixture.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -27,6 +34,8 @@ struct CrosstabLists {
   std::string rows = "city";
   std::string values = "sum(amount for crosstab)";
   std::string source = "retrieve='select city, sold, qtr, amount from sales'";
+  std::string font = "font.face='Arial' font.height='-9'";
+  VnUnits units = pixelUnits;
 };
 
 using CrosstabGenerator = VnWindow (*)(VnVantile*, VnVantile**);
@@ -34,7 +43,7 @@ using CrosstabGenerator = VnWindow (*)(VnVantile*, VnVantile**);
 class Crosstabs : public testing::Test {
  protected:
   Crosstabs() {
-    execute("create table sales (city varchar(30) null, sold int null, qtr varchar(30) null, amount decimal(9,2) null)");
+    execute("create table sales (city varchar(90) null, sold int null, qtr varchar(30) null, amount decimal(9,2) null)");
     insert({"'Graz',2024,'Q1',10", "'Graz',2024,'Q2',20", "'Wien',2024,'Q2',5", "'Graz',2025,'Q1',30", "'Linz',2025,'Q1',7",
             "'Graz',2025,'Q1',1"});
   }
@@ -48,13 +57,20 @@ class Crosstabs : public testing::Test {
   }
 
   static std::string sourceDefinition(const CrosstabLists& lists) {
-    const std::string look = " y='2' height='16' width='70' font.face='Arial' font.height='-9' color='0' background.mode='1')";
-    return "release 8; vantile(units=1 processing=4 color=16777215) header(height=20) detail(height=20) table("
-           "column=(type=char(30) name=city dbname='city') column=(type=long name=sold dbname='sold') "
+    const Scale scale{.units = lists.units};
+    const auto unitsX = [&](int pixels) { return std::to_string(scale.toUnitsX(pixels)); };
+    const auto unitsY = [&](int pixels) { return std::to_string(scale.toUnitsY(pixels)); };
+    const std::string bandHeight = "(height=" + unitsY(20) + ")";
+    const std::string look =
+        "' y='" + unitsY(2) + "' height='" + unitsY(16) + "' width='" + unitsX(70) + "' " + lists.font + " color='0' background.mode='1')";
+    return "release 8; vantile(units=" + std::to_string(lists.units) + " processing=4 color=16777215) header" + bandHeight + " detail" +
+           bandHeight +
+           " table(column=(type=char(90) name=city dbname='city') column=(type=long name=sold dbname='sold') "
            "column=(type=char(30) name=qtr dbname='qtr') column=(type=decimal(2) name=amount dbname='amount') " +
            lists.source + ") crosstab(band=foreground columns=" + quoteForStatement(lists.columns) +
-           " rows=" + quoteForStatement(lists.rows) + " values=" + quoteForStatement(lists.values) + ") text(band=header text='x' x='2'" +
-           look + " column(id=1 name=city x='2'" + look + " column(id=4 name=amount format='0.0' alignment='1' x='80'" + look;
+           " rows=" + quoteForStatement(lists.rows) + " values=" + quoteForStatement(lists.values) + ") text(band=header text='x' x='" +
+           unitsX(2) + look + " column(id=1 name=city x='" + unitsX(2) + look + " column(id=4 name=amount format='0.0' alignment='1' x='" +
+           unitsX(80) + look;
   }
 
   static std::string syntaxOf(VnWindow window) {
@@ -263,6 +279,66 @@ TEST_F(Crosstabs, HeadingsOfEveryLevelHaveSpace) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, {.columns = "city + ' and everything around', qtr", .rows = "sold"});
   for (const auto& heading : fixture.vantile().findHeader(2)->objects) EXPECT_GT(heading->width.integer(), 140) << heading->name;
   EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+// What a person reads on each sheet of the first page.
+std::vector<std::set<std::string>> readSheets(VnInstance& vantile) {
+  const platform::Device paper = printerOf(vantile)->deviceFor(paperSettings(vantile));
+  const Sheets sheets(vantile, paper, Target::paper);
+  std::vector<std::set<std::string>> contents;
+  for (const int strip : sheets.stripsToPrint(0)) {
+    platform::MetafileDc dc({paper.horzRes, paper.vertRes});
+    sheets.paint(dc, {0, strip}, Rect{0, 0, paper.horzRes, paper.vertRes});
+    std::set<std::string>& texts = contents.emplace_back();
+    for (const VisibleText& text : visibleTextsOf(dc.closeMetaFile())) texts.insert(text.text);
+  }
+  return contents;
+}
+
+// The headings of a group begin with the letter of the group.
+TEST_F(Crosstabs, EveryHeadingIsWholeOnEachSheetOfPaper) {
+  const std::string paperSizes[] = {"1", "9"};  // Letter and A4
+  constexpr std::string_view letters = "aaccdeeeeehiiilmnnnoooprrsssttttuuvwy";
+  platform::forEachSeed(200, [&](platform::RandomSource& random) {
+    execute("delete sales");
+    std::vector<std::string> headings;
+    std::vector<std::string> rows;
+    std::size_t columnCount = 0;
+    for (char group = char('A' + random.between(0, 4)); group >= 'A'; group--) {
+      std::string& heading = headings.emplace_back(1, group);
+      const int length = random.between(40, 70);
+      while (std::ssize(heading) < length) heading += random.oneIn(7) && heading.back() != ' ' ? ' ' : random.pick(letters);
+      if (heading.back() == ' ') heading.back() = 'm';
+
+      for (int key = random.between(1, 9); key > 0; key--, columnCount++) {
+        const int amount = int(std::pow(10, random.between(0, 6)));
+        rows.push_back("'" + heading + "',1,'" + group + std::to_string(key) + "'," + std::to_string(amount));
+      }
+    }
+    insert(rows);
+
+    const std::string values = random.oneIn(2) ? "sum(amount for crosstab)" : "sum(amount for crosstab) / count(amount for crosstab)";
+    const std::string font = "font.face='Arial' font.weight='700' font.height='-" + std::to_string(random.between(8, 10)) + "'";
+    const auto units = VnUnits(random.between(0, 3));
+    openGenerated(vnCrosstabDefDynamic, {.columns = "city, qtr", .rows = "sold", .values = values, .font = font, .units = units});
+
+    // The width of a column need not be a whole number of pixels.
+    const int width = Scale{.units = units}.toUnitsX(random.between(30, 90)) + random.between(-2, 2);
+    ASSERT_TRUE(shown->modify(shown->describe("#2.name") + ".width=" + std::to_string(width) +
+                              " vantile.print.paper.size=" + random.pick(paperSizes)));
+    retrieve(*shown);
+
+    std::size_t printedColumns = 0;
+    for (const std::set<std::string>& sheet : readSheets(shown->vantile())) {
+      for (const std::string& heading : headings) {
+        std::size_t columns = 0;
+        for (int key = 1; key <= 9; key++) columns += sheet.contains(heading[0] + std::to_string(key));
+        printedColumns += columns;
+        EXPECT_TRUE(columns == 0 || sheet.contains(heading)) << heading << " is cut: " << testing::PrintToString(sheet);
+      }
+    }
+    EXPECT_EQ(printedColumns, columnCount);
+  });
 }
 
 TEST_F(Crosstabs, NumbersThatAreAllZeroFitIntoTheirColumn) {

@@ -213,8 +213,12 @@ bool GridTable::move(std::size_t from, std::size_t before) {
 }
 
 void GridTable::resize(std::size_t index, int width) {
-  const int delta = limitedLength(long(width) - entries_[index].column->width.integer());
-  widenSpanningHeadings(index, delta);
+  const int oldWidth = entries_[index].column->width.integer();
+  const int delta = limitedLength(long(width) - oldWidth);
+
+  // The end of a heading over several columns moves by whole pixels, as the later columns do.
+  const auto inWholePixels = [&](int units) { return scale_.toUnitsX(scale_.toPixelsX(units)); };
+  widenSpanningHeadings(index, inWholePixels(width) - inWholePixels(oldWidth));
   for (VnObject* member : entries_[index].members) widenGridMember(*member, delta);
 
   // The later columns shift by more than `delta` if this one opens or closes, because a closed column has no gap.
@@ -231,12 +235,12 @@ void GridTable::resize(std::size_t index, int width) {
 
 // Widens the headings of earlier columns that reach over the column at `index`.
 void GridTable::widenSpanningHeadings(std::size_t index, int delta) {
-  const int left = gridSpanOf(*entries_[index].column, scale_).left;
+  const int middle = middleOfColumn(*entries_[index].column);
   for (const Entry& entry : entries().first(index)) {
     for (VnObject* member : entry.members) {
-      const GridSpan span = gridSpanOf(*member, scale_);
       const bool isUpperHeading = member->type == VnObjectType::text && isInUpperHeader(vantile_, *member);
-      if (isUpperHeading && span.width > 0 && span.left + span.width >= left) widenGridMember(*member, delta);
+      const int width = member->width.integer();
+      if (isUpperHeading && width > 0 && member->x.integer() + width >= middle) widenGridMember(*member, delta);
     }
   }
 }

@@ -94,6 +94,9 @@ GridTable* gridTableOf(const VnInstance& vantile);
 // Builds the table of a grid, or updates it after objects were created, destroyed or changed. Returns whether it has placed the columns.
 bool updateGridTable(VnInstance& vantile);
 
+// A heading over several columns stands over those whose middle is below it, because its own edges can be off by rounding errors.
+inline int middleOfColumn(const VnObject& column) { return column.x.integer() + column.width.integer() / 2; }
+
 // Whether a member takes the position of its column. Other members, such as lines and pictures, follow only when a column is resized.
 bool movesWithGridColumn(const VnObject& object);
 

@@ -34,7 +34,7 @@ class ColumnPlacer {
       column.left = x;
       if (!column.takesUpSpace()) continue;
 
-      if (sheetWidth_ > 0 && !fitsOnSheet(x, column.width)) {
+      if (sheetWidth_ > 0 && (!fitsOnSheet(x, column.width) || (beginsSheet(x) && index > firstOnSheet))) {
         // Columns before this one go with it if a heading over them would be cut at the edge.
         index = firstOfNextSheet(firstOnSheet, index);
         firstOnSheet = index;
@@ -46,13 +46,13 @@ class ColumnPlacer {
 
  private:
   int sheetLeftOf(int x) const { return (start_ + x - gap_) / sheetWidth_ * sheetWidth_ - start_; }
+  bool beginsSheet(int x) const { return x == sheetLeftOf(x) + gap_; }
   bool fitsOnSheet(int x, int width) const { return x + width <= sheetLeftOf(x) + sheetWidth_; }
 
   // A column that fits a sheet only without the gap before it gives up that gap.
   int leftEdgeOnNextSheet(int x, int width) const {
     const int indent = width <= sheetWidth_ ? std::min(gap_, sheetWidth_ - width) : gap_;
-    const bool isFirstOnSheet = x == sheetLeftOf(x) + gap_;
-    return sheetLeftOf(x) + (isFirstOnSheet ? 0 : sheetWidth_) + indent;
+    return sheetLeftOf(x) + (beginsSheet(x) ? 0 : sheetWidth_) + indent;
   }
 
   int widthOf(std::size_t begin, std::size_t end) const {
@@ -72,20 +72,43 @@ class ColumnPlacer {
     return width;
   }
 
-  // Whether the headings that continue on the next sheet stand whole over their columns on both, if that sheet begins at `index`.
-  bool leavesSpaceForHeadings(std::size_t firstOnSheet, std::size_t index) const {
+  // A text that is wider than the columns of its heading on a sheet can also use the free paper beside them.
+  enum class HeadingSpace { overItsColumns, overFreePaperToo };
+
+  // The space that a heading has on the sheet that ends before `end`.
+  int headingSpaceBefore(std::size_t begin, std::size_t end, HeadingSpace space) const {
+    const int left = columns_[begin].left;
+    const int freePaper = space == HeadingSpace::overFreePaperToo ? sheetLeftOf(left) + sheetWidth_ - left : 0;
+    return std::max(widthOf(begin, end), freePaper);
+  }
+
+  // The space that a heading has on the sheet that begins with `begin`. The next heading begins at `next`.
+  int headingSpaceFrom(std::size_t begin, std::size_t next, HeadingSpace space) const {
+    const bool isNextOnSheet = next < columns_.size() && columns_[next].takesUpSpace() && widthOf(begin, next + 1) <= sheetWidth_;
+    return space == HeadingSpace::overItsColumns || isNextOnSheet ? widthOnNextSheet(begin, next) : sheetWidth_;
+  }
+
+  // Whether the headings that continue on the next sheet are whole on both, if that sheet begins at `index`.
+  bool leavesSpaceForHeadings(std::size_t firstOnSheet, std::size_t index, HeadingSpace space) const {
     return std::ranges::all_of(headings_, [&](const UpperHeading& heading) {
       if (heading.begin >= index || heading.end <= index) return true;
       const int needed = std::min(heading.textWidth, widthOf(heading.begin, heading.end));
-      return widthOf(std::max(heading.begin, firstOnSheet), index) >= needed && widthOnNextSheet(index, heading.next) >= needed;
+      return headingSpaceBefore(std::max(heading.begin, firstOnSheet), index, space) >= needed &&
+             headingSpaceFrom(index, heading.next, space) >= needed;
     });
   }
 
-  // Returns `index`, or a column before it for the sake of a heading, if that leaves no more than half of the sheet empty.
+  // Returns `index`, or a column before it for the sake of a heading. More than half of the sheet stays empty only if the heading would
+  // otherwise be cut.
   std::size_t firstOfNextSheet(std::size_t firstOnSheet, std::size_t index) const {
-    const int middle = sheetLeftOf(columns_[index].left) + sheetWidth_ / 2;
-    for (std::size_t first = index; first > firstOnSheet && columns_[first].left >= middle; first--) {
-      if (columns_[first].takesUpSpace() && leavesSpaceForHeadings(firstOnSheet, first)) return first;
+    // The column at `index` may stand exactly where the next sheet begins.
+    const int sheetLeft = sheetLeftOf(columns_[index].left - 1);
+    const bool isWholeAnyway = leavesSpaceForHeadings(firstOnSheet, index, HeadingSpace::overFreePaperToo);
+    const int leftmost = isWholeAnyway ? sheetLeft + sheetWidth_ / 2 : sheetLeft;
+    for (const HeadingSpace space : {HeadingSpace::overItsColumns, HeadingSpace::overFreePaperToo}) {
+      for (std::size_t first = index; first > firstOnSheet && columns_[first].left >= leftmost; first--) {
+        if (columns_[first].takesUpSpace() && leavesSpaceForHeadings(firstOnSheet, first, space)) return first;
+      }
     }
     return index;
   }

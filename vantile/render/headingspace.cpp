@@ -25,7 +25,7 @@ namespace {
 // A longer heading gets a wider column instead of more lines.
 constexpr int usualLines = 4;
 
-// On paper, letters can be a little wider than on the screen.
+// A text does not touch the next column.
 constexpr int spareWidth = 6;
 
 // Numbers beside each other need more space than texts, which are less alike.
@@ -39,6 +39,16 @@ constexpr int mostForUpperHeadings = 560;
 
 Target screenTarget(const VnInstance& shown) {
   return {.mode = Target::screen, .device = platform::screenDevice(), .scale = gridScaleOf(shown)};
+}
+
+// Returns a target for measuring texts as a printer with this resolution draws them. There the letters of a small font can be wider than
+// on the screen, which rounds them to whole pixels.
+Target paperWithResolution(int dpi, const VnInstance& shown) {
+  Target paper = screenTarget(shown);
+  paper.mode = Target::paper;
+  paper.scale.deviceDpiX = paper.scale.deviceDpiY = dpi;
+  paper.scale.printing = true;
+  return paper;
 }
 
 // Returns a number of about the same size whose last decimal is no zero, because the longest number need not be the greatest.
@@ -71,7 +81,8 @@ bool hasVaryingFont(const VnObject& object) {
 // Measures headings and values, each in its own font and format.
 class WidthMeter {
  public:
-  explicit WidthMeter(VnInstance& shown) : shown_(shown), evaluation_(shown, viewOf(shown)) {}
+  explicit WidthMeter(VnInstance& shown)
+      : shown_(shown), evaluation_(shown, viewOf(shown)), screen_{screenTarget(shown)}, paper_{paperWithResolution(paperDpi, shown)} {}
 
   int widthOfHeading(const VnObject& heading);
   int widthOfUpperHeading(const VnObject& heading);
@@ -80,33 +91,54 @@ class WidthMeter {
   int widthOfValues(const VnObject& object, const crosstab::NumberRange& numbers);
 
  private:
+  static constexpr int paperDpi = 600;
+
+  struct Surface {
+    Target target;
+    std::map<const VnBand*, BandAppearances> appearances{};
+  };
+
   // Returns the font on the evaluation's row.
-  platform::Font fontOf(const VnObject& object);
+  platform::Font fontOf(const VnObject& object, Surface& surface);
+
+  // Returns the width in pixels of the screen that a text needs to be whole there, with `spare` pixels beside it, and on paper. `measure`
+  // returns its width in a font.
+  template <class Measure>
+  int neededWidth(const VnObject& object, int spare, const Measure& measure);
 
   int widthOfNumbers(const VnObject& object, const crosstab::NumberRange& numbers);
   int widthOfEachValue(const VnObject& object, vm::DigitLimit limit);
 
   VnInstance& shown_;
   Evaluation evaluation_;
-  std::map<const VnBand*, BandAppearances> appearances_;
+  Surface screen_;
+  Surface paper_;
 };
 
-platform::Font WidthMeter::fontOf(const VnObject& object) {
-  BandAppearances& appearances = appearances_.try_emplace(object.band, shown_, *object.band, screenTarget(shown_)).first->second;
+platform::Font WidthMeter::fontOf(const VnObject& object, Surface& surface) {
+  BandAppearances& appearances = surface.appearances.try_emplace(object.band, shown_, *object.band, surface.target).first->second;
   return appearances.of(object, evaluation_).font;
+}
+
+template <class Measure>
+int WidthMeter::neededWidth(const VnObject& object, int spare, const Measure& measure) {
+  const int onPaper = measure(fontOf(object, paper_)) * paper_.target.scale.screenDpiX / paperDpi + 1;
+  return std::max(measure(fontOf(object, screen_)) + spare, onPaper);
 }
 
 int WidthMeter::widthOfHeading(const VnObject& heading) {
   evaluation_.moveTo(0);
-  const platform::Font font = fontOf(heading);
   const std::string_view text = displayText(heading, evaluation_).text;
-  const int longestWord = font.calcRect(text, 1, platform::DT_WORDBREAK).cx;
-  return std::max(longestWord, font.calcRect(text, 0, platform::DT_LEFT).cx / usualLines) + spareWidth;
+  return neededWidth(heading, spareWidth, [&](const platform::Font& font) {
+    const int longestWord = font.calcRect(text, 1, platform::DT_WORDBREAK).cx;
+    return std::max(longestWord, font.calcRect(text, 0, platform::DT_LEFT).cx / usualLines);
+  });
 }
 
 int WidthMeter::widthOfUpperHeading(const VnObject& heading) {
   evaluation_.moveTo(0);
-  const int width = fontOf(heading).getTextExtent(displayText(heading, evaluation_).text).cx + spareWidth;
+  const std::string_view text = displayText(heading, evaluation_).text;
+  const int width = neededWidth(heading, spareWidth, [&](const platform::Font& font) { return font.getTextExtent(text).cx; });
   return std::min(width, mostForUpperHeadings);
 }
 
@@ -125,13 +157,13 @@ int WidthMeter::widthOfValues(const VnObject& object, const crosstab::NumberRang
 int WidthMeter::widthOfNumbers(const VnObject& object, const crosstab::NumberRange& numbers) {
   evaluation_.moveTo(0);
   const bool isZero = numbers.least == 0 && numbers.greatest == 0;
-  const platform::Font font = fontOf(object);
 
   int width = 0;
   for (const double number : {numbers.least, numbers.greatest}) {
     if (number == 0 && !isZero) continue;
     const std::string text = itemText(object, withDecimals(number, numbers.decimals), evaluation_, limitFor(numbers));
-    width = std::max(width, font.getTextExtent(text).cx + spaceBetweenNumbers);
+    const auto measure = [&](const platform::Font& font) { return font.getTextExtent(text).cx; };
+    width = std::max(width, neededWidth(object, spaceBetweenNumbers, measure));
   }
   return width;
 }
@@ -142,9 +174,10 @@ int WidthMeter::widthOfEachValue(const VnObject& object, vm::DigitLimit limit) {
   for (long row = 0; row < rowCount; row++) {
     evaluation_.moveTo(row);
     const FormattedText value = displayText(object, evaluation_, limit);
-    const int textWidth = fontOf(object).getTextExtent(value.text).cx;
     const bool isText = value.kind == FormattedText::Kind::text;
-    width = std::max(width, isText ? std::min(textWidth + spareWidth, mostForTexts) : textWidth + spaceBetweenNumbers);
+    const int needed = neededWidth(object, isText ? spareWidth : spaceBetweenNumbers,
+                                   [&](const platform::Font& font) { return font.getTextExtent(value.text).cx; });
+    width = std::max(width, isText ? std::min(needed, mostForTexts) : needed);
   }
   return width;
 }

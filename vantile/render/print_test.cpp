@@ -347,7 +347,7 @@ TEST_F(PrintJob, NoHeadingOverSeveralColumnsIsCutAtTheEdgeOfASheet) {
       }
 
       // No letter is wider than 100.
-      const std::string heading(std::size_t(random.between(2, std::min((x - left) / 100, 15))), group);
+      const std::string heading(std::size_t(random.between(2, std::min((x - left) / 100, 60))), group);
       objects += " text(band=header[1] text='" + heading + "' x='" + std::to_string(left) + "' y='0' height='200' width='" +
                  std::to_string(x - left - 25) + "' font.face='Arial' font.height='-8')";
     }

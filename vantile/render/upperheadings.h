@@ -10,9 +10,6 @@
 
 namespace vn {
 
-// A heading stands over the columns whose middle is below it, because its own edges can be off by rounding errors.
-inline int middleOfColumn(const VnObject& column) { return column.x.integer() + column.width.integer() / 2; }
-
 // Columns are numbered as in the GridTable.
 struct UpperHeading {
   std::size_t begin = 0;
