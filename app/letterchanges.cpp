@@ -37,7 +37,7 @@ LetterChanges letterChangesSince(const DefinitionSettings& former, const Session
     if (found == former.end() || found->second != value) changes[name] = value;
   }
 
-  std::vector<std::string_view> ignored{"richtext.returnsvisible", "richtext.spacesvisible", "richtext.tabsvisible"};
+  std::vector<std::string_view> ignored{"richtext.returnsvisible", "richtext.spacesvisible", "richtext.tabsvisible", "units"};
   if (!isTextModified(session)) ignored.push_back("text");
   std::erase_if(changes, [&](const auto& change) { return std::ranges::count(ignored, change.first.keyword) > 0; });
   return changes;

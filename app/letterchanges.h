@@ -17,7 +17,7 @@ DefinitionSettings letterSettings(const Session& session);
 using LetterChanges = std::map<SettingName, std::optional<std::string>>;
 
 // Compares the open letter with its former settings. The marks of tabs, blanks and line ends are no changes, because the user switches them
-// on just to look at the text.
+// on just to look at the text. Nor is the unit, in which all other lengths of the definition are written.
 LetterChanges letterChangesSince(const DefinitionSettings& former, const Session& session);
 
 }  // namespace app

@@ -461,15 +461,7 @@ class LetterWindow : public ViewerTest {
 
 TEST_F(LetterWindow, AsksForEachKindOfChangeAndSavesIt) {
   using namespace platform;
-  enum ItemId {
-    multiLine = 2009,
-    backColor = 2039,
-    centimeters = 2042,
-    toolBar,
-    documentName = 2110,
-    leftMargin = 2113,
-    orientation = 2117
-  };
+  enum ItemId { multiLine = 2009, backColor = 2039, toolBar = 2043, documentName = 2110, leftMargin = 2113, orientation = 2117 };
   constexpr int generalPage = 1;
   constexpr int printPage = 3;
   std::optional<app::Session> opened;
@@ -512,7 +504,6 @@ TEST_F(LetterWindow, AsksForEachKindOfChangeAndSavesIt) {
       {"icon bar", control(generalPage, [&](Window page) { clickItem(*person, page, toolBar); }), "vantile.richtext.toolbar", "yes"},
       {"color", control(generalPage, [&](Window page) { chooseItem(*person, page, backColor, "Yellow"); }), "vantile.richtext.backcolor",
        "65535"},
-      {"unit", control(generalPage, [&](Window page) { clickItem(*person, page, centimeters); }), "vantile.units", "3"},
       {"look of a field",
        [&] {
          goToField(*opened);

@@ -216,7 +216,7 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {dateTime, "m/d/yy", birthday, "5/6", "1949-05-06 17:30:15.250000"},
       {dateTime, "yyyy-mm-dd", birthday, "22 Sep 44", "1944-09-22 17:30:15.250000"},
       {dateTime, "yyyy-mm-dd", birthday, "22 Sep 2044", "2044-09-22 17:30:15.250000"},
-      {dateTime, "yyyy-mm-dd hh:mm", birthday, "22 Sep 44 10:15", "1944-09-22 10:15:00.000000"},
+      {dateTime, "yyyy-mm-dd hh:mm", birthday, "22 Sep 44 10:15", "1944-09-22 10:15:15.250000"},
       {dateTime, "m/d/yy", birthday, "5/6/50 8:00", "1950-05-06 08:00:00.000000"},
       {dateTime, "m/d/yy", birthday, "1950-05-06", "1950-05-06 17:30:15.250000"},
       {dateTime, "dd/mm/yyyy", birthday, "06.02.2025", "2025-02-06 17:30:15.250000"},

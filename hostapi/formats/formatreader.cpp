@@ -608,6 +608,11 @@ std::optional<WrittenDateTime> readCompleteDate(Pieces pieces, std::string_view 
   const VnDateTime date = written->value;
   VnDateTime& value = written->value;
   if (keepsTime) value = withDateOf(*oldValue, date);
+  const bool hidesSeconds = showsTime(pieces) && !shows(pieces, PieceKind::second);
+  if (hidesSeconds && written->smallestUnit == DateUnit::minute && hasTime(*oldValue)) {
+    value.second = oldValue->second;
+    value.microseconds = oldValue->microseconds;
+  }
 
   // Two digits mean a year near the old one.
   if (written->yearDigits == fullYearDigits) return written;
@@ -695,12 +700,22 @@ std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view
   return readCompleteDate(pieces, text, oldValue, kind, localeSettings().dateOrder);
 }
 
-std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
+// Returns whether the text is the shown one with further digits directly in front of it or behind it. 1823-11-26 then comes from 18 typed
+// in front of 23-11-26, and is no year.
+bool extendsShownText(std::string_view text, std::string_view shownText) {
+  if (shownText.empty() || text.size() <= shownText.size()) return false;
+  const std::size_t added = text.size() - shownText.size();
+  const bool isInFront = text.ends_with(shownText) && isDigit(shownText.front()) && isDigit(text[added - 1]);
+  return isInFront || (text.starts_with(shownText) && isDigit(shownText.back()) && isDigit(text[shownText.size()]));
+}
+
+std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, std::string_view shownText, const VnDateTime* oldValue,
+                                        DateKind kind) {
   const DateReading reading = readInFormat(pieces, text, oldValue, kind);
   std::optional<WrittenDateTime> date = reading.written;
   if (!date) {
     date = readOtherNotation(pieces, text, oldValue, kind, reading);
-    if (date && !isClearDate(pieces, *date)) return std::nullopt;
+    if (date && (!isClearDate(pieces, *date) || extendsShownText(text, shownText))) return std::nullopt;
   }
   return date && !hidesSlip(pieces, *date, oldValue) ? date : std::nullopt;
 }
@@ -714,18 +729,18 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (kind_ == Kind::text) return parseText(text, shownText, oldValue);
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 
-  const auto written = readDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);
+  const auto written = readDate(sections_[mainSection].pieces, text, shownText, std::get_if<VnDateTime>(&oldValue), dateKind);
   return written ? std::optional<DbValue>(written->value) : std::nullopt;
 }
 
 std::optional<WrittenDateTime> DisplayFormat::readDateTime(std::string_view text, DateKind dateKind) const {
   const Pieces pieces = sections_[mainSection].pieces;
-  const std::optional<WrittenDateTime> written = readDate(pieces, text, nullptr, dateKind);
+  const std::optional<WrittenDateTime> written = readDate(pieces, text, "", nullptr, dateKind);
   if (written || showsYear()) return written;
 
   // Without a year, 29 February need not be a day of the current one.
   static const VnDateTime dayInLeapYear = *makeDateTime(2024, 1, 1);
-  const std::optional<WrittenDateTime> inLeapYear = readDate(pieces, text, &dayInLeapYear, dateKind);
+  const std::optional<WrittenDateTime> inLeapYear = readDate(pieces, text, "", &dayInLeapYear, dateKind);
   return inLeapYear && inLeapYear->namesDate && inLeapYear->yearDigits == 0 ? inLeapYear : std::nullopt;
 }
 

@@ -88,6 +88,10 @@ class SelectTranslator {
   std::string sortKey(const Expression& key, const TranslatedSelect& select) {
     if (const auto position = findSortColumn(key, select)) return std::to_string(*position);
 
+    // Whoever means a column would get the rows in any order.
+    const bool isDoubleQuoted = key.kind == Expression::Kind::literal && !key.text.empty();
+    if (isDoubleQuoted) throw notSupported("order by a text; write [" + key.text + "] for a column");
+
     const GroupingCheck::Mark start = state_.grouping.mark();
     const TypedSql value = (isGrouped_ ? afterGrouping() : beforeGrouping()).value(key);
     if (isGrouped_) state_.grouping.requireGrouped(start, scope_);

@@ -188,6 +188,7 @@ TEST(SqlQueries, RefusesWrongAndUnsupportedStatements) {
       {"insert n values (1) select 'open", "!105"},
       {"select * from nosuch", "!208"},
       {"select b from n", "!207"},
+      {"select a b from n order by \"b\"", "!40000"},
       {"delete n where \"a\" <> 'open'", "!40000"},  // which is the column for newer servers
       {"select (select count(*) from n where \"A\" = \"b\") from n", "!40000"},
       {"use nosuch ", "!911"},

@@ -236,6 +236,7 @@ VN_DateTextClass.prototype.takeTime = function (found)
     if (written == null || (found.day && !written[2] && !written[5])) return false;
 
     this.rest = this.rest.substring(written[0].length);
+    found.hasSeconds = written[3] !== undefined;
     var areValid = ["hour", "min", "sec", "msec"].every(function (part, index) {
         found[part] = written[index + 1] ? VN_valueOfPart(part, written[index + 1]) : 0;
         return found[part] >= 0;

@@ -356,6 +356,17 @@ VN_FormatDate.read = function (format, text, oldValue, convert)
     return isInOrder || convert(valueText) != null ? valueText : null;
 };
 
+// Returns whether the text is the shown one with further digits directly in front of it or behind it. 1823-11-26 then comes from 18 typed in front of
+// 23-11-26, and is no year.
+VN_FormatDate.extendsShownText = function (text, shownText)
+{
+    var added = text.length - shownText.length;
+    if (shownText == "" || added <= 0) return false;
+    var isInFront = text.substring(added) == shownText && /\d\d/.test(text.substring(added - 1, added + 1));
+    var isBehind = text.substring(0, shownText.length) == shownText && /\d\d/.test(text.substring(shownText.length - 1, shownText.length + 1));
+    return isInFront || isBehind;
+};
+
 // Returns whether every date that a user writes has this order, unless four digits in front are the year.
 VN_FormatDate.endsWithYear = function (order)
 {
@@ -402,6 +413,11 @@ VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, piece
 
     var time = found.hour === undefined && oldValue && convert === VN_DatetimeParse && !VN_showsTime(pieces) ? oldValue : found;
     var value = new VN_DatetimeClass(found.year - 1900, found.month - 1, found.day, time.hour, time.min, time.sec, time.msec);
+    var hidesSeconds = VN_showsTime(pieces) && !pieces.some(function (piece) { return piece.part == "sec"; });
+    if (hidesSeconds && found.hasSeconds === false && oldValue) {
+        value.sec = oldValue.sec;
+        value.msec = oldValue.msec;
+    }
     if (oldValue && found.yearDigits <= 2) value.year = VN_nearYear(value.year, oldValue.year);
     var valueText = VN_FormatDate.valueText(value, convert);
     return convert(valueText) != null ? valueText : null;
@@ -412,7 +428,7 @@ VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, piece
 VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
 {
     var sections = VN_compiledFormat(VN_FormatDate, format);
-    if (sections == null) return null;
+    if (sections == null || (oldValue && VN_FormatDate.extendsShownText(text, VN_FormatDate(format, oldValue)))) return null;
 
     var pieces = sections[0].pieces;
     var input = new VN_DateTextClass(text);

@@ -441,7 +441,7 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
   cases.push_back({{"date", "format='d. mmmm'", "2024-08-17"}, "17. August 2025", "2025-08-17"});
   for (const char* const text : {"18.08.1 17:45", "17.08. 2015", "17.08.16 17:30"})
     cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, text, unchanged});
-  cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, "17.08.2016 17:30", "2016-08-17 17:30:00:000000"});
+  cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, "17.08.2016 17:30", "2016-08-17 17:30:15:000000"});
   cases.push_back({{"date", "format='dd.'", "2024-08-17"}, "17.2", "2024-08-17"});
   for (const char* const object : {"editmask.mask='mm/yy'", "editmask.mask='mm/yy' editmask.useformat=yes", "format='mm/yy'"}) {
     for (const char* const text : {"080530", "08/0530"}) cases.push_back({{"date", object, "2024-08-17"}, text, "2024-08-17"});
@@ -486,8 +486,11 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
     cases.push_back({{"date", format, day}, "5/4/1826", "1826-05-04"});
   }
   cases.push_back({{"date", "format='dd.mm.yy'", "2023-04-21"}, "2221.04.23", "2023-04-21"});
-  cases.push_back({{"date", "format='dd-mm-yy'", "2024-11-23"}, "3023-11-24", "2024-11-23"});
-  cases.push_back({{"date", "format='dd-mm-yy'", "2024-11-23"}, "2023-11-24", "2023-11-24"});
+  for (const char* const text : {"3023-11-24", "1823-11-24"})
+    cases.push_back({{"date", "format='dd-mm-yy'", "2024-11-23"}, text, "2024-11-23"});
+  cases.push_back({{"date", "format='dd-mm-yy'", "2024-11-23"}, "2023-11-25", "2023-11-25"});
+  cases.push_back({{"date", "format='yy-mm-dd'", "2024-10-18"}, "24-10-1805", "2024-10-18"});
+  cases.push_back({{"datetime", "format='dd.mm.yyyy hh:mm'", "2026-11-22 10:20:30"}, "2026-11-23 10:20", "2026-11-23 10:20:30:000000"});
   for (const char* const text : {"04.05.2623", "04.052623"}) cases.push_back({{"date", "editmask.mask='dd.mm.yy'", day}, text, day});
   cases.push_back({{"date", "editmask.mask='mm/yy'", day}, "052623", day});
   cases.push_back({{"date", "format='m/d/yy'", "2019-05-04"}, "5/4/1926", "2019-05-04"});
