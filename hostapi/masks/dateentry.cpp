@@ -510,6 +510,7 @@ bool DateEntry::separates(std::string_view character, const Field& before, const
   // Behind 05.03.208, the colon shows that the 8 is the hour.
   const char mark = character.front();
   const bool holdsHour = textOf(before).size() > before.slotCount;
+  if (isDateUnit(before.unit) && !isDateUnit(behind.unit)) return mark == ' ' || (mark == ':' && holdsHour);
   if (isDateUnit(before.unit)) return mark != ':' || holdsHour;
   if (isDateUnit(behind.unit)) return true;
   return mark == ' ' || localeSettings().isTimeSeparator(mark) || (behind.unit == Unit::fraction && (mark == '.' || mark == ','));

@@ -511,6 +511,8 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"dd mmm yyyy", MaskKind::date, "9 ao\xFBt 2026", refused},
       {"yyyy-mm-dd hh:mm", MaskKind::dateTime, "31.12.2022", refused},  // which is not the 20th at 22:00
       {"yy-mm-dd hh:mm", MaskKind::dateTime, "5/3/2019", refused},
+      {"mm/yyyy hh:mm", MaskKind::dateTime, "5.3.2027", refused},
+      {"yyyy jjj hh:mm", MaskKind::dateTime, "2027-03-05", refused},
       {"yyyy-mm-dd hh:mm", MaskKind::dateTime, "202212312200", "2022-12-31 22:00:00:000000"},
       {"dd.mm. hh:mm", MaskKind::dateTime, "4.12.2026", refused},  // which is not 20:26
       {"dd.mm. hh:mm", MaskKind::dateTime, "4.12. 2026", refused},

@@ -1652,6 +1652,9 @@ function HTVN_separatesParts(separator, pieces, part, next)
     var mark = VN_Trim(separator);
     var literal = pieces[pieces.indexOf(next) - 1].text || "";
     if (mark == "" || literal.indexOf(mark) >= 0) return true;
+
+    // In "mm/yyyy hh:mm", the year of 5.3.2027 would be the time.
+    if (!VN_isTimePart(part.part) && VN_isTimePart(next.part)) return false;
     if (!VN_isTimePart(part.part) || !VN_isTimePart(next.part)) return mark != ":";
     return mark == VN_timeFormat.charAt(2) || mark == ":" || (next.part == "msec" && /[.,]/.test(mark));
 }
@@ -1735,7 +1738,7 @@ function HTVN_fillPlaces(places, placeholders, text)
         } else if (literal >= 0 && !(character == " " && value == "")) {
             // Behind the first group of (212) 555-1234, a user also types a hyphen. It is not the one that ends the next group.
             var isBehindFullGroup = i > 0 && next < slot && !HTVN_isLetterOrDigit(character);
-            goTo(isBehindFullGroup ? slot : literal + 1);
+            goTo(isBehindFullGroup && literal > slot ? slot : literal + 1);
         } else if (character != " ") {
             return null;
         }
