@@ -252,7 +252,7 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {dateTime, "ddmmyyyy", birthday, "5.6.2025", "2025-06-05 17:30:15.250000"},
       {dateTime, "dddd, mmmm d, yyyy", birthday, "April 5, 26", "2026-04-05 17:30:15.250000"},
       {dateTime, "mmmm d, yy", birthday, "March , 26", "none"},
-      {dateTime, "yyyy-mm-dd", birthday, "12-03-04", "2012-03-04 17:30:15.250000"},
+      {dateTime, "yyyy-mm-dd", birthday, "12-03-04", "none"},
       {dateTime, "yyyy-mm-dd", birthday, "12/03/04", "2004-12-03 17:30:15.250000"},
       {dateTime, "hh:mm", birthday, "5/6", "none"},
       {dateTime, "hh:mm", birthday, "", "none"},

@@ -270,9 +270,12 @@ class DateReader {
     if (rest_.empty() || !readParts()) return std::nullopt;
 
     // Where the format has 2025-06-05, a person who writes 05/06/25 or 5-Mar-27 does not begin with the year.
-    const bool mayEndWithYear = !hasDateSeparator_ || hasNameForNumber_;
-    return hasShortYearInFront_ && mayEndWithYear ? std::nullopt : std::optional(parts_);
+    const bool mayEndWithYear = hasShortYearInFront_ && (!hasDateSeparator_ || isYearUnclear());
+    return mayEndWithYear || (hasYearOfTwoDigitsInFront_ && hasNameForNumber_) ? std::nullopt : std::optional(parts_);
   }
+
+  // Returns whether nobody knows in which order the date is: in a format for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
+  bool isYearUnclear() const { return hasShortYearInFront_ && hasDateSeparator_ && !hasNameForNumber_ && parts_.month && parts_.day; }
 
   // Returns whether two parts of the date have the format's separator between them. They are then in the order of the format too.
   bool hasDateSeparator() const { return hasDateSeparator_; }
@@ -378,7 +381,8 @@ class DateReader {
     parts_.year = digits->size() == fullYearDigits ? number
                   : hasOldYear                     ? expandTwoDigitYear(number, oldValue_->year + VN_BASE_YEAR)
                                                    : expandTwoDigitYear(number);
-    hasShortYearInFront_ = !parts_.month && !parts_.day && int(digits->size()) < pieces_[index].width;
+    hasYearOfTwoDigitsInFront_ = !parts_.month && !parts_.day && digits->size() < fullYearDigits;
+    hasShortYearInFront_ = hasYearOfTwoDigitsInFront_ && int(digits->size()) < pieces_[index].width;
     return true;
   }
 
@@ -479,6 +483,8 @@ class DateReader {
   std::optional<PieceKind> lastPart_;
   bool lastPartIsName_ = false;
   bool hasDateSeparator_ = false;
+  // The text begins with a year of two digits, and perhaps the format has four there.
+  bool hasYearOfTwoDigitsInFront_ = false;
   bool hasShortYearInFront_ = false;
 
   // The text has the name of a month where the format has its number.
@@ -627,12 +633,13 @@ struct DateReading {
   // Whether the text has the form of the format, even if there is no such date.
   bool followsFormat = false;
   bool hasDateSeparator = false;
+  bool isYearUnclear = false;
 };
 
 DateReading readInFormat(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
   DateReader reader(pieces, text, oldValue);
   const std::optional<ReadParts> parts = reader.read();
-  if (!parts) return {.hasDateSeparator = reader.hasDateSeparator()};
+  if (!parts) return {.hasDateSeparator = reader.hasDateSeparator(), .isYearUnclear = reader.isYearUnclear()};
 
   DateReading reading{.followsFormat = parts->hour || reader.hasDateSeparator(), .hasDateSeparator = reader.hasDateSeparator()};
   if (const auto value = DateCompletion(pieces, *parts, oldValue).complete(kind))
@@ -712,6 +719,8 @@ bool extendsShownText(std::string_view text, std::string_view shownText) {
 std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, std::string_view shownText, const VnDateTime* oldValue,
                                         DateKind kind) {
   const DateReading reading = readInFormat(pieces, text, oldValue, kind);
+  if (reading.isYearUnclear) return std::nullopt;
+
   std::optional<WrittenDateTime> date = reading.written;
   if (!date) {
     date = readOtherNotation(pieces, text, oldValue, kind, reading);

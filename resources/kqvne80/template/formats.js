@@ -205,7 +205,8 @@ VN_FormatDate.takePart = function (input, piece, maxDigits, found)
 
     if (piece.part == "year") {
         found.yearDigits = digits.length;
-        found.hasShortYearInFront = found.month === undefined && found.day === undefined && digits.length < piece.width;
+        found.hasYearOfTwoDigitsInFront = found.month === undefined && found.day === undefined && digits.length < 4;
+        found.hasShortYearInFront = found.hasYearOfTwoDigitsInFront && digits.length < piece.width;
     }
     found[piece.part] = isNumber ? parseInt(digits, 10) : VN_valueOfPart(piece.part, digits);
     return found[piece.part] >= 0;
@@ -250,8 +251,13 @@ VN_FormatDate.findParts = function (pieces, input)
     VN_FormatDate.takeWord(input, VN_Trim(VN_plainBlanks(literal)));
     if (input.rest != "" && !VN_FormatDate.takeFurtherTime(input, pieces, found)) return null;
 
-    // Where the format has 2025-06-05, a user who writes 05/06/25 or 5-Mar-27 does not begin with the year.
-    return found.hasShortYearInFront && (!input.hasDateSeparator || found.hasNameForNumber) ? null : found;
+    // Nobody knows in which order the date is: in a format for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
+    input.isYearUnclear = found.hasShortYearInFront && input.hasDateSeparator && !found.hasNameForNumber && found.month !== undefined &&
+        found.day !== undefined;
+
+    // A user who writes 05/06/25 or 5-Mar-27 there does not begin with the year.
+    var mayEndWithYear = found.hasShortYearInFront && (!input.hasDateSeparator || input.isYearUnclear);
+    return mayEndWithYear || (found.hasYearOfTwoDigitsInFront && found.hasNameForNumber) ? null : found;
 };
 
 // Returns the year with the same two last digits that a correction of another year probably means: 1950 near 1949, but 2024 if that is far away.
@@ -433,6 +439,8 @@ VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
     var pieces = sections[0].pieces;
     var input = new VN_DateTextClass(text);
     var found = VN_FormatDate.findParts(pieces, input);
+    if (input.isYearUnclear) return null;
+
     var order = VN_FormatDate.orderOf(pieces);
     var endsWithYear = VN_FormatDate.endsWithYear(order);
     var valueText = null;

@@ -83,10 +83,10 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
   const auto hasSeparatorOfColumn = [&](std::size_t index) { return parts[index].str().find(column.separator) != std::string::npos; };
   const bool hasSeparator = hasSeparatorOfColumn(2) || hasSeparatorOfColumn(4);
   const bool hasYearInFront = column.order[0] == 'y';
-  if (hasYearInFront && !hasSeparator) return valueInOrder(orderOfSettings);
+  if (hasYearInFront && (!hasSeparator || parts[5].length() == 4)) return valueInOrder(orderOfSettings);
 
-  const std::string value = valueInOrder(column.order);
-  return value == refused && hasYearInFront && parts[5].length() == 4 ? valueInOrder(orderOfSettings) : value;
+  // In a column for 2025-06-05, 05-06-25 is not clear.
+  return hasYearInFront && parts[5].matched ? refused : valueInOrder(column.order);
 }
 
 // Replaces a part of the text by something that people type, or removes it.
