@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdint>
+#include <cstdlib>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -214,6 +215,88 @@ TEST(GraphLayout, NamesBelow3DGraphsAreWhole) {
       EXPECT_FALSE(pixels() == before) << type << " " << std::get<std::string>(name);
       category = name;
     }
+  }
+}
+
+// Returns the outlines of the names that are turned. Those of 3-D graphs stand beside other texts, which are not.
+std::vector<TextOutline> turnedTexts(const Picture& picture) {
+  std::vector<TextOutline> texts = picture.scene.textOutlines();
+  std::erase_if(texts, [](const TextOutline& text) { return std::abs(text[0].y - text[1].y) < 1 && text[0].x < text[1].x; });
+  return texts;
+}
+
+// Names stand closer to each other than whole lines, but each has all of its tails and accents.
+TEST(GraphLayout, TurnedNamesHaveAllTheirInk) {
+  for (const int type : {BGR_COLUMN, BGR_COLUMN_3D, BGR_BAR_3D, BGR_LINE_3D}) {
+    for (const int angle : {300, 450, 900, 2700, 3150}) {
+      const bool runsAlongAxis = type == BGR_BAR_3D && angle % halfTurn == quarterTurn;
+      if (runsAlongAxis) continue;
+
+      // No series has this color.
+      constexpr Color magenta = 0xFF00FF;
+
+      // Returns how much ink a name has on average.
+      const auto inkOfName = [&](std::size_t count) {
+        Graph graph = withoutTexts(graphOfValues(type, {std::vector<double>(count, 0)}));
+        graph.axes[BGR_CATEGORY_AXIS].primaryLine = BGR_LINE_SOLID;
+        graph.categories.assign(count, std::string("Eggyp"));
+        TextFormat& format = graph.texts[BGR_TEXT_CATEGORY_LABELS];
+        format.autoSize = false;
+        format.font.height = -20;
+        format.font.escapement = angle;
+        format.ink.color = magenta;
+
+        const Picture picture = pictureOf(graph, {600, 600});
+        Bitmap pixels(600, 600);
+        Dc dc(pixels);
+        picture.draw(dc, {});
+        double ink = 0;
+        for (int y = 0; y < 600; y++) {
+          for (int x = 0; x < 600; x++) {
+            const Color color = pixels.getPixel({x, y});
+            if ((color & magenta) == magenta) ink += 0xFF - int(color >> 8 & 0xFF);
+          }
+        }
+        return ink / double(turnedTexts(picture).size());
+      };
+      const double whole = inkOfName(2);
+      for (const std::size_t count : {17, 24, 29}) EXPECT_NEAR(inkOfName(count) / whole, 1, 0.03) << type << " " << angle << " " << count;
+    }
+  }
+}
+
+// A title at the lower edge or above the legend has its tails on the screen and on paper.
+TEST(GraphLayout, TailsOfTitlesBelow3DGraphsAreInThePicture) {
+  for (const int legend : {BGR_LEGEND_TOP, BGR_LEGEND_BOTTOM}) {
+    for (const Size size : {Size{900, 640}, Size{5400, 3840}}) {
+      Graph graph = graphOfOffices(BGR_COLUMN_3D, 3);
+      graph.legendPosition = legend;
+      graph.axes[BGR_CATEGORY_AXIS].title = "Typography (pages)";
+      const Picture picture = pictureOf(graph, size);
+      const int limit = legend == BGR_LEGEND_BOTTOM ? picture.layout.legend.top : size.cy;
+      for (const TextOutline& text : picture.scene.textOutlines()) {
+        const bool isAboveLimit = text[0].y < limit && text[0].y == text[1].y;
+        if (!isAboveLimit) continue;
+
+        constexpr double tailPerHeight = 1.0 / 3;
+        EXPECT_LE(text[3].y + (text[3].y - text[0].y) * tailPerHeight, limit + 1) << legend << " " << size.cx;
+      }
+    }
+  }
+}
+
+// Names that run along their axis get smaller before any is left out.
+TEST(GraphLayout, NamesAlongTheirAxisAreAllShown) {
+  const struct {
+    int type;
+    int angle;
+  } cases[] = {{BGR_BAR, 900}, {BGR_BAR, 2700}, {BGR_BAR_3D, 900}, {BGR_BAR_3D, 2700}, {BGR_COLUMN, 1800}, {BGR_COLUMN_3D, 1800}};
+  for (const auto& [type, angle] : cases) {
+    Graph graph = withoutTexts(graphOfValues(type, {{5, 7, 3, 9, 4}}));
+    graph.axes[BGR_CATEGORY_AXIS].primaryLine = BGR_LINE_SOLID;
+    graph.categories = {"Acquisitions", "Bindery", "Children's corner", "Events office", "Reading room"};
+    graph.texts[BGR_TEXT_CATEGORY_LABELS].font.escapement = angle;
+    EXPECT_EQ(turnedTexts(pictureOf(graph, {900, 640})).size(), 5) << type << " " << angle;
   }
 }
 

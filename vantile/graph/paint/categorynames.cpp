@@ -31,7 +31,7 @@ class CategoryNames {
   Size fitBelowPlot(const CategoryNamesRoom& room) {
     const int givenAngle = TextStyle(format_).angle();
     if (givenAngle != 0 && givenAngle != quarterTurn) {
-      shrinkUntil([&] { return largest().cy <= room.height; });
+      shrinkUntil([&] { return largest().cy <= room.height && (givenAngle != halfTurn || fitInRow(largest().cx, room.distance)); });
       return largest();
     }
 
@@ -53,8 +53,9 @@ class CategoryNames {
     return {size.cx, std::min(size.cy + int(spaceBetweenLabels * TextStyle(format_).lineHeight()), room.height)};
   }
 
-  Size fitBesidePlot(int width) {
-    shrinkUntil([&] { return largest().cx <= width; });
+  Size fitBesidePlot(int width, double distance) {
+    const bool isUpright = TextStyle(format_).angle() % halfTurn == quarterTurn;
+    shrinkUntil([&] { return largest().cx <= width && (!isUpright || fitInRow(largest().cy, distance)); });
     return largest();
   }
 
@@ -69,6 +70,9 @@ class CategoryNames {
     }
     return true;
   }
+
+  // Returns whether names of this length fit one after the other.
+  bool fitInRow(int length, double distance) const { return length + spaceBetweenLabels * TextStyle(format_).lineHeight() <= distance; }
 
   int widthOfLine(const CategoryNamesRoom& room) const { return int(room.distance - spaceBetweenLabels * TextStyle(format_).lineHeight()); }
 
@@ -143,6 +147,8 @@ Size fitNamesBelowPlot(Graph& graph, Labels& labels, const CategoryNamesRoom& ro
   return CategoryNames(graph, labels).fitBelowPlot(room);
 }
 
-Size fitNamesBesidePlot(Graph& graph, Labels& labels, int width) { return CategoryNames(graph, labels).fitBesidePlot(width); }
+Size fitNamesBesidePlot(Graph& graph, Labels& labels, int width, double distance) {
+  return CategoryNames(graph, labels).fitBesidePlot(width, distance);
+}
 
 }  // namespace vn::graph

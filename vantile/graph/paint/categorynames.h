@@ -24,7 +24,8 @@ struct CategoryNamesRoom {
 // the size of the largest name.
 Size fitNamesBelowPlot(Graph& graph, Labels& labels, const CategoryNamesRoom& room);
 
-// Only makes the font smaller. Returns the size of the largest name.
-Size fitNamesBesidePlot(Graph& graph, Labels& labels, int width);
+// Only makes the font smaller. `distance` is that from one name to the next, which limits upright names. Returns the size of the largest
+// name.
+Size fitNamesBesidePlot(Graph& graph, Labels& labels, int width, double distance);
 
 }  // namespace vn::graph

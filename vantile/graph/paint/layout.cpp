@@ -303,9 +303,10 @@ class LayoutBuilder {
     return std::min(distance, step * stepsPerName);
   }
 
-  double distanceOfNames(int plotWidth) const {
-    const bool hasSlots = graph_.graphClass() == GraphClass::column;
-    const double distance = hasSlots ? categoryStep(graph_, plotWidth) : double(plotWidth) / std::max(int(graph_.categories.size()) - 1, 1);
+  // `length` is that of the axis.
+  double distanceOfNames(int length) const {
+    const bool hasSlots = graph_.graphClass() == GraphClass::column || graph_.graphClass() == GraphClass::bar;
+    const double distance = hasSlots ? categoryStep(graph_, length) : double(length) / std::max(int(graph_.categories.size()) - 1, 1);
     return distance * std::max(graph_.axes[BGR_CATEGORY_AXIS].labelEveryN, 1);
   }
 
@@ -316,30 +317,36 @@ class LayoutBuilder {
            std::cmp_less(graph_.categories.size(), length);
   }
 
-  void fitLongNamesBeside(int plotHeight, int room) {
+  void fitLongNamesBeside(const Rect& plot, int room) {
+    if (!hasNamesAlong(verticalAxisOf(graph_), plot.height()) || !canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS)) return;
+
+    const double shortening = graph_.is3D ? shorteningOf(plot, {plot.left, plot.top}) : 1;
+    hasFittedNames_ = graph_.is3D && TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle() % halfTurn == quarterTurn;
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
-    if (hasNamesAlong(verticalAxisOf(graph_), plotHeight) && canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS) && largest.cx > room)
-      largest = fitNamesBesidePlot(graph_, labels_, room);
+    largest = fitNamesBesidePlot(graph_, labels_, room, distanceOfNames(plot.height()) * shortening);
   }
 
-  // Returns how much shorter the lower edge of a 3-D plot appears.
-  double shorteningBelow(const Rect& plot) {
+  // Returns how much shorter the edge of a 3-D plot appears that leads from its lower left corner to another one.
+  double shorteningOf(const Rect& plot, Point corner) {
     const int depth = roundToPixel(plot.width() * (graph_.depthPercent / 100.0));
     const View3D view(graph_, {layout_.area.width(), layout_.area.height()}, depth, centerOf(plot));
     scaleBeforeFitting_ = view.scale();
-    return view.shortening({plot.left, plot.bottom}, {plot.right, plot.bottom});
+    return view.shortening({plot.left, plot.bottom}, Point3D(corner));
   }
 
   void fitLongNamesBelow(const Rect& plot, int room) {
     if (!hasNamesAlong(horizontalAxisOf(graph_), plot.width())) return;
 
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
-    const double distance = graph_.is3D ? distanceOfNames(plot.width()) * shorteningBelow(plot) : distanceOfCenteredNames(plot);
+    const double distance =
+        graph_.is3D ? distanceOfNames(plot.width()) * shorteningOf(plot, {plot.right, plot.bottom}) : distanceOfCenteredNames(plot);
     const double space = spaceBetweenLabels * TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).lineHeight();
-    const bool isRotated = TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle() != 0;
-    const bool isTooLong =
-        isRotated ? largest.cy > room && canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS) : largest.cx + space > distance;
-    if (!isTooLong) return;
+    const int angle = TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle();
+    if (angle != 0 && !canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS)) return;
+
+    const bool isTooWide = angle % halfTurn == 0 && largest.cx + space > distance;
+    const bool isTooHigh = angle != 0 && largest.cy > room;
+    if (!isTooWide && !isTooHigh) return;
 
     largest = fitNamesBelowPlot(graph_, labels_, {distance, room});
     hasFittedNames_ = true;
@@ -358,7 +365,10 @@ class LayoutBuilder {
 
     // A legend beside the plot takes room from the names, not from the plot.
     const int roomBeside = area.width() - verticalTitleWidth - (isLegendAtSide(graph_) ? seriesTitleWidth + width_ / 8 : 0);
-    fitLongNamesBeside(area.height(), roomForNames(width_, roomBeside));
+    const int besideSeries = graph_.is3D ? std::max(seriesTitleWidth, std::min(labelExtents[BGR_SERIES_AXIS].cx, area.width() / 3)) : 0;
+    const Rect largestPlot{area.left + verticalTitleWidth, area.top, area.right - besideSeries,
+                           area.bottom - horizontalTitleHeight - labelExtents[horizontal].cy - gap};
+    fitLongNamesBeside(largestPlot, roomForNames(width_, roomBeside));
     const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, roomBeside) + gap;
 
     // The plot keeps half of the area, as far as the names of the series can be cut. A legend has them in full.
@@ -662,9 +672,10 @@ class LayoutBuilder {
       };
     };
     const Rect picture = Rect{0, 0, width_, height_}.inflateRect(-marginOfBox, -marginOfBox);
+    const Rect room = layout_.roomForAxes(graph_);
     int count = int(std::ranges::count_if(cornersOfBox(), std::not_fn(isInside(picture))));
     for (auto text = texts.begin(); text != texts.end(); ++text) {
-      const bool isInRoom = std::ranges::all_of(*text, isInside(layout_.roomForAxes(graph_)));
+      const bool isInRoom = std::ranges::all_of(*text, isInside(room));
       const bool isApart = std::none_of(texts.begin(), text, [&](const TextOutline& earlier) { return overlap(*text, earlier); });
       count += !isInRoom || !isApart;
     }
@@ -791,7 +802,10 @@ Rect Layout::roomForAxes(const Graph& graph) const {
   if (!graph.is3D) return room;
 
   room.top = std::max(room.top, titleText.bottom);
-  return room.inflateRect(-marginOfBox, -marginOfBox);
+  int margin = marginOfBox;
+  for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++)
+    margin = std::max(margin, TextStyle(graph.texts[titleTextOf(axisCode)]).overhang());
+  return room.inflateRect(-margin, -margin);
 }
 
 Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelExtents& labelExtents, const AxisTextFinder& findAxisTexts) {

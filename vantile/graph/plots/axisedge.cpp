@@ -97,13 +97,21 @@ AxisLabelPlacer::AxisLabelPlacer(const PlotContext& context, int axisCode, const
   if (edge.isVertical && angle == 0) lift_ = largest.cy / 2;
 }
 
+int AxisLabelPlacer::roomOfLine() const {
+  const double angle = toRadians(style_.angle());
+  return roundToPixel(std::ceil(style_.lineHeight() / std::abs(edge_.isVertical ? std::cos(angle) : std::sin(angle))));
+}
+
 double AxisLabelPlacer::shareBeforePosition() const {
   const int angle = style_.angle();
   if (isUpright(angle) || angle == 0) return 0.5;
   if (angle == halfTurn && !edge_.isVertical) return edge_.outward > 0 ? 0 : 1;
 
   // The letters stand on one side of the line that runs through the anchor. Only their descenders cross a baseline.
-  const double shareAboveLine = verticalAnchor_ == VerticalAnchor::top ? 0 : verticalAnchor_ == VerticalAnchor::bottom ? 1 : 0.75;
+  const double shareAboveBaseline = double(style_.ascent()) / std::max(style_.lineHeight(), 1);
+  const double shareAboveLine = verticalAnchor_ == VerticalAnchor::top      ? 0
+                                : verticalAnchor_ == VerticalAnchor::bottom ? 1
+                                                                            : shareAboveBaseline;
   const bool isAboveBefore = (edge_.isVertical ? std::cos(toRadians(angle)) : std::sin(toRadians(angle))) > 0;
   return isAboveBefore ? shareAboveLine : 1 - shareAboveLine;
 }
@@ -139,8 +147,7 @@ double AxisLabelPlacer::excessLength(const TextOutline& outline, const Rect& lim
 bool AxisLabelPlacer::shorten(Label& label, const Point3D& anchor, int room) const {
   const std::string& text = label.text.text;
   const int length = style_.unrotatedExtent(text).cx;
-  const bool runsAlongAxis = style_.angle() % halfTurn == (edge_.isVertical ? quarterTurn : 0);
-  if (runsAlongAxis) {
+  if (runsAlongAxis()) {
     if (canBeCut_ && length > room) label.style = style_.shortenedTo(room);
     return true;
   }
@@ -171,7 +178,9 @@ bool AxisLabelPlacer::shorten(Label& label, const Point3D& anchor, int room) con
 void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int room, const HitInfo& hit) const {
   if (room <= 0) return;
 
+  // Labels may be closer to each other than whole lines. The tails of their letters then reach into the free space of the next label.
   const bool isRotated = style_.angle() != 0;
+  if (isRotated && !runsAlongAxis()) room = std::max(room, roomOfLine());
   const int start = position - (edge_.isVertical && !isRotated ? lift_ : int(room * shareBeforePosition()));
   const std::vector<Point> corners = outline(start, room);
 

@@ -51,6 +51,11 @@ class AxisLabelPlacer {
   void add(vm::FormattedValue text, int position, int z, int room, const HitInfo& hit) const;
 
  private:
+  bool runsAlongAxis() const { return style_.angle() % halfTurn == (edge_.isVertical ? quarterTurn : 0); }
+
+  // Returns how much of the axis a whole line takes that leads away from it.
+  int roomOfLine() const;
+
   // Returns how much of a label's room lies before its position, from 0 to 1.
   double shareBeforePosition() const;
   std::vector<Point> outline(int start, int room) const;

@@ -14,6 +14,9 @@ namespace vn::graph {
 
 namespace {
 
+// Above and below the letters, a line has free space, into which only accents and descenders reach.
+constexpr double freeShare = 0.2;
+
 // Removes up to `maxDigits` digits from the front of the text, and returns the byte with their value.
 char takeByteCode(std::string_view& text, unsigned base, int maxDigits) {
   const std::string_view digits = std::string_view("0123456789ABCDEF").substr(0, base);
@@ -138,6 +141,10 @@ TextStyle TextStyle::shortenedTo(int length) const {
 
 int TextStyle::lineHeight() const { return font_.getTextMetrics().height + font_.getTextMetrics().externalLeading; }
 
+int TextStyle::ascent() const { return font_.getTextMetrics().ascent; }
+
+int TextStyle::overhang() const { return int(std::ceil(freeShare * lineHeight())); }
+
 Size TextStyle::unrotatedExtent(std::string_view text) const {
   if (text.empty()) return {};
 
@@ -199,8 +206,6 @@ TextOutline TextStyle::outlineAt(Point position, std::string_view text, const Re
     width = std::max(width, std::min<int>(font_.getTextExtent(takeLine(rest)).cx, length));
   }
 
-  // Above and below the letters, a line has free space, into which only accents and descenders reach.
-  constexpr double freeShare = 0.2;
   const platform::TextMetrics metrics = font_.getTextMetrics();
   const unsigned vertical = placement_ & platform::TA_BASELINE;
   const double top = vertical == platform::TA_BASELINE ? -metrics.ascent : vertical == platform::TA_BOTTOM ? -metrics.height : 0;

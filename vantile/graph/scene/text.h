@@ -48,6 +48,12 @@ class TextStyle {
   int alignment() const { return alignment_; }
   int lineHeight() const;
 
+  // Returns how far the letters of a line reach above its baseline, accents included.
+  int ascent() const;
+
+  // Returns how far tails and accents reach beyond the outline of a text.
+  int overhang() const;
+
   // These return the size of the text before its rotation, and that of its bounding box afterwards. An empty text has the size 0.
   Size unrotatedExtent(std::string_view text) const;
   Size extent(std::string_view text) const;
