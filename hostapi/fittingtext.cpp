@@ -7,6 +7,7 @@
 #include "hostapi/formats/amount.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/text.h"
+#include "mbcs/mbcs.h"
 #include "platform/draw/constants.h"
 #include "platform/draw/textlines.h"
 
@@ -267,6 +268,18 @@ std::string fitWrappedText(std::string_view source, const TextSpace& space) {
   return result;
 }
 
+// Returns as many characters as fit.
+std::string_view beginningOf(std::string_view line, const Font& font, int width) {
+  std::size_t end = 0;
+  while (end < line.size()) {
+    const std::size_t size = mbcs::charSize(line, end);
+    width -= font.getTextExtent(line.substr(end, size)).cx;
+    if (width < 0) break;
+    end += size;
+  }
+  return line.substr(0, end);
+}
+
 }  // namespace
 
 bool isCutOff(const TextSpace& space) { return !(space.flags & DT_NOCLIP) && space.font.logFont().escapement == 0; }
@@ -322,6 +335,16 @@ std::string fittingText(std::string_view text, const TextSpace& space) {
   const bool isWrapped = space.flags & DT_WORDBREAK && !surelyFits(space, text) && widthOf(space, text) > space.area.width();
   if (!isWrapped && fitsOnOneLine(space, text)) return std::string(text);
   return space.flags & DT_WORDBREAK ? fitWrappedText(text, space) : fitSingleLine(text, space);
+}
+
+std::string withDotsAtEnd(std::string_view line, const Font& font, int width) {
+  if (font.getTextExtent(line).cx <= width) return std::string(line);
+
+  constexpr std::string_view dots = "...";
+  constexpr std::size_t fewestLetters = 2;
+  std::string_view beginning = beginningOf(line, font, width - font.getTextExtent(dots).cx);
+  while (beginning.ends_with(' ')) beginning.remove_suffix(1);
+  return beginning.size() < fewestLetters ? std::string(beginningOf(line, font, width)) : std::string(beginning) + std::string(dots);
 }
 
 }  // namespace vm

@@ -40,4 +40,7 @@ std::string withWholeNumbers(std::string_view text, const TextSpace& space);
 // words are divided, only numbers that are too wide for a line are replaced, and nothing else gets lost.
 std::string fittingText(std::string_view text, const TextSpace& space);
 
+// Returns a line as it is if it fits into the width. Otherwise dots replace its end, if there is space for them.
+std::string withDotsAtEnd(std::string_view line, const platform::Font& font, int width);
+
 }  // namespace vm

@@ -224,7 +224,6 @@ void Definer::addStoredColumn(std::size_t item, const std::string& name, const s
                       .length = isNumericType(listItem.type.type) ? numberLength : otherLength,
                       .look = lookOf(item),
                       .mayHaveCodes = isRow,
-                      .mayHaveLongTexts = listItem.type.type == VnValueType::character,
                       .totalFunction = std::string(isRow ? "" : totalFunctionOf(listItem.text))});
   itemOfTableColumn_.push_back(item);
 }
@@ -382,7 +381,8 @@ void Definer::completeTable(VnInstance& result) const {
 void Definer::breakLongTexts(VnInstance& result) const {
   for (const generator::GivenColumn& given : columns_) {
     auto* const column = cast<VnColumnObject>(result.findObject(given.name));
-    const bool showsTexts = column && (given.mayHaveLongTexts || !columnAt(result, column->column.value)->values.empty());
+    const bool showsTexts =
+        column && (given.type.type == VnValueType::character || !columnAt(result, column->column.value)->values.empty());
     if (!showsTexts) continue;
 
     // Check boxes and the like have no lines.

@@ -16,19 +16,10 @@ void beginTotal(Draft& draft, int level, const Place& place, const std::string& 
   draft << place << "alignment=\"1\" expression=" << Quoted{expression};
 }
 
-// Returns an expression for the text as a total shows it. A total has only one line, so a long text ends with dots.
-std::string shortened(const std::string& text, const Field& field) {
-  if (!field.mayHaveLongTexts && !(field.look && field.look->heightAutosize)) return text;
-
-  // In bold capitals, so many letters and " Total" fit into the widest column.
-  const std::string length = "28";
-  return "if(len(" + text + ") > " + length + ", left(" + text + ", " + length + ") + \"...\", " + text + ")";
-}
-
 // Returns the expression for a row heading as its column displays it.
 std::string repeatedHeading(const Field& field) {
   const bool isPlainText = !field.mayHaveCodes && field.type.type == VnValueType::character;
-  return isPlainText ? field.name : shortened("lookupdisplay(" + field.name + ")", field);
+  return isPlainText ? field.name : "lookupdisplay(" + field.name + ")";
 }
 
 void writeTotalLabel(Draft& draft, int level, const Field& field, const Place& place) {
@@ -61,8 +52,7 @@ void writeTotal(Draft& draft, int level, const Field& field, const Place& place,
   constexpr std::string_view totalled[] = {"sum", "max", "min", "count", "avg"};
   if (std::ranges::count(totalled, computation) == 0) return;
 
-  const std::string total = totalExpression(computation, field, level);
-  beginTotal(draft, level, place, field.mayHaveLongTexts ? shortened(total, field) : total);
+  beginTotal(draft, level, place, totalExpression(computation, field, level));
   draft << " ";
   if (field.look) {
     copyLookForTotal(draft, *field.look);

@@ -44,7 +44,6 @@ struct Field {
   std::string expression{};
   const VnTextual* look = nullptr;
   bool mayHaveCodes = false;
-  bool mayHaveLongTexts = false;
   std::optional<std::string> totalFunction{};
 
   // ---- Only for a described column

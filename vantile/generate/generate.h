@@ -56,9 +56,6 @@ struct GivenColumn {
   // Whether the caller may give the column a code table. Subtotals in a crosstab then repeat the text for a code.
   bool mayHaveCodes = false;
 
-  // Whether the caller lets the rows of a crosstab grow with the texts of the column. Totals then repeat only the beginning of a long text.
-  bool mayHaveLongTexts = false;
-
   // In a crosstab, the function for the totals below the column, or an empty text for none. By default the style's computations decide.
   std::optional<std::string> totalFunction{};
 };

@@ -44,7 +44,6 @@ FieldsOrError givenFields(const Description& description, const Request& request
         .expression = column.expression,
         .look = column.look,
         .mayHaveCodes = column.mayHaveCodes,
-        .mayHaveLongTexts = column.mayHaveLongTexts,
         .totalFunction = column.totalFunction,
     });
     field.alignment = field.isNumeric() ? rightAligned : leftAligned;

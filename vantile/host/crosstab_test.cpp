@@ -441,6 +441,35 @@ TEST_F(Crosstabs, LongTextsAreBrokenIntoLines) {
   }
 }
 
+TEST_F(Crosstabs, OnlyTotalsThatDoNotFitEndWithDots) {
+  const std::string fitting = "city + ' lent to the museum of Salzburg'";
+  const std::string tooLong = "city + ' Neonatal and Intensive Care Unit of the Northern General Hospital'";
+  const struct {
+    CrosstabLists lists;
+    bool haveDots;
+  } cases[] = {
+      {{.columns = "qtr", .rows = fitting + ", sold"}, false},
+      {{.columns = "qtr", .rows = tooLong + ", sold"}, true},
+      {{.columns = "qtr", .rows = "sold", .values = "max(" + fitting + " for crosstab)"}, false},
+      {{.columns = "qtr", .rows = "sold", .values = "max(" + tooLong + " for crosstab)"}, true},
+  };
+
+  for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+    for (const auto& [lists, haveDots] : cases) {
+      openGenerated(generator, lists);
+      ASSERT_TRUE(shown->modify("vantile.print.orientation=1"));
+      const std::vector<PrintedWord> words = printWords(shown->window);
+      const auto count = [&](std::string_view end) {
+        return std::ranges::count_if(words, [&](const PrintedWord& word) { return word.text.ends_with(end); });
+      };
+      EXPECT_EQ(count("...") > 0, haveDots) << lists.rows << lists.values;
+
+      // Totals begin with the name of the city, like their rows.
+      EXPECT_GT(count("Wien"), 1) << lists.rows << lists.values;
+    }
+  }
+}
+
 TEST_F(Crosstabs, RatiosHaveNoTotals) {
   const std::string ratio = "sum(amount for crosstab) / count(amount for crosstab)";
   EXPECT_EQ(openGenerated(vnCrosstabDefDynamic, {.columns = "sold", .values = ratio}).describe("grand_sum_val.expression"), "!");

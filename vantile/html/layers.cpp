@@ -164,7 +164,7 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
   // A static text may leave its field, as it does on paper.
   const std::string line = onOneLine(element.text);
   element.isCutOff = object.type != VnObjectType::text && !fitsOnOneLine(space, line);
-  element.text = element.isCutOff ? fittingText(line, space) : line;
+  element.text = element.isCutOff ? fittingText(fittingDisplayText(object, {.text = line}, space, evaluation_).text, space) : line;
 }
 
 void LayerLayout::fitTextArea(const VnObject& object, const Appearance& appearance, const Scale& scale, Element& element) const {

@@ -66,10 +66,17 @@ bool hasEndlessWord(std::string_view text) {
   return false;
 }
 
+// Whether dots replace the end of a text that is too long. The totals of a crosstab are right-aligned, and would lack their beginning.
+bool endsWithDots(const VnObject& object, const TextSpace& space, const VnInstance& vantile) {
+  return object.type == VnObjectType::compute && vantile.processing == crosstabStyle && space.flags & DT_SINGLELINE && isCutOff(space);
+}
+
 }  // namespace
 
 FormattedText fittingDisplayText(const VnObject& object, FormattedText value, const TextSpace& space, Evaluation& evaluation) {
   using enum FormattedText::Kind;
+  if (value.kind == text && endsWithDots(object, space, evaluation.vantile()) && !fitsOnOneLine(space, value.text))
+    value.text = evaluation.storeText(vm::withDotsAtEnd(value.text, space.font, space.area.width()));
   if (value.kind == text || !contains(value.text, digits)) return value;
 
   const bool isNumber = value.kind == number;

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <ranges>
 
+#include "hostapi/fittingtext.h"
 #include "mbcs/mbcs.h"
 #include "platform/draw/dc.h"
 #include "vantile/graph/scene/view.h"
@@ -238,27 +239,7 @@ int TextStyle::availableLength(Point position, const Rect& box) const {
   return std::min({chordLength(box, position, angle_), chordLength(box, linesBelow(position, 1), angle_), longestLine_});
 }
 
-// Returns as many characters as fit.
-std::string_view TextStyle::beginningOf(std::string_view line, int length) const {
-  std::size_t end = 0;
-  while (end < line.size()) {
-    const std::size_t size = mbcs::charSize(line, end);
-    length -= font_.getTextExtent(line.substr(end, size)).cx;
-    if (length < 0) break;
-    end += size;
-  }
-  return line.substr(0, end);
-}
-
-std::string TextStyle::shortened(std::string_view line, int length) const {
-  if (font_.getTextExtent(line).cx <= length) return std::string(line);
-
-  constexpr std::string_view dots = "...";
-  constexpr std::size_t fewestLetters = 2;
-  std::string_view beginning = beginningOf(line, length - font_.getTextExtent(dots).cx);
-  while (beginning.ends_with(' ')) beginning.remove_suffix(1);
-  return beginning.size() < fewestLetters ? std::string(beginningOf(line, length)) : std::string(beginning) + std::string(dots);
-}
+std::string TextStyle::shortened(std::string_view line, int length) const { return vm::withDotsAtEnd(line, font_, length); }
 
 std::string TextStyle::brokenIntoLines(std::string_view text, int width) const {
   std::string result(text);

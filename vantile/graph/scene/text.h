@@ -82,7 +82,6 @@ class TextStyle {
 
   // Returns how long a line at this position may be.
   int availableLength(Point position, const Rect& box) const;
-  std::string_view beginningOf(std::string_view line, int length) const;
 
   Font font_;
   ColorCode color_;
