@@ -456,20 +456,29 @@ void Definer::completeInnermostHeadings(VnInstance& result) const {
   if (model_.isCrosstab) keepHeadingAlignments(result);
 }
 
-// A heading stays above its numbers as it was. A new column has the alignment of the one whose look it takes, and a new total that of the
-// column before it.
+IntAttr alignmentOfValues(const VnObject* object) {
+  if (const auto* const column = cast<VnColumnObject>(object)) return column->alignment;
+  const auto* const compute = cast<VnCompute>(object);
+  return compute ? compute->alignment : IntAttr();
+}
+
+// A heading that was aligned like its values still is, and others keep their own alignment. A new column follows the one whose look it
+// takes, or else the column before it.
 void Definer::keepHeadingAlignments(VnInstance& result) const {
   const VnText* former = nullptr;
+  bool isLikeValues = false;
   for (const generator::GivenColumn& column : columns_) {
-    const auto* const continued = cast<VnText>(model_.vantile.findObject((column.look ? column.look->name : column.name) + "_t"));
-    const bool isTotal = !column.expression.empty();
-    if (continued || !isTotal) former = continued;
+    const std::string& formerName = column.look ? column.look->name : column.name;
+    if (const auto* const continued = cast<VnText>(model_.vantile.findObject(formerName + "_t"))) {
+      former = continued;
+      isLikeValues = former->alignment.integer() == alignmentOfValues(model_.vantile.findObject(formerName)).integer();
+    }
 
     auto* const heading = cast<VnText>(result.findObject(column.name + "_t"));
     if (!heading || !former) continue;
 
-    heading->alignment = former->alignment;
-    dropExpression(heading->alignment);
+    heading->alignment = isLikeValues ? alignmentOfValues(result.findObject(column.name)) : former->alignment;
+    if (heading->alignment) dropExpression(heading->alignment);
   }
 }
 

@@ -955,6 +955,13 @@ TEST_F(Crosstabs, HeadingsKeepTheirAlignmentInARedefinition) {
   EXPECT_EQ(fixture.describe("city_t.alignment amount_t.alignment"), "2\n1");
   ASSERT_TRUE(fixture.modify("vantile.crosstab.values='count(amount for crosstab)'"));
   EXPECT_EQ(fixture.describe("amount_t.alignment grand_count_amount_t.alignment"), "1\n1");
+
+  // New values have their headings beside them, too.
+  ASSERT_TRUE(fixture.modify("vantile.crosstab.values='count(amount for crosstab), max(qtr for crosstab), sum(sold for crosstab)'"));
+  EXPECT_EQ(fixture.describe("amount_t.alignment qtr_t.alignment sold_t.alignment"), "1\n0\n1");
+  ASSERT_TRUE(fixture.modify("city_t.alignment=0 vantile.crosstab.values='count(qtr for crosstab)'"));
+  ASSERT_TRUE(fixture.modify("vantile.crosstab.values='max(qtr for crosstab)'"));
+  EXPECT_EQ(fixture.describe("qtr_t.alignment"), "0");
 }
 
 TEST_F(Crosstabs, ACallerRedefinesThroughTheExports) {
