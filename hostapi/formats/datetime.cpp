@@ -109,6 +109,7 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
   WrittenDate date;
   int numberCount = 0;
   std::string_view separators[WrittenDate::partCount];
+  bool beginsWithName = false;
   for (int part = 0; part < WrittenDate::partCount; part++) {
     if (part > 0) separators[part] = takeDateSeparator(scanner, date.namedMonth.has_value());
     if (part > 0 && separators[part].empty()) return std::nullopt;
@@ -120,7 +121,11 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
     if (date.namedMonth) return std::nullopt;
     date.namedMonth = findMonth(scanner.takeLetters());
     if (!date.namedMonth) return std::nullopt;
+    beginsWithName = part == 0;
   }
+
+  // Nobody writes "Apr 2026 7".
+  if (beginsWithName && isFullYear(date.numbers[0])) return std::nullopt;
 
   // In "2024 09.15", the year is followed by a time.
   const bool hasOtherMark = !date.namedMonth && trimSurroundingBlanks(separators[1]) != trimSurroundingBlanks(separators[2]);

@@ -271,7 +271,8 @@ class DateReader {
 
     // Where the format has 2025-06-05, a person who writes 05/06/25 or 5-Mar-27 does not begin with the year.
     const bool mayEndWithYear = hasShortYearInFront_ && (!hasDateSeparator_ || isYearUnclear());
-    return mayEndWithYear || (hasYearOfTwoDigitsInFront_ && hasNameForNumber_) ? std::nullopt : std::optional(parts_);
+    const bool hasOtherNotation = hasNameForNumber_ || (!hasDateSeparator_ && parts_.month && parts_.day);
+    return mayEndWithYear || (hasYearOfTwoDigitsInFront_ && hasOtherNotation) ? std::nullopt : std::optional(parts_);
   }
 
   // Returns whether nobody knows in which order the date is: in a format for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
@@ -659,12 +660,10 @@ bool isClearDate(Pieces pieces, const WrittenDateTime& date) {
   if (date.hasMixedSeparators || date.yearDigits < 2) return false;
 
   // "Sep 20 25" can be a slip in "Sep 2025", and "7.23. November" one in "23. November".
-  const bool hidesYearBesideTime = !showsYear(pieces) && showsTime(pieces);
-  if (date.yearDigits < fullYearDigits) return !date.hasNamedMonth && !hidesYearBesideTime;
+  if (date.yearDigits < fullYearDigits && date.hasNamedMonth) return false;
 
-  // Behind the month, 1630 is the hour, and 2016 is the year.
-  constexpr int firstUsualYear = 1900;
-  return !hidesYearBesideTime || date.smallestUnit > DateUnit::day || date.value.year + VN_BASE_YEAR >= firstUsualYear;
+  // In "dd.mm. hh:mm", the 2016 of 05.03.2016 can be a time.
+  return showsYear(pieces) || !showsTime(pieces) || date.isInternational;
 }
 
 // Returns whether the date probably comes from a slip that the cell does not show.
@@ -686,6 +685,12 @@ bool hidesSlip(Pieces pieces, const WrittenDateTime& date, const VnDateTime* old
   return isSlipOfShortYear(date.value.year + VN_BASE_YEAR, isCorrection ? std::optional(oldValue->year + VN_BASE_YEAR) : std::nullopt);
 }
 
+// Returns the format in which the user's settings write the parts that a cell shows.
+const char* formatOfSettings(Pieces pieces) {
+  if (!showsTime(pieces)) return "[SHORTDATE]";
+  return shows(pieces, PieceKind::second) ? "[SHORTDATE] [TIME]" : "[SHORTDATE] hh:mm";
+}
+
 std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,
                                                  const DateReading& reading) {
   // Texts such as "Monday, 5/6/2025" have the order of the format too.
@@ -700,20 +705,22 @@ std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view
   // also write dates that end with it.
   if (reading.followsFormat || (order && !hasYearInFront)) return std::nullopt;
   if (kind != DateKind::time && order && !reading.hasDateSeparator) {
-    const auto usual = DisplayFormat::compile(DisplayFormat::Kind::dateTime, showsTime(pieces) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]");
+    const auto usual = DisplayFormat::compile(DisplayFormat::Kind::dateTime, formatOfSettings(pieces));
     const auto date = usual ? readInFormat(usual->sections().front().pieces, text, oldValue, kind).written : std::nullopt;
     if (date) return date;
   }
   return readCompleteDate(pieces, text, oldValue, kind, localeSettings().dateOrder);
 }
 
-// Returns whether the text is the shown one with further digits directly in front of it or behind it. 1823-11-26 then comes from 18 typed
-// in front of 23-11-26, and is no year.
-bool extendsShownText(std::string_view text, std::string_view shownText) {
+// Returns whether the text is the shown one with further digits beside those of a part. 1823-11-26 then comes from 18 typed in front of
+// 23-11-26, and is no year.
+bool extendsPartOf(std::string_view shownText, std::string_view text) {
   if (shownText.empty() || text.size() <= shownText.size()) return false;
-  const std::size_t added = text.size() - shownText.size();
-  const bool isInFront = text.ends_with(shownText) && isDigit(shownText.front()) && isDigit(text[added - 1]);
-  return isInFront || (text.starts_with(shownText) && isDigit(shownText.back()) && isDigit(text[shownText.size()]));
+  const std::size_t begin = std::size_t(std::ranges::mismatch(shownText, text).in1 - shownText.begin());
+  const std::string_view added = text.substr(begin, text.size() - shownText.size());
+  const std::string_view rest = text.substr(begin + added.size());
+  const bool isBesideDigit = (begin > 0 && isDigit(text[begin - 1])) || (!rest.empty() && isDigit(rest.front()));
+  return rest == shownText.substr(begin) && std::ranges::all_of(added, isDigit) && isBesideDigit;
 }
 
 std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, std::string_view shownText, const VnDateTime* oldValue,
@@ -724,7 +731,7 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, st
   std::optional<WrittenDateTime> date = reading.written;
   if (!date) {
     date = readOtherNotation(pieces, text, oldValue, kind, reading);
-    if (date && (!isClearDate(pieces, *date) || extendsShownText(text, shownText))) return std::nullopt;
+    if (date && (!isClearDate(pieces, *date) || extendsPartOf(shownText, text))) return std::nullopt;
   }
   return date && !hidesSlip(pieces, *date, oldValue) ? date : std::nullopt;
 }

@@ -204,12 +204,16 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
             if (found.month) return false;
             found.month = VN_monthOfName(this.take(/^[A-Za-z]+/));
             if (found.month == 0) return false;
+            var beginsWithName = numbers.length == 0;
         }
     }
 
     // In "2024 09.15", the year is followed by a time.
     var hasYearInFront = numbers[0].length == 4;
     found.hasNamedMonth = found.month !== undefined;
+
+    // Nobody writes "Apr 2026 7".
+    if (beginsWithName && hasYearInFront) return false;
     found.hasMixedSeparators = !found.month && separators[0] != separators[1];
     found.isInternational = hasYearInFront && separators.join("") == "--";
     if (hasYearInFront && !found.month && VN_Trim(separators[0]) != VN_Trim(separators[1])) return false;

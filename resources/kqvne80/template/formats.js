@@ -257,7 +257,8 @@ VN_FormatDate.findParts = function (pieces, input)
 
     // A user who writes 05/06/25 or 5-Mar-27 there does not begin with the year.
     var mayEndWithYear = found.hasShortYearInFront && (!input.hasDateSeparator || input.isYearUnclear);
-    return mayEndWithYear || (found.hasYearOfTwoDigitsInFront && found.hasNameForNumber) ? null : found;
+    var hasOtherNotation = found.hasNameForNumber || (!input.hasDateSeparator && found.month !== undefined && found.day !== undefined);
+    return mayEndWithYear || (found.hasYearOfTwoDigitsInFront && hasOtherNotation) ? null : found;
 };
 
 // Returns the year with the same two last digits that a correction of another year probably means: 1950 near 1949, but 2024 if that is far away.
@@ -362,15 +363,15 @@ VN_FormatDate.read = function (format, text, oldValue, convert)
     return isInOrder || convert(valueText) != null ? valueText : null;
 };
 
-// Returns whether the text is the shown one with further digits directly in front of it or behind it. 1823-11-26 then comes from 18 typed in front of
-// 23-11-26, and is no year.
-VN_FormatDate.extendsShownText = function (text, shownText)
+// Returns whether the text is the shown one with further digits beside those of a part. 1823-11-26 then comes from 18 typed in front of 23-11-26, and is
+// no year.
+VN_FormatDate.extendsPartOf = function (shownText, text)
 {
-    var added = text.length - shownText.length;
-    if (shownText == "" || added <= 0) return false;
-    var isInFront = text.substring(added) == shownText && /\d\d/.test(text.substring(added - 1, added + 1));
-    var isBehind = text.substring(0, shownText.length) == shownText && /\d\d/.test(text.substring(shownText.length - 1, shownText.length + 1));
-    return isInFront || isBehind;
+    var begin = 0;
+    while (begin < shownText.length && shownText.charAt(begin) == text.charAt(begin)) begin++;
+    var end = begin + text.length - shownText.length;
+    var isBesideDigit = /\d$$/.test(text.substring(0, begin)) || /^\d/.test(text.substring(end));
+    return shownText != "" && /^\d+$$/.test(text.substring(begin, end)) && text.substring(end) == shownText.substring(begin) && isBesideDigit;
 };
 
 // Returns whether every date that a user writes has this order, unless four digits in front are the year.
@@ -403,11 +404,10 @@ VN_FormatDate.isClearDate = function (pieces, found)
     if (found.hasMixedSeparators || !(found.yearDigits >= 2)) return false;
 
     // "Sep 20 25" can be a slip in "Sep 2025", and "7.23. November" one in "23. November".
-    var hidesYearBesideTime = !shows("year") && VN_showsTime(pieces);
-    if (found.yearDigits < 4) return !found.hasNamedMonth && !hidesYearBesideTime;
+    if (found.yearDigits < 4 && found.hasNamedMonth) return false;
 
-    // Behind the month, 1630 is the hour, and 2016 is the year.
-    return !hidesYearBesideTime || found.hour !== undefined || found.year >= 1900;
+    // In "dd.mm. hh:mm", the 2016 of 05.03.2016 can be a time.
+    return shows("year") || !VN_showsTime(pieces) || found.isInternational;
 };
 
 // Reads a complete date in this order for a cell that shows these pieces. The time of day stays if neither they nor the text have one. Returns null for any
@@ -429,12 +429,19 @@ VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, piece
     return convert(valueText) != null ? valueText : null;
 };
 
+// Returns the format in which the language settings write the parts that a cell shows.
+VN_FormatDate.formatOfSettings = function (pieces)
+{
+    if (!VN_showsTime(pieces)) return "[SHORTDATE]";
+    return pieces.some(function (piece) { return piece.part == "sec"; }) ? "[SHORTDATE] [TIME]" : "[SHORTDATE] hh:mm";
+};
+
 // Reads a text for which `read` has returned null, in another notation than that of the format: in its order, such as "Monday, 5/6/2025", or else as
 // the language settings say. Returns null for a text that the cell refuses.
 VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
 {
     var sections = VN_compiledFormat(VN_FormatDate, format);
-    if (sections == null || (oldValue && VN_FormatDate.extendsShownText(text, VN_FormatDate(format, oldValue)))) return null;
+    if (sections == null || (oldValue && VN_FormatDate.extendsPartOf(VN_FormatDate(format, oldValue), text))) return null;
 
     var pieces = sections[0].pieces;
     var input = new VN_DateTextClass(text);
@@ -453,7 +460,7 @@ VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
     if (convert === VN_TimeParse) return convert(text) != null ? text : null;
 
     if (!input.hasDateSeparator && order != null)
-        valueText = VN_FormatDate.read(VN_showsTime(pieces) ? "[SHORTDATE] [TIME]" : "[SHORTDATE]", text, oldValue, convert);
+        valueText = VN_FormatDate.read(VN_FormatDate.formatOfSettings(pieces), text, oldValue, convert);
     return valueText != null ? valueText : VN_FormatDate.readCompleteDate(text, oldValue, convert, VN_dateOrder(), pieces);
 };
 

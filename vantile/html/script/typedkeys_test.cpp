@@ -439,9 +439,10 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
   for (const char* const text : {"7.17. August", "5 12 March", "Mar 5 12"})
     cases.push_back({{"date", "format='d. mmmm'", "2024-08-17"}, text, "2024-08-17"});
   cases.push_back({{"date", "format='d. mmmm'", "2024-08-17"}, "17. August 2025", "2025-08-17"});
-  for (const char* const text : {"18.08.1 17:45", "17.08. 2015", "17.08.16 17:30"})
+  for (const char* const text : {"18.08.1 17:45", "17.08. 2015", "17.08.16 17:30", "17.08.1815 17:30", "17.08.2016 17:30"})
     cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, text, unchanged});
-  cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, "17.08.2016 17:30", "2016-08-17 17:30:15:000000"});
+  cases.push_back({{"datetime", "format='dd.mm. hh:mm'", moment}, "2016-08-17 17:30", "2016-08-17 17:30:15:000000"});
+  cases.push_back({{"date", "format='mmm yyyy'", "2024-08-01"}, "Aug 2024.7", "2024-08-01"});
   cases.push_back({{"date", "format='dd.'", "2024-08-17"}, "17.2", "2024-08-17"});
   for (const char* const object : {"editmask.mask='mm/yy'", "editmask.mask='mm/yy' editmask.useformat=yes", "format='mm/yy'"}) {
     for (const char* const text : {"080530", "08/0530"}) cases.push_back({{"date", object, "2024-08-17"}, text, "2024-08-17"});
@@ -490,6 +491,10 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
     cases.push_back({{"date", "format='dd-mm-yy'", "2024-11-23"}, text, "2024-11-23"});
   cases.push_back({{"date", "format='dd-mm-yy'", "2024-11-23"}, "2023-11-25", "2023-11-25"});
   cases.push_back({{"date", "format='yy-mm-dd'", "2024-10-18"}, "24-10-1805", "2024-10-18"});
+  cases.push_back({{"date", "format='yy-mm-dd'", "2026-11-23"}, "26-11-1823", "2026-11-23"});
+  cases.push_back({{"date", "format='dd-mm-yy'", "2026-12-19"}, "1905-12-26", "2026-12-19"});
+  for (const char* const text : {"3/5/27", "03/05/27"}) cases.push_back({{"date", "format='yy-mm-dd'", day}, text, "2027-03-05"});
+  cases.push_back({{"datetime", "format='yyyy-mm-dd hh:mm'", "2026-11-22 10:20:30"}, "11/23/2026 10:20", "2026-11-23 10:20:30:000000"});
   cases.push_back({{"datetime", "format='dd.mm.yyyy hh:mm'", "2026-11-22 10:20:30"}, "2026-11-23 10:20", "2026-11-23 10:20:30:000000"});
   for (const char* const text : {"04.05.2623", "04.052623"}) cases.push_back({{"date", "editmask.mask='dd.mm.yy'", day}, text, day});
   cases.push_back({{"date", "editmask.mask='mm/yy'", day}, "052623", day});
