@@ -263,7 +263,7 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
       {dateTime, "dd.mm. hh:mm", birthday, "18.08. 1 7:45", "none"},
       {dateTime, "mm/yyyy", birthday, "09/2.25", "none"},
       {dateTime, "mm/yyyy", birthday, "09/20 25", "none"},
-      {dateTime, "mm/yyyy", birthday, "09/02/25", "2025-09-02 17:30:15.250000"},
+      {dateTime, "mm/yyyy", birthday, "09/02/25", "none"},
       {dateTime, "mmm yyyy", birthday, "Sep. 2.25", "none"},
       {dateTime, "mmm yyyy", birthday, "9/20 25", "none"},
       {dateTime, "mmm yyyy", birthday, "2 Sep 2025", "2025-09-02 17:30:15.250000"},

@@ -218,6 +218,10 @@ bool showsDate(Pieces pieces) { return std::ranges::any_of(pieces, isDatePart, &
 bool showsTime(Pieces pieces) { return std::ranges::any_of(pieces, isTimePart, &Piece::kind); }
 bool shows(Pieces pieces, PieceKind kind) { return std::ranges::find(pieces, kind, &Piece::kind) != pieces.end(); }
 bool showsYear(Pieces pieces) { return shows(pieces, PieceKind::year); }
+bool beginsWithYear(Pieces pieces) {
+  const auto first = std::ranges::find_if(pieces, isDatePart, &Piece::kind);
+  return first != pieces.end() && first->kind == PieceKind::year;
+}
 
 // Literals and AM/PM add nothing to how exactly a format shows a date or time.
 DateUnit unitOf(const Piece& piece) {
@@ -267,16 +271,14 @@ class DateReader {
       : pieces_(pieces), rest_(trimSurroundingBlanks(text)), oldValue_(oldValue) {}
 
   std::optional<ReadParts> read() {
-    if (rest_.empty() || !readParts()) return std::nullopt;
+    if (rest_.empty() || !readParts() || parts_.yearDigits == 1) return std::nullopt;
 
-    // Where the format has 2025-06-05, a person who writes 05/06/25 or 5-Mar-27 does not begin with the year.
-    const bool mayEndWithYear = hasShortYearInFront_ && (!hasDateSeparator_ || isYearUnclear());
-    const bool hasOtherNotation = hasNameForNumber_ || (!hasDateSeparator_ && parts_.month && parts_.day);
+    // Where the format has 2025-06-05, a person who writes 05-06-25 or 5-Mar-27 may not begin with the year.
+    const bool isDate = parts_.month && parts_.day;
+    const bool mayEndWithYear = hasShortYearInFront_ && (isDate || !hasDateSeparator_);
+    const bool hasOtherNotation = hasNameForNumber_ || (isDate && !hasDateSeparator_);
     return mayEndWithYear || (hasYearOfTwoDigitsInFront_ && hasOtherNotation) ? std::nullopt : std::optional(parts_);
   }
-
-  // Returns whether nobody knows in which order the date is: in a format for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
-  bool isYearUnclear() const { return hasShortYearInFront_ && hasDateSeparator_ && !hasNameForNumber_ && parts_.month && parts_.day; }
 
   // Returns whether two parts of the date have the format's separator between them. They are then in the order of the format too.
   bool hasDateSeparator() const { return hasDateSeparator_; }
@@ -461,8 +463,10 @@ class DateReader {
 
     parts_.hour = time->value.hour;
     parts_.minute = time->value.minute;
-    parts_.second = time->value.second;
-    parts_.microseconds = int(time->value.microseconds);
+    if (time->smallestUnit > DateUnit::minute || !showsTime(pieces_)) {
+      parts_.second = time->value.second;
+      parts_.microseconds = int(time->value.microseconds);
+    }
     addUnit(time->smallestUnit);
     return true;
   }
@@ -634,13 +638,12 @@ struct DateReading {
   // Whether the text has the form of the format, even if there is no such date.
   bool followsFormat = false;
   bool hasDateSeparator = false;
-  bool isYearUnclear = false;
 };
 
 DateReading readInFormat(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
   DateReader reader(pieces, text, oldValue);
   const std::optional<ReadParts> parts = reader.read();
-  if (!parts) return {.hasDateSeparator = reader.hasDateSeparator(), .isYearUnclear = reader.isYearUnclear()};
+  if (!parts) return {.hasDateSeparator = reader.hasDateSeparator()};
 
   DateReading reading{.followsFormat = parts->hour || reader.hasDateSeparator(), .hasDateSeparator = reader.hasDateSeparator()};
   if (const auto value = DateCompletion(pieces, *parts, oldValue).complete(kind))
@@ -660,7 +663,7 @@ bool isClearDate(Pieces pieces, const WrittenDateTime& date) {
   if (date.hasMixedSeparators || date.yearDigits < 2) return false;
 
   // "Sep 20 25" can be a slip in "Sep 2025", and "7.23. November" one in "23. November".
-  if (date.yearDigits < fullYearDigits && date.hasNamedMonth) return false;
+  if (date.yearDigits < fullYearDigits && (date.hasNamedMonth || showsYear(pieces))) return false;
 
   // In "dd.mm. hh:mm", the 2016 of 05.03.2016 can be a time.
   return showsYear(pieces) || !showsTime(pieces) || date.isInternational;
@@ -712,26 +715,30 @@ std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view
   return readCompleteDate(pieces, text, oldValue, kind, localeSettings().dateOrder);
 }
 
-// Returns whether the text is the shown one with further digits beside those of a part. 1823-11-26 then comes from 18 typed in front of
-// 23-11-26, and is no year.
-bool extendsPartOf(std::string_view shownText, std::string_view text) {
-  if (shownText.empty() || text.size() <= shownText.size()) return false;
-  const std::size_t begin = std::size_t(std::ranges::mismatch(shownText, text).in1 - shownText.begin());
-  const std::string_view added = text.substr(begin, text.size() - shownText.size());
-  const std::string_view rest = text.substr(begin + added.size());
-  const bool isBesideDigit = (begin > 0 && isDigit(text[begin - 1])) || (!rest.empty() && isDigit(rest.front()));
-  return rest == shownText.substr(begin) && std::ranges::all_of(added, isDigit) && isBesideDigit;
+// Returns whether the year in full probably comes from digits typed beside those of another part, and the old short year would be the day:
+// 1823-11-26 from 18 in front of 23-11-26.
+bool hasYearOfOldParts(Pieces pieces, const WrittenDateTime& date, const VnDateTime* oldValue) {
+  const auto year = std::ranges::find(pieces, PieceKind::year, &Piece::kind);
+  const bool showsShortYear = year != pieces.end() && year->width < int(fullYearDigits);
+  if (!showsShortYear || !oldValue || !hasDate(*oldValue) || date.yearDigits != fullYearDigits) return false;
+
+  constexpr int century = 100;
+  const int number = date.value.year + VN_BASE_YEAR;
+  const auto isOldPart = [&](int digits) { return digits == oldValue->day || digits == oldValue->month + 1; };
+  const bool isOldYearTheDay = date.value.day == (oldValue->year + VN_BASE_YEAR) % century;
+  return isOldYearTheDay && (isOldPart(number / century) || isOldPart(number % century));
 }
 
-std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, std::string_view shownText, const VnDateTime* oldValue,
-                                        DateKind kind) {
+std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
   const DateReading reading = readInFormat(pieces, text, oldValue, kind);
-  if (reading.isYearUnclear) return std::nullopt;
-
   std::optional<WrittenDateTime> date = reading.written;
   if (!date) {
     date = readOtherNotation(pieces, text, oldValue, kind, reading);
-    if (date && (!isClearDate(pieces, *date) || extendsPartOf(shownText, text))) return std::nullopt;
+
+    // In a cell for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
+    const bool hasSeparatorOfYearInFront = reading.hasDateSeparator && beginsWithYear(pieces);
+    const bool isYearUnclear = date && date->yearDigits == 2 && !date->hasNamedMonth && hasSeparatorOfYearInFront;
+    if (date && (isYearUnclear || !isClearDate(pieces, *date) || hasYearOfOldParts(pieces, *date, oldValue))) return std::nullopt;
   }
   return date && !hidesSlip(pieces, *date, oldValue) ? date : std::nullopt;
 }
@@ -745,18 +752,18 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (kind_ == Kind::text) return parseText(text, shownText, oldValue);
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 
-  const auto written = readDate(sections_[mainSection].pieces, text, shownText, std::get_if<VnDateTime>(&oldValue), dateKind);
+  const auto written = readDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);
   return written ? std::optional<DbValue>(written->value) : std::nullopt;
 }
 
 std::optional<WrittenDateTime> DisplayFormat::readDateTime(std::string_view text, DateKind dateKind) const {
   const Pieces pieces = sections_[mainSection].pieces;
-  const std::optional<WrittenDateTime> written = readDate(pieces, text, "", nullptr, dateKind);
+  const std::optional<WrittenDateTime> written = readDate(pieces, text, nullptr, dateKind);
   if (written || showsYear()) return written;
 
   // Without a year, 29 February need not be a day of the current one.
   static const VnDateTime dayInLeapYear = *makeDateTime(2024, 1, 1);
-  const std::optional<WrittenDateTime> inLeapYear = readDate(pieces, text, "", &dayInLeapYear, dateKind);
+  const std::optional<WrittenDateTime> inLeapYear = readDate(pieces, text, &dayInLeapYear, dateKind);
   return inLeapYear && inLeapYear->namesDate && inLeapYear->yearDigits == 0 ? inLeapYear : std::nullopt;
 }
 

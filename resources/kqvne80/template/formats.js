@@ -222,6 +222,7 @@ VN_FormatDate.takeFurtherTime = function (input, pieces, found)
     if (time == null) return false;
 
     VN_setTime(found, time.hour, time.min, time.sec, time.msec);
+    if (VN_showsTime(pieces) && !/^\d+\D\d+\D\d/.test(text)) delete found.sec, delete found.msec;
     return true;
 };
 
@@ -249,15 +250,12 @@ VN_FormatDate.findParts = function (pieces, input)
     }
     input.take(/^ +/);
     VN_FormatDate.takeWord(input, VN_Trim(VN_plainBlanks(literal)));
-    if (input.rest != "" && !VN_FormatDate.takeFurtherTime(input, pieces, found)) return null;
+    if (found.yearDigits === 1 || (input.rest != "" && !VN_FormatDate.takeFurtherTime(input, pieces, found))) return null;
 
-    // Nobody knows in which order the date is: in a format for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
-    input.isYearUnclear = found.hasShortYearInFront && input.hasDateSeparator && !found.hasNameForNumber && found.month !== undefined &&
-        found.day !== undefined;
-
-    // A user who writes 05/06/25 or 5-Mar-27 there does not begin with the year.
-    var mayEndWithYear = found.hasShortYearInFront && (!input.hasDateSeparator || input.isYearUnclear);
-    var hasOtherNotation = found.hasNameForNumber || (!input.hasDateSeparator && found.month !== undefined && found.day !== undefined);
+    // Where the format has 2025-06-05, a user who writes 05-06-25 or 5-Mar-27 may not begin with the year.
+    var isDate = found.month !== undefined && found.day !== undefined;
+    var mayEndWithYear = found.hasShortYearInFront && (isDate || !input.hasDateSeparator);
+    var hasOtherNotation = found.hasNameForNumber || (isDate && !input.hasDateSeparator);
     return mayEndWithYear || (found.hasYearOfTwoDigitsInFront && hasOtherNotation) ? null : found;
 };
 
@@ -363,15 +361,13 @@ VN_FormatDate.read = function (format, text, oldValue, convert)
     return isInOrder || convert(valueText) != null ? valueText : null;
 };
 
-// Returns whether the text is the shown one with further digits beside those of a part. 1823-11-26 then comes from 18 typed in front of 23-11-26, and is
-// no year.
-VN_FormatDate.extendsPartOf = function (shownText, text)
+// Returns whether the year in full probably comes from digits typed beside those of another part, and the old short year would be the day: 1823-11-26 from
+// 18 in front of 23-11-26.
+VN_FormatDate.hasYearOfOldParts = function (pieces, found, oldValue)
 {
-    var begin = 0;
-    while (begin < shownText.length && shownText.charAt(begin) == text.charAt(begin)) begin++;
-    var end = begin + text.length - shownText.length;
-    var isBesideDigit = /\d$$/.test(text.substring(0, begin)) || /^\d/.test(text.substring(end));
-    return shownText != "" && /^\d+$$/.test(text.substring(begin, end)) && text.substring(end) == shownText.substring(begin) && isBesideDigit;
+    var showsShortYear = pieces.some(function (piece) { return piece.part == "year" && piece.width < 4; });
+    if (!showsShortYear || !oldValue || found.yearDigits !== 4 || found.day != (oldValue.year + 1900) % 100) return false;
+    return [Math.floor(found.year / 100), found.year % 100].some(function (digits) { return digits == oldValue.day || digits == oldValue.month + 1; });
 };
 
 // Returns whether every date that a user writes has this order, unless four digits in front are the year.
@@ -404,7 +400,7 @@ VN_FormatDate.isClearDate = function (pieces, found)
     if (found.hasMixedSeparators || !(found.yearDigits >= 2)) return false;
 
     // "Sep 20 25" can be a slip in "Sep 2025", and "7.23. November" one in "23. November".
-    if (found.yearDigits < 4 && found.hasNamedMonth) return false;
+    if (found.yearDigits < 4 && (found.hasNamedMonth || shows("year"))) return false;
 
     // In "dd.mm. hh:mm", the 2016 of 05.03.2016 can be a time.
     return shows("year") || !VN_showsTime(pieces) || found.isInternational;
@@ -416,6 +412,7 @@ VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, piece
 {
     var found = VN_findDateParts(text, convert === VN_DateParse ? VN_PARSEDT_DATE : VN_PARSEDT_DATETIME, order);
     if (found == null || !VN_FormatDate.isClearDate(pieces, found) || VN_FormatDate.hidesSlip(pieces, found, oldValue)) return null;
+    if (VN_FormatDate.hasYearOfOldParts(pieces, found, oldValue)) return null;
 
     var time = found.hour === undefined && oldValue && convert === VN_DatetimeParse && !VN_showsTime(pieces) ? oldValue : found;
     var value = new VN_DatetimeClass(found.year - 1900, found.month - 1, found.day, time.hour, time.min, time.sec, time.msec);
@@ -441,16 +438,19 @@ VN_FormatDate.formatOfSettings = function (pieces)
 VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
 {
     var sections = VN_compiledFormat(VN_FormatDate, format);
-    if (sections == null || (oldValue && VN_FormatDate.extendsPartOf(VN_FormatDate(format, oldValue), text))) return null;
+    if (sections == null) return null;
 
     var pieces = sections[0].pieces;
     var input = new VN_DateTextClass(text);
     var found = VN_FormatDate.findParts(pieces, input);
-    if (input.isYearUnclear) return null;
-
     var order = VN_FormatDate.orderOf(pieces);
     var endsWithYear = VN_FormatDate.endsWithYear(order);
     var valueText = null;
+
+    // In a cell for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
+    var isShort = /^ *\d{1,2}\D+\d{1,2}\D+\d{1,2}(\D|$$)/.test(text);
+    if (isShort && input.hasDateSeparator && order != null && !endsWithYear) return null;
+
     if (endsWithYear || (order != null && input.hasDateSeparator))
         valueText = VN_FormatDate.readCompleteDate(text, oldValue, convert, order, pieces);
 

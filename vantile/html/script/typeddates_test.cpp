@@ -66,7 +66,7 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
     const std::string& year = written[order.find('y')];
     const std::string& month = written[order.find('m')];
     const std::string& day = written[order.find('d')];
-    if (year.size() == 3 || month.size() > 2 || day.size() > 2) return refused;
+    if (year.size() % 2 == 1 || month.size() > 2 || day.size() > 2) return refused;
     const int yearNumber = year.empty() ? old.year + VN_BASE_YEAR : std::stoi(year);
 
     // The cell would not show that 2612 is another century than 2012, or that 1826 comes from 18 in front of the old year.

@@ -494,6 +494,9 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
   cases.push_back({{"date", "format='yy-mm-dd'", "2026-11-23"}, "26-11-1823", "2026-11-23"});
   cases.push_back({{"date", "format='dd-mm-yy'", "2026-12-19"}, "1905-12-26", "2026-12-19"});
   for (const char* const text : {"3/5/27", "03/05/27"}) cases.push_back({{"date", "format='yy-mm-dd'", day}, text, "2027-03-05"});
+  cases.push_back({{"date", "format='dd.mm.yy'", "2026-11-20"}, "2021.12.26", "2026-11-20"});
+  for (const char* const format : {"format='mm-yy'", "format='mmmm yyyy'"}) cases.push_back({{"date", format, day}, "Mar 5", day});
+  cases.push_back({{"datetime", "format='hh:mm'", "2026-11-23 17:30:15"}, "5:30 pm", "2026-11-23 17:30:15:000000"});
   cases.push_back({{"datetime", "format='yyyy-mm-dd hh:mm'", "2026-11-22 10:20:30"}, "11/23/2026 10:20", "2026-11-23 10:20:30:000000"});
   cases.push_back({{"datetime", "format='dd.mm.yyyy hh:mm'", "2026-11-22 10:20:30"}, "2026-11-23 10:20", "2026-11-23 10:20:30:000000"});
   for (const char* const text : {"04.05.2623", "04.052623"}) cases.push_back({{"date", "editmask.mask='dd.mm.yy'", day}, text, day});
