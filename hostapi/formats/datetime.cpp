@@ -165,7 +165,7 @@ std::optional<WrittenDateTime> takeDate(DateScanner& scanner, DateOrder order) {
   if (!parts) return std::nullopt;
 
   const auto& [year, month, day] = *parts;
-  if ((year.size() != 2 && !isFullYear(year)) || month.size() > 2 || day.size() > 2) return std::nullopt;
+  if ((year.size() > 2 && !isFullYear(year)) || month.size() > 2 || day.size() > 2) return std::nullopt;
   std::optional<VnDateTime> date =
       makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
                    written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));

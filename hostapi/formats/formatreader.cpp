@@ -738,7 +738,8 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, co
     // In a cell for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
     const bool hasSeparatorOfYearInFront = reading.hasDateSeparator && beginsWithYear(pieces);
     const bool isYearUnclear = date && date->yearDigits == 2 && !date->hasNamedMonth && hasSeparatorOfYearInFront;
-    if (date && (isYearUnclear || !isClearDate(pieces, *date) || hasYearOfOldParts(pieces, *date, oldValue))) return std::nullopt;
+    if (date && (isYearUnclear || date->yearDigits == 1 || !isClearDate(pieces, *date) || hasYearOfOldParts(pieces, *date, oldValue)))
+      return std::nullopt;
   }
   return date && !hidesSlip(pieces, *date, oldValue) ? date : std::nullopt;
 }

@@ -226,7 +226,7 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
     var areValid = order.every(function (part, index) {
         found[part] = VN_valueOfPart(part, numbers[index]);
         if (part == "year") found.yearDigits = numbers[index].length;
-        return found[part] >= 0 && (part != "year" || found.yearDigits > 1);
+        return found[part] >= 0;
     });
     return areValid && (weekday < 0 || VN_dayOfWeek(found.year, found.month, found.day) == weekday);
 };

@@ -412,7 +412,7 @@ VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, piece
 {
     var found = VN_findDateParts(text, convert === VN_DateParse ? VN_PARSEDT_DATE : VN_PARSEDT_DATETIME, order);
     if (found == null || !VN_FormatDate.isClearDate(pieces, found) || VN_FormatDate.hidesSlip(pieces, found, oldValue)) return null;
-    if (VN_FormatDate.hasYearOfOldParts(pieces, found, oldValue)) return null;
+    if (found.yearDigits === 1 || VN_FormatDate.hasYearOfOldParts(pieces, found, oldValue)) return null;
 
     var time = found.hour === undefined && oldValue && convert === VN_DatetimeParse && !VN_showsTime(pieces) ? oldValue : found;
     var value = new VN_DatetimeClass(found.year - 1900, found.month - 1, found.day, time.hour, time.min, time.sec, time.msec);
