@@ -218,6 +218,9 @@ bool showsDate(Pieces pieces) { return std::ranges::any_of(pieces, isDatePart, &
 bool showsTime(Pieces pieces) { return std::ranges::any_of(pieces, isTimePart, &Piece::kind); }
 bool shows(Pieces pieces, PieceKind kind) { return std::ranges::find(pieces, kind, &Piece::kind) != pieces.end(); }
 bool showsYear(Pieces pieces) { return shows(pieces, PieceKind::year); }
+bool writesHyphens(Pieces pieces) {
+  return std::ranges::any_of(pieces, [](const Piece& piece) { return piece.text.find('-') != piece.text.npos; });
+}
 bool beginsWithYear(Pieces pieces) {
   const auto first = std::ranges::find_if(pieces, isDatePart, &Piece::kind);
   return first != pieces.end() && first->kind == PieceKind::year;
@@ -680,8 +683,7 @@ bool hidesSlip(Pieces pieces, const WrittenDateTime& date, const VnDateTime* old
   if (date.yearDigits != fullYearDigits) return false;
 
   // 2030-11-24 is clear, but 3023-11-24 can come from 30 typed in front of 23-11-24.
-  const bool writesHyphens = std::ranges::any_of(pieces, [](const Piece& piece) { return piece.text.find('-') != piece.text.npos; });
-  if (date.isInternational && !(writesHyphens && oldValue)) return false;
+  if (date.isInternational && !(writesHyphens(pieces) && oldValue)) return false;
 
   // Whoever types another day and another month does not correct the old date.
   const bool isCorrection = oldValue && hasDate(*oldValue) && (date.value.month == oldValue->month || date.value.day == oldValue->day);
@@ -715,18 +717,17 @@ std::optional<WrittenDateTime> readOtherNotation(Pieces pieces, std::string_view
   return readCompleteDate(pieces, text, oldValue, kind, localeSettings().dateOrder);
 }
 
-// Returns whether the year in full probably comes from digits typed beside those of another part, and the old short year would be the day:
-// 1823-11-26 from 18 in front of 23-11-26.
-bool hasYearOfOldParts(Pieces pieces, const WrittenDateTime& date, const VnDateTime* oldValue) {
+// Returns whether a short year would hide that the date probably comes from a slip: 1823-11-26 from 18 typed in front of 23-11-26. With
+// hyphens that the cell does not write, the whole date has been typed.
+bool hidesUnusualYear(Pieces pieces, const WrittenDateTime& date, const VnDateTime* oldValue) {
+  constexpr int firstUsualYear = 1900;
+  constexpr int lastUsualYear = 2099;
   const auto year = std::ranges::find(pieces, PieceKind::year, &Piece::kind);
   const bool showsShortYear = year != pieces.end() && year->width < int(fullYearDigits);
-  if (!showsShortYear || !oldValue || !hasDate(*oldValue) || date.yearDigits != fullYearDigits) return false;
+  if (!showsShortYear || !oldValue || date.yearDigits != fullYearDigits || (date.isInternational && !writesHyphens(pieces))) return false;
 
-  constexpr int century = 100;
   const int number = date.value.year + VN_BASE_YEAR;
-  const auto isOldPart = [&](int digits) { return digits == oldValue->day || digits == oldValue->month + 1; };
-  const bool isOldYearTheDay = date.value.day == (oldValue->year + VN_BASE_YEAR) % century;
-  return isOldYearTheDay && (isOldPart(number / century) || isOldPart(number % century));
+  return number != maxYear && (number < firstUsualYear || number > lastUsualYear);
 }
 
 std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
@@ -738,7 +739,7 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, co
     // In a cell for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
     const bool hasSeparatorOfYearInFront = reading.hasDateSeparator && beginsWithYear(pieces);
     const bool isYearUnclear = date && date->yearDigits == 2 && !date->hasNamedMonth && hasSeparatorOfYearInFront;
-    if (date && (isYearUnclear || date->yearDigits == 1 || !isClearDate(pieces, *date) || hasYearOfOldParts(pieces, *date, oldValue)))
+    if (date && (isYearUnclear || date->yearDigits == 1 || !isClearDate(pieces, *date) || hidesUnusualYear(pieces, *date, oldValue)))
       return std::nullopt;
   }
   return date && !hidesSlip(pieces, *date, oldValue) ? date : std::nullopt;

@@ -283,6 +283,11 @@ function VN_isSlipOfShortYear(year, oldYear)
     return twoDigits == oldYear % 100 && year < 1900;
 }
 
+VN_FormatDate.writesHyphens = function (pieces)
+{
+    return pieces.some(function (piece) { return piece.part === undefined && piece.text.indexOf("-") >= 0; });
+};
+
 // Returns whether the date probably comes from a slip that a cell with these pieces does not show.
 VN_FormatDate.hidesSlip = function (pieces, found, oldValue)
 {
@@ -293,8 +298,7 @@ VN_FormatDate.hidesSlip = function (pieces, found, oldValue)
     if (found.yearDigits !== 4) return false;
 
     // 2030-11-24 is clear, but 3023-11-24 can come from 30 typed in front of 23-11-24.
-    var writesHyphens = pieces.some(function (piece) { return piece.part === undefined && piece.text.indexOf("-") >= 0; });
-    if (found.isInternational && !(writesHyphens && oldValue)) return false;
+    if (found.isInternational && !(VN_FormatDate.writesHyphens(pieces) && oldValue)) return false;
 
     // Whoever types another day and another month does not correct the old date.
     var isSame = function (part, old) { return found[part] === undefined || found[part] == old; };
@@ -361,13 +365,13 @@ VN_FormatDate.read = function (format, text, oldValue, convert)
     return isInOrder || convert(valueText) != null ? valueText : null;
 };
 
-// Returns whether the year in full probably comes from digits typed beside those of another part, and the old short year would be the day: 1823-11-26 from
-// 18 in front of 23-11-26.
-VN_FormatDate.hasYearOfOldParts = function (pieces, found, oldValue)
+// Returns whether a short year would hide that the date probably comes from a slip: 1823-11-26 from 18 typed in front of 23-11-26. With hyphens that the
+// cell does not write, the whole date has been typed.
+VN_FormatDate.hidesUnusualYear = function (pieces, found, oldValue)
 {
     var showsShortYear = pieces.some(function (piece) { return piece.part == "year" && piece.width < 4; });
-    if (!showsShortYear || !oldValue || found.yearDigits !== 4 || found.day != (oldValue.year + 1900) % 100) return false;
-    return [Math.floor(found.year / 100), found.year % 100].some(function (digits) { return digits == oldValue.day || digits == oldValue.month + 1; });
+    if (!showsShortYear || !oldValue || found.yearDigits !== 4 || (found.isInternational && !VN_FormatDate.writesHyphens(pieces))) return false;
+    return found.year != 9999 && (found.year < 1900 || found.year > 2099);
 };
 
 // Returns whether every date that a user writes has this order, unless four digits in front are the year.
@@ -412,7 +416,7 @@ VN_FormatDate.readCompleteDate = function (text, oldValue, convert, order, piece
 {
     var found = VN_findDateParts(text, convert === VN_DateParse ? VN_PARSEDT_DATE : VN_PARSEDT_DATETIME, order);
     if (found == null || !VN_FormatDate.isClearDate(pieces, found) || VN_FormatDate.hidesSlip(pieces, found, oldValue)) return null;
-    if (found.yearDigits === 1 || VN_FormatDate.hasYearOfOldParts(pieces, found, oldValue)) return null;
+    if (found.yearDigits === 1 || VN_FormatDate.hidesUnusualYear(pieces, found, oldValue)) return null;
 
     var time = found.hour === undefined && oldValue && convert === VN_DatetimeParse && !VN_showsTime(pieces) ? oldValue : found;
     var value = new VN_DatetimeClass(found.year - 1900, found.month - 1, found.day, time.hour, time.min, time.sec, time.msec);

@@ -492,9 +492,10 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
   cases.push_back({{"date", "format='dd-mm-yy'", "2024-11-23"}, "2023-11-25", "2023-11-25"});
   cases.push_back({{"date", "format='yy-mm-dd'", "2024-10-18"}, "24-10-1805", "2024-10-18"});
   cases.push_back({{"date", "format='yy-mm-dd'", "2026-11-23"}, "26-11-1823", "2026-11-23"});
-  cases.push_back({{"date", "format='dd-mm-yy'", "2026-12-19"}, "1905-12-26", "2026-12-19"});
+  cases.push_back({{"date", "format='dd-mm-yy'", "2026-11-23"}, "1823-11-27", "2026-11-23"});
+  for (const char* const format : {"format='dd-mm-yy'", "format='dd.mm.yy'", "format='m/d/yy'"})
+    cases.push_back({{"date", format, "2026-11-20"}, "2027-01-26", "2027-01-26"});
   for (const char* const text : {"3/5/27", "03/05/27"}) cases.push_back({{"date", "format='yy-mm-dd'", day}, text, "2027-03-05"});
-  cases.push_back({{"date", "format='dd.mm.yy'", "2026-11-20"}, "2021.12.26", "2026-11-20"});
   for (const char* const format : {"format='mm-yy'", "format='mmmm yyyy'"}) cases.push_back({{"date", format, day}, "Mar 5", day});
   cases.push_back({{"datetime", "format='hh:mm'", "2026-11-23 17:30:15"}, "5:30 pm", "2026-11-23 17:30:15:000000"});
   cases.push_back({{"datetime", "format='yyyy-mm-dd hh:mm'", "2026-11-22 10:20:30"}, "11/23/2026 10:20", "2026-11-23 10:20:30:000000"});
