@@ -730,7 +730,19 @@ bool hidesUnusualYear(Pieces pieces, const WrittenDateTime& date, const VnDateTi
   return number != maxYear && (number < firstUsualYear || number > lastUsualYear);
 }
 
-std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind) {
+// Returns whether the text is the shown one with further digits beside those of a part. 2021.11.26 then comes from 21 typed behind the day
+// of 20.11.26, and is no year.
+bool extendsPartOf(std::string_view shownText, std::string_view text) {
+  if (shownText.empty() || text.size() <= shownText.size()) return false;
+  const std::size_t begin = std::size_t(std::ranges::mismatch(shownText, text).in1 - shownText.begin());
+  const std::string_view added = text.substr(begin, text.size() - shownText.size());
+  const std::string_view rest = text.substr(begin + added.size());
+  const bool isBesideDigit = (begin > 0 && isDigit(text[begin - 1])) || (!rest.empty() && isDigit(rest.front()));
+  return rest == shownText.substr(begin) && std::ranges::all_of(added, isDigit) && isBesideDigit;
+}
+
+std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, std::string_view shownText, const VnDateTime* oldValue,
+                                        DateKind kind) {
   const DateReading reading = readInFormat(pieces, text, oldValue, kind);
   std::optional<WrittenDateTime> date = reading.written;
   if (!date) {
@@ -739,6 +751,7 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, co
     // In a cell for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
     const bool hasSeparatorOfYearInFront = reading.hasDateSeparator && beginsWithYear(pieces);
     const bool isYearUnclear = date && date->yearDigits == 2 && !date->hasNamedMonth && hasSeparatorOfYearInFront;
+    if (date && extendsPartOf(shownText, text)) return std::nullopt;
     if (date && (isYearUnclear || date->yearDigits == 1 || !isClearDate(pieces, *date) || hidesUnusualYear(pieces, *date, oldValue)))
       return std::nullopt;
   }
@@ -754,18 +767,18 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (kind_ == Kind::text) return parseText(text, shownText, oldValue);
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 
-  const auto written = readDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);
+  const auto written = readDate(sections_[mainSection].pieces, text, shownText, std::get_if<VnDateTime>(&oldValue), dateKind);
   return written ? std::optional<DbValue>(written->value) : std::nullopt;
 }
 
 std::optional<WrittenDateTime> DisplayFormat::readDateTime(std::string_view text, DateKind dateKind) const {
   const Pieces pieces = sections_[mainSection].pieces;
-  const std::optional<WrittenDateTime> written = readDate(pieces, text, nullptr, dateKind);
+  const std::optional<WrittenDateTime> written = readDate(pieces, text, "", nullptr, dateKind);
   if (written || showsYear()) return written;
 
   // Without a year, 29 February need not be a day of the current one.
   static const VnDateTime dayInLeapYear = *makeDateTime(2024, 1, 1);
-  const std::optional<WrittenDateTime> inLeapYear = readDate(pieces, text, &dayInLeapYear, dateKind);
+  const std::optional<WrittenDateTime> inLeapYear = readDate(pieces, text, "", &dayInLeapYear, dateKind);
   return inLeapYear && inLeapYear->namesDate && inLeapYear->yearDigits == 0 ? inLeapYear : std::nullopt;
 }
 

@@ -374,6 +374,17 @@ VN_FormatDate.hidesUnusualYear = function (pieces, found, oldValue)
     return found.year != 9999 && (found.year < 1900 || found.year > 2099);
 };
 
+// Returns whether the text is the shown one with further digits beside those of a part. 2021.11.26 then comes from 21 typed behind the day of 20.11.26, and
+// is no year.
+VN_FormatDate.extendsPartOf = function (shownText, text)
+{
+    var begin = 0;
+    while (begin < shownText.length && shownText.charAt(begin) == text.charAt(begin)) begin++;
+    var end = begin + text.length - shownText.length;
+    var isBesideDigit = /\d$$/.test(text.substring(0, begin)) || /^\d/.test(text.substring(end));
+    return shownText != "" && /^\d+$$/.test(text.substring(begin, end)) && text.substring(end) == shownText.substring(begin) && isBesideDigit;
+};
+
 // Returns whether every date that a user writes has this order, unless four digits in front are the year.
 VN_FormatDate.endsWithYear = function (order)
 {
@@ -442,7 +453,7 @@ VN_FormatDate.formatOfSettings = function (pieces)
 VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
 {
     var sections = VN_compiledFormat(VN_FormatDate, format);
-    if (sections == null) return null;
+    if (sections == null || (oldValue && VN_FormatDate.extendsPartOf(VN_FormatDate(format, oldValue), text))) return null;
 
     var pieces = sections[0].pieces;
     var input = new VN_DateTextClass(text);

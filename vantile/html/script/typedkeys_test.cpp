@@ -493,6 +493,7 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
   cases.push_back({{"date", "format='yy-mm-dd'", "2024-10-18"}, "24-10-1805", "2024-10-18"});
   cases.push_back({{"date", "format='yy-mm-dd'", "2026-11-23"}, "26-11-1823", "2026-11-23"});
   cases.push_back({{"date", "format='dd-mm-yy'", "2026-11-23"}, "1823-11-27", "2026-11-23"});
+  cases.push_back({{"date", "format='dd.mm.yy'", "2026-11-20"}, "2021.11.26", "2026-11-20"});
   for (const char* const format : {"format='dd-mm-yy'", "format='dd.mm.yy'", "format='m/d/yy'"})
     cases.push_back({{"date", format, "2026-11-20"}, "2027-01-26", "2027-01-26"});
   for (const char* const text : {"3/5/27", "03/05/27"}) cases.push_back({{"date", "format='yy-mm-dd'", day}, text, "2027-03-05"});
