@@ -747,15 +747,15 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, st
   std::optional<WrittenDateTime> date = reading.written;
   if (!date) {
     date = readOtherNotation(pieces, text, oldValue, kind, reading);
+    if (!date) return std::nullopt;
 
     // In a cell for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
-    const bool hasSeparatorOfYearInFront = reading.hasDateSeparator && beginsWithYear(pieces);
-    const bool isYearUnclear = date && date->yearDigits == 2 && !date->hasNamedMonth && hasSeparatorOfYearInFront;
-    if (date && extendsPartOf(shownText, text)) return std::nullopt;
-    if (date && (isYearUnclear || date->yearDigits == 1 || !isClearDate(pieces, *date) || hidesUnusualYear(pieces, *date, oldValue)))
-      return std::nullopt;
+    const bool isShortDate = date->yearDigits == 2 && !date->hasNamedMonth;
+    const bool isYearUnclear = date->yearDigits == 1 || (isShortDate && reading.hasDateSeparator && beginsWithYear(pieces));
+    if (isYearUnclear || !isClearDate(pieces, *date)) return std::nullopt;
+    if (hidesUnusualYear(pieces, *date, oldValue) || extendsPartOf(shownText, text)) return std::nullopt;
   }
-  return date && !hidesSlip(pieces, *date, oldValue) ? date : std::nullopt;
+  return hidesSlip(pieces, *date, oldValue) ? std::nullopt : date;
 }
 
 }  // namespace

@@ -222,7 +222,9 @@ VN_FormatDate.takeFurtherTime = function (input, pieces, found)
     if (time == null) return false;
 
     VN_setTime(found, time.hour, time.min, time.sec, time.msec);
-    if (VN_showsTime(pieces) && !/^\d+\D\d+\D\d/.test(text)) delete found.sec, delete found.msec;
+
+    // Seconds that neither the cell nor the text has stay as they are.
+    if (VN_showsTime(pieces) && !/^\d+\D\d+\D\d/.test(text)) found.sec = found.msec = undefined;
     return true;
 };
 
