@@ -143,6 +143,10 @@ int DateEntry::fullYear(int twoDigits) const {
   return hasOldValue_ ? expandTwoDigitYear(twoDigits, base_.year + VN_BASE_YEAR) : expandTwoDigitYear(twoDigits);
 }
 
+bool DateEntry::needsFullYear(const Field& field) const {
+  return field.slotCount == fullYearDigits && !century_ && &field == &fields_.front() && fields_.size() > 1 && isDateUnit(fields_[1].unit);
+}
+
 // Returns the year 0, which is invalid, for a field that holds none.
 int DateEntry::readYear(const Field& field) const {
   const std::optional<int> number = readField(field);
@@ -154,6 +158,7 @@ int DateEntry::readYear(const Field& field) const {
     const bool isOfMask = !century_ || *number / 100 == *century_ || *number == baseYear;
     return isOfMask && !isSlip ? *number : 0;
   }
+  if (needsFullYear(field)) return 0;
   if (field.slotCount == fullYearDigits) return fullYear(*number);
 
   return *number == baseYear % 100 ? baseYear : fullYear(*number);
@@ -463,7 +468,7 @@ void DateEntry::forgetTypedParts() {
 }
 
 std::optional<std::string> DateEntry::refusedText() const {
-  const bool isRefused = run_.hasRefusedText() || hasYearInOtherFields() || endsWithHiddenYear();
+  const bool isRefused = run_.hasRefusedText() || hasYearInOtherFields() || hasTimeInYear() || endsWithHiddenYear();
   return isRefused ? std::optional(textAround(run_, /*typesPartsAnew=*/true)) : std::nullopt;
 }
 
@@ -484,6 +489,17 @@ bool DateEntry::hasYearInOtherFields() const {
     return isYear(std::string_view(keys).substr(keys.find_last_not_of("0123456789") + 1));
 
   return isYear(typedDigits_) && isDateUnit(lastTypedField_->unit) && textOf(*lastTypedField_) != typedDigits_;
+}
+
+bool DateEntry::hasTimeInYear() const {
+  const auto year = std::ranges::find(fields_, Unit::year, &Field::unit);
+  if (year == fields_.end() || year->slotCount != fullYearDigits || century_ || !hasRunIntoTime_) return false;
+
+  std::size_t dateDigits = 0;
+  for (const Field& field : fields_) dateDigits += isDateUnit(field.unit) ? field.slotCount : 0;
+  const std::string& keys = run_.takenKeys();
+  const std::size_t typedDigits = std::min(keys.find_first_not_of("0123456789"), keys.size());
+  return typedDigits > dateDigits && !beginsWithCentury(textOf(*year));
 }
 
 bool DateEntry::endsInPartOfField() const {
@@ -520,6 +536,8 @@ bool DateEntry::mayTypeSeparator(std::string_view character, const MaskSelection
   const std::size_t caret = slotAtOffset(selection.begin);
   const auto last = std::find_if(fields_.rbegin(), fields_.rend(), [caret](const Field& field) { return field.firstSlot < caret; });
   if (last == fields_.rend()) return true;
+
+  if (needsFullYear(*last) && caret < last->end()) return false;
 
   // The blank in "05.03.20266 14:30" does not stand behind the hour, but shows that a digit of the date is one too many.
   if (hasRunIntoTime_ && character == " ") return false;

@@ -93,6 +93,9 @@ class DateEntry : public SlotEntry {
   // Returns nullopt if the field is blank or has a gap.
   std::optional<int> readField(const Field& field) const;
   int fullYear(int twoDigits) const;
+
+  // Returns whether a year with fewer digits can be a day: in front of "-mm-dd", 05 in 05-03-27 is not clear.
+  bool needsFullYear(const Field& field) const;
   int readYear(const Field& field) const;
   void writeField(const Field& field, int number);
   static int numberForField(const Field& field, const VnDateTime& value);
@@ -120,6 +123,9 @@ class DateEntry : public SlotEntry {
 
   // Returns whether a year has been typed behind a separator where the mask has other fields: 12/2025 is not the 20th of December.
   bool hasYearInOtherFields() const;
+
+  // Returns whether digits without separators can have a shorter year and an earlier time: 0305271020 can be 03-05-27 10:20.
+  bool hasTimeInYear() const;
 
   // Returns whether digits without separators end within a field: 215 can be 2:15 and 21:5.
   bool endsInPartOfField() const;

@@ -472,12 +472,15 @@ bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
     caret = {};
   }
 
+  // Only a mask without separators leaves out those of the text. In "(####) ######", (089) 1234567 is not (0891) 234567.
   std::string letters;
   for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
     if (mbcs::isAlnum(mbcs::charAt(text, offset))) letters += text.substr(offset, mbcs::charSize(text, offset));
   }
   const bool isComparison = text.find_first_of(comparisonSigns) != text.npos;
-  if (!typeAll(text, caret) && (isComparison || takesPunctuation() || !typeAll(letters, caret))) {
+  const bool hasOnlyPlaces = std::ranges::none_of(slots_, &Slot::isLiteral) && !takesPunctuation();
+  const bool isEmpty = letters.empty() && text.size() != size && !takesPunctuation();
+  if (isEmpty || (!typeAll(text, caret) && (isComparison || !hasOnlyPlaces || !typeAll(letters, caret)))) {
     slots_ = previous;
     endRun();
     return false;

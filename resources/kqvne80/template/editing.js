@@ -1631,10 +1631,12 @@ function HTVN_fitsNumberMask(text, value, placeholders, oldValue)
     return number.digits.length - number.point <= places || (oldValue != null && Math.abs(value) == Math.abs(oldValue));
 }
 
-// A browser need not know the Unicode classes of characters. What has two cases is a letter, and so are the others beyond Latin-1.
+// A browser need not know the Unicode classes of characters. What has two cases is a letter, and so are the others beyond Latin-1 that are no punctuation
+// marks or symbols.
 function HTVN_isLetterOrDigit(character)
 {
-    return /[0-9]/.test(character) || character.toLowerCase() != character.toUpperCase() || character > "\u00FF";
+    if (/[0-9]/.test(character) || character.toLowerCase() != character.toUpperCase()) return true;
+    return character > "\u00FF" && !/[\u02C2-\u02DF\u2000-\u2BFF\u3000-\u3004\u3008-\u3020\uFF01-\uFF0F]/.test(character);
 }
 
 // Returns the pieces of a control's edit mask, or null if the page has no formats.
@@ -1676,6 +1678,9 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
         if (separator != "" && /^(day|month)$$/.test(parts[i].part) && /^(19|20)\d\d(?!\d)/.test(rest)) return null;
         if (i > 0 && !HTVN_separatesParts(separator, pieces, parts[i - 1], parts[i])) return null;
 
+        // The format also reads the number of a month whose name it shows.
+        if (parts[i].part == "month" && parts[i].width > 2) return null;
+
         // In a mask without a year, 4.12.2026 is not 20:26, and 4.12.20 not 20:00. Behind a blank, two digits are the hour.
         var isBehindDate = i > 0 && parts[i].part == "hour" && !VN_isTimePart(parts[i - 1].part);
         var isYear = /^(19|20)\d\d$$/.test(rest) || (/^\d\d$$/.test(rest) && !/ $$/.test(separator));
@@ -1692,6 +1697,11 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
 
         filled[parts[i].part] = digits;
         rest = rest.substring(digits.length);
+
+        // In front of a time, 0305271020 can mean the year 27 and 10:20.
+        var isUnseparatedYear = parts[i].part == "year" && digits.length == 4 && (i == 0 || separator == "") && /^\d/.test(rest);
+        if (isUnseparatedYear && !/^(19|20)/.test(digits) && parts.some(function (piece) { return VN_isTimePart(piece.part); })) return undefined;
+
         separator = /^(?: *[-.\/:, ] *)?/.exec(rest)[0];
         rest = rest.substring(separator.length);
 
@@ -1705,6 +1715,10 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
         groupSize += digits.length;
         if (separator != "" && groupSize > (parts[i].part == "year" ? 4 : parts[i].width)) return null;
         if (separator != "") groupSize = 0;
+
+        // In front of the other parts of a date, a short year can be a day.
+        var isDateInFront = i == 0 && parts.length > 1 && !VN_isTimePart(parts[1].part);
+        if (isDateInFront && parts[0].part == "year" && parts[0].width == 4 && digits.length < 4) return null;
     }
     if (parts.length == 0 || rest != "") return null;
 
@@ -1821,12 +1835,7 @@ HTVN_VantileClass.prototype.readMaskedText = function (control, text)
     });
     var placeholders = control.gob.placeholders;
     if (places.some(HTVN_isWordOfMask)) return HTVN_readWithWords(places, placeholders, text);
-    var value = HTVN_fillPlaces(places, placeholders, text);
-
-    // Where a place can hold any character, a literal may as well be a part of the text, and is not left out.
-    if (value != null || /[x!^]/.test(placeholders)) return value;
-    var withoutLiterals = text.split("").filter(function (character) { return places.indexOf(character) < 0; }).join("");
-    return HTVN_fillPlaces(places, placeholders, withoutLiterals);
+    return HTVN_fillPlaces(places, placeholders, text);
 };
 
 // Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand. Returns null for a text
@@ -1855,6 +1864,7 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     var maskedText = isMaskedText ? this.readMaskedText(control, text) : null;
     if (maskedText === undefined) return null;
     if (maskedText != null) return maskedText;
+    if (isMaskedText && VN_Trim(text) == "" && !/[x!^]/.test(control.gob.placeholders)) return null;
 
     // The percent sign of an edit mask is only a word in it.
     if (control.gob.placeholders != undefined && column.isNumber() && text.indexOf("%") >= 0) return this.readFormattedText(control, text) || text;

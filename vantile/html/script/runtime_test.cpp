@@ -977,7 +977,9 @@ TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {
   for (const bool isValid : {false, true}) {
     click("price_1");
     browser_.type(Keys::selectAll + (isValid ? "8" : "-5"));
-    click("send");
+
+    // The message would open while a mouse button is pressed, and the browser may report its release before or after that.
+    browser_.run("document.getElementsByName('send')[0].click()");
     if (!isValid) {
       EXPECT_EQ(browser_.acceptAlert(), "No price: -5");
     }

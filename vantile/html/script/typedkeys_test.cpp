@@ -251,6 +251,14 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(10)", "format='(@@@@) @@@@@@' edit.limit=10", "null"}, "(0662)", "0662"},
       {{"char(9)", "format='@@-@@' edit.limit=4", "'1112'"}, "11123", "1112"},
       {{"char(10)", "editmask.mask='(###) ###-####'", "null"}, "212-555-1234", "2125551234"},
+
+      // A separator that the mask has in another place does not move there.
+      {{"char(10)", "editmask.mask='(####) ######'", "'0316123456'"}, "(089) 1234567", "0316123456"},
+      {{"char(10)", "editmask.mask='(####) ######'", "'0316123456'"}, "(0662) 876543", "0662876543"},
+      {{"char(9)", "editmask.mask='###-##-####'", "'123456789'"}, "0316-98712", "123456789"},
+      {{"char(6)", "editmask.mask='aaa-aaaa'", "'ABC123'"}, "AB-12345", "ABC123"},
+      {{"char(5)", "editmask.mask='#####'", "'12345'"}, " ", "12345"},
+      {{"char(5)", "editmask.mask='aaaaa'", "'12345'"}, "\x80\x96", "12345"},
       {{"decimal(2)", "format='#,##0.00' edit.limit=8", "7"}, "12,345.67", "12345.67"},
 
       // The marks that a format has put between digits, or around a number that is erased.
@@ -354,11 +362,29 @@ TEST(TypedKeys, AreRefusedIfTheyEndWithinAPartOfAMask) {
       {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "08182025083", "2024-08-17 17:30:15:000000"},
       {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "081820258", "2025-08-18 08:00:15:000000"},
       {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "0818202508:30", "2025-08-18 08:30:15:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "0818271030", "2024-08-17 17:30:15:000000"},
+      {{"datetime", "editmask.mask='yyyy-mm-dd hh:mm'", "2024-08-17 17:30:15"}, "2708181030", "2024-08-17 17:30:15:000000"},
+      {{"datetime", "editmask.mask='yyyy-mm-dd hh:mm'", "2024-08-17 17:30:15"}, "202708181030", "2027-08-18 10:30:15:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "08/18/2710 20:30", "2710-08-18 20:30:15:000000"},
       {{"date", "editmask.mask='mm/dd'", "2024-08-17"}, "081", "2024-08-17"},
       {{"date", "editmask.mask='mm/dd/yyyy'", "2024-08-17"}, "08182", "2024-08-17"},
       {{"date", "editmask.mask='mm/dd/yyyy'", "2024-08-17"}, "081825", "2025-08-18"},
   };
   const vm::ScopedCountry settings(vm::countrySettings[0]);
+  platform::Browser browser;
+  expectStoredByBoth(browser, cases);
+}
+
+// In front of "-mm-dd", nobody knows whether 05-03-27 begins with the year.
+TEST(TypedKeys, AreNoYearInFrontWithTwoDigits) {
+  constexpr const char* old = "2020-02-02";
+  std::vector<TypedCase> cases;
+  for (const char* const object : {"editmask.mask='yyyy-mm-dd'", "editmask.mask='yyyy-mmm-dd'", "format='yyyy-mm-dd'"}) {
+    for (const char* const text : {"05-03-27", "25-03-05", "25-3-5", "250305"}) cases.push_back({{"date", object, old}, text, old});
+    cases.push_back({{"date", object, old}, "05-Mar-27", "2027-03-05"});
+    cases.push_back({{"date", object, old}, "2025-3-5", "2025-03-05"});
+  }
+  const vm::ScopedCountry german(vm::countrySettings[1]);
   platform::Browser browser;
   expectStoredByBoth(browser, cases);
 }
