@@ -155,8 +155,11 @@ int DateEntry::readYear(const Field& field) const {
   const int baseYear = base_.year + VN_BASE_YEAR;
   if (digits == fullYearDigits) {
     const bool isSlip = field.slotCount < fullYearDigits && *number / 100 != baseYear / 100 && isSlipOfShortYear(*number, std::nullopt);
-    const bool isOfMask = !century_ || *number / 100 == *century_ || *number == baseYear;
-    return isOfMask && !isSlip ? *number : 0;
+    const bool isOfMask = !century_ || *number / 100 == *century_;
+
+    // 050327 in "mm/yyyy" is not May of the year 327.
+    const bool isUsual = isOfMask && !textOf(field).starts_with('0');
+    return (isUsual || *number == baseYear) && !isSlip ? *number : 0;
   }
   if (needsFullYear(field)) return 0;
   if (field.slotCount == fullYearDigits) return fullYear(*number);
@@ -446,7 +449,7 @@ void DateEntry::moveHourOutOfYear(std::string_view character, MaskSelection& sel
 bool DateEntry::isFull(const MaskSelection& selection) const {
   const Field* const year = shortYearBefore(selection);
   const bool mayGoOn = year && textOf(*year).size() == 2 && beginsWithCentury(textOf(*year));
-  return SlotEntry::isFull(selection) && !mayGoOn;
+  return SlotEntry::isFull(selection) && !mayGoOn && (typedSeparators_ > 0 || !awaitsClosingMark(run_.takenKeys()));
 }
 
 void DateEntry::forgetDigits() {
@@ -468,7 +471,8 @@ void DateEntry::forgetTypedParts() {
 }
 
 std::optional<std::string> DateEntry::refusedText() const {
-  const bool isRefused = run_.hasRefusedText() || hasYearInOtherFields() || hasTimeInYear() || endsWithHiddenYear();
+  const bool isRefused =
+      run_.hasRefusedText() || hasOnlyMarks(run_.takenKeys()) || hasYearInOtherFields() || hasTimeInYear() || endsWithHiddenYear();
   return isRefused ? std::optional(textAround(run_, /*typesPartsAnew=*/true)) : std::nullopt;
 }
 
@@ -493,13 +497,13 @@ bool DateEntry::hasYearInOtherFields() const {
 
 bool DateEntry::hasTimeInYear() const {
   const auto year = std::ranges::find(fields_, Unit::year, &Field::unit);
-  if (year == fields_.end() || year->slotCount != fullYearDigits || century_ || !hasRunIntoTime_) return false;
+  if (year == fields_.end() || year->slotCount != fullYearDigits || century_ || !showsTime()) return false;
 
-  std::size_t dateDigits = 0;
-  for (const Field& field : fields_) dateDigits += isDateUnit(field.unit) ? field.slotCount : 0;
+  const std::string digits = textOf(*year);
   const std::string& keys = run_.takenKeys();
-  const std::size_t typedDigits = std::min(keys.find_first_not_of("0123456789"), keys.size());
-  return typedDigits > dateDigits && !beginsWithCentury(textOf(*year));
+  const std::size_t begin = digits.size() < fullYearDigits ? keys.npos : keys.find(digits);
+  const bool isFollowed = begin != keys.npos && begin + fullYearDigits < keys.size() && isDigit(keys[begin + fullYearDigits]);
+  return isFollowed && !beginsWithCentury(digits);
 }
 
 bool DateEntry::endsInPartOfField() const {

@@ -415,6 +415,8 @@ bool MaskEditControl::showRefusedKeys() {
 
 // A text that is taken as a whole, such as "5-", can be a slip when it is typed. The mask must take it in both ways.
 bool MaskEditControl::readText(const std::string& text) {
+  // An earlier text may have changed what the mask hides, such as the seconds.
+  entry_->setValue(undoValue_);
   emptyEntry();
   MaskSelection selection;
   for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset))

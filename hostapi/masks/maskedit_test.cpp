@@ -135,10 +135,10 @@ TEST(MaskEdit, SkipsToTheNextFieldWhenItIsFull) {
     const char* beginning;
     const char* lastKey;
     DbValue old{};
-  } cases[] = {{"##", MaskKind::text, "1", "2"},
-               {"##0", MaskKind::number, "12", "3"},
-               {"##0.00", MaskKind::number, "1.2", "5"},
-               {"(!!-##)", MaskKind::text, "ab1", "2", "XY12345"}};
+  } cases[] = {{"##", MaskKind::text, "1", "2"},         {"##0", MaskKind::number, "12", "3"},
+               {"##0.00", MaskKind::number, "1.2", "5"}, {"(!!-##)", MaskKind::text, "ab1", "2", "XY12345"},
+               {"(####)", MaskKind::text, "(0316", ")"}, {"dd.mm.", MaskKind::date, "030", "7"},
+               {"dd.mm.", MaskKind::date, "03.07", "."}};
   for (const auto& [mask, kind, beginning, lastKey, old] : cases) {
     MaskEditFixture fixture({.mask = mask, .kind = kind, .autoSkip = true});
     fixture.edit.setValue(old);

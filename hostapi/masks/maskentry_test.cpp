@@ -238,6 +238,8 @@ TEST(MaskEntry, TakesAPastedValueAsAWhole) {
       {"##-##", MaskKind::text, "1-234", "refused"},
       {"##-##", MaskKind::text, "1.234", "refused"},
       {"(####) ######", MaskKind::text, "(089) 1234567", "refused"},
+      {"####/##", MaskKind::text, "554 82", "refused"},
+      {"##-##-##", MaskKind::text, "1 2 3", "refused"},
       {"aaa", MaskKind::text, "A/12", "A12"},
       {"xxx", MaskKind::text, "1.2", "1.2"},
       {"xxx", MaskKind::text, "1.25", "refused"},

@@ -496,6 +496,11 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"#,##0.00", MaskKind::number, "1.999e5", refused},
       {"#,##0.00", MaskKind::number, " +7", "7"},
       {"#,##0", MaskKind::number, ".75", refused},
+      {"#,##0.00", MaskKind::number, ".5", "0.5"},
+      {"dd.mm.yyyy", MaskKind::date, ".", refused},
+      {"##-##", MaskKind::text, "-", refused},
+      {"##-##", MaskKind::text, "-34", "  34"},
+      {"(####) ######", MaskKind::text, "()", refused},
       {"mm/dd/yy", MaskKind::date, "Mar 5 2027", refused},
       {"mm/dd/yy", MaskKind::date, "> 3/5/27", refused},
       {"hh:mm", MaskKind::time, "1:05 pm", refused},
@@ -520,6 +525,12 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"(####) ######", MaskKind::text, "01 234 567", "01  234567"},
       {"(####) ######", MaskKind::text, "01 234 5678", refused},  // it has room for all digits
       {"(####) ######", MaskKind::text, "0316 123456 ", "0316123456"},
+      {"(####) ######", MaskKind::text, "0316/12 34 56", "0316123456"},
+      {"(####) ######", MaskKind::text, "089/1234567", refused},
+      {"####/##", MaskKind::text, "554-82", refused},
+      {"####/##", MaskKind::text, "554 82", refused},
+      {"K-!!!!", MaskKind::text, "k-iel", "IEL"},
+      {"VIE-!!!-##", MaskKind::text, "vie-1h9-60", "1H960"},
       {"(###) ###-####", MaskKind::text, "212-555-1234", "2125551234"},
       {"(###) ###-####", MaskKind::text, "(212)-555-1234", "2125551234"},
       {"(###) ###-#### ####", MaskKind::text, "212-555-1234", "2125551234"},
@@ -590,6 +601,19 @@ TEST(MaskTyping, RefusesDatesInAnotherOrder) {
       cell.paste(typed);
       EXPECT_EQ(cell.value(), value) << pattern << ": " << typed << " pasted gives " << cell.text();
     }
+  }
+}
+
+// What the mask hides stays while the person erases the time and types it again.
+TEST(MaskTyping, KeepsHiddenSecondsOfATimeThatIsTypedAgain) {
+  for (const int erased : {2, 5}) {
+    const Mask mask{"dd.mm.yyyy hh:mm", MaskKind::dateTime, {}};
+    MaskedCell cell(mask);
+    cell.setValue("2026-03-05 10:20:30");
+    cell.select(16, 16);
+    for (int i = 0; i < erased; i++) cell.person.press(VK_BACK);
+    cell.person.type(erased == 2 ? "20" : "1020");
+    EXPECT_EQ(cell.value(), "2026-03-05 10:20:30:000000") << cell.text();
   }
 }
 

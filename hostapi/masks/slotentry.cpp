@@ -218,6 +218,12 @@ bool SlotEntry::endGroup(std::string_view character, MaskSelection& selection) {
   return literal.has_value();
 }
 
+bool SlotEntry::isInsideGroup(const MaskSelection& selection) const {
+  const std::size_t caret = slotAtOffset(selection.begin);
+  const std::size_t end = endOfPart(caret);
+  return caret > 0 && caret < end && !slots_[caret - 1].isLiteral() && nextEditableSlot(end) < slots_.size();
+}
+
 bool SlotEntry::typeAll(std::string_view text, MaskSelection& selection) {
   const std::vector<Slot> previousSlots = slots_;
   const MaskSelection previousSelection = selection;
@@ -291,7 +297,7 @@ void SlotEntry::eraseOverwritten(const MaskEntry& typed, const MaskSelection& se
 
 std::optional<TextEntry::WordlessKeys> TextEntry::withoutWords(std::string_view keys) const {
   WordlessKeys result;
-  const auto takes = [&](const Slot& slot) { return keys.starts_with(slot.text); };
+  const auto takes = [&](const Slot& slot) { return mbcs::compareNoCase(keys.substr(0, slot.text.size()), slot.text) == 0; };
   const auto take = [&](std::size_t size) {
     result.text += keys.substr(0, size);
     keys.remove_prefix(size);
@@ -345,6 +351,9 @@ std::optional<TextEntry::WordlessKeys> TextEntry::withoutWords(std::string_view 
 int TextEntry::retype(std::string_view keys, MaskSelection& selection) {
   slots_ = slotsBeforeRun_;
   selection = selectionBeforeRun_;
+
+  // In front of the first place, a mark is that of the mask.
+  if (selection.isCaret() && slotAtOffset(selection.begin) <= nextEditableSlot(0)) selection = {};
   endTyping();
   beginRun(selection);
   int refused = 0;
@@ -381,6 +390,7 @@ void TextEntry::endRun() {
   run_ = {};
   isUnclear_ = false;
   mayHaveWords_ = false;
+  hasBlankInGroup_ = false;
 }
 
 bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
@@ -392,7 +402,10 @@ bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   }
   const TextEntry before = *this;
   MaskSelection typedSelection = selection;
-  const bool isTaken = !run_.isBlocked() &&
+  const std::string blank = std::exchange(hasBlankInGroup_, false) ? " " : "";
+  const bool isLetterOrDigit = mbcs::isAlnum(mbcs::charAt(character, 0));
+  const bool isBehindBlank = isLetterOrDigit && !blank.empty();
+  const bool isTaken = !run_.isBlocked() && !isBehindBlank &&
                        (ignoresWords_ ? typeReadingWords(character, typedSelection) : SlotEntry::typeCharacter(character, typedSelection));
   if (isTaken) {
     selection = typedSelection;
@@ -403,9 +416,14 @@ bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   slots_ = before.slots_;
   isUnclear_ = before.isUnclear_;
   mayHaveWords_ = before.mayHaveWords_;
-  const bool isEndOfText = mbcs::isAlnum(mbcs::charAt(character, 0)) && (hasSkippedPlaces(selection) || leavesCorrectedPart(selection));
+  const bool isEndOfText = isLetterOrDigit && (hasSkippedPlaces(selection) || leavesCorrectedPart(selection));
   const bool isComparison = comparisonSigns.find(character) != comparisonSigns.npos;
-  if (run_.isBlocked() || isUnclear_ || isComparison || isEndOfText) run_.refuse(character, selection, false);
+
+  // In "(####) ######", 089/1234567 and 08 91234567 have other groups than the mask. A blank alone can stand for an empty place.
+  hasBlankInGroup_ = character == " " && isInsideGroup(selection);
+  const bool isOtherGroup = isBehindBlank || (!isLetterOrDigit && character != " " && isInsideGroup(selection));
+  if (run_.isBlocked() || isUnclear_ || isComparison || isEndOfText || isOtherGroup)
+    run_.refuse(blank + std::string(character), selection, false);
   return false;
 }
 
@@ -418,7 +436,20 @@ bool TextEntry::hasSkippedPlaces(const MaskSelection& selection) const {
   return selection.isCaret() && SlotEntry::isFull(selection) && std::any_of(typed, slots_.end(), isEmptyPlace);
 }
 
+bool SlotEntry::hasOnlyMarks(std::string_view keys) const {
+  const bool isEmpty = std::ranges::all_of(slots_, [](const Slot& slot) { return slot.isLiteral() || slot.isBlank(); });
+  return isEmpty && keys.find_first_not_of(' ') != keys.npos && keys.size() < displayText().size();
+}
+
+bool SlotEntry::awaitsClosingMark(std::string_view keys) const {
+  const auto isMark = [](std::string_view character) { return character != " " && !mbcs::isAlnum(mbcs::charAt(character, 0)); };
+  const auto isUntypedMark = [&](const Slot& slot) { return slot.isLiteral() && isMark(slot.text); };
+  const bool typesMarks = std::ranges::any_of(keys, [&](const char& key) { return isMark({&key, 1}); });
+  return typesMarks && skipped_ && std::any_of(slots_.begin() + std::ptrdiff_t(skipped_->begin), slots_.end(), isUntypedMark);
+}
+
 bool TextEntry::isFull(const MaskSelection& selection) const {
+  if (awaitsClosingMark(run_.takenKeys())) return false;
   const auto caret = slots_.begin() + std::ptrdiff_t(slotAtOffset(selection.end));
   const auto isPlace = [](const Slot& slot) { return !slot.isLiteral(); };
   const bool isTypedAnew = slotAtOffset(selectionBeforeRun_.begin) <= nextEditableSlot(0);

@@ -99,6 +99,17 @@ class SlotEntry : public MaskEntry {
   // Returns the slot behind the last one of the part to which this slot belongs.
   virtual std::size_t endOfPart(std::size_t slot) const;
 
+  // Returns whether the caret stands between the places of a group that is not the last one. A separator there means other groups than
+  // those of the mask.
+  bool isInsideGroup(const MaskSelection& selection) const;
+
+  // Returns whether the keys are marks of the mask alone. That is no value, and not what empties a cell.
+  bool hasOnlyMarks(std::string_view keys) const;
+
+  // Returns whether the person types the separators, and has not yet typed those at the end of the mask. With `autoskip`, they would
+  // otherwise get into the next cell.
+  bool awaitsClosingMark(std::string_view keys) const;
+
   // Types the text character by character over the selection. Returns false, and changes nothing, if the mask refuses one of them.
   bool typeAll(std::string_view text, MaskSelection& selection);
 
@@ -162,7 +173,7 @@ class TextEntry : public SlotEntry {
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
   void caretMoved() override { endRun(); }
-  bool isStorable() const override { return !run_.hasRefusedText() && !isUnclear_; }
+  bool isStorable() const override { return !run_.hasRefusedText() && !isUnclear_ && !hasOnlyMarks(run_.takenKeys()); }
 
   // A long value that is typed anew needs no more places than the mask has, although it leaves more.
   bool isFull(const MaskSelection& selection) const override;
@@ -212,6 +223,9 @@ class TextEntry : public SlotEntry {
 
   // The keys can have both readings, and nothing tells which is meant.
   bool isUnclear_ = false;
+
+  // A blank has been typed between the places of a group.
+  bool hasBlankInGroup_ = false;
 
   // Further keys can still show that the words have been typed.
   bool mayHaveWords_ = false;

@@ -1693,14 +1693,14 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
         if ((digits == "" && !mayBeMissing) || (parts[i].part == "year" && digits.length == 3)) return null;
 
         // 080530 is not August of the year 530.
-        if (parts[i].part == "year" && digits.length > parts[i].width && digits.charAt(0) == "0") return undefined;
+        if (parts[i].part == "year" && digits.length == 4 && digits.charAt(0) == "0") return undefined;
 
         filled[parts[i].part] = digits;
         rest = rest.substring(digits.length);
 
         // In front of a time, 0305271020 can mean the year 27 and 10:20.
-        var isUnseparatedYear = parts[i].part == "year" && digits.length == 4 && (i == 0 || separator == "") && /^\d/.test(rest);
-        if (isUnseparatedYear && !/^(19|20)/.test(digits) && parts.some(function (piece) { return VN_isTimePart(piece.part); })) return undefined;
+        var isUnusualYear = parts[i].part == "year" && /^(?!19|20)\d{4}$$/.test(digits);
+        if (isUnusualYear && /^\d/.test(rest) && parts.some(function (piece) { return VN_isTimePart(piece.part); })) return undefined;
 
         separator = /^(?: *[-.\/:, ] *)?/.exec(rest)[0];
         rest = rest.substring(separator.length);
@@ -1727,7 +1727,7 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
     var written = filled.hour === "" ? pieces.slice(0, pieces.indexOf(pieces.filter(isTime)[0])) : pieces;
     return written.map(function (piece) {
         if (piece.part === undefined) return piece.text;
-        return piece.part == "year" ? filled.year : ("000000" + filled[piece.part]).slice(-piece.width);
+        return piece.part == "year" ? filled.year.padStart(2, "0") : ("000000" + filled[piece.part]).slice(-piece.width);
     }).join("");
 };
 
@@ -1737,6 +1737,7 @@ function HTVN_fillPlaces(places, placeholders, text)
 {
     var value = "";
     var next = 0;
+    var hasBlankInGroup = false;
     var goTo = function (place) {
         for (; next < place; next++) value += places[next] === null ? " " : "";
     };
@@ -1745,16 +1746,24 @@ function HTVN_fillPlaces(places, placeholders, text)
         var slot = places.indexOf(null, next);
         var literal = places.indexOf(character, next);
         var isLiteral = literal >= 0 && (slot < 0 || literal < slot);
+        var isBehindBlank = hasBlankInGroup;
+        hasBlankInGroup = false;
         if (!isLiteral && slot >= 0 && HTVN_fitsPlace(character, placeholders.charAt(value.length))) {
+            if (isBehindBlank) return null;
             goTo(slot);
             value += character;
             next++;
+        } else if (i > 0 && next < slot && !isLiteral && !HTVN_isLetterOrDigit(character)) {
+            // Behind the first group of (212) 555-1234, a user also types a hyphen or a slash. It is not the one that ends the next group.
+            goTo(slot);
         } else if (literal >= 0 && !(character == " " && value == "")) {
-            // Behind the first group of (212) 555-1234, a user also types a hyphen. It is not the one that ends the next group.
-            var isBehindFullGroup = i > 0 && next < slot && !HTVN_isLetterOrDigit(character);
-            goTo(isBehindFullGroup && literal > slot ? slot : literal + 1);
+            goTo(literal + 1);
         } else if (character != " ") {
             return null;
+        } else {
+            // A blank alone can stand for an empty place, but 08 91234567 has other groups than "(####) ######".
+            var end = places.findIndex(function (place, index) { return index >= next && place !== null; });
+            hasBlankInGroup = next > 0 && places[next - 1] === null && end > next && places.indexOf(null, end) > end;
         }
     }
     return VN_Trim(value) != "" ? value.replace(/ +$$/, "") : null;
@@ -1780,7 +1789,7 @@ function HTVN_withoutWordsOfMask(places, placeholders, text)
     var hasMarkInFront = false;
     var groupBegin = 0;
     for (var place = 0, slot = 0; place < places.length && text != ""; place++) {
-        var isTyped = text.charAt(0) === places[place];
+        var isTyped = places[place] !== null && text.charAt(0).toLowerCase() === places[place].toLowerCase();
         if (places[place] === null) {
             if (place == 0 || places[place - 1] !== null) groupBegin = place;
             isBehindWord = hasMarkInFront = false;
@@ -1864,7 +1873,9 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     var maskedText = isMaskedText ? this.readMaskedText(control, text) : null;
     if (maskedText === undefined) return null;
     if (maskedText != null) return maskedText;
-    if (isMaskedText && VN_Trim(text) == "" && !/[x!^]/.test(control.gob.placeholders)) return null;
+
+    // A value can be longer than its mask.
+    if (isMaskedText && text.length <= control.gob.placeholders.length && this.piecesOfMask(control) != null) return null;
 
     // The percent sign of an edit mask is only a word in it.
     if (control.gob.placeholders != undefined && column.isNumber() && text.indexOf("%") >= 0) return this.readFormattedText(control, text) || text;

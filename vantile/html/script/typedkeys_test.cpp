@@ -64,7 +64,11 @@ const TypedColumn typedColumns[] = {
     {Typed::times, {"datetime", "editmask.mask='HH:MM' editmask.useformat=yes format='dd.mm.yyyy hh:mm'", "2026-03-04 08:15:30"}},
     {Typed::dates, {"date", "editmask.mask='mm/dd/yy'", "2026-03-04"}},
     {Typed::dates, {"datetime", "editmask.mask='dd.mm.yyyy' editmask.useformat=yes format='m/d/yyyy'", "2026-03-04 08:15:30"}},
+    {Typed::dates, {"date", "editmask.mask='yyyy-mm-dd'", "2026-03-04"}},
+    {Typed::dates, {"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2026-03-04 08:15:30"}},
     {Typed::texts, {"char(9)", "editmask.mask='###-##-####'", "'123456789'"}},
+    {Typed::texts, {"char(10)", "editmask.mask='(####) ######'", "'0316123456'"}},
+    {Typed::texts, {"char(7)", "editmask.mask='aaa-aaaa'", "'ABC1234'"}},
     {Typed::texts, {"char(12)", "format='(@@@@) @@@@@@'", "'0316123456'"}},
     {Typed::texts, {"char(12)", "format='@@-@@@@'", "'AT12'"}},
     {Typed::texts, {"number", "format='000-0000' edit.format='000-0000'", "5551234"}},
@@ -256,6 +260,10 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(10)", "editmask.mask='(####) ######'", "'0316123456'"}, "(089) 1234567", "0316123456"},
       {{"char(10)", "editmask.mask='(####) ######'", "'0316123456'"}, "(0662) 876543", "0662876543"},
       {{"char(9)", "editmask.mask='###-##-####'", "'123456789'"}, "0316-98712", "123456789"},
+      {{"char(9)", "editmask.mask='###-##-####'", "'123456789'"}, "98 7654321", "123456789"},
+      {{"char(9)", "editmask.mask='###-##-####'", "'123456789'"}, "98 -76-5432", "98 765432"},
+      {{"char(10)", "editmask.mask='(####) ######'", "null"}, "0662/87 65 43", "0662876543"},
+      {{"char(4)", "editmask.mask='K-!!!!'", "'GRAZ'"}, "k-iel", "IEL"},
       {{"char(6)", "editmask.mask='aaa-aaaa'", "'ABC123'"}, "AB-12345", "ABC123"},
       {{"char(5)", "editmask.mask='#####'", "'12345'"}, " ", "12345"},
       {{"char(5)", "editmask.mask='aaaaa'", "'12345'"}, "\x80\x96", "12345"},
@@ -475,6 +483,7 @@ TEST(TypedKeys, ChangeAHiddenDateOnlyIfTheyNameIt) {
     cases.push_back({{"date", object, "2024-08-17"}, "08/2030", "2030-08-17"});
   }
   cases.push_back({{"date", "editmask.mask='yy'", "2003-08-17"}, "00", "2000-08-17"});
+  cases.push_back({{"date", "editmask.mask='mm/yyyy'", "2024-08-17"}, "080530", "2024-08-17"});
   cases.push_back({{"date", "editmask.mask='dd'", "2003-08-17"}, "00", "2003-08-17"});
   platform::Browser browser;
   for (const vm::CountrySettings& country : vm::countrySettings) {
