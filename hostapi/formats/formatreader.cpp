@@ -672,10 +672,14 @@ bool isClearDate(Pieces pieces, const WrittenDateTime& date) {
   return showsYear(pieces) || !showsTime(pieces) || date.isInternational;
 }
 
+bool showsFullYear(Pieces pieces) {
+  return std::ranges::any_of(pieces,
+                             [](const Piece& piece) { return piece.kind == PieceKind::year && piece.width >= int(fullYearDigits); });
+}
+
 // Returns whether the date probably comes from a slip that the cell does not show.
 bool hidesSlip(Pieces pieces, const WrittenDateTime& date, const VnDateTime* oldValue) {
-  if (std::ranges::any_of(pieces, [](const Piece& piece) { return piece.kind == PieceKind::year && piece.width >= int(fullYearDigits); }))
-    return false;
+  if (showsFullYear(pieces)) return false;
 
   // "3/4 1830" lacks the colon of a time, and not the slash in front of a year.
   const bool lacksTime = showsTime(pieces) && date.smallestUnit <= DateUnit::day;
@@ -749,9 +753,11 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, st
     date = readOtherNotation(pieces, text, oldValue, kind, reading);
     if (!date) return std::nullopt;
 
-    // In a cell for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
+    // In a cell for 2025-06-05, 05-06-25 can be in 2005 and in 2025. With other separators, the user's settings tell, unless they also
+    // write the whole year in front.
     const bool isShortDate = date->yearDigits == 2 && !date->hasNamedMonth;
-    const bool isYearUnclear = date->yearDigits == 1 || (isShortDate && reading.hasDateSeparator && beginsWithYear(pieces));
+    const bool isInOrder = reading.hasDateSeparator || (showsFullYear(pieces) && localeSettings().dateOrder == DateOrder::yearMonthDay);
+    const bool isYearUnclear = date->yearDigits == 1 || (isShortDate && isInOrder && beginsWithYear(pieces));
     if (isYearUnclear || !isClearDate(pieces, *date)) return std::nullopt;
     if (hidesUnusualYear(pieces, *date, oldValue) || extendsPartOf(shownText, text)) return std::nullopt;
   }

@@ -497,7 +497,12 @@ bool DateEntry::hasYearInOtherFields() const {
 
 bool DateEntry::hasTimeInYear() const {
   const auto year = std::ranges::find(fields_, Unit::year, &Field::unit);
-  if (year == fields_.end() || year->slotCount != fullYearDigits || century_ || !showsTime()) return false;
+  if (year == fields_.end() || century_ || !showsTime()) return false;
+  if (year->slotCount < fullYearDigits) {
+    const bool endsWithHour = lastTypedField_ && lastTypedField_->unit == Unit::hour && hasRunIntoTime_ && typedSeparators_ == 0;
+    return endsWithHour && textOf(*year).size() == 2 && year->end() < lastTypedField_->firstSlot && beginsWithCentury(textOf(*year)) &&
+           textOf(*lastTypedField_).size() == 2;
+  }
 
   const std::string digits = textOf(*year);
   const std::string& keys = run_.takenKeys();

@@ -124,7 +124,8 @@ class DateEntry : public SlotEntry {
   // Returns whether a year has been typed behind a separator where the mask has other fields: 12/2025 is not the 20th of December.
   bool hasYearInOtherFields() const;
 
-  // Returns whether digits without separators can have a shorter year and an earlier time: 0305271020 can be 03-05-27 10:20.
+  // Returns whether digits without separators can have a year of another length in front of the time: 0305271020 can be 03-05-27 10:20, and
+  // 03052019 the year 2019 or 19 o'clock.
   bool hasTimeInYear() const;
 
   // Returns whether digits without separators end within a field: 215 can be 2:15 and 21:5.

@@ -527,6 +527,8 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"(####) ######", MaskKind::text, "0316 123456 ", "0316123456"},
       {"(####) ######", MaskKind::text, "0316/12 34 56", "0316123456"},
       {"(####) ######", MaskKind::text, "089/1234567", refused},
+      {"(####) ######", MaskKind::text, "03161 23456", refused},
+      {"(####) ######", MaskKind::text, "03161-23456", refused},
       {"####/##", MaskKind::text, "554-82", refused},
       {"####/##", MaskKind::text, "554 82", refused},
       {"K-!!!!", MaskKind::text, "k-iel", "IEL"},

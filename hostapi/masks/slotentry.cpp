@@ -218,12 +218,6 @@ bool SlotEntry::endGroup(std::string_view character, MaskSelection& selection) {
   return literal.has_value();
 }
 
-bool SlotEntry::isInsideGroup(const MaskSelection& selection) const {
-  const std::size_t caret = slotAtOffset(selection.begin);
-  const std::size_t end = endOfPart(caret);
-  return caret > 0 && caret < end && !slots_[caret - 1].isLiteral() && nextEditableSlot(end) < slots_.size();
-}
-
 bool SlotEntry::typeAll(std::string_view text, MaskSelection& selection) {
   const std::vector<Slot> previousSlots = slots_;
   const MaskSelection previousSelection = selection;
@@ -420,11 +414,24 @@ bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   const bool isComparison = comparisonSigns.find(character) != comparisonSigns.npos;
 
   // In "(####) ######", 089/1234567 and 08 91234567 have other groups than the mask. A blank alone can stand for an empty place.
-  hasBlankInGroup_ = character == " " && isInsideGroup(selection);
-  const bool isOtherGroup = isBehindBlank || (!isLetterOrDigit && character != " " && isInsideGroup(selection));
+  hasBlankInGroup_ = character == " " && wouldMoveGroups(selection);
+  const bool isOtherGroup = isBehindBlank || (!isLetterOrDigit && character != " " && wouldMoveGroups(selection));
   if (run_.isBlocked() || isUnclear_ || isComparison || isEndOfText || isOtherGroup)
     run_.refuse(blank + std::string(character), selection, false);
   return false;
+}
+
+bool TextEntry::wouldMoveGroups(const MaskSelection& selection) const {
+  const std::size_t caret = slotAtOffset(selection.begin);
+  const std::size_t end = endOfPart(caret);
+  if (caret == 0 || caret == end || slots_[caret - 1].isLiteral()) return false;
+  if (nextEditableSlot(end) < slots_.size()) return true;
+
+  std::size_t begin = caret;
+  while (begin > 0 && !slots_[begin - 1].isLiteral()) begin--;
+  const std::size_t typedInGroup = selection.begin - caretBeforeSlot(begin).begin;
+  const std::string& keys = run_.takenKeys();
+  return keys.size() > typedInGroup && mbcs::isAlnum(mbcs::charAt(keys, mbcs::charStart(keys, keys.size() - typedInGroup - 1)));
 }
 
 bool TextEntry::hasSkippedPlaces(const MaskSelection& selection) const {

@@ -99,10 +99,6 @@ class SlotEntry : public MaskEntry {
   // Returns the slot behind the last one of the part to which this slot belongs.
   virtual std::size_t endOfPart(std::size_t slot) const;
 
-  // Returns whether the caret stands between the places of a group that is not the last one. A separator there means other groups than
-  // those of the mask.
-  bool isInsideGroup(const MaskSelection& selection) const;
-
   // Returns whether the keys are marks of the mask alone. That is no value, and not what empties a cell.
   bool hasOnlyMarks(std::string_view keys) const;
 
@@ -210,6 +206,10 @@ class TextEntry : public SlotEntry {
 
   // Returns whether any place of the mask can hold a separator, which is then a part of the text.
   bool takesPunctuation() const;
+
+  // Returns whether a separator at the caret would separate other groups than those of the mask. In the last group, people may write more
+  // blanks than the mask has, as in 0316 12 34 56, unless they have left out the one in front of it.
+  bool wouldMoveGroups(const MaskSelection& selection) const;
 
   // Returns whether the keys have filled the mask up to the end, but have left places empty on the way.
   bool hasSkippedPlaces(const MaskSelection& selection) const;

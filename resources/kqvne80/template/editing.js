@@ -1686,7 +1686,11 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
         var isYear = /^(19|20)\d\d$$/.test(rest) || (/^\d\d$$/.test(rest) && !/ $$/.test(separator));
         if (isBehindDate && !hasYear && separator != "" && isYear) return undefined;
 
-        var width = parts[i].part == "year" && i == parts.length - 1 ? 4 : parts[i].width;
+        // In front of the time, 05.03.2019 has no hour, and 05032019 may have one.
+        var isLastOfDate = parts[i].part == "year" && (i == parts.length - 1 || VN_isTimePart(parts[i + 1].part));
+        var hasFullYear = /^(19|20)\d\d(?![\d:])/.test(rest);
+        if (isLastOfDate && i < parts.length - 1 && parts[i].width == 2 && separator == "" && hasFullYear) return undefined;
+        var width = isLastOfDate && (i == parts.length - 1 || hasFullYear) ? 4 : parts[i].width;
         var digits = new RegExp("^\\d{0," + width + "}").exec(rest)[0];
         var mayBeMissing = i > 0 && /^(hour|min|sec|msec)$$/.test(parts[i].part);
         if (rest == "" && !mayBeMissing) return undefined;
@@ -1737,6 +1741,7 @@ function HTVN_fillPlaces(places, placeholders, text)
 {
     var value = "";
     var next = 0;
+    var isSeparated = true;
     var hasBlankInGroup = false;
     var goTo = function (place) {
         for (; next < place; next++) value += places[next] === null ? " " : "";
@@ -1750,6 +1755,7 @@ function HTVN_fillPlaces(places, placeholders, text)
         hasBlankInGroup = false;
         if (!isLiteral && slot >= 0 && HTVN_fitsPlace(character, placeholders.charAt(value.length))) {
             if (isBehindBlank) return null;
+            if (slot > 0 && places[slot - 1] !== null) isSeparated = value == "" || !HTVN_isLetterOrDigit(text.charAt(i - 1));
             goTo(slot);
             value += character;
             next++;
@@ -1761,9 +1767,11 @@ function HTVN_fillPlaces(places, placeholders, text)
         } else if (character != " ") {
             return null;
         } else {
-            // A blank alone can stand for an empty place, but 08 91234567 has other groups than "(####) ######".
+            // A blank alone can stand for an empty place, but 08 91234567 and 0891 234567 have other groups than "(###) #######". In the last group, users may
+            // write more blanks than the mask has.
             var end = places.findIndex(function (place, index) { return index >= next && place !== null; });
-            hasBlankInGroup = next > 0 && places[next - 1] === null && end > next && places.indexOf(null, end) > end;
+            var isInside = next > 0 && places[next - 1] === null && places[next] === null;
+            hasBlankInGroup = isInside && (!isSeparated || (end > next && places.indexOf(null, end) > end));
         }
     }
     return VN_Trim(value) != "" ? value.replace(/ +$$/, "") : null;

@@ -290,10 +290,15 @@ VN_FormatDate.writesHyphens = function (pieces)
     return pieces.some(function (piece) { return piece.part === undefined && piece.text.indexOf("-") >= 0; });
 };
 
+VN_FormatDate.showsFullYear = function (pieces)
+{
+    return pieces.some(function (piece) { return piece.part == "year" && piece.width >= 4; });
+};
+
 // Returns whether the date probably comes from a slip that a cell with these pieces does not show.
 VN_FormatDate.hidesSlip = function (pieces, found, oldValue)
 {
-    if (pieces.some(function (piece) { return piece.part == "year" && piece.width >= 4; })) return false;
+    if (VN_FormatDate.showsFullYear(pieces)) return false;
 
     // "3/4 1830" lacks the colon of a time, and not the slash in front of a year.
     if (found.yearDigits > 0 && found.hasMixedSeparators && VN_showsTime(pieces) && found.hour === undefined) return true;
@@ -464,9 +469,11 @@ VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
     var endsWithYear = VN_FormatDate.endsWithYear(order);
     var valueText = null;
 
-    // In a cell for 2025-06-05, 05-06-25 can be in 2005 and in 2025.
+    // In a cell for 2025-06-05, 05-06-25 can be in 2005 and in 2025. With other separators, the user's settings tell, unless they also write the whole year
+    // in front.
     var isShort = /^ *\d{1,2}\D+\d{1,2}\D+\d{1,2}(\D|$$)/.test(text);
-    if (isShort && input.hasDateSeparator && order != null && !endsWithYear) return null;
+    var isInOrder = input.hasDateSeparator || (VN_FormatDate.showsFullYear(pieces) && VN_dateOrder()[0] == "year");
+    if (isShort && isInOrder && order != null && !endsWithYear) return null;
 
     if (endsWithYear || (order != null && input.hasDateSeparator))
         valueText = VN_FormatDate.readCompleteDate(text, oldValue, convert, order, pieces);

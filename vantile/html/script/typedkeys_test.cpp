@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/masks/maskedit.h"
 #include "hostapi/testing/userlocale.h"
 #include "platform/controls/controls.h"
@@ -261,6 +262,8 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(10)", "editmask.mask='(####) ######'", "'0316123456'"}, "(0662) 876543", "0662876543"},
       {{"char(9)", "editmask.mask='###-##-####'", "'123456789'"}, "0316-98712", "123456789"},
       {{"char(9)", "editmask.mask='###-##-####'", "'123456789'"}, "98 7654321", "123456789"},
+      {{"char(10)", "editmask.mask='(####) ######'", "'0316123456'"}, "03161 23456", "0316123456"},
+      {{"char(7)", "editmask.mask='aaa-aaaa'", "'ABC123'"}, "ABCD 123", "ABC123"},
       {{"char(9)", "editmask.mask='###-##-####'", "'123456789'"}, "98 -76-5432", "98 765432"},
       {{"char(10)", "editmask.mask='(####) ######'", "null"}, "0662/87 65 43", "0662876543"},
       {{"char(4)", "editmask.mask='K-!!!!'", "'GRAZ'"}, "k-iel", "IEL"},
@@ -371,6 +374,11 @@ TEST(TypedKeys, AreRefusedIfTheyEndWithinAPartOfAMask) {
       {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "081820258", "2025-08-18 08:00:15:000000"},
       {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "0818202508:30", "2025-08-18 08:30:15:000000"},
       {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "0818271030", "2024-08-17 17:30:15:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yy hh:mm'", "2024-08-17 17:30:15"}, "08182019", "2024-08-17 17:30:15:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yy hh:mm'", "2024-08-17 17:30:15"}, "08/18/2019", "2019-08-18 00:00:00:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yy hh:mm'", "2024-08-17 17:30:15"}, "08/18/2012 08:15", "2012-08-18 08:15:15:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yy hh:mm'", "2024-08-17 17:30:15"}, "0818201215", "2020-08-18 12:15:15:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yy hh:mm'", "2024-08-17 17:30:15"}, "08182012:15", "2020-08-18 12:15:15:000000"},
       {{"datetime", "editmask.mask='yyyy-mm-dd hh:mm'", "2024-08-17 17:30:15"}, "2708181030", "2024-08-17 17:30:15:000000"},
       {{"datetime", "editmask.mask='yyyy-mm-dd hh:mm'", "2024-08-17 17:30:15"}, "202708181030", "2027-08-18 10:30:15:000000"},
       {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "08/18/2710 20:30", "2710-08-18 20:30:15:000000"},
@@ -392,9 +400,24 @@ TEST(TypedKeys, AreNoYearInFrontWithTwoDigits) {
     cases.push_back({{"date", object, old}, "05-Mar-27", "2027-03-05"});
     cases.push_back({{"date", object, old}, "2025-3-5", "2025-03-05"});
   }
-  const vm::ScopedCountry german(vm::countrySettings[1]);
   platform::Browser browser;
-  expectStoredByBoth(browser, cases);
+  {
+    const vm::ScopedCountry german(vm::countrySettings[1]);
+    expectStoredByBoth(browser, cases);
+  }
+
+  // With a point, the settings tell what is meant, unless they also begin with the year.
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    SCOPED_TRACE(country.country);
+    const bool isYearFirst = vm::localeSettings().dateOrder == vm::DateOrder::yearMonthDay;
+    const char* const stored = isYearFirst                                                     ? old
+                               : vm::localeSettings().dateOrder == vm::DateOrder::monthDayYear ? "2027-05-03"
+                                                                                               : "2027-03-05";
+    const TypedCase withPoints[] = {{{"date", "editmask.mask='yyyy-mm-dd'", old}, "05.03.27", stored},
+                                    {{"date", "format='yyyy-mm-dd'", old}, "05.03.27", stored}};
+    expectStoredByBoth(browser, withPoints);
+  }
 }
 
 TEST(TypedKeys, ReachRulesInTheNotationOfTheUser) {
