@@ -1661,6 +1661,25 @@ function HTVN_separatesParts(separator, pieces, part, next)
     return mark == VN_timeFormat.charAt(2) || mark == ":" || (next.part == "msec" && /[.,]/.test(mark));
 }
 
+// Returns how many digits of the text a part of an edit mask takes at most, or undefined for a year that can be read in two ways.
+function HTVN_widthOfPart(parts, index, text, separator)
+{
+    var part = parts[index];
+    var next = parts[index + 1];
+    if (part.part != "year") return part.width;
+
+    // In front of the time, 05.03.2019 has no hour, and 05032019 may have one.
+    var isInFrontOfTime = next !== undefined && VN_isTimePart(next.part);
+    var hasFullYear = isInFrontOfTime && part.width < 4 && /^(19|20)\d\d(?![\d:])/.test(text);
+    if (hasFullYear && separator == "") return undefined;
+
+    // 080530 is not August of the year 530, and 0305271020 can be the 5th of March 27 at 10:20.
+    var width = next === undefined || hasFullYear ? 4 : part.width;
+    var hasTime = parts.some(function (piece) { return VN_isTimePart(piece.part); });
+    var isUnclear = width == 4 && (/^0\d{3}/.test(text) || (hasTime && /^(?!19|20)\d{5}/.test(text)));
+    return isUnclear ? undefined : width;
+}
+
 // Puts the digits of a date or a time into their places in an edit mask, whose separators the user need not type. The time behind a date can be missing,
 // and so can minutes and smaller parts; a year can be short. Returns null for a text in another notation, and undefined for one that has too few digits or
 // too many.
@@ -1686,26 +1705,19 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
         var isYear = /^(19|20)\d\d$$/.test(rest) || (/^\d\d$$/.test(rest) && !/ $$/.test(separator));
         if (isBehindDate && !hasYear && separator != "" && isYear) return undefined;
 
-        // In front of the time, 05.03.2019 has no hour, and 05032019 may have one.
-        var isLastOfDate = parts[i].part == "year" && (i == parts.length - 1 || VN_isTimePart(parts[i + 1].part));
-        var hasFullYear = /^(19|20)\d\d(?![\d:])/.test(rest);
-        if (isLastOfDate && i < parts.length - 1 && parts[i].width == 2 && separator == "" && hasFullYear) return undefined;
-        var width = isLastOfDate && (i == parts.length - 1 || hasFullYear) ? 4 : parts[i].width;
+        var width = HTVN_widthOfPart(parts, i, rest, separator);
+        if (width === undefined) return undefined;
+
+        // In front of the other parts of a date, a short year can be a day.
         var digits = new RegExp("^\\d{0," + width + "}").exec(rest)[0];
+        var isYearInFront = i == 0 && parts[i].part == "year" && parts[i].width == 4 && parts.length > 1 && !VN_isTimePart(parts[1].part);
+        var isIncompleteYear = parts[i].part == "year" && (digits.length == 3 || (isYearInFront && digits.length < 4));
         var mayBeMissing = i > 0 && /^(hour|min|sec|msec)$$/.test(parts[i].part);
         if (rest == "" && !mayBeMissing) return undefined;
-        if ((digits == "" && !mayBeMissing) || (parts[i].part == "year" && digits.length == 3)) return null;
-
-        // 080530 is not August of the year 530.
-        if (parts[i].part == "year" && digits.length == 4 && digits.charAt(0) == "0") return undefined;
+        if ((digits == "" && !mayBeMissing) || isIncompleteYear) return null;
 
         filled[parts[i].part] = digits;
         rest = rest.substring(digits.length);
-
-        // In front of a time, 0305271020 can mean the year 27 and 10:20.
-        var isUnusualYear = parts[i].part == "year" && /^(?!19|20)\d{4}$$/.test(digits);
-        if (isUnusualYear && /^\d/.test(rest) && parts.some(function (piece) { return VN_isTimePart(piece.part); })) return undefined;
-
         separator = /^(?: *[-.\/:, ] *)?/.exec(rest)[0];
         rest = rest.substring(separator.length);
 
@@ -1715,14 +1727,12 @@ HTVN_VantileClass.prototype.fillMask = function (control, text)
         var isEnd = digits != "" && rest == "" && separator == "";
         if (isEnd && groupSize > 0 && digits.length < leastDigits) return undefined;
 
-        // The digits in front of a separator are those of one part: nobody knows what 1227/31 means.
+        // The digits in front of a separator are those of one part: nobody knows what 1227/31 means. But a whole date may stand in front of the time.
         groupSize += digits.length;
-        if (separator != "" && groupSize > (parts[i].part == "year" ? 4 : parts[i].width)) return null;
+        var isInFrontOfTime = i + 1 < parts.length && !VN_isTimePart(parts[i].part) && VN_isTimePart(parts[i + 1].part);
+        var isWholeDate = isInFrontOfTime && groupSize == parts.slice(0, i + 1).reduce(function (sum, piece) { return sum + piece.width; }, 0);
+        if (separator != "" && !isWholeDate && groupSize > (parts[i].part == "year" ? 4 : parts[i].width)) return null;
         if (separator != "") groupSize = 0;
-
-        // In front of the other parts of a date, a short year can be a day.
-        var isDateInFront = i == 0 && parts.length > 1 && !VN_isTimePart(parts[1].part);
-        if (isDateInFront && parts[0].part == "year" && parts[0].width == 4 && digits.length < 4) return null;
     }
     if (parts.length == 0 || rest != "") return null;
 

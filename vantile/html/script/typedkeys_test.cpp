@@ -373,6 +373,8 @@ TEST(TypedKeys, AreRefusedIfTheyEndWithinAPartOfAMask) {
       {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "08182025083", "2024-08-17 17:30:15:000000"},
       {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "081820258", "2025-08-18 08:00:15:000000"},
       {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "0818202508:30", "2025-08-18 08:30:15:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "08182025 0830", "2025-08-18 08:30:15:000000"},
+      {{"datetime", "editmask.mask='mm/dd/yy hh:mm'", "2024-08-17 17:30:15"}, "081825 08:30", "2025-08-18 08:30:15:000000"},
       {{"datetime", "editmask.mask='mm/dd/yyyy hh:mm'", "2024-08-17 17:30:15"}, "0818271030", "2024-08-17 17:30:15:000000"},
       {{"datetime", "editmask.mask='mm/dd/yy hh:mm'", "2024-08-17 17:30:15"}, "08182019", "2024-08-17 17:30:15:000000"},
       {{"datetime", "editmask.mask='mm/dd/yy hh:mm'", "2024-08-17 17:30:15"}, "08/18/2019", "2019-08-18 00:00:00:000000"},
