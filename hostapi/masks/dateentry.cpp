@@ -583,8 +583,9 @@ bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selecti
     beginRun(selection);
   }
 
-  // A blank in front of the date separates nothing.
-  const bool isLeadingBlank = character == " " && selection.begin == 0;
+  // A blank in front of the date separates nothing, nor does one behind a separator, as in 5. 3. 2025.
+  const bool isBehindSeparator = typedSeparators_ > 0 && !run_.takenKeys().ends_with(' ') && !mayTypeSeparator(character, selection);
+  const bool isLeadingBlank = character == " " && (selection.begin == 0 || isBehindSeparator);
   const bool isSeparator = isDateMark(character) && !isLeadingBlank;
   const bool isTaken = !run_.isBlocked() && (!isSeparator || mayTypeSeparator(character, selection)) && typeOver(character, selection);
   if (isTaken) countKey(character, selection);

@@ -485,7 +485,7 @@ void MaskEditControl::typeByte(char byte) {
   const bool isFull = entry_->isFull(selection);
   const bool isTypedToEnd = hasTypedToEnd();
   showEntry(selection);
-  if (settings_.autoSkip && isFull && isTypedToEnd) window_.sendMessage(WM_KEYDOWN, VK_TAB);
+  if (settings_.autoSkip && isFull && isTypedToEnd) pressPlainKey(window_, VK_TAB);
 }
 
 void MaskEditControl::rememberState(const MaskSelection& selection) {

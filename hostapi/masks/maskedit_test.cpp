@@ -9,6 +9,8 @@
 #include "hostapi/formats/localesettings.h"
 #include "platform/controls/controls.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/display.h"
+#include "platform/window/input.h"
 #include "platform/window/testing/messagelog.h"
 
 using namespace vm;
@@ -36,16 +38,19 @@ struct MaskEditFixture {
     log.take();
   }
 
-  // Types the text, and returns how often the control has gone on to the next field.
+  // Types the text, and returns how often the control has gone on to the next field. With Shift, Tab would lead to the one before.
   int countSkips(const char* typed) {
     static int tabs;
     static WindowProc originalProc;
     tabs = 0;
     originalProc = edit.setWindowProc([](Window window, unsigned message, Param wParam, Param lParam) {
-      tabs += message == WM_KEYDOWN && wParam == VK_TAB;
+      tabs += message == WM_KEYDOWN && wParam == VK_TAB && getKeyState(VK_SHIFT) >= 0;
       return originalProc(window, message, wParam, lParam);
     });
+    keyInput(VK_SHIFT, true);
     person.type(typed);
+    keyInput(VK_SHIFT, false);
+    person.wait(0);
     edit.setWindowProc(originalProc);
     return tabs;
   }
@@ -135,10 +140,16 @@ TEST(MaskEdit, SkipsToTheNextFieldWhenItIsFull) {
     const char* beginning;
     const char* lastKey;
     DbValue old{};
-  } cases[] = {{"##", MaskKind::text, "1", "2"},         {"##0", MaskKind::number, "12", "3"},
-               {"##0.00", MaskKind::number, "1.2", "5"}, {"(!!-##)", MaskKind::text, "ab1", "2", "XY12345"},
-               {"(####)", MaskKind::text, "(0316", ")"}, {"dd.mm.", MaskKind::date, "030", "7"},
-               {"dd.mm.", MaskKind::date, "03.07", "."}};
+  } cases[] = {{"##", MaskKind::text, "1", "2"},
+               {"##0", MaskKind::number, "12", "3"},
+               {"##0.00", MaskKind::number, "1.2", "5"},
+               {"(!!-##)", MaskKind::text, "ab1", "2", "XY12345"},
+               {"(####)", MaskKind::text, "(0316", ")"},
+               {"dd.mm.", MaskKind::date, "030", "7"},
+               {"dd.mm.", MaskKind::date, "03.07", "."},
+               {"K-####", MaskKind::text, "k-719", "5", "9097"},
+               {"PO/####-##", MaskKind::text, "po/7777-8", "8", "123456"},
+               {"K (##)", MaskKind::text, "K (12", ")"}};
   for (const auto& [mask, kind, beginning, lastKey, old] : cases) {
     MaskEditFixture fixture({.mask = mask, .kind = kind, .autoSkip = true});
     fixture.edit.setValue(old);

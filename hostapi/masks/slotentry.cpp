@@ -161,7 +161,9 @@ bool SlotEntry::typeCharacter(std::string_view character, MaskSelection& selecti
     }
   }
 
-  const std::size_t first = slotAtOffset(selection.begin);
+  // In front of the first place, a mark is that of the mask, even if the caret has skipped it.
+  const std::size_t caret = slotAtOffset(selection.begin);
+  const std::size_t first = caret <= nextEditableSlot(0) ? 0 : caret;
   const std::size_t target = nextEditableSlot(first);
   if (const auto literal = findLiteral(character, first, target)) {
     typeLiteral(*literal, selection);
@@ -201,7 +203,8 @@ void SlotEntry::typeLiteral(std::size_t literal, MaskSelection& selection) {
 bool SlotEntry::endGroup(std::string_view character, MaskSelection& selection) {
   // Behind the first group of (212) 555-1234, a person also types a hyphen. It is not the one that ends the next group.
   const bool isBehindFullGroup = isTypingOn(selection) && skipped_->begin < skipped_->end;
-  if (takesOtherMarks_ && isBehindFullGroup && !mbcs::isAlnum(mbcs::charAt(character, 0))) {
+  const bool isMark = !mbcs::isAlnum(mbcs::charAt(character, 0)) && comparisonSigns.find(character) == comparisonSigns.npos;
+  if (takesOtherMarks_ && isBehindFullGroup && isMark) {
     skipped_->begin = skipped_->end;
     return true;
   }
@@ -239,7 +242,7 @@ MaskSelection SlotEntry::caretBehindText(std::size_t end) const {
   return caretBeforeSlot(nextEditableSlot(end));
 }
 
-bool SlotEntry::isFull(const MaskSelection& selection) const { return selection.end == displayText().size(); }
+bool SlotEntry::isFull(const MaskSelection& selection) const { return selection.isCaret() && selection.end == displayText().size(); }
 
 void SlotEntry::erase(MaskSelection& selection, Direction direction) {
   endTyping();
@@ -309,7 +312,9 @@ std::optional<TextEntry::WordlessKeys> TextEntry::withoutWords(std::string_view 
     bool hasMarkInFront = false;
     for (; index < end; index++) {
       const Slot& literal = slots_[index];
-      const bool isTyped = takes(literal);
+      const bool isOtherMark = !isAtBegin && !keys.empty() && !mbcs::isAlnum(mbcs::charAt(keys, 0)) &&
+                               std::none_of(slots_.begin() + std::ptrdiff_t(index), slots_.begin() + std::ptrdiff_t(end), takes);
+      const bool isTyped = takes(literal) || (isOtherMark && !literal.isWord());
       if (literal.isWord()) {
         if (!isTyped && !keys.empty()) return std::nullopt;
         keys.remove_prefix(isTyped ? literal.text.size() : 0);
@@ -321,7 +326,9 @@ std::optional<TextEntry::WordlessKeys> TextEntry::withoutWords(std::string_view 
       result.lacksMarkOfWord |= !isTyped && isBehindWord;
       result.hasMarkBehindWord |= isTyped && hasWord;
       hasMarkInFront |= isTyped && isAtBegin;
-      if (isTyped) take(literal.text.size());
+      if (!isTyped) continue;
+      result.text += literal.text;
+      keys.remove_prefix(mbcs::charSize(keys, 0));
     }
 
     // The literal behind the group can end it early.
@@ -345,9 +352,6 @@ std::optional<TextEntry::WordlessKeys> TextEntry::withoutWords(std::string_view 
 int TextEntry::retype(std::string_view keys, MaskSelection& selection) {
   slots_ = slotsBeforeRun_;
   selection = selectionBeforeRun_;
-
-  // In front of the first place, a mark is that of the mask.
-  if (selection.isCaret() && slotAtOffset(selection.begin) <= nextEditableSlot(0)) selection = {};
   endTyping();
   beginRun(selection);
   int refused = 0;
@@ -416,22 +420,37 @@ bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   // In "(####) ######", 089/1234567 and 08 91234567 have other groups than the mask. A blank alone can stand for an empty place.
   hasBlankInGroup_ = character == " " && wouldMoveGroups(selection);
   const bool isOtherGroup = isBehindBlank || (!isLetterOrDigit && character != " " && wouldMoveGroups(selection));
-  if (run_.isBlocked() || isUnclear_ || isComparison || isEndOfText || isOtherGroup)
+
+  // Where the mask has letters and digits of its own, a refused one shows that the person means others.
+  const bool isOtherWord = ignoresWords_ && isLetterOrDigit;
+  if (run_.isBlocked() || isUnclear_ || isComparison || isEndOfText || isOtherGroup || isOtherWord)
     run_.refuse(blank + std::string(character), selection, false);
   return false;
 }
 
-bool TextEntry::wouldMoveGroups(const MaskSelection& selection) const {
+bool TextEntry::isInsideGroup(const MaskSelection& selection) const {
   const std::size_t caret = slotAtOffset(selection.begin);
-  const std::size_t end = endOfPart(caret);
-  if (caret == 0 || caret == end || slots_[caret - 1].isLiteral()) return false;
-  if (nextEditableSlot(end) < slots_.size()) return true;
+  return caret > 0 && caret < endOfPart(caret) && !slots_[caret - 1].isLiteral();
+}
 
-  std::size_t begin = caret;
+bool TextEntry::hasRunIntoGroup(const MaskSelection& selection) const {
+  std::size_t begin = slotAtOffset(selection.begin);
   while (begin > 0 && !slots_[begin - 1].isLiteral()) begin--;
   const std::size_t typedInGroup = selection.begin - caretBeforeSlot(begin).begin;
   const std::string& keys = run_.takenKeys();
   return keys.size() > typedInGroup && mbcs::isAlnum(mbcs::charAt(keys, mbcs::charStart(keys, keys.size() - typedInGroup - 1)));
+}
+
+bool TextEntry::wouldMoveGroups(const MaskSelection& selection) const {
+  const bool isInLastGroup = nextEditableSlot(endOfPart(slotAtOffset(selection.begin))) == slots_.size();
+  return isInsideGroup(selection) && (!isInLastGroup || hasRunIntoGroup(selection));
+}
+
+bool TextEntry::endsInOtherGroup() const {
+  const MaskSelection caret{run_.caret(), run_.caret()};
+  const std::string& keys = run_.takenKeys();
+  const bool hasMark = std::ranges::any_of(keys, [](const char& key) { return !mbcs::isAlnum(mbcs::charAt({&key, 1}, 0)); });
+  return hasMark && isInsideGroup(caret) && hasRunIntoGroup(caret);
 }
 
 bool TextEntry::hasSkippedPlaces(const MaskSelection& selection) const {

@@ -169,7 +169,9 @@ class TextEntry : public SlotEntry {
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
   void caretMoved() override { endRun(); }
-  bool isStorable() const override { return !run_.hasRefusedText() && !isUnclear_ && !hasOnlyMarks(run_.takenKeys()); }
+  bool isStorable() const override {
+    return !run_.hasRefusedText() && !isUnclear_ && !hasOnlyMarks(run_.takenKeys()) && !endsInOtherGroup();
+  }
 
   // A long value that is typed anew needs no more places than the mask has, although it leaves more.
   bool isFull(const MaskSelection& selection) const override;
@@ -207,9 +209,18 @@ class TextEntry : public SlotEntry {
   // Returns whether any place of the mask can hold a separator, which is then a part of the text.
   bool takesPunctuation() const;
 
+  // Returns whether the caret stands between the places of a group.
+  bool isInsideGroup(const MaskSelection& selection) const;
+
+  // Returns whether the person has typed no separator in front of the group at the caret.
+  bool hasRunIntoGroup(const MaskSelection& selection) const;
+
   // Returns whether a separator at the caret would separate other groups than those of the mask. In the last group, people may write more
   // blanks than the mask has, as in 0316 12 34 56, unless they have left out the one in front of it.
   bool wouldMoveGroups(const MaskSelection& selection) const;
+
+  // Returns whether the keys have other groups than the mask: 555-1234 is not (555) 123-4.
+  bool endsInOtherGroup() const;
 
   // Returns whether the keys have filled the mask up to the end, but have left places empty on the way.
   bool hasSkippedPlaces(const MaskSelection& selection) const;

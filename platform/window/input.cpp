@@ -46,6 +46,9 @@ struct ButtonPress {
 
 // Mouse buttons have virtual key codes too, so this array includes them.
 std::array<KeyState, 256> keyStates;
+
+// Until the next key of the user, modifiers count as released. See pressPlainKey.
+bool hidesModifiers = false;
 Point pointerPosition;
 Window captureWindow;
 ButtonPress previousPress;
@@ -329,6 +332,7 @@ Message preview(const WheelEvent& event) {
 }
 
 void recordState(const KeyEvent& event) {
+  hidesModifiers = false;
   if (!event.key) return;
   if (event.down) isTyping = isTypingWith(event);
 
@@ -453,10 +457,18 @@ void releaseKeys() {
   for (KeyState& state : keyStates) state.isDown = false;
 }
 
+Param pressPlainKey(Window window, int key) {
+  hidesModifiers = true;
+  const Param result = window.sendMessage(WM_KEYDOWN, key);
+  hidesModifiers = false;
+  return result;
+}
+
 int getKeyState(int key) {
   constexpr int downBits = -128;
   constexpr int toggledBit = 1;
-  return (keyState(key).isDown ? downBits : 0) | (keyState(key).isToggled ? toggledBit : 0);
+  const bool isHidden = hidesModifiers && (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU);
+  return (keyState(key).isDown && !isHidden ? downBits : 0) | (keyState(key).isToggled ? toggledBit : 0);
 }
 
 Point getCursorPos() { return pointerPosition; }

@@ -14,6 +14,9 @@ inline constexpr unsigned doubleClickTime = 500;
 // Returns a negative value if the key or mouse button is down. The lowest bit is set if a toggle key such as VK_NUMLOCK is on.
 int getKeyState(int key);
 
+// Sends a key that the user has not pressed himself. The modifiers that he holds for his own key do not belong to it.
+Param pressPlainKey(Window window, int key);
+
 // Returns the position of the mouse pointer on the screen.
 Point getCursorPos();
 

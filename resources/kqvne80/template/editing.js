@@ -1769,7 +1769,7 @@ function HTVN_fillPlaces(places, placeholders, text)
             goTo(slot);
             value += character;
             next++;
-        } else if (i > 0 && next < slot && !isLiteral && !HTVN_isLetterOrDigit(character)) {
+        } else if (i > 0 && next < slot && !isLiteral && HTVN_isMark(character)) {
             // Behind the first group of (212) 555-1234, a user also types a hyphen or a slash. It is not the one that ends the next group.
             goTo(slot);
         } else if (literal >= 0 && !(character == " " && value == "")) {
@@ -1784,7 +1784,16 @@ function HTVN_fillPlaces(places, placeholders, text)
             hasBlankInGroup = isInside && (!isSeparated || (end > next && places.indexOf(null, end) > end));
         }
     }
+    // 555-1234 has other groups than "(###) ###-####".
+    var endsInsideGroup = next > 0 && places[next - 1] === null && places[next] === null;
+    if (endsInsideGroup && !isSeparated && !text.split("").every(HTVN_isLetterOrDigit)) return null;
     return VN_Trim(value) != "" ? value.replace(/ +$$/, "") : null;
+}
+
+// Returns whether people write this character between the groups of a code. A comparison is none.
+function HTVN_isMark(character)
+{
+    return !HTVN_isLetterOrDigit(character) && !/[<>=]/.test(character);
 }
 
 function HTVN_fitsPlace(character, placeholder)
@@ -1808,6 +1817,11 @@ function HTVN_withoutWordsOfMask(places, placeholders, text)
     var groupBegin = 0;
     for (var place = 0, slot = 0; place < places.length && text != ""; place++) {
         var isTyped = places[place] !== null && text.charAt(0).toLowerCase() === places[place].toLowerCase();
+
+        // Behind a group, another mark can stand for that of the mask.
+        var literals = places.slice(place, places.indexOf(null, place) < 0 ? places.length : places.indexOf(null, place));
+        var isOtherMark = HTVN_isMark(text.charAt(0)) && literals.indexOf(text.charAt(0)) < 0 && places.lastIndexOf(null, place) >= 0;
+        if (places[place] !== null && !HTVN_isWordOfMask(places[place]) && isOtherMark) isTyped = true;
         if (places[place] === null) {
             if (place == 0 || places[place - 1] !== null) groupBegin = place;
             isBehindWord = hasMarkInFront = false;
@@ -1832,7 +1846,7 @@ function HTVN_withoutWordsOfMask(places, placeholders, text)
             result.hasMarkBehindWord = result.hasMarkBehindWord || (isTyped && hasWord);
             hasMarkInFront = hasMarkInFront || (isTyped && places.indexOf(null) > place);
             if (!isTyped) continue;
-            result.text += text.charAt(0);
+            result.text += places[place];
         }
         text = text.substr(1);
     }
