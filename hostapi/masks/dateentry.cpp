@@ -472,7 +472,7 @@ void DateEntry::forgetTypedParts() {
 
 std::optional<std::string> DateEntry::refusedText() const {
   const bool isRefused =
-      run_.hasRefusedText() || hasOnlyMarks(run_.takenKeys()) || hasYearInOtherFields() || hasTimeInYear() || endsWithHiddenYear();
+      run_.hasRefusedText() || hasOnlyMarks(run_.takenKeys()) || hasYearInOtherFields() || hasUnclearYear() || endsWithHiddenYear();
   return isRefused ? std::optional(textAround(run_, /*typesPartsAnew=*/true)) : std::nullopt;
 }
 
@@ -495,20 +495,27 @@ bool DateEntry::hasYearInOtherFields() const {
   return isYear(typedDigits_) && isDateUnit(lastTypedField_->unit) && textOf(*lastTypedField_) != typedDigits_;
 }
 
-bool DateEntry::hasTimeInYear() const {
+bool DateEntry::hasUnclearYear() const {
   const auto year = std::ranges::find(fields_, Unit::year, &Field::unit);
-  if (year == fields_.end() || century_ || !showsTime()) return false;
+  if (year == fields_.end() || century_ || run_.takenKeys().empty()) return false;
+
+  const std::string& keys = run_.takenKeys();
+  const std::string digits = textOf(*year);
+  const bool endsInTime = lastTypedField_ && !isDateUnit(lastTypedField_->unit) && hasRunIntoTime_ && typedSeparators_ == 0;
+  const std::size_t runBegin = keys.find_last_not_of("0123456789") + 1;
+  const std::string_view lastRun = std::string_view(keys).substr(runBegin);
+  if (endsInTime && runBegin > 0 && lastRun.starts_with(digits) && lastRun.size() % 2 == 1) return true;
+
   if (year->slotCount < fullYearDigits) {
-    const bool endsWithHour = lastTypedField_ && lastTypedField_->unit == Unit::hour && hasRunIntoTime_ && typedSeparators_ == 0;
-    return endsWithHour && textOf(*year).size() == 2 && year->end() < lastTypedField_->firstSlot && beginsWithCentury(textOf(*year)) &&
-           textOf(*lastTypedField_).size() == 2;
+    const bool endsWithHour = endsInTime && lastTypedField_->unit == Unit::hour && year->end() < lastTypedField_->firstSlot;
+    return endsWithHour && digits.size() == 2 && beginsWithCentury(digits) && textOf(*lastTypedField_).size() == 2;
   }
 
-  const std::string digits = textOf(*year);
-  const std::string& keys = run_.takenKeys();
+  // 122526 is not December 2526. But 9999 stands for a date without an end.
   const std::size_t begin = digits.size() < fullYearDigits ? keys.npos : keys.find(digits);
-  const bool isFollowed = begin != keys.npos && begin + fullYearDigits < keys.size() && isDigit(keys[begin + fullYearDigits]);
-  return isFollowed && !beginsWithCentury(digits);
+  if (begin == keys.npos || beginsWithCentury(digits) || digits == std::to_string(maxYear)) return false;
+  const std::size_t end = begin + fullYearDigits;
+  return (begin > 0 && isDigit(keys[begin - 1])) || (end < keys.size() && isDigit(keys[end]));
 }
 
 bool DateEntry::endsInPartOfField() const {

@@ -124,9 +124,9 @@ class DateEntry : public SlotEntry {
   // Returns whether a year has been typed behind a separator where the mask has other fields: 12/2025 is not the 20th of December.
   bool hasYearInOtherFields() const;
 
-  // Returns whether digits without separators can have a year of another length in front of the time: 0305271020 can be 03-05-27 10:20, and
-  // 03052019 the year 2019 or 19 o'clock.
-  bool hasTimeInYear() const;
+  // Returns whether digits beside those of the year can belong to it: 03052019 can end with the year 2019 or at 19 o'clock, 0305271020 can
+  // be 03-05-27 10:20, and a digit of the year is missing or doubled in 5.3.202 and 5.3.20266.
+  bool hasUnclearYear() const;
 
   // Returns whether digits without separators end within a field: 215 can be 2:15 and 21:5.
   bool endsInPartOfField() const;

@@ -534,6 +534,7 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"K-!!!!", MaskKind::text, "k-iel", "IEL"},
       {"VIE-!!!-##", MaskKind::text, "vie-1h9-60", "1H960"},
       {"##-20##", MaskKind::text, "12/2025", "1225"},
+      {"20##-####", MaskKind::text, "20 17-0005", refused},
       {"####-0##", MaskKind::text, "1234 056", "123456"},
       {"##/20##", MaskKind::text, "12/1999", refused},
       {"##/2025", MaskKind::text, "12/2024", refused},

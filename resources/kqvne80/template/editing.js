@@ -1668,15 +1668,18 @@ function HTVN_widthOfPart(parts, index, text, separator)
     var next = parts[index + 1];
     if (part.part != "year") return part.width;
 
-    // In front of the time, 05.03.2019 has no hour, and 05032019 may have one.
+    // In 5.3.202 and 5.3.20266, a digit of the year is missing or doubled, and is no hour.
     var isInFrontOfTime = next !== undefined && VN_isTimePart(next.part);
+    if (isInFrontOfTime && separator != "" && /^\d(\d\d)+(?![\d:])/.test(text) && /^\d{3}/.test(text)) return undefined;
+
+    // In front of the time, 05.03.2019 has no hour, and 05032019 may have one.
     var hasFullYear = isInFrontOfTime && part.width < 4 && /^(19|20)\d\d(?![\d:])/.test(text);
     if (hasFullYear && separator == "") return undefined;
 
-    // 080530 is not August of the year 530, and 0305271020 can be the 5th of March 27 at 10:20.
+    // 080530 is not August of the year 530, and 122526 not December 2526. But 9999 stands for a date without an end.
     var width = next === undefined || hasFullYear ? 4 : part.width;
-    var hasTime = parts.some(function (piece) { return VN_isTimePart(piece.part); });
-    var isUnclear = width == 4 && (/^0\d{3}/.test(text) || (hasTime && /^(?!19|20)\d{5}/.test(text)));
+    var isUnseparated = /^\d{5}/.test(text) || (index > 0 && separator == "");
+    var isUnclear = width == 4 && (/^0\d{3}/.test(text) || (isUnseparated && /^(?!19|20|9999)\d{4}/.test(text)));
     return isUnclear ? undefined : width;
 }
 
@@ -1786,7 +1789,7 @@ function HTVN_fillPlaces(places, placeholders, text)
     }
     // 555-1234 has other groups than "(###) ###-####".
     var endsInsideGroup = next > 0 && places[next - 1] === null && places[next] === null;
-    if (endsInsideGroup && !isSeparated && !text.split("").every(HTVN_isLetterOrDigit)) return null;
+    if (endsInsideGroup && !isSeparated && !VN_Trim(text).split("").every(HTVN_isLetterOrDigit)) return null;
     return VN_Trim(value) != "" ? value.replace(/ +$$/, "") : null;
 }
 

@@ -83,9 +83,10 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
   const auto hasSeparatorOfColumn = [&](std::size_t index) { return parts[index].str().find(column.separator) != std::string::npos; };
   const bool hasSeparator = hasSeparatorOfColumn(2) || hasSeparatorOfColumn(4);
   const bool hasYearInFront = column.order[0] == 'y';
-  if (hasYearInFront && (!hasSeparator || parts[5].length() == 4)) return valueInOrder(orderOfSettings);
+  const bool isInOrderOfSettings = !hasSeparator && orderOfSettings[0] != 'y';
+  if (hasYearInFront && (isInOrderOfSettings || parts[5].length() == 4)) return valueInOrder(orderOfSettings);
 
-  // In a column for 2025-06-05, 05-06-25 is not clear.
+  // In a column for 2025-06-05, 05-06-25 is not clear, nor is 05.06.25 if the settings also begin with the year.
   return hasYearInFront && parts[5].matched ? refused : valueInOrder(column.order);
 }
 
