@@ -154,7 +154,9 @@ VnWindow openWindow() {
   const VnWindow window = vnCreateWindow(0, "", 0, 0, 0, 800, 600, 0, 0, 0, vantile);
   vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
   vnSetTrans(window, database);
-  vnModify(window, "vantile.htmlvn=yes vantile.htmlgen.selflink='/'");
+
+  // Pages count all rows, and only a retrieve that fetches them at once fails if one is missing.
+  vnModify(window, "vantile.htmlvn=yes vantile.htmlgen.selflink='/' vantile.retrieve.asneeded=no");
   databaseError.clear();
   const bool isRetrieved = vnRetrieve(window, 0, nullptr) >= 0;
   vmCommit(database);

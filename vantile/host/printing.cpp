@@ -23,7 +23,7 @@ using namespace vn;
 VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height) {
   std::string bytes;
   withVantile(window, [&](VnInstance& vantile) {
-    if (!fetchRemainingRows(vantile)) return;
+    if (!fetchAllRows(vantile)) return;
     if (const auto picture = drawAsMetafile(vantile, {width, height})) bytes = picture->toBytes();
   });
 

@@ -143,6 +143,12 @@ int retrieveAgain(VnInstance& vantile) {
   const long result = callForeign(vantile, [&] {
     const long count = retrievalOf(primary).startAgain();
     retrievalOf(primary).fetchMore(/*all=*/true);
+
+    // The user would take a part of the rows for all.
+    if (retrievalOf(primary).lacksRows()) {
+      discardRows(primary);
+      return long(VNE_FAILED);
+    }
     return count < 0 ? count : viewOf(primary).rows->count();
   });
 

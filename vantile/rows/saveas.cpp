@@ -115,7 +115,7 @@ DbValue nullInText(const VnColumn& column, std::size_t columnCount, Evaluation& 
 bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
   const platform::WaitCursor waitCursor;
   acceptTypedCriterion(vantile);
-  if (!fetchRemainingRows(vantile)) return false;
+  if (!fetchAllRows(vantile)) return false;
 
   const DataRowsScope dataRows(vantile);
   return saveFormatOf(std::labs(type)).save(vantile, file, type < 0 ? vm::Headings::with : vm::Headings::without);

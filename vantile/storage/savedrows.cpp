@@ -73,7 +73,7 @@ bool readAllStreams(const Storage& from, View& view, RowState state) {
 }  // namespace
 
 bool putRows(Storage& into, VnInstance& vantile, RowState state) {
-  if (!fetchRemainingRows(vantile)) return false;
+  if (!fetchAllRows(vantile)) return false;
 
   loadAttached(vantile);
   const View* const saved = viewToSave(vantile, viewOf(vantile));
@@ -94,7 +94,7 @@ bool putRows(Storage& into, VnInstance& vantile, RowState state) {
 }
 
 bool putPrimaryRows(Storage& into, VnInstance& vantile) {
-  if (!fetchRemainingRows(vantile)) return false;
+  if (!fetchAllRows(vantile)) return false;
 
   loadAttached(vantile);
   const View* const saved = viewToSave(vantile, viewOf(vantile));

@@ -329,7 +329,7 @@ Param onNestedRowCount(VnInstance& vantile, Param, Param) { return nestedRowCoun
 
 Param onPrint(VnInstance& vantile, Param suppressesDialogs, Param printerDc) {
   acceptTypedTextInAllWindows(vantile);
-  if (!fetchRemainingRows(vantile)) return VNE_FAILED;
+  if (!fetchAllRows(vantile)) return VNE_FAILED;
   return printerDc ? printInto(vantile, object<PrinterDc>(printerDc))
                    : printJob(vantile, suppressesDialogs ? PrintDialogs::suppressed : PrintDialogs::shown);
 }

@@ -93,6 +93,24 @@ TEST_F(Network, ServerEndsDuringARetrieve) {
   EXPECT_EQ(retrieveAbove(4), 2) << log;
 }
 
+TEST_F(Network, PartOfTheRowsIsNotTakenForAll) {
+  for (int count = 6; count < 1000; count *= 2)
+    runAndCommit("insert emp select id + " + std::to_string(count) + ", name, dept, sal, lvl from emp");
+  connect({"--drop-at-row", "500"});
+  EXPECT_EQ(retrieveAbove(0), VNE_FAILED);
+  EXPECT_GT(viewOf(*vantile).rows->count(), 0);
+  for (int attempt = 0; attempt < 2; attempt++) {
+    takeLog();
+    EXPECT_FALSE(fetchAllRows(*vantile));
+    EXPECT_NE(log.find("Not all rows are here"), std::string::npos) << log;
+  }
+
+  remote->disconnect();
+  EXPECT_TRUE(remote->connect()) << remote->message();
+  EXPECT_GT(retrieveAbove(1400), 0) << log;
+  EXPECT_TRUE(fetchAllRows(*vantile));
+}
+
 TEST_F(Network, ServerEndsDuringAnUpdate) {
   connect({"--drop-before", "'Lost'"});
   retrieveAll();

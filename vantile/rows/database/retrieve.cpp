@@ -24,6 +24,8 @@ namespace vn {
 
 namespace {
 
+constexpr Message rowsAreMissing = Message(313);
+
 constexpr long unlimitedRows = std::numeric_limits<long>::max();
 
 bool countsPages(const Expression& expression) {
@@ -144,6 +146,15 @@ bool fetchMoreRows(VnInstance& vantile) {
 bool fetchRemainingRows(VnInstance& vantile) {
   Retrieval& retrieval = retrievalOf(primaryVantile(vantile));
   return retrieval.state() == Retrieval::idle || callForeign(vantile, [&] { return retrieval.fetchRemaining(); });
+}
+
+bool fetchAllRows(VnInstance& vantile) {
+  if (!fetchRemainingRows(vantile)) return false;
+
+  VnInstance& primary = primaryVantile(vantile);
+  if (!retrievalOf(primary).lacksRows()) return true;
+  reportDatabaseError(primary, VNE_FAILED, message(rowsAreMissing), /*sql=*/"");
+  return false;
 }
 
 void dropRemainingRows(VnInstance& vantile) {
@@ -280,6 +291,11 @@ bool Retrieval::finishRunningBatch() {
   return completeFirstBatch(fetchRestOfBatch());
 }
 
+bool Retrieval::lacksRows() const {
+  const std::shared_ptr<const Rows> rows = incompleteRows_.lock();
+  return rows && rows == fetchedRowsOf(vantile_) && rows->idEpoch() == incompleteIdEpoch_;
+}
+
 void Retrieval::cancel() {
   isCancelled_ = true;
   // This interrupts the database if the call comes while the driver is waiting for it.
@@ -324,6 +340,8 @@ void Retrieval::notifyEnd() {
 
 // Here and below, a local copy of the handle keeps the connection alive in case foreign code destroys the Vantile, and this object with it.
 void Retrieval::reportFailure(Message reason) {
+  incompleteRows_ = filledRows_;
+  incompleteIdEpoch_ = filledIdEpoch_;
   const DatabaseHandle database = std::exchange(database_, {});
   reportSelectError(vantile_, *database, reason, sql_);
 }

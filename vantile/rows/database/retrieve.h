@@ -63,6 +63,9 @@ class Retrieval {
   // fetching more. Returns false under the same conditions as fetchRemaining.
   bool finishRunningBatch();
 
+  // Returns whether the rows are only a part of the result, because the database has failed while they were being fetched.
+  bool lacksRows() const;
+
   // Ends the retrieve in any state. The rows fetched so far stay.
   void cancel();
 
@@ -121,6 +124,10 @@ class Retrieval {
   std::shared_ptr<Rows> filledRows_;
   long filledIdEpoch_ = 0;
 
+  // The same of the last result that the database has not sent to its end.
+  std::weak_ptr<const Rows> incompleteRows_;
+  long incompleteIdEpoch_ = 0;
+
   // How many rows the running batch may still fetch.
   long remainingInBatch_ = 0;
 
@@ -154,6 +161,10 @@ bool fetchMoreRows(VnInstance& vantile);
 
 // Returns false if the database fails, or if the call comes from within a fetch, as Retrieval::fetchRemaining describes.
 bool fetchRemainingRows(VnInstance& vantile);
+
+// Call this before the rows are printed or saved elsewhere, where nobody sees that some are missing. It does the same, and also returns
+// false, after reporting the reason, if an earlier failure has left only a part of the rows.
+bool fetchAllRows(VnInstance& vantile);
 
 void dropRemainingRows(VnInstance& vantile);
 

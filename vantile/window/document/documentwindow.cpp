@@ -70,7 +70,7 @@ void attachToControl(VnInstance& vantile, Window window, unsigned style) {
 
 bool fetchRowsForControl(VnInstance& vantile) {
   const ChangeByControl change(vantile);
-  return fetchRemainingRows(vantile);
+  return fetchAllRows(vantile);
 }
 
 }  // namespace

@@ -40,7 +40,7 @@ void deselectCells(VnInstance& vantile) {
 
 void copySelectedCells(VnInstance& vantile) {
   const CellSelection selection = selectedCellsOf(vantile);
-  if (std::ranges::any_of(selection.ranges, &CellRange::hasAllRows) && !fetchRemainingRows(vantile)) return;
+  if (std::ranges::any_of(selection.ranges, &CellRange::hasAllRows) && !fetchAllRows(vantile)) return;
 
   const std::string text = callForeign(vantile, [&] { return selectedCellsOf(vantile).data(vantile, CellSelection::Texts::displayed); });
   platform::setClipboardData({{platform::CF_TEXT, text}});
