@@ -426,7 +426,7 @@ bool Viewer::saveChanges() {
     noteLostConnection(failure.commitCode);
     const std::string advice = adviceAfterFailure();
     returnUndeletedRow();
-    if (!refreshChangedRow()) showBox("The changes have not been saved: " + failure.reason + advice, VM_BOX_ERROR);
+    if (!refreshChangedRow()) showBox("Saving has failed: " + failure.reason + advice, VM_BOX_ERROR);
     isSaved = false;
   }
   isSavingChanges_ = false;

@@ -167,7 +167,7 @@ TEST_F(ViewerTest, StaysOpenWhenTheChangesCannotBeSaved) {
   deleteNeededRow();
   const Texts closeBoxes = close({platform::IDYES, platform::IDOK});
   ASSERT_EQ(closeBoxes.size(), 2u);
-  EXPECT_TRUE(closeBoxes[1].starts_with("The changes have not been saved")) << closeBoxes[1];
+  EXPECT_TRUE(closeBoxes[1].starts_with("Saving has failed")) << closeBoxes[1];
   ASSERT_TRUE(frame().isWindow());
 
   // The row is in the list again, and no longer keeps the other change from being saved.

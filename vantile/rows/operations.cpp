@@ -16,6 +16,7 @@
 #include "vantile/expr/parser.h"
 #include "vantile/expr/rowscan.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/database/update.h"
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/loadedchildren.h"
 #include "vantile/rows/ordering/groups.h"
@@ -392,7 +393,13 @@ long insertRow(VnInstance& vantile, long before) {
 }
 
 void removeRow(VnInstance& vantile, long row) {
-  viewOf(vantile).displayedRows()->remove(row);
+  Rows& rows = *viewOf(vantile).displayedRows();
+
+  // The database may have the new row already. Then the next update has to delete it.
+  if (rows.row(row).hasFlag(Row::inserted) && isUpdateInDoubt(primaryVantile(vantile)))
+    rows.move(Rows::primary, row, row + 1, Rows::deleted, rows.count(Rows::deleted));
+  else
+    rows.remove(row);
   notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.rowRemoved(row); });
 }
 

@@ -278,14 +278,14 @@ TEST_F(Network, NumberOfANewRowDoesNotTellAloneWhetherItIsStored) {
   const struct {
     const char* moment;
     const char* theirChange;
-    bool isSentAgain;
+    bool isRecognised;
   } cases[] = {
-      {"--drop-before", "insert orders values ('Anna', 'Tyres', 'new', 2)", true},
-      {"--drop-before", "insert orders values ('Anna', 'Tyres', 'new', 1)", true},
-      {"--drop-after", "update orders set state = 'done', hours = 3", false},
-      {"--drop-after", "update orders set work = 'New brakes'", false},
+      {"--drop-before", "insert orders values ('Anna', 'Tyres', 'new', 2)", false},
+      {"--drop-before", "insert orders values ('Anna', 'Tyres', 'new', 1)", false},
+      {"--drop-after", "update orders set state = 'done', hours = 3", true},
+      {"--drop-after", "update orders set work = 'New brakes'", true},
   };
-  for (const auto& [moment, theirChange, isSentAgain] : cases) {
+  for (const auto& [moment, theirChange, isRecognised] : cases) {
     SCOPED_TRACE(theirChange);
     runAndCommit(
         "create table orders (id int identity primary key, customer varchar(20) null, work varchar(20) null, state varchar(9) null, "
@@ -303,11 +303,111 @@ TEST_F(Network, NumberOfANewRowDoesNotTellAloneWhetherItIsStored) {
     ASSERT_TRUE(remote->connect()) << remote->message();
 
     takeLog();
-    EXPECT_EQ(updateDatabase(*orders), VN_OK) << log;
-    EXPECT_EQ(log.find("INSERT") != log.npos, isSentAgain) << log;
+    EXPECT_EQ(updateDatabase(*orders), isRecognised ? VN_OK : VNE_FAILED) << log;
+    EXPECT_EQ(log.find("INSERT"), log.npos) << log;
     EXPECT_TRUE(remote->rollback()) << remote->message();
     viewOf(*orders).rows->clear();
     runAndCommit("drop table orders");
+  }
+}
+
+// The answer to the COMMIT is lost, and others write to the table before the user saves again.
+TEST_F(Network, NewRowsAreNotStoredTwiceWhateverOthersDoAfterALostCommit) {
+  enum { keyColumn = 1, textColumn, stateColumn };
+  const std::string typed = "int not null";
+  const std::string numbered = "int identity";
+  const std::string timed = "datetime default getdate()";
+  const std::string guid = "varchar(36) default '6F9619FF-8B86-D011-B42D-00C04FC964FF'";
+  const struct {
+    std::string key;
+    int newRowCount;
+    const char* theirChange;
+    bool isFoundOut;
+  } cases[] = {
+      {timed, 1, "update notes set state = 'done'", true},
+      {timed, 1, "update notes set text = 'theirs', state = 'done'", false},
+      {guid, 1, "update notes set text = 'theirs', state = 'done'", true},
+      {numbered, 1, "update notes set text = 'theirs', state = 'done'", false},
+      {numbered, 3, "update notes set text = 'theirs', state = 'done' where text = 'new 0'", true},
+      {numbered, 3, "delete notes where text = 'new 0'", true},
+      {typed, 1, "update notes set state = 'done'", false},
+      {typed, 2, "update notes set state = 'done' where text = 'new 0'", true},
+  };
+  for (const auto& [key, newRowCount, theirChange, isFoundOut] : cases) {
+    SCOPED_TRACE(key + ": " + theirChange);
+    runAndCommit("create table notes (k " + key + ", text varchar(9), state varchar(9) null, hours int null)");
+    connect({"--drop-after", "commit tran"});
+    const auto notes = makeConnectedVantile(
+        "release 8; table(column=(type=" +
+        std::string(key == timed  ? "datetime"
+                    : key == guid ? "char(36)"
+                                  : "long") +
+        " update=yes key=yes identity=" + (key == numbered ? "yes" : "no") +
+        " name=k dbname=\"k\") column=(type=char(9) update=yes name=text dbname=\"text\") " +
+        "column=(type=char(9) update=yes name=state dbname=\"state\") column=(type=long update=yes name=hours dbname=\"hours\") " +
+        "retrieve=\"SELECT k, text, state, hours FROM notes\" update=\"notes\" updatewhere=1)");
+    use(*notes);
+    for (int i = 0; i < newRowCount; i++) {
+      const long row = insertRow(*notes, atEnd);
+      if (key == typed) storeItem(*notes, row, keyColumn, double(i));
+      storeItem(*notes, row, textColumn, "new " + std::to_string(i));
+      storeItem(*notes, row, stateColumn, "open");
+      storeItem(*notes, row, stateColumn + 1, 7.0);
+    }
+    ASSERT_EQ(updateDatabase(*notes, {.resetsFlags = false}), VN_OK) << log;
+    EXPECT_FALSE(remote->commit());
+    runAndCommit(theirChange);
+    const std::string stored = query("select text, state from notes order by k");
+    ASSERT_TRUE(database.commit());
+
+    // The server cannot be asked yet.
+    takeLog();
+    EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
+    EXPECT_NE(log.find("may or may not be saved"), std::string::npos) << log;
+    EXPECT_EQ(log.find("No changes made"), std::string::npos) << log;
+
+    remote->disconnect();
+    ASSERT_TRUE(remote->connect()) << remote->message();
+    for (int attempt = 0; attempt < 2; attempt++) {
+      takeLog();
+      EXPECT_EQ(updateDatabase(*notes), isFoundOut ? VN_OK : VNE_FAILED) << log;
+      EXPECT_EQ(log.find("nothing tells") == std::string::npos, isFoundOut) << log;
+      EXPECT_EQ(log.find("INSERT"), std::string::npos) << log;
+    }
+    EXPECT_EQ(query("select text, state from notes order by k"), stored);
+    ASSERT_TRUE(database.commit());
+    EXPECT_TRUE(remote->rollback()) << remote->message();
+    runAndCommit("drop table notes");
+  }
+}
+
+// Whoever deletes a row after its COMMIT has got no answer wants it to be gone, whether it has been stored or not.
+TEST_F(Network, RowsDeletedAfterALostCommitAreGone) {
+  for (const bool isCommitted : {false, true}) {
+    connect({isCommitted ? "--drop-after" : "--drop-before", "commit tran"});
+    retrieveAll();
+    storeItem(*vantile, 0, nameColumn, "Anna");
+    const long newRow = insertRow(*vantile, atEnd);
+    storeItem(*vantile, newRow, idColumn, 7.0);
+    ASSERT_EQ(updateDatabase(*vantile, {.resetsFlags = false}), VN_OK) << log;
+    EXPECT_FALSE(remote->commit());
+    removeRow(*vantile, newRow);
+    removeRow(*vantile, 0);
+    EXPECT_EQ(viewOf(*vantile).rows->count(Rows::deleted), 2) << "The application must see that there is something to save.";
+
+    remote->disconnect();
+    ASSERT_TRUE(remote->connect()) << remote->message();
+    EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+    EXPECT_EQ(viewOf(*vantile).rows->count(Rows::deleted), 0);
+    const auto idsSeenHere = [&] {
+      std::string ids;
+      EXPECT_EQ(retrieveAbove(0), 5) << log;
+      for (long row = 0; row < 5; row++) ids += std::to_string(int(viewOf(*vantile).cells(row)[idColumn].number())) + " ";
+      return ids;
+    };
+    EXPECT_EQ(idsSeenHere(), "2 3 4 5 6 ") << isCommitted;
+    EXPECT_TRUE(remote->rollback()) << remote->message();
+    runAndCommit("delete emp where id in (1, 7) insert emp values (1, 'Ann', 'A', 100, 3)");
   }
 }
 

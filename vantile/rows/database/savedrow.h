@@ -47,6 +47,9 @@ class SavedRowReader {
   // with a date or a time does not tell, because it can also stand for several rows.
   bool isKeyMissing() const { return isKeyMissing_; }
 
+  // Returns whether that call has found several rows. A key with a date or a time can also stand for more than one.
+  bool hasFoundSeveral() const { return fetchedRows_.size() > 1; }
+
   // Reads some columns of the row with the original key of `row`. Returns false if it cannot.
   bool readOriginal(const Rows& rows, const Row& row, const std::vector<int>& columns);
 

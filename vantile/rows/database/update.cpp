@@ -44,6 +44,10 @@ constexpr Rows::Buffer undeletedBuffers[] = {Rows::primary, Rows::filtered};
 // The update table of a Vantile that has only update methods gets this name at its first update.
 constexpr std::string_view procedureTableName = "Procedure";
 
+// These say that the changes of an update may be saved or not.
+constexpr Message outcomeNotKnownYet = Message(311);
+constexpr Message outcomeNeverKnown = Message(312);
+
 bool isUpdatable(const VnInstance& vantile) { return vantile.table && vantile.table->isUpdatable(); }
 
 // Returns null if a generated statement does this kind of work.
@@ -184,40 +188,46 @@ class OutcomeSearch {
 
   // Returns `unknown` if nothing tells, and nullopt if the database cannot be asked. Another user may have made the same change, or may
   // have given a row the key that was typed here. Therefore several rows are asked, and a single one that has not been stored is enough to
-  // send the changes again. Only a new row with the number that the database has given to it tells alone.
+  // send the changes again. But a new row that is found by the key that the database has given to it tells alone, because others can have
+  // changed or deleted the other rows since.
   std::optional<TransactionOutcome> run() {
     constexpr int maxWitnesses = 20;
-    int storedCount = 0;
+    int witnessCount = 0;
+    TransactionOutcome outcome = TransactionOutcome::unknown;
     for (const Rows::Buffer buffer : Rows::allBuffers) {
-      for (long index = 0; index < rows_->count(buffer) && storedCount < maxWitnesses; index++) {
+      for (long index = 0; index < rows_->count(buffer) && witnessCount < maxWitnesses; index++) {
         const Row& row = rows_->row(index, buffer);
-        const std::optional<bool> isStored = buffer == Rows::deleted ? isDeletionStored(row) : isChangeStored(row);
+        const std::optional<bool> isFound = isStored(row);
         if (reader_.hasFailed()) return std::nullopt;
-        if (!isStored) continue;
-        if (!*isStored) return TransactionOutcome::rolledBack;
-        if (row.hasFlag(Row::isNew) && hasNumberedKey()) return TransactionOutcome::committed;
-        storedCount++;
+        if (!isFound) continue;
+
+        witnessCount++;
+        if (!*isFound) outcome = TransactionOutcome::rolledBack;
+        if (*isFound && hasGivenKey(row)) return TransactionOutcome::committed;
+        if (*isFound && outcome == TransactionOutcome::unknown) outcome = TransactionOutcome::committed;
       }
     }
-    return storedCount > 0 ? TransactionOutcome::committed : TransactionOutcome::unknown;
+    return outcome;
   }
 
  private:
-  bool hasNumberedKey() const { return builder_.identityColumn() && builder_.isKey(builder_.identityColumn()); }
-
-  // These return nullopt if the row was not sent or does not tell.
-  std::optional<bool> isDeletionStored(const Row& row) {
-    if (!sentRows_.hasDeleted(row)) return std::nullopt;
-    return !reader_.findOriginal(*rows_, row);
+  // Returns whether the database has chosen the key of a new row, or a part of it.
+  bool hasGivenKey(const Row& row) const {
+    return row.hasFlag(Row::isNew) && std::ranges::any_of(builder_.ownColumns(), [&](int column) {
+             return builder_.isKey(column) && (column == builder_.identityColumn() || row.cells()[column].isNull());
+           });
   }
 
-  std::optional<bool> isChangeStored(const Row& row) {
+  // Returns nullopt if the row was not sent or does not tell.
+  std::optional<bool> isStored(const Row& row) {
+    if (sentRows_.hasDeleted(row)) return !reader_.findOriginal(*rows_, row);
+
     const Row* const sent = sentRows_.find(row);
     if (!sent || !reader_.knowsKeyOf(*sent)) return std::nullopt;
 
     const bool hasNewKey = row.hasFlag(Row::isNew) || hasOtherKey(row, *sent);
-    if (!reader_.read(*sent)) return hasNewKey ? std::optional(false) : std::nullopt;
-    if (row.hasFlag(Row::isNew) && hasNumberedKey()) return hasMostValues(*sent);
+    if (!reader_.read(*sent)) return hasNewKey && !reader_.hasFoundSeveral() ? std::optional(false) : std::nullopt;
+    if (row.hasFlag(Row::isNew)) return isNewRowRecognised(row, *sent) ? std::optional(true) : std::nullopt;
 
     // Under its old key, the row also has values that were not sent. Others may have changed them since.
     bool hasSentValues = true;
@@ -235,23 +245,31 @@ class OutcomeSearch {
     return hasSentValues;
   }
 
-  // After a rollback, some servers give the same number to the next row, which may be that of another user. Others may also have changed
-  // some values of the new row itself. What every new row has at the beginning does not tell.
-  bool hasMostValues(const Row& sent) const {
+  // Returns whether the row that has just been read by its key is the new one, and not that of another user, who may have typed the same
+  // key. After a rollback, some servers also give the same number to the next row. Under a key that the database has given, most values
+  // are enough, because others may have changed some. What every new row has at the beginning does not tell.
+  bool isNewRowRecognised(const Row& row, const Row& sent) const {
     Evaluation evaluation(vantile_);
-    int difference = 0;
-    bool isEqual = true;
+    int equalCount = 0;
+    int differentCount = 0;
     for (const auto& [column, value] : reader_.items()) {
       const VnValueType type = builder_.valueType(column);
       const Cell& sentValue = sent.cells()[column];
       const Cell initial = cellOf(initialValue(vantile_.table->columns[std::size_t(column) - 1], evaluation));
-      if (!builder_.isInserted(column) || cellsEqual(sentValue, initial, type)) continue;
-
-      const bool isSentValue = cellsEqual(value, sentValue, type);
-      isEqual = isEqual && isSentValue;
-      difference += isSentValue ? 1 : -1;
+      if (builder_.isKey(column) || !builder_.isInserted(column) || cellsEqual(sentValue, initial, type)) continue;
+      (cellsEqual(value, sentValue, type) ? equalCount : differentCount)++;
     }
-    return isEqual || difference > 0;
+    return differentCount == 0 || hasGivenGuid(row, sent) || (hasGivenKey(row) && equalCount > differentCount);
+  }
+
+  // No two rows get the same GUID, such as 6F9619FF-8B86-D011-B42D-00C04FC964FF.
+  bool hasGivenGuid(const Row& row, const Row& sent) const {
+    constexpr std::size_t guidLength = 36;
+    return std::ranges::any_of(builder_.ownColumns(), [&](int column) {
+      const bool isGivenText =
+          builder_.isKey(column) && builder_.valueType(column) == VnValueType::character && row.cells()[column].isNull();
+      return isGivenText && sent.cells()[column].text().size() == guidLength;
+    });
   }
 
   bool hasOtherKey(const Row& row, const Row& sent) const {
@@ -267,20 +285,50 @@ class OutcomeSearch {
   SavedRowReader reader_;
 };
 
-std::optional<platform::TransactionOutcome> searchOutcome(VnInstance& vantile, Transaction& database, SentRows& sentRows) {
+// Finds out what has become of an update whose COMMIT has got no answer. If its changes are saved, the rows count as unmodified afterwards.
+// Returns `unknown` if nothing tells, and nullopt after reporting that the database cannot be asked.
+std::optional<platform::TransactionOutcome> settleUpdate(VnInstance& vantile, Transaction& database, SentRows& sentRows) {
   const std::optional<platform::TransactionOutcome> outcome = OutcomeSearch(vantile, database, sentRows).run();
-  if (outcome) sentRows.setOutcome(std::make_shared<platform::TransactionOutcome>(*outcome));
-  return outcome;
+  if (outcome) {
+    sentRows.setOutcome(std::make_shared<platform::TransactionOutcome>(*outcome));
+    if (sentRows.isFinal()) acceptCommittedUpdate(vantile);
+    return outcome;
+  }
+
+  // Without the right to read the table, for example, nothing will ever tell.
+  if (callForeign(vantile, [&] { return database.run("SELECT 1"); })) return platform::TransactionOutcome::unknown;
+  reportDatabaseError(vantile, database.returnCode(), message(outcomeNotKnownYet, {database.message()}), /*sql=*/"");
+  return std::nullopt;
+}
+
+// Returns whether the changes of an update can be sent once more although the database may have them already. An UPDATE or DELETE does not
+// find its row then, but a new row would be stored twice, and nobody knows what a procedure does.
+bool canBeSentTwice(VnInstance& vantile, const SentRows& sentRows) {
+  const VnTable& table = *vantile.table;
+  if (procedureFor(table, VNK_INSERT) || procedureFor(table, VNK_UPDATE) || procedureFor(table, VNK_DELETE)) return false;
+
+  const Rows& rows = *viewOf(vantile).rows;
+  for (const Rows::Buffer buffer : Rows::allBuffers)
+    for (long index = 0; index < rows.count(buffer); index++)
+      if (rows.row(index, buffer).hasFlag(Row::isNew) && sentRows.find(rows.row(index, buffer))) return false;
+  return true;
 }
 
 // What an earlier update has stored for good counts as saved, even if the owner has not said so. To send it once more would fail, because
-// the database no longer has the original values, or store a new row twice.
-void acceptEarlierUpdate(VnInstance& vantile, Transaction& database, std::string_view target) {
+// the database no longer has the original values, or store a new row twice. Returns false after reporting that nobody knows whether that
+// would happen.
+bool acceptEarlierUpdate(VnInstance& vantile, Transaction& database, std::string_view target) {
   const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(vantile);
-  if (!sentRows || !sentRows->describes(viewOf(vantile).rows) || sentRows->target() != target) return;
+  if (!sentRows || !sentRows->describes(viewOf(vantile).rows) || sentRows->target() != target) return true;
 
-  if (sentRows->isInDoubt()) searchOutcome(vantile, database, *sentRows);
   if (sentRows->isFinal()) acceptCommittedUpdate(vantile);
+  if (!sentRows->isInDoubt()) return true;
+
+  const std::optional<platform::TransactionOutcome> outcome = settleUpdate(vantile, database, *sentRows);
+  if (!outcome) return false;
+  if (*outcome != platform::TransactionOutcome::unknown || canBeSentTwice(vantile, *sentRows)) return true;
+  reportDatabaseError(vantile, VNE_FAILED, message(outcomeNeverKnown), /*sql=*/"");
+  return false;
 }
 
 // Marks the rows as unmodified that were sent, and shows what the database has stored instead of their values.
@@ -877,7 +925,7 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
 
   if (vantile.table->updateTable.empty()) vantile.table->updateTable = procedureTableName;
   const std::string target = targetOf(*vantile.table, *database);
-  acceptEarlierUpdate(vantile, *database, target);
+  if (!acceptEarlierUpdate(vantile, *database, target)) return VNE_FAILED;
   connection.updateTransaction = &*database;
   connection.isUpdateCancelled = false;
   UpdateRun run(vantile, database, target);
@@ -915,15 +963,7 @@ std::optional<platform::TransactionOutcome> findOutcomeOfUpdate(VnInstance& vant
   const DatabaseHandle database = connectDatabase(vantile, OnDisconnect::rollBack);
   if (!database || !isUpdatable(vantile)) return std::nullopt;
 
-  const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(vantile);
-  const std::optional<platform::TransactionOutcome> outcome = searchOutcome(vantile, *database, *sentRows);
-  if (sentRows->isFinal()) acceptCommittedUpdate(vantile);
-  if (outcome) return outcome;
-
-  // Without the right to read the table, for example, nothing will ever tell.
-  if (callForeign(vantile, [&] { return database->run("SELECT 1"); })) return platform::TransactionOutcome::unknown;
-  reportDatabaseError(vantile, database->returnCode(), database->message(), /*sql=*/"");
-  return std::nullopt;
+  return settleUpdate(vantile, *database, *std::shared_ptr(uncommittedRowsOf(vantile)));
 }
 
 void acceptCommittedUpdate(VnInstance& vantile) {
