@@ -14,16 +14,24 @@ inline constexpr int doubleClickDistance = 2;
 struct PressMoment {
   Point screen{};
   unsigned time = 0;  // As from getMessageTime
+
+  // How many keys the user had pressed until then, and turns of the wheel he had made. Either may bring something else under the pointer.
+  unsigned keysAndTurns = 0;
 };
 
+// Describes the press of a mouse button that is being handled.
+PressMoment currentPress();
+
 inline bool isDoubleClick(const PressMoment& first, const PressMoment& second) {
+  if (second.keysAndTurns != first.keysAndTurns) return false;
+
   const bool isNear = std::abs(second.screen.x - first.screen.x) <= doubleClickDistance &&
                       std::abs(second.screen.y - first.screen.y) <= doubleClickDistance;
   return isNear && second.time - first.time <= doubleClickTime;
 }
 
-// Returns whether the last press of a mouse button has quickly followed another at the same spot. Unlike a double click, this also holds
-// for the third press and all further ones.
+// Returns whether the last press of a mouse button has quickly followed another at the same spot, with nothing in between. Unlike a double
+// click, this also holds for the third press and all further ones.
 bool isRepeatedPress();
 
 }  // namespace platform

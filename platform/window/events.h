@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "platform/window/messages.h"
 #include "platform/window/queue.h"
 #include "platform/window/window.h"
 
@@ -34,6 +35,9 @@ struct ActivateEvent {
 struct CharEvent {
   int character;
 };
+
+// Modifier keys do nothing by themselves.
+inline bool isModifierKey(int key) { return key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU; }
 
 void dispatch(const KeyEvent& event);
 void dispatch(const MouseEvent& event);

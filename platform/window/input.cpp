@@ -32,9 +32,9 @@ struct ButtonPress {
   // How many presses have followed each other quickly at one spot, including this one.
   int count = 0;
 
-  // The top-level window that the user saw at the pointer, even if another one had captured the mouse. This is no window once it is too
-  // late for a second click.
-  Window topLevel{};
+  // The top-level windows at the pointer, frontmost first, even if another one had captured the mouse. The user saw the first of them.
+  // There are none once it is too late for a second click.
+  std::vector<Window> topLevels{};
 
   // When the program first looked for input after another window had taken that place. It may have been busy, with another click already
   // waiting.
@@ -42,6 +42,9 @@ struct ButtonPress {
 
   // Returns whether the press has closed the window that the user saw, or opened another one over it.
   bool hasReplacedWindow() const;
+
+  // Returns whether the window that is there now was not there at the press, not even behind others.
+  bool hasOpenedWindow() const;
 };
 
 // Mouse buttons have virtual key codes too, so this array includes them.
@@ -52,6 +55,9 @@ bool hidesModifiers = false;
 Point pointerPosition;
 Window captureWindow;
 ButtonPress previousPress;
+
+// See PressMoment.
+unsigned keysAndTurns = 0;
 
 // The button whose press was discarded, so that its release is discarded too, or 0.
 int discardedButton = 0;
@@ -118,9 +124,8 @@ std::string impliedCharacters(int key) {
 bool isTypingWith(const KeyEvent& event) {
   if (isAltHeld() || isControlHeld() || openMenu() || event.key == VK_ESCAPE) return false;
 
-  const bool isModifier = event.key == VK_SHIFT || event.key == VK_CONTROL || event.key == VK_MENU;
   const bool isMovement = event.key >= VK_PRIOR && event.key <= VK_DOWN;
-  return isModifier || isMovement ? isTyping : !event.characters.empty() || !impliedCharacters(event.key).empty();
+  return isModifierKey(event.key) || isMovement ? isTyping : !event.characters.empty() || !impliedCharacters(event.key).empty();
 }
 
 // Offers a keyboard message to the key filters of its window and that window's ancestors, innermost first.
@@ -198,19 +203,25 @@ Window topLevelWindowAt(Point screen) {
   return windows.empty() ? Window() : windows.front();
 }
 
-bool ButtonPress::hasReplacedWindow() const { return topLevel && topLevelWindowAt(moment.screen) != topLevel; }
+bool ButtonPress::hasReplacedWindow() const { return !topLevels.empty() && topLevelWindowAt(moment.screen) != topLevels.front(); }
+
+bool ButtonPress::hasOpenedWindow() const {
+  return !topLevels.empty() && std::ranges::find(topLevels, topLevelWindowAt(moment.screen)) == topLevels.end();
+}
 
 // Records a button press and returns whether it completes a double click. A third press begins another one.
 bool registerPress(Window target, const MouseEvent& event) {
-  const PressMoment moment{event.screen, getMessageTime()};
+  const PressMoment moment = currentPress();
   const bool isSameTarget = target == previousPress.window && event.button == previousPress.button;
   const int count = isSameTarget && isDoubleClick(previousPress.moment, moment) ? previousPress.count + 1 : 1;
-  previousPress = {.window = target, .button = event.button, .moment = moment, .count = count, .topLevel = topLevelWindowAt(event.screen)};
+  previousPress = {
+      .window = target, .button = event.button, .moment = moment, .count = count, .topLevels = topLevelWindowsAt(event.screen)};
   return target.getClass().style & CS_DBLCLKS && count % 2 == 0;
 }
 
 // The first click of a double click may close a list or a box, or open a question under the pointer. The second is not meant for the
-// window that the user has not seen there before. Returns whether the event belongs to such a click.
+// window that the user has not seen there before. Returns whether the event belongs to such a click. If a key or a turn of the wheel has
+// come in between, the user goes on with what the first click has uncovered, but he still cannot have read a new window.
 bool isMeantForReplacedWindow(const MouseEvent& event) {
   // Nobody clicks twice at one place so soon on purpose, so this allows for an unsteady hand.
   constexpr int maxDistance = 8;
@@ -220,7 +231,10 @@ bool isMeantForReplacedWindow(const MouseEvent& event) {
   const Point previous = previousPress.moment.screen;
   const bool isNear = std::abs(event.screen.x - previous.x) <= maxDistance && std::abs(event.screen.y - previous.y) <= maxDistance;
   const bool isSoon = isBeforeReaction(previousPress.replacementTime.value_or(previousPress.moment.time));
-  if (event.button != previousPress.button || !isNear || !isSoon || !previousPress.hasReplacedWindow()) return false;
+  if (event.button != previousPress.button || !isNear || !isSoon) return false;
+
+  const bool hasGoneOn = previousPress.moment.keysAndTurns != keysAndTurns;
+  if (!(hasGoneOn ? previousPress.hasOpenedWindow() : previousPress.hasReplacedWindow())) return false;
 
   discardedButton = event.button;
   return true;
@@ -333,6 +347,7 @@ Message preview(const WheelEvent& event) {
 
 void recordState(const KeyEvent& event) {
   hidesModifiers = false;
+  if (event.down && !isModifierKey(event.key)) keysAndTurns++;
   if (!event.key) return;
   if (event.down) isTyping = isTypingWith(event);
 
@@ -349,10 +364,9 @@ void recordState(const MouseEvent& event) {
 }
 
 void dispatch(const KeyEvent& event) {
-  if (!event.key) return queueCharacters(event);
-
   const Message message = preview(event);
   recordState(event);
+  if (!event.key) return queueCharacters(event);
 
   // A key that a filter consumes produces no characters either.
   if (isConsumedByKeyFilter(message)) return;
@@ -391,6 +405,7 @@ void dispatch(const MouseEvent& event) {
 }
 
 void dispatch(const WheelEvent& event) {
+  keysAndTurns++;
   const Message message = preview(event);
   message.window.sendMessage(message.message, message.wParam, message.lParam);
 }
@@ -412,6 +427,8 @@ void dropCapture(Window destroyed) {
 
 void resetDoubleClick() { previousPress = {}; }
 
+PressMoment currentPress() { return {pointerPosition, getMessageTime(), keysAndTurns}; }
+
 bool isRepeatedPress() { return previousPress.count > 1; }
 
 void noteInputPoll() {
@@ -419,7 +436,7 @@ void noteInputPoll() {
   if (previousPress.hasReplacedWindow()) {
     previousPress.replacementTime = getTickCount();
   } else if (!keyState(previousPress.button).isDown && getTickCount() - previousPress.moment.time > doubleClickTime) {
-    previousPress.topLevel = {};
+    previousPress.topLevels.clear();
   }
 }
 
@@ -467,7 +484,7 @@ Param pressPlainKey(Window window, int key) {
 int getKeyState(int key) {
   constexpr int downBits = -128;
   constexpr int toggledBit = 1;
-  const bool isHidden = hidesModifiers && (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU);
+  const bool isHidden = hidesModifiers && isModifierKey(key);
   return (keyState(key).isDown && !isHidden ? downBits : 0) | (keyState(key).isToggled ? toggledBit : 0);
 }
 

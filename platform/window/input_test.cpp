@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cstddef>
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -125,6 +126,34 @@ TEST_F(Input, DoubleClickNeedsTwoQuickPressesAtOnePlace) {
   EXPECT_LT(lines.find("inner double"), lines.rfind("inner up"));
 }
 
+TEST_F(Input, DoubleClickNeedsTwoPressesWithNothingBetween) {
+  const struct {
+    const char* name;
+    std::function<void()> input;
+    bool isDoubleClick;
+  } cases[] = {
+      {"key",
+       [] {
+         keyInput(VK_DOWN, /*down=*/true);
+         keyInput(VK_DOWN, /*down=*/false);
+       },
+       false},
+      {"text without a key", [] { keyInput(0, /*down=*/true, "x"); }, false},
+      {"wheel", [] { wheelInput(-1); }, false},
+      {"release of an earlier key", [] { keyInput(VK_DOWN, /*down=*/false); }, true},
+      {"Shift", [] { keyInput(VK_SHIFT, /*down=*/true); }, true},
+  };
+  for (const auto& [name, input, isDoubleClick] : cases) {
+    person.click(inner, {5, 5});
+    log.take();
+    input();
+    clickAt(inner.clientToScreen({5, 5}));
+    person.wait(0);
+    EXPECT_EQ(log.take().find("double") != std::string::npos, isDoubleClick) << name;
+    releaseKeys();
+  }
+}
+
 // Two clicks, of which the first changes the window under the pointer, and whether the second one reaches the new one.
 const struct {
   unsigned pause;
@@ -158,6 +187,30 @@ TEST_F(Input, SecondClickDoesNotReachWindowThatFirstHasOpened) {
     EXPECT_EQ(lines.find("question down") != lines.npos, reachesQuestion) << pause;
     EXPECT_EQ(lines.find("question up") != lines.npos, reachesQuestion) << pause;
     EXPECT_EQ(lines.find("main down"), lines.npos) << pause;
+    question.destroyWindow();
+    person.wait(1000);
+  }
+}
+
+// The first click closes a list, which may open a question in its place. The user presses a key before he clicks there again.
+TEST_F(Input, ClickAfterAKeyReachesWhatClosedWindowHasCovered) {
+  for (const bool opensQuestion : {false, true}) {
+    const Window list = log.addWindow("list", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
+    Window question;
+    log.intercept = [&](Window window, unsigned message, Param, Param) {
+      if (window != list || message != WM_LBUTTONUP) return std::nullopt;
+      list.showWindow(SW_HIDE);
+      if (opensQuestion) question = log.addWindow("question", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
+      return std::nullopt;
+    };
+    clickAt({200, 280});
+    person.press(VK_TAB);
+    log.take();
+    clickAt({200, 280});
+    person.wait(0);
+    const std::string lines = log.take();
+    EXPECT_EQ(lines.find("main down") != lines.npos, !opensQuestion);
+    EXPECT_EQ(lines.find("question down"), lines.npos);
     question.destroyWindow();
     person.wait(1000);
   }

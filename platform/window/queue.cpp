@@ -160,8 +160,6 @@ auto runInBackground(bool isBackground, Work work) {
 
 void dispatch(const Message& message) { message.window.sendMessage(message.message, message.wParam, message.lParam); }
 
-bool isModifierKey(int key) { return key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU; }
-
 // Returns whether the user has pressed a key or a mouse button that can be a command.
 bool isPress(const QueueEntry& entry) {
   if (const auto* const mouse = std::get_if<MouseEvent>(&entry.event)) return mouse->down;

@@ -948,6 +948,7 @@ TEST(TypedValues, RefusedKeysStandInTheCellUntilTheNextKey) {
       column.fixture.person.click(column.fixture.editWindow(), {30, 4});
     }
     EXPECT_EQ(column.fixture.item(1, 1), "null") << typed;
+    column.fixture.person.doubleClick(column.fixture.editWindow(), {30, 4});
     column.fixture.person.type("1");
     EXPECT_NE(column.fixture.editText().substr(0, 2), std::string_view(typed).substr(0, 2));
   }

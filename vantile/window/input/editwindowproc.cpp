@@ -262,8 +262,6 @@ Routing routeWheel(VnInstance& vantile, Window edit, Param keysAndRotation, Para
   return Routing::handled;
 }
 
-PressMoment currentPress() { return {getCursorPos(), getMessageTime()}; }
-
 bool completesDoubleClick(Window edit) {
   VnInstance* const vantile = instanceOf(edit.getParent());
   if (!vantile) return false;

@@ -36,6 +36,55 @@ TEST(Mouse, QuickClicksAtTwoPlacesOfOneTextAreTwoClicks) {
   EXPECT_EQ(fixture.editText().size(), std::string("Anna-Maria-").size());
 }
 
+// Somebody who goes through his rows quickly changes the same ones as somebody who takes his time.
+TEST(Mouse, KeyOrWheelBetweenTwoClicksEndsTheDoubleClick) {
+  struct Step {
+    const char* name;
+    std::function<void(WindowFixture&, Point)> run;
+  };
+  const auto press = [](int key) { return [key](WindowFixture& fixture, Point) { fixture.person.press(key); }; };
+  const Step steps[] = {
+      {"wheel", [](WindowFixture& fixture, Point point) { fixture.person.wheel(fixture.window, point, -1); }},
+      {"page down", press(VK_NEXT)},
+      {"down", press(VK_DOWN)},
+      {"tab", press(VK_TAB)},
+      {"text", [](WindowFixture& fixture, Point) { fixture.person.type("x"); }},
+  };
+  const struct {
+    const char* name;
+    Point point;
+  } targets[] = {{"text", {10, 10}}, {"check box", {66, 10}}, {"delete", {20, 190}}, {"append", {70, 190}}};
+
+  std::string data;
+  for (int row = 1; row <= 40; row++) data += (row > 1 ? ", 'r" : "'r") + std::to_string(row) + "', 'n'";
+  for (const int rowHeight : {20, 180}) {
+    const TestTable table{.columns = {{"name", "char(20)"}, {"paid", "char(1)", "checkbox.text='' checkbox.on='y' checkbox.off='n'"}},
+                          .data = data,
+                          .rowHeight = rowHeight,
+                          .statements =
+                              "footer(height=20) button(band=footer name=del text='D' x='0' y='0' height='18' width='40' action='10')"
+                              " button(band=footer name=add text='A' x='60' y='0' height='18' width='40' action='11')"};
+    for (const auto& [targetName, point] : targets) {
+      for (const Step& step : steps) {
+        const auto rowsAfterClicks = [&](unsigned pause) {
+          WindowFixture fixture(table.definition(), {200, 200}, VNS_VSCROLL);
+          fixture.person.moveTo(fixture.window, point);
+          for (int click = 1; click <= 3; click++) {
+            for (const bool isDown : {true, false}) fixture.person.mouseButton(isDown);
+            fixture.person.wait(pause);
+            if (click < 3) step.run(fixture, point);
+          }
+          fixture.person.type("z\t");
+          std::string rows = fixture.currentCellName() + ":";
+          for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) rows += " " + fixture.item(row, 1) + fixture.item(row, 2);
+          return rows;
+        };
+        EXPECT_EQ(rowsAfterClicks(100), rowsAfterClicks(doubleClickTime + 1)) << rowHeight << " " << targetName << ", " << step.name;
+      }
+    }
+  }
+}
+
 // Returns the selection of the edit window, such as "3-3" for a caret.
 std::string selectionIn(const WindowFixture& fixture) {
   int begin = 0;
