@@ -266,6 +266,7 @@ std::optional<long> pageTopFor(VnInstance& vantile, NavigationAction action) {
 }  // namespace
 
 NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument, ColumnInRow column) {
+  if (action == NavigationAction::lastRow && hasRemainingRows(vantile)) fetchRemainingRows(vantile);
   if (isInPreview(vantile)) return navigatePreview(vantile, action, argument);
 
   if (viewOf(vantile).rowCount() > 0) fetchRowsForAction(vantile, action, argument);

@@ -280,6 +280,29 @@ TEST(Navigation, StoresTextTypedInLastFetchedRow) {
   EXPECT_EQ(fixture.send(VNM_GETROW), lastFetched + 1);
 }
 
+TEST(Navigation, LeadsToTheLastRowOfAllThatCanBeRetrieved) {
+  const NumbersDatabase database(60);
+  const std::function<void(WindowFixture&)> moves[] = {
+      [](WindowFixture& fixture) { fixture.person.press(VK_END, MK_CONTROL); },
+      [](WindowFixture& fixture) { fixture.send(VNM_SCROLLLASTROW); },
+  };
+  for (const int rowHeight : {20, 200}) {
+    for (const bool isInPreview : {false, true}) {
+      for (const auto& move : moves) {
+        TestTable table = NumbersDatabase::asNeededTable();
+        table.rowHeight = rowHeight;
+        WindowFixture fixture(table.definition());
+        vnSetTrans(fixture.window.id(), database.connection());
+        ASSERT_LT(fixture.send(VNM_RETRIEVE), 60);
+        if (isInPreview) fixture.modify("vantile.print.preview=yes");
+        move(fixture);
+        EXPECT_EQ(fixture.describe("vantile.lastrowonpage"), "60") << rowHeight << isInPreview;
+        EXPECT_TRUE(isInPreview || fixture.currentCellName() == "60 amount") << rowHeight;
+      }
+    }
+  }
+}
+
 TEST(Navigation, OwnerMayRemoveRowsOrColumnsDuringMove) {
   using Step = std::function<void(WindowFixture&)>;
   const Step moves[] = {
