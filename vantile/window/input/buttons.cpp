@@ -445,6 +445,12 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
   clickedButton = outer;
 }
 
+bool isOnPageButton(VnInstance& vantile, Point point) {
+  const HitResult hit = hitTest(vantile, point);
+  const auto* const button = cast<VnButton>(hit.object);
+  return button && turnsPage(actionOf(vantile, *button, rowOfButton(vantile, *button, hit.row)));
+}
+
 std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point) {
   const HitResult hit = hitTest(vantile, point);
   if (!cast<VnButton>(hit.object)) return std::nullopt;

@@ -23,6 +23,9 @@ void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device);
 // which the button was clicked. Of several quick clicks with the mouse, only the first adds or deletes a row.
 void clickButton(VnInstance& vantile, const VnButton& button, long line, ClickedBy device);
 
+// Returns whether a click at `point` turns a page by means of a button. Of several quick clicks there, each turns one.
+bool isOnPageButton(VnInstance& vantile, Point point);
+
 // The HandleFinder for buttons. The button is clicked if the mouse is released over it.
 std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point);
 

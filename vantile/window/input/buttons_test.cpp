@@ -164,6 +164,32 @@ TEST(Buttons, QuickClicksAtOneSpotDeleteOrAddOneRow) {
   }
 }
 
+// A form shows one of the ten records at a time. A button in the detail band belongs to another record after each click.
+TEST(Buttons, EachQuickClickTurnsAPage) {
+  constexpr int nextPageAction = 4;
+  constexpr int priorPageAction = 5;
+  const struct {
+    const char* band;
+    Point point;
+  } cases[] = {{"detail", {70, 30}}, {"header", {70, 10}}, {"footer", {70, 190}}};
+  for (const auto& [band, point] : cases) {
+    for (const int action : {nextPageAction, priorPageAction}) {
+      const std::string button = "header(height=20) footer(height=20) button(band=" + std::string(band) +
+                                 " name=go text='X' x='60' y='0' height='18' width='40' action='" + std::to_string(action) + "')";
+      WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(10), .rowHeight = 160, .statements = button}.definition(),
+                            {200, 200});
+      const bool isForward = action == nextPageAction;
+      vnSetCurrentRowCol(fixture.window.id(), isForward ? 1 : 10, 1);
+      fixture.person.moveTo(fixture.window, point);
+      for (int click = 1; click <= 5; click++) {
+        for (const bool isDown : {true, false}) fixture.person.mouseButton(isDown);
+        EXPECT_EQ(fixture.send(VNM_GETROW), isForward ? 1 + click : 10 - click) << band;
+      }
+      EXPECT_NE(fixture.owner->log.find("DOUBLECLICKED"), std::string::npos) << band;
+    }
+  }
+}
+
 TEST(Buttons, ANewRowIsTypedIntoWhereItStands) {
   constexpr int appendRowAction = 11;
   for (const int action : {appendRowAction, insertRowAction}) {

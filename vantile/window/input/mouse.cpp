@@ -225,13 +225,15 @@ void scrollByWheel(VnInstance& vantile, int notches) {
 }
 
 // Each step may call the owner, so the next one looks for the spot again. If its row has gone, nothing more happens.
-Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& chosen) {
+Param pressLeftButton(VnInstance& vantile, const MouseNotification& notification, Param packedPoint, const ChosenCell& chosen) {
   constexpr Param consumed = 1;
   std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
   const bool placesCaret = !std::exchange(mouseStateOf(vantile).isEditWindowClicked, false);
 
-  // Somebody who clicks several times at once means the row of the first click, and not the one that has come under the pointer.
-  if (isRepeatedPress() && pressedSpot && !pressedSpot->isStillAt(vantile, pointOf(packedPoint))) return consumed;
+  // Somebody who clicks several times at once means the row of the first click, and not the one that has come under the pointer. Only a
+  // button that turns pages always brings another row there.
+  const bool isSameSpot = !isRepeatedPress() || !pressedSpot || pressedSpot->isStillAt(vantile, pointOf(packedPoint));
+  if (!isSameSpot && !isOnPageButton(vantile, pointOf(packedPoint))) return consumed;
 
   const ClickedSpot spot = pressedSpot.emplace(vantile, pointOf(packedPoint));
   const VnObject* const object = hitTest(vantile, pointOf(packedPoint)).object;
@@ -250,7 +252,7 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
 
   return withClickedCell(vantile, *shownPoint, [&] {
     const bool isBesideCells = isBesideGridCells(vantile, *shownPoint);
-    const bool isRefused = notifyMouseEvent(vantile, clicked, *shownPoint);
+    const bool isRefused = notifyMouseEvent(vantile, notification, *shownPoint);
     const std::optional<Point> point = spot.find(vantile);
     if (!point) chosen.keep(vantile);
     if (!point || (!isRefused && isBesideCells)) return consumed;
@@ -276,20 +278,23 @@ Param pressLeftButton(VnInstance& vantile, Param packedPoint, const ChosenCell& 
   });
 }
 
-}  // namespace
-
-const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
-
-Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
+// Handles a press of the left button, which the owner hears of by `notification`.
+Param onLeftPress(VnInstance& vantile, const MouseNotification& notification, Param packedPoint) {
   if (hitTest(vantile, pointOf(packedPoint)).band == &vantile.detail) returnToOnlyVisibleRow(vantile);
   const CellPosition cell = focusableCellAt(vantile, pointOf(packedPoint));
   const VnObject* const object = hitTest(vantile, pointOf(packedPoint)).object;
   mouseStateOf(vantile).hasPressedCommand = isInPreview(vantile) || (object && !cellAtPoint(vantile, pointOf(packedPoint)).object);
   const ChosenCell chosen(vantile, cell);
-  const Param result = pressLeftButton(vantile, packedPoint, chosen);
+  const Param result = pressLeftButton(vantile, notification, packedPoint, chosen);
   chosen.endClick(vantile);
   return result;
 }
+
+}  // namespace
+
+const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
+
+Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) { return onLeftPress(vantile, clicked, packedPoint); }
 
 Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = pointOf(packedPoint);
@@ -320,6 +325,8 @@ Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
 }
 
 Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
+  if (isOnPageButton(vantile, pointOf(packedPoint))) return onLeftPress(vantile, doubleClicked, packedPoint);
+
   std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
   if (!pressedSpot || !pressedSpot->isNear(pointOf(packedPoint))) pressedSpot.emplace(vantile, pointOf(packedPoint));
   const ClickedSpot spot = *pressedSpot;
