@@ -13,15 +13,13 @@ namespace vn::graph {
 
 namespace {
 
-AxisLabelExtents measureAxisLabels(const Graph& graph, const Rulers& rulers, Labels& labels) {
-  AxisLabelExtents extents;
-  for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) {
-    const TextStyle style(graph.texts[labelsTextOf(axisCode)]);
-    forEachAxisLabel(graph, rulers, axisCode, [&](const LabelSubject& subject) {
-      extents[axisCode] = largerOf(extents[axisCode], style.extent(labels.text(labelsTextOf(axisCode), subject).text));
-    });
-  }
-  return extents;
+Size measureAxisLabels(const Graph& graph, const Rulers& rulers, Labels& labels, int axisCode) {
+  const TextStyle style(graph.texts[labelsTextOf(axisCode)]);
+  Size largest;
+  forEachAxisLabel(graph, rulers, axisCode, [&](const LabelSubject& subject) {
+    largest = largerOf(largest, style.extent(labels.text(labelsTextOf(axisCode), subject).text));
+  });
+  return largest;
 }
 
 std::vector<TextOutline> axisTextsOf(const Graph& graph, const Layout& layout, const Rulers& rulers, Labels& labels) {
@@ -42,10 +40,10 @@ Picture compose(Graph& graph, Size size, const vm::HostReference& host) {
   // The layout may turn the names of the categories in this picture. The next one can have room for them.
   const int givenAngle = graph.texts[BGR_TEXT_CATEGORY_LABELS].font.escapement;
 
-  const AxisLabelExtents labelExtents = measureAxisLabels(graph, rulers, labels);
+  const auto measureLabels = [&](int axisCode) { return measureAxisLabels(graph, rulers, labels, axisCode); };
   const auto findAxisTexts = [&](const Layout& layout) { return axisTextsOf(graph, layout, rulers, labels); };
   Picture picture{
-      .fill = graph.fill, .hasBorder = graph.hasBorder != 0, .layout = layOut(graph, size, labels, labelExtents, findAxisTexts)};
+      .fill = graph.fill, .hasBorder = graph.hasBorder != 0, .layout = layOut(graph, size, labels, measureLabels, findAxisTexts)};
   picture.scene = Scene(picture.layout.view, graph.isPie() ? Scene::DepthRule::nearestPoint : Scene::DepthRule::farthestPoint);
   outlineLegendAndAxes(picture, graph);
   addTitle(picture, graph, labels);

@@ -421,6 +421,22 @@ TEST(GraphLayout, NoLabelOf3DGraphsReachesBeyondThePicture) {
   }
 }
 
+// The box gets smaller until its texts are in the picture, and the numbers of its scale with it.
+TEST(GraphLayout, ScalesOf3DGraphsHaveTheirNumbersInEverySize) {
+  for (const int type : {BGR_COLUMN_3D, BGR_BAR_3D, BGR_AREA_3D, BGR_LINE_3D}) {
+    for (const int width : {900, 1000, 3300, 5400, 5555, 6000}) {
+      for (const double largest : {9.0, 15'000.0, 1'234'567.0}) {
+        Graph graph = graphOfValues(type, {{largest, 1, 2, 3, 4}, {1, 2, 3, 4, 5}});
+        graph.categories = {"Bosnia and Herzegovina", "Letters and diaries", "History of science", "Dictionaries", "Travel"};
+        const auto countTexts = [&] { return pictureOf(graph, {width, width * 7 / 10}).scene.textOutlines().size(); };
+        const std::size_t all = countTexts();
+        graph.texts[BGR_TEXT_VALUE_LABELS].expression = "''";
+        EXPECT_GE(all, countTexts() + 2) << type << " " << width << " " << largest;
+      }
+    }
+  }
+}
+
 TEST(GraphLayout, LegendOfManyCategoriesListsThoseThatFit) {
   for (const int count : {10, 80, 2000}) {
     Graph graph = newGraph(pictureSize);

@@ -42,7 +42,8 @@ void shrinkFont(TextFormat& format, const std::function<bool(const TextStyle&)>&
 
 class LayoutBuilder {
  public:
-  LayoutBuilder(Graph& graph, Size size, Labels& labels) : graph_(graph), labels_(labels), width_(size.cx), height_(size.cy) {
+  LayoutBuilder(Graph& graph, Size size, Labels& labels, const AxisLabelMeter& measureLabels)
+      : graph_(graph), labels_(labels), measureLabels_(measureLabels), width_(size.cx), height_(size.cy) {
     layout_.size = size;
     layout_.margin = {roundToPixel(marginFraction * width_), roundToPixel(marginFraction * height_)};
     layout_.majorTick = height_ / majorTicksPerHeight;
@@ -51,8 +52,8 @@ class LayoutBuilder {
     padY_ = layout_.margin.cy / 3;
   }
 
-  Layout build(const AxisLabelExtents& labelExtents, const AxisTextFinder& findAxisTexts) {
-    layout_.labelExtents = labelExtents;
+  Layout build(const AxisTextFinder& findAxisTexts) {
+    for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) layout_.labelExtents[axisCode] = measureLabels_(axisCode);
     placeTitle();
     layout_.hasPlot = graph_.isPie() ? placePieAndLegend() : placeLegendAndArea() && placeAxes();
     placeView();
@@ -717,12 +718,18 @@ class LayoutBuilder {
     }
   }
 
-  // Labels need less room than the layout gave them if their font has become smaller.
+  // Labels need less room than the layout gave them if their font has become smaller. Names that were cut keep the same letters. Numbers
+  // are measured again, because the widths of digits are rounded, and a number that is a pixel too wide for its room would be left out.
   void moveTitlesToLabels(const std::array<TextFormat, BGR_TEXT_OBJECT_COUNT>& fullTexts) {
     const auto freeRoom = [&](int axisCode, int bandLength) {
+      const int room = bandLength - layout_.labelGap();
+      if (!canCutLabels(graph_, labels_, axisCode)) {
+        const Size largest = measureLabels_(axisCode);
+        return std::max(room - (axisCode == verticalAxisOf(graph_) ? largest.cx : largest.cy), 0);
+      }
       const int text = labelsTextOf(axisCode);
       const double fontShare = double(graph_.texts[text].font.height) / fullTexts[text].font.height;
-      return truncateToPixel((bandLength - layout_.labelGap()) * (1 - fontShare));
+      return truncateToPixel(room * (1 - fontShare));
     };
 
     Rect& horizontal = layout_.horizontalLabels;
@@ -761,6 +768,7 @@ class LayoutBuilder {
 
   Graph& graph_;
   Labels& labels_;
+  const AxisLabelMeter& measureLabels_;
   int width_;
   int height_;
 
@@ -808,8 +816,8 @@ Rect Layout::roomForAxes(const Graph& graph) const {
   return room.inflateRect(-margin, -margin);
 }
 
-Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelExtents& labelExtents, const AxisTextFinder& findAxisTexts) {
-  return LayoutBuilder(graph, size, labels).build(labelExtents, findAxisTexts);
+Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelMeter& measureLabels, const AxisTextFinder& findAxisTexts) {
+  return LayoutBuilder(graph, size, labels, measureLabels).build(findAxisTexts);
 }
 
 }  // namespace vn::graph

@@ -87,11 +87,14 @@ int verticalAxisOf(const Graph& graph);
 // into others, so they are shown whole or not at all.
 bool canCutLabels(const Graph& graph, const Labels& labels, int axisCode);
 
+// Returns the largest width and height among the labels of an axis, with the font that they have at that moment.
+using AxisLabelMeter = std::function<Size(int axisCode)>;
+
 // Returns where the titles and labels of a 3-D graph's axes stand with this layout and the fonts that the graph has at that moment.
 using AxisTextFinder = std::function<std::vector<TextOutline>(const Layout&)>;
 
 // The automatic fonts must have their initial heights for this size. They are left as the picture needs them: the titles and the labels of
 // a pie shrunk to fit, and the axis labels of a 3-D graph scaled with its box.
-Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelExtents& labelExtents, const AxisTextFinder& findAxisTexts);
+Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelMeter& measureLabels, const AxisTextFinder& findAxisTexts);
 
 }  // namespace vn::graph
