@@ -56,10 +56,39 @@ FormattedValue DisplayFormat::formatNull() const {
 
 FormattedValue DisplayFormat::formatNumber(double value, DigitLimit generalLimit) const {
   if (!std::isfinite(value)) return {formatGeneralNumber(value)};
+  return formatDigits(digitsOf(value), Digits::Notation::scientificIfExtreme, generalLimit);
+}
 
-  // A number that a database has calculated may have an error that would round it in the wrong direction. [GENERAL] can show all digits.
+double DisplayFormat::shownNumber(double value) const {
+  if (!std::isfinite(value)) return value;
+
+  Digits digits = digitsOf(value);
+  const Section* ownSection = findSection(digits);
+  const Section& section = ownSection ? *ownSection : sections_[mainSection];
+  const bool hasDigits = std::ranges::any_of(section.pieces, [](const Piece& piece) { return piece.kind != PieceKind::literal; });
+  if (!hasDigits) return value;
+
+  scaleAndRound(section, digits, allDigits);
+  if (section.isPercentage) digits.pointPosition -= 2;
+  return digits.toDouble();
+}
+
+// A number that a database has calculated may have an error that would round it in the wrong direction. [GENERAL] can show all digits.
+Digits DisplayFormat::digitsOf(double value) const {
   const bool hasGeneral = std::ranges::any_of(sections_, &Section::isGeneral);
-  return formatDigits(Digits(hasGeneral ? value : withoutRoundingError(value)), Digits::Notation::scientificIfExtreme, generalLimit);
+  return Digits(hasGeneral ? value : withoutRoundingError(value));
+}
+
+const DisplayFormat::Section* DisplayFormat::findSection(const Digits& value) const {
+  return findSection(value.negative ? negativeSection : value.isZero() ? zeroSection : mainSection);
+}
+
+void DisplayFormat::scaleAndRound(const Section& section, Digits& value, DigitLimit generalLimit) {
+  if (section.isPercentage) value.pointPosition += 2;
+  if (section.isGeneral)
+    value.limit(generalLimit);
+  else
+    value.round((section.mantissaDigits ? section.mantissaDigits : value.pointPosition) + section.decimals);
 }
 
 FormattedValue DisplayFormat::formatDecimal(const Decimal& value, DigitLimit generalLimit) const {
@@ -67,14 +96,10 @@ FormattedValue DisplayFormat::formatDecimal(const Decimal& value, DigitLimit gen
 }
 
 FormattedValue DisplayFormat::formatDigits(Digits value, Digits::Notation generalNotation, DigitLimit generalLimit) const {
-  const Section* ownSection = findSection(value.negative ? negativeSection : value.isZero() ? zeroSection : mainSection);
+  const Section* ownSection = findSection(value);
   const Section& section = ownSection ? *ownSection : sections_[mainSection];
 
-  if (section.isPercentage) value.pointPosition += 2;
-  if (section.isGeneral)
-    value.limit(generalLimit);
-  else
-    value.round((section.mantissaDigits ? section.mantissaDigits : value.pointPosition) + section.decimals);
+  scaleAndRound(section, value, generalLimit);
   if (value.isZero()) value.pointPosition = 0;
 
   // A section for negative numbers shows the sign in its own way, and a number that has been rounded to zero has no sign.

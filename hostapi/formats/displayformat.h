@@ -47,6 +47,9 @@ class DisplayFormat {
   FormattedValue formatText(std::string_view value) const;
   FormattedValue formatNull() const;
 
+  // Returns the number that formatNumber() writes, which may be rounded. A section without digits does not change it.
+  double shownNumber(double value) const;
+
   // Returns the value that a person means by `text`, which has been made out of `shownText`. This format, or formatNull(), gave that for
   // `oldValue`. Numbers are returned as a Decimal or, if they have too many digits, as a double, and the result of a date format has the
   // parts of `dateKind`.
@@ -153,7 +156,12 @@ class DisplayFormat {
 
   // Returns null if the mask omits the section or leaves it empty.
   const Section* findSection(SectionIndex index) const;
+  const Section* findSection(const Digits& value) const;
 
+  Digits digitsOf(double value) const;
+
+  // Makes a share a percentage and drops the decimals that the section does not show.
+  static void scaleAndRound(const Section& section, Digits& value, DigitLimit generalLimit);
   FormattedValue formatDigits(Digits value, Digits::Notation generalNotation, DigitLimit generalLimit) const;
   static void appendDigits(std::string& text, const Section& section, const Digits& value, Digits::Notation generalNotation);
   DbValue parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;

@@ -91,6 +91,19 @@ TEST(NumberFormat, FollowsTheMask) {
             "-123456789012345.678");
 }
 
+TEST(NumberFormat, KnowsTheNumberThatItShows) {
+  const struct {
+    const char* mask;
+    double value;
+    double shown;
+  } cases[] = {
+      {"#,##0", 0.5, 1},          {"#,##0", 1234.25, 1234},    {"#,##0;(#,##0.0)", -0.25, -0.3}, {"0%", 0.125, 0.13},
+      {"0.00E+00", 12345, 12300}, {"[GENERAL]", 0.125, 0.125}, {"0;'negative'", -0.5, -0.5},
+  };
+  for (const auto& [mask, value, shown] : cases)
+    EXPECT_EQ(DisplayFormat::compile(DisplayFormat::Kind::number, mask)->shownNumber(value), shown) << mask;
+}
+
 TEST(DateFormat, FollowsTheMask) {
   reloadLocaleSettings();
   const VnDateTime day = *parseDateTime(ProgramText("2001-03-05"), DateKind::date);

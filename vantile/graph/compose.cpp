@@ -6,6 +6,7 @@
 #include "vantile/graph/model/labels.h"
 #include "vantile/graph/paint/legend.h"
 #include "vantile/graph/paint/titles.h"
+#include "vantile/graph/plots/axes.h"
 #include "vantile/graph/plots/plot.h"
 #include "vantile/graph/scene/ruler.h"
 
@@ -20,6 +21,12 @@ Size measureAxisLabels(const Graph& graph, const Rulers& rulers, Labels& labels,
     largest = largerOf(largest, style.extent(labels.text(labelsTextOf(axisCode), subject).text));
   });
   return largest;
+}
+
+int countAxisLabels(const Graph& graph, const Layout& layout, const Rulers& rulers, Labels& labels, int axisCode) {
+  Scene scene(layout.view, Scene::DepthRule::farthestPoint);
+  addAxis({graph, layout, rulers, labels, scene}, axisCode);
+  return int(scene.textOutlines().size());
 }
 
 std::vector<TextOutline> axisTextsOf(const Graph& graph, const Layout& layout, const Rulers& rulers, Labels& labels) {
@@ -40,10 +47,11 @@ Picture compose(Graph& graph, Size size, const vm::HostReference& host) {
   // The layout may turn the names of the categories in this picture. The next one can have room for them.
   const int givenAngle = graph.texts[BGR_TEXT_CATEGORY_LABELS].font.escapement;
 
-  const auto measureLabels = [&](int axisCode) { return measureAxisLabels(graph, rulers, labels, axisCode); };
-  const auto findAxisTexts = [&](const Layout& layout) { return axisTextsOf(graph, layout, rulers, labels); };
-  Picture picture{
-      .fill = graph.fill, .hasBorder = graph.hasBorder != 0, .layout = layOut(graph, size, labels, measureLabels, findAxisTexts)};
+  const AxisTextMeter axisTexts{
+      .largestLabel = [&](int axisCode) { return measureAxisLabels(graph, rulers, labels, axisCode); },
+      .labelCount = [&](const Layout& layout, int axisCode) { return countAxisLabels(graph, layout, rulers, labels, axisCode); },
+      .outlines = [&](const Layout& layout) { return axisTextsOf(graph, layout, rulers, labels); }};
+  Picture picture{.fill = graph.fill, .hasBorder = graph.hasBorder != 0, .layout = layOut(graph, size, labels, axisTexts)};
   picture.scene = Scene(picture.layout.view, graph.isPie() ? Scene::DepthRule::nearestPoint : Scene::DepthRule::farthestPoint);
   outlineLegendAndAxes(picture, graph);
   addTitle(picture, graph, labels);

@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -435,6 +437,117 @@ TEST(GraphLayout, ScalesOf3DGraphsHaveTheirNumbersInEverySize) {
       }
     }
   }
+}
+
+// Short names would fit beside each other in a single row, but the markers in front of them would be dots.
+TEST(GraphLayout, KeysOfALegendWithManySeriesAreReadable) {
+  for (const int type : {BGR_LINE, BGR_COLUMN}) {
+    for (const int count : {12, 17, 24, 40}) {
+      Graph graph = graphOfValues(type, std::vector<std::vector<double>>(std::size_t(count), {1, 2}));
+      for (int i = 0; i < count; i++) graph.series[std::size_t(i)].name = std::to_string(i + 1);
+      graph.legendPosition = BGR_LEGEND_BOTTOM;
+      const Picture picture = pictureOf(graph, {900, 600});
+      const Rect legend = picture.layout.legend;
+      const int endOfFirstKey = legend.left + picture.layout.margin.cx / 3 + 8;
+      bool isFirstKeyReadable = false;
+      std::set<int> listed;
+      for (int y = legend.top; y < legend.bottom; y++) {
+        for (int x = legend.left; x < legend.right; x++) {
+          const HitInfo hit = picture.hitTest({x, y}).value_or(HitInfo{});
+          if (hit.clickedType != BGR_OBJECT_SERIES) continue;
+          listed.insert(hit.series);
+          if (x == endOfFirstKey) isFirstKeyReadable = true;
+        }
+      }
+      EXPECT_EQ(listed.size(), std::size_t(count)) << type;
+      EXPECT_TRUE(isFirstKeyReadable) << type << " " << count;
+    }
+  }
+}
+
+// The title of the series axis takes room beside the plot, which the names can use as well.
+TEST(GraphLayout, NamesOfSeriesAreWholeIfTheirTitleIsWider) {
+  for (const Size size : {Size{500, 600}, Size{3100, 3750}}) {
+    Graph graph = graphOfValues(BGR_AREA_3D, {{14'000, 6000, 8000}, {7000, 4000, 14'000}});
+    graph.series[0].name = "Audio";
+    graph.series[1].name = "Book";
+    graph.axes[BGR_SERIES_AXIS].title = "Edition";
+    graph.legendPosition = BGR_LEGEND_RIGHT;
+    graph.texts[BGR_TEXT_VALUE_LABELS].displayFormat = "#,##0.00";
+    const Layout layout = pictureOf(graph, size).layout;
+    EXPECT_GE(layout.seriesLabels.width(), layout.labelExtents[BGR_SERIES_AXIS].cx + layout.labelGap()) << size.cx;
+  }
+}
+
+// Bars whose scale has only the number 0 say nothing. Beside the names and a legend, the scale has little room.
+TEST(GraphLayout, ScalesOfLargeAmountsHaveTwoNumbers) {
+  for (const int type : {BGR_BAR, BGR_BAR_3D, BGR_BAR_SOLID, BGR_BAR_STACKED, BGR_SCATTER}) {
+    for (const Size size : {Size{500, 700}, Size{640, 900}, Size{3900, 5500}, pictureSize}) {
+      for (const double largest : {1.1e7, 3e8, -2e7}) {
+        Graph graph = graphOfValues(type, {{largest, largest / 2}, {largest / 3, 0}});
+        if (graph.isScatter()) {
+          graph = newGraph(size);
+          setType(graph, type);
+          insertItem(graph, *seriesAt(graph, createSeries(graph, "Hardback")), 0, {largest, largest});
+        } else {
+          graph.categories = {"Austria", "Bosnia and Herzegovina"};
+        }
+        graph.legendPosition = BGR_LEGEND_RIGHT;
+        graph.title.clear();
+        for (Axis& axis : graph.axes) axis.title.clear();
+        graph.texts[labelsTextOf(horizontalAxisOf(graph))].displayFormat = "#,##0";
+        const Picture picture = pictureOf(graph, size);
+        const auto [left, top, right, bottom] = picture.layout.plot;
+        const double axis = graph.is3D ? picture.layout.view.project({left, bottom}).y : bottom;
+        const auto isBelowAxis = [&](const TextOutline& text) { return text[0].y > axis; };
+        EXPECT_GE(std::ranges::count_if(picture.scene.textOutlines(), isBelowAxis), 2) << type << " " << size.cx << " " << largest;
+      }
+    }
+  }
+}
+
+// A format can round the number of a tick to one that belongs elsewhere on the scale.
+TEST(GraphLayout, LabelsOfAScaleShowTheNumbersAtWhichTheyStand) {
+  const struct {
+    std::vector<double> values;
+    const char* format;
+    const char* expression;
+    std::vector<double> labelledNumbers;
+  } cases[] = {
+      {{3, 1}, "[GENERAL]", "value", {0, 0.5, 1, 1.5, 2, 2.5, 3}},
+      {{3, 1}, "#,##0", "value", {0, 1, 2, 3}},
+      {{-1.5, 1.5}, "#,##0", "value", {-1, 0, 1}},
+      {{3000}, "#,##0", "value / 1000", {0, 1000, 2000, 3000}},
+      {{3000}, "#,##0", "string(value / 1000, '0.0')", {0, 500, 1000, 1500, 2000, 2500, 3000}},
+      {{0.3}, "0%", "value", {0, 0.25, 0.5}},
+      {{0.3}, "#,##0", "value", {0}},
+  };
+  for (const auto& [values, format, expression, labelledNumbers] : cases) {
+    SCOPED_TRACE(std::string(format) + " " + expression + " " + std::to_string(values[0]));
+    Graph graph = withoutTexts(graphOfValues(BGR_COLUMN, {values}));
+    Axis& axis = graph.axes[BGR_VALUE_AXIS];
+    axis.primaryLine = BGR_LINE_SOLID;
+    graph.texts[BGR_TEXT_VALUE_LABELS].displayFormat = format;
+    graph.texts[BGR_TEXT_VALUE_LABELS].expression = expression;
+
+    const Picture picture = compose(graph, {600, 800}, nullptr);
+    const Rect plot = picture.layout.plot;
+    std::vector<double> numbers;
+    for (const TextOutline& text : picture.scene.textOutlines()) {
+      const double share = (plot.bottom - (text[0].y + text[3].y) / 2) / plot.height();
+      numbers.push_back(axis.minimum + share * (axis.maximum - axis.minimum));
+    }
+    std::ranges::sort(numbers);
+    ASSERT_EQ(numbers.size(), labelledNumbers.size());
+    for (std::size_t i = 0; i < numbers.size(); i++) EXPECT_NEAR(numbers[i], labelledNumbers[i], 0.02 * (axis.maximum - axis.minimum));
+  }
+
+  // Nobody sees that 0.33 stands beside a third.
+  Graph thirds = withoutTexts(graphOfValues(BGR_COLUMN, {{1}}));
+  thirds.axes[BGR_VALUE_AXIS].primaryLine = BGR_LINE_SOLID;
+  thirds.axes[BGR_VALUE_AXIS].majorDivisions = 3;
+  thirds.texts[BGR_TEXT_VALUE_LABELS].displayFormat = "0.00";
+  EXPECT_EQ(pictureOf(thirds).scene.textOutlines().size(), 4u);
 }
 
 TEST(GraphLayout, LegendOfManyCategoriesListsThoseThatFit) {

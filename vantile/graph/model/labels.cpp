@@ -163,6 +163,9 @@ class ValueFormatter {
     return vn::isNull(value.number()) ? formatDateTime(value.dateTime()) : format_->formatNumber(value.number(), limit);
   }
 
+  // Only for formats of numbers.
+  double shownNumber(double value) const { return format_->shownNumber(value); }
+
  private:
   vm::FormattedValue formatDateTime(const VnDateTime& value) const {
     const bool isWithinDay = hasTime(value) && (value.hour || value.minute || value.second || value.microseconds);
@@ -364,6 +367,12 @@ struct Labels::Anchor {
   Anchor(const Graph& graph, std::unique_ptr<VnInstance> compiled)
       : graph(graph), vantile(std::move(compiled)), facts(graph, *vantile), evaluation(*vantile, facts, 0) {}
 
+  Cell valueOf(int textObject, const LabelSubject& subject) {
+    facts.describe(subject, textObject);
+    evaluation.moveTo(0);
+    return evaluateLabel(*fields[textObject].expression, evaluation);
+  }
+
   const Graph& graph;
   std::unique_ptr<VnInstance> vantile;
   FactRow facts;
@@ -389,11 +398,17 @@ vm::FormattedValue Labels::text(int textObject, const LabelSubject& subject) {
   const Anchor::Field& field = anchor_->fields[textObject];
   if (!field.expression) return {anchor_->graph.texts[textObject].expression};
 
-  anchor_->facts.describe(subject, textObject);
-  anchor_->evaluation.moveTo(0);
-  vm::FormattedValue value = field.formatter->format(evaluateLabel(*field.expression, anchor_->evaluation), vm::readableDigits);
+  vm::FormattedValue value = field.formatter->format(anchor_->valueOf(textObject, subject), vm::readableDigits);
   if (field.arrange) value.text = field.arrange(value.text);
   return value;
+}
+
+std::optional<LabelNumber> Labels::number(int textObject, const LabelSubject& subject) {
+  if (dataTypeOf(textObject) != BGR_DATA_NUMBER) return std::nullopt;
+
+  const double exact = anchor_->valueOf(textObject, subject).number();
+  if (vn::isNull(exact)) return std::nullopt;
+  return LabelNumber{exact, anchor_->fields[textObject].formatter->shownNumber(exact)};
 }
 
 void Labels::arrangeTexts(int textObject, std::function<std::string(const std::string&)> arrange) {

@@ -30,6 +30,12 @@ struct LabelSubject {
   Value tick{};
 };
 
+// The number in a label, before and after its display format has rounded it.
+struct LabelNumber {
+  double exact;
+  double shown;
+};
+
 // Evaluates and formats the texts of a graph, without a window. Construct one for each picture: it compiles the expressions and adds up
 // the series once. The graph must outlive it, and its data and expressions must not change meanwhile.
 class Labels {
@@ -40,6 +46,9 @@ class Labels {
 
   // An expression that does not compile is shown as it is written. Escapes such as "~n" in the result are not expanded.
   vm::FormattedValue text(int textObject, const LabelSubject& subject = {});
+
+  // Returns the number that a text shows, or nullopt if it shows none.
+  std::optional<LabelNumber> number(int textObject, const LabelSubject& subject);
 
   // From now on text() returns what `arrange` makes out of the texts of this kind, for example with line breaks.
   void arrangeTexts(int textObject, std::function<std::string(const std::string&)> arrange);

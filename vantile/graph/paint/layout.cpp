@@ -34,6 +34,10 @@ Point centerOf(const Rect& rect) { return {rect.left + rect.width() / 2, rect.to
 void moveLeftEdgeTo(Rect& rect, int left) { rect = rect.offsetRect(left - rect.left, 0); }
 void moveTopEdgeTo(Rect& rect, int top) { rect = rect.offsetRect(0, top - rect.top); }
 
+bool hasScale(const Graph& graph, int axisCode) {
+  return axisCode == BGR_VALUE_AXIS || (axisCode == BGR_CATEGORY_AXIS && graph.isScatter());
+}
+
 // Makes an automatic font smaller until its texts fit.
 void shrinkFont(TextFormat& format, const std::function<bool(const TextStyle&)>& fits) {
   int& height = format.font.height;
@@ -42,8 +46,8 @@ void shrinkFont(TextFormat& format, const std::function<bool(const TextStyle&)>&
 
 class LayoutBuilder {
  public:
-  LayoutBuilder(Graph& graph, Size size, Labels& labels, const AxisLabelMeter& measureLabels)
-      : graph_(graph), labels_(labels), measureLabels_(measureLabels), width_(size.cx), height_(size.cy) {
+  LayoutBuilder(Graph& graph, Size size, Labels& labels, const AxisTextMeter& axisTexts)
+      : graph_(graph), labels_(labels), axisTexts_(axisTexts), width_(size.cx), height_(size.cy) {
     layout_.size = size;
     layout_.margin = {roundToPixel(marginFraction * width_), roundToPixel(marginFraction * height_)};
     layout_.majorTick = height_ / majorTicksPerHeight;
@@ -52,18 +56,18 @@ class LayoutBuilder {
     padY_ = layout_.margin.cy / 3;
   }
 
-  Layout build(const AxisTextFinder& findAxisTexts) {
-    for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) layout_.labelExtents[axisCode] = measureLabels_(axisCode);
+  Layout build() {
+    for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) layout_.labelExtents[axisCode] = axisTexts_.largestLabel(axisCode);
     placeTitle();
     layout_.hasPlot = graph_.isPie() ? placePieAndLegend() : placeLegendAndArea() && placeAxes();
     placeView();
-    if (!graph_.is3D) return layout_;
+    if (graph_.is3D && !graph_.isPie()) moveAxesTowardsViewer();
+    if (graph_.is3D && (graph_.isPie() || !layout_.hasPlot)) scaleAxisLabelFonts();
+    if (graph_.isPie() || !layout_.hasPlot) return layout_;
 
-    if (!graph_.isPie()) moveAxesTowardsViewer();
-    if (!graph_.isPie() && layout_.hasPlot) {
-      findRoomForTexts(findAxisTexts);
-    } else {
-      scaleAxisLabelFonts();
+    if (graph_.is3D) findRoomForTexts();
+    for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) {
+      if (hasScale(graph_, axisCode)) makeRoomForSecondLabel(axisCode);
     }
     return layout_;
   }
@@ -372,10 +376,12 @@ class LayoutBuilder {
     fitLongNamesBeside(largestPlot, roomForNames(width_, roomBeside));
     const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, roomBeside) + gap;
 
-    // The plot keeps half of the area, as far as the names of the series can be cut. A legend has them in full.
+    // The plot keeps half of the area, as far as the names of the series can be cut. A legend has them in full. They also have the room
+    // that the title beside them takes.
     const int leastForSeries = area.width() / (layout_.legendEntryCount > 0 ? 8 : 5);
     const int roomForSeries = std::clamp(area.width() / 2 - verticalTitleWidth - verticalLabelsWidth, leastForSeries, area.width() / 3);
-    const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, roomForSeries) + gap : 0;
+    const int seriesLabelsWidth =
+        graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, std::max(roomForSeries, seriesTitleWidth)) + gap : 0;
 
     // The last label of most horizontal axes is centered on the end of the axis, and needs extra room.
     const bool endsFlush = graph_.isPie() || (graph_.graphClass() == GraphClass::column && !graph_.is3D);
@@ -409,6 +415,24 @@ class LayoutBuilder {
     layout_.center = centerOf(plot);
     setPieDiameter(std::min(plot.width(), plot.height()));
     return true;
+  }
+
+  // A scale with a single number says nothing, so an automatic font gets smaller until there is room for a second one.
+  void makeRoomForSecondLabel(int axisCode) {
+    const auto hasSecondLabel = [&] { return axisTexts_.labelCount(layout_, axisCode) > 1; };
+    if (hasSecondLabel()) return;
+
+    TextFormat& format = graph_.texts[labelsTextOf(axisCode)];
+    Size& largest = layout_.labelExtents[axisCode];
+    const int fullHeight = format.font.height;
+    const Size fullExtent = largest;
+    shrinkFont(format, [&](const TextStyle&) {
+      largest = axisTexts_.largestLabel(axisCode);
+      return hasSecondLabel() || std::abs(format.font.height) <= std::abs(fullHeight) / 2;
+    });
+    if (hasSecondLabel()) return;
+    format.font.height = fullHeight;
+    largest = fullExtent;
   }
 
   Size titleExtentOf(int axisCode) { return TextStyle(graph_.texts[titleTextOf(axisCode)]).extent(textOf(titleTextOf(axisCode))); }
@@ -632,11 +656,11 @@ class LayoutBuilder {
 
   // The box leans, and so its labels and titles can reach beyond the picture or cover each other. Then the box moves to where there is room
   // and gets smaller, and at last the automatic fonts do. Where nothing helps, as few texts as possible are cut or covered.
-  void findRoomForTexts(const AxisTextFinder& findAxisTexts) {
+  void findRoomForTexts() {
     const auto fullTexts = graph_.texts;
     const Layout fullSize = layout_;
     scaleAxisLabelFonts();
-    int leastFaults = countFaults(findAxisTexts(layout_));
+    int leastFaults = countFaults(axisTexts_.outlines(layout_));
     if (leastFaults == 0) return;
 
     auto bestTexts = graph_.texts;
@@ -651,9 +675,9 @@ class LayoutBuilder {
         scaleAxisLabelFonts();
         scaleAxisFonts(fontShare);
         moveTitlesToLabels(fullTexts);
-        moveBoxIntoRoom(findAxisTexts(layout_));
+        moveBoxIntoRoom(axisTexts_.outlines(layout_));
 
-        const int faultCount = countFaults(findAxisTexts(layout_));
+        const int faultCount = countFaults(axisTexts_.outlines(layout_));
         if (faultCount == 0) return;
         if (faultCount >= leastFaults) continue;
         leastFaults = faultCount;
@@ -724,7 +748,7 @@ class LayoutBuilder {
     const auto freeRoom = [&](int axisCode, int bandLength) {
       const int room = bandLength - layout_.labelGap();
       if (!canCutLabels(graph_, labels_, axisCode)) {
-        const Size largest = measureLabels_(axisCode);
+        const Size largest = axisTexts_.largestLabel(axisCode);
         return std::max(room - (axisCode == verticalAxisOf(graph_) ? largest.cx : largest.cy), 0);
       }
       const int text = labelsTextOf(axisCode);
@@ -768,7 +792,7 @@ class LayoutBuilder {
 
   Graph& graph_;
   Labels& labels_;
-  const AxisLabelMeter& measureLabels_;
+  const AxisTextMeter& axisTexts_;
   int width_;
   int height_;
 
@@ -795,8 +819,7 @@ int horizontalAxisOf(const Graph& graph) { return graph.graphClass() == GraphCla
 int verticalAxisOf(const Graph& graph) { return graph.graphClass() == GraphClass::bar ? BGR_CATEGORY_AXIS : BGR_VALUE_AXIS; }
 
 bool canCutLabels(const Graph& graph, const Labels& labels, int axisCode) {
-  const bool hasScale = axisCode == BGR_VALUE_AXIS || (axisCode == BGR_CATEGORY_AXIS && graph.isScatter());
-  return !hasScale && labels.dataTypeOf(labelsTextOf(axisCode)).value_or(BGR_DATA_TEXT) == BGR_DATA_TEXT;
+  return !hasScale(graph, axisCode) && labels.dataTypeOf(labelsTextOf(axisCode)).value_or(BGR_DATA_TEXT) == BGR_DATA_TEXT;
 }
 
 Rect Layout::roomForAxes(const Graph& graph) const {
@@ -816,8 +839,8 @@ Rect Layout::roomForAxes(const Graph& graph) const {
   return room.inflateRect(-margin, -margin);
 }
 
-Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelMeter& measureLabels, const AxisTextFinder& findAxisTexts) {
-  return LayoutBuilder(graph, size, labels, measureLabels).build(findAxisTexts);
+Layout layOut(Graph& graph, Size size, Labels& labels, const AxisTextMeter& axisTexts) {
+  return LayoutBuilder(graph, size, labels, axisTexts).build();
 }
 
 }  // namespace vn::graph

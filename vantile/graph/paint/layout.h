@@ -87,14 +87,20 @@ int verticalAxisOf(const Graph& graph);
 // into others, so they are shown whole or not at all.
 bool canCutLabels(const Graph& graph, const Labels& labels, int axisCode);
 
-// Returns the largest width and height among the labels of an axis, with the font that they have at that moment.
-using AxisLabelMeter = std::function<Size(int axisCode)>;
+// Measures the texts of the axes, with the fonts that the graph has at that moment.
+struct AxisTextMeter {
+  // Returns the largest width and height among the labels of an axis.
+  std::function<Size(int axisCode)> largestLabel;
 
-// Returns where the titles and labels of a 3-D graph's axes stand with this layout and the fonts that the graph has at that moment.
-using AxisTextFinder = std::function<std::vector<TextOutline>(const Layout&)>;
+  // Returns how many labels an axis has with a layout. Where there is no room for all, some are left out.
+  std::function<int(const Layout&, int axisCode)> labelCount;
+
+  // Returns where the titles and labels of a 3-D graph's axes stand with a layout.
+  std::function<std::vector<TextOutline>(const Layout&)> outlines;
+};
 
 // The automatic fonts must have their initial heights for this size. They are left as the picture needs them: the titles and the labels of
 // a pie shrunk to fit, and the axis labels of a 3-D graph scaled with its box.
-Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelMeter& measureLabels, const AxisTextFinder& findAxisTexts);
+Layout layOut(Graph& graph, Size size, Labels& labels, const AxisTextMeter& axisTexts);
 
 }  // namespace vn::graph

@@ -17,6 +17,9 @@ namespace {
 // A key is this fraction of the picture wide and high.
 constexpr int keysPerPicture = 25;
 
+// Colors and markers of keys that are narrower than this part of the usual width can hardly be told apart.
+constexpr int narrowestKeyDivisor = 4;
+
 vm::FormattedValue legendLabelOf(const Graph& graph, Labels& labels, int position) {
   return labels.text(BGR_TEXT_LEGEND, graph.isPie() ? LabelSubject{.item = position} : LabelSubject{.series = position});
 }
@@ -248,9 +251,11 @@ std::optional<int> legendRowsFor(const Graph& graph, const Layout& layout, Label
   std::ranges::sort(widths);
   if (cutsLongest && count > 1) widths.back() = widths[widths.size() - 2];
 
+  const int fullKeyWidth = layout.size.cx / keysPerPicture;
   const auto fits = [&](int rows) {
     const int perRow = entriesInRow(count, rows);
-    const int room = spacingOfRow(layout, layout.size.cx / keysPerPicture, perRow).room;
+    const auto [keyWidth, gap, room] = spacingOfRow(layout, fullKeyWidth, perRow);
+    if (keyWidth < fullKeyWidth / narrowestKeyDivisor) return false;
     return rows == 1 ? std::accumulate(widths.begin(), widths.end(), 0) <= room : widths.back() <= room / perRow;
   };
   for (int rows = 1; rows <= std::min(mostRows, count); rows++) {

@@ -3,9 +3,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 #include <cstdint>
 #include <cstdlib>
 #include <iterator>
+#include <optional>
 #include <string>
 #include <unordered_set>
 #include <utility>
@@ -67,6 +69,7 @@ class AxisPainter {
 
   int otherAxisCode() const { return axisCode_ == BGR_VALUE_AXIS ? BGR_CATEGORY_AXIS : BGR_VALUE_AXIS; }
   int labelEvery() const { return std::max(axis_.labelEveryN, 1); }
+  std::int64_t stepsPerLabel() const { return std::int64_t{labelEvery()} * stride_; }
 
   // Returns a point of the plane behind the data: the back wall of a 3-D graph, or the plane of the backs of solid bars.
   Point3D backPoint(int along, int across) const {
@@ -92,8 +95,29 @@ class AxisPainter {
 
   void addMarksOfScale() {
     setStep(ruler_->stepLength(edge_.span.from, edge_.span.to));
-    for (const Tick& tick : ruler_->ticks())
-      addMark(roundToPixel(ruler_->tickPosition(tick, edge_.span.from, edge_.span.to)), std::abs(tick.steps), {.tick = tick.value});
+    std::vector<int> labelledSteps;
+    for (std::size_t i = 0; i < ruler_->ticks().size(); i++) {
+      const Tick& tick = ruler_->ticks()[i];
+      const auto isTooClose = [&](int other) { return std::abs(std::int64_t{tick.steps} - other) < stepsPerLabel(); };
+      const bool hasLabel = tick.steps % labelEvery() == 0 && std::ranges::none_of(labelledSteps, isTooClose) && showsItsNumber(i);
+      if (hasLabel) labelledSteps.push_back(tick.steps);
+      addMark(roundToPixel(ruler_->tickPosition(tick, edge_.span.from, edge_.span.to)), tick.steps, hasLabel, {.tick = tick.value});
+    }
+  }
+
+  // A format without decimals makes 1 of 0.5, so that the scale reads 0, 1, 1, 2, 2. Returns whether the label of a tick shows the number
+  // at which it stands. The eye does not see that a third stands beside 0.33.
+  bool showsItsNumber(std::size_t index) const {
+    constexpr double negligibleShareOfStep = 0.015;
+    const std::vector<Tick>& ticks = ruler_->ticks();
+    const auto numberAt = [&](std::size_t tick) { return context_.labels.number(labelsTextOf(axisCode_), {.tick = ticks[tick].value}); };
+    const std::optional<LabelNumber> number = numberAt(index);
+    if (!number || number->shown == number->exact || ticks.size() < 2) return true;
+
+    // The first tick below the origin follows the highest one.
+    const std::size_t neighbor = index == 0 ? 1 : ticks[index].steps == -1 ? 0 : index - 1;
+    const double step = std::abs(number->exact - numberAt(neighbor).value_or(*number).exact);
+    return std::abs(number->shown - number->exact) <= negligibleShareOfStep * step;
   }
 
   void addMarksOfCategories() {
@@ -101,7 +125,8 @@ class AxisPainter {
     if (context_.graph.categories.empty()) return;
 
     setStep(centers.step);
-    for (int item = 1; item <= std::ssize(context_.graph.categories); item++) addMark(centers.at(item), item - 1, {.item = item});
+    for (int item = 1; item <= std::ssize(context_.graph.categories); item++)
+      addMark(centers.at(item), item - 1, (item - 1) % stepsPerLabel() == 0, {.item = item});
   }
 
   void setStep(double step) {
@@ -139,22 +164,21 @@ class AxisPainter {
     return std::max(std::abs((to.x - from.x) / length * std::sin(angle) + (to.y - from.y) / length * std::cos(angle)), smallestSine);
   }
 
-  // The ticks of thousands of categories would be a thick bar.
+  // The ticks of thousands of categories would be a thick bar. On paper they are as thick as on the screen, and so have more pixels.
   bool ticksWouldTouch() const {
-    constexpr double tightestTicks = 3;
+    const double tightestTicks = std::max(3.0, context_.layout.majorTick / 3.0);
     return std::abs(step_) * foreshortening_ * labelEvery() < tightestTicks;
   }
 
   bool runsAlongAxis() const { return style_.angle() % halfTurn == (edge_.isVertical ? quarterTurn : 0); }
 
   // Adds what belongs to one tick of the scale or one category. Where its label is skipped, so are its ticks, but not its grid lines.
-  void addMark(int position, int index, const LabelSubject& subject) {
+  void addMark(int position, int index, bool hasLabel, const LabelSubject& subject) {
     const std::vector<int> minorPositions = minorPositionsAfter(position);
     if (position != edge_.span.from) addGridLine(position, axis_.majorGridLine, majorGridLines_);
     for (const int minor : minorPositions) addGridLine(minor, axis_.minorGridLine, minorGridLines_);
     if (index % labelEvery() != 0) return;
 
-    const bool hasLabel = index % (std::int64_t{labelEvery()} * stride_) == 0;
     if (hasLabel) labels_.push_back({context_.labels.text(labelsTextOf(axisCode_), subject), position, subject.item});
     if (axis_.majorTick == BGR_TICK_NONE || (!hasLabel && ticksWouldTouch())) return;
     addTick(position, axis_.majorTick, context_.layout.majorTick, majorTicks_);

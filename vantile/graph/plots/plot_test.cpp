@@ -321,6 +321,20 @@ TEST(GraphPlot, TicksOfThousandsOfCategoriesStayApart) {
   const int ink = drawn.inkIn({drawn.plot.left, drawn.plot.bottom + 3, drawn.plot.right, drawn.plot.bottom + 4});
   EXPECT_GT(ink, 2);
   EXPECT_LT(ink, drawn.plot.width() / 10);
+
+  struct PrinterDc : Dc {
+    PrinterDc() : Dc(Device{.logPixelsX = 600, .logPixelsY = 600}) {}
+  } paper;
+  graph.categories.resize(365);
+  const Picture page = compose(graph, {4800, 3200}, nullptr);
+  platform::Bitmap pixels(4800, 3200);
+  paper.attach(pixels, {0, 0}, Rect{0, 0, 4800, 3200});
+  page.draw(paper, {});
+  int inkOnPaper = 0;
+  for (int x = page.layout.plot.left; x < page.layout.plot.right; x++)
+    inkOnPaper += pixels.getPixel({x, page.layout.plot.bottom + 20}) != platform::whiteColor;
+  EXPECT_GT(inkOnPaper, 2);
+  EXPECT_LT(inkOnPaper, page.layout.plot.width() / 4);
 }
 
 TEST(GraphPlot, StacksGrowAwayFromTheOrigin) {
