@@ -421,8 +421,12 @@ bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   hasBlankInGroup_ = character == " " && wouldMoveGroups(selection);
   const bool isOtherGroup = isBehindBlank || (!isLetterOrDigit && character != " " && wouldMoveGroups(selection));
 
-  // Where the mask has letters and digits of its own, a refused one shows that the person means others.
-  const bool isOtherWord = ignoresWords_ && isLetterOrDigit;
+  // In "##/20##", 12/1999 has another word than the mask, and in "##h##", 9h30 has other groups.
+  const auto isLikeWord = [&](const Slot& slot) {
+    const bool areDigits = isDigit(character.front()) && isDigit(slot.text.front());
+    return slot.isWord() && (areDigits || mbcs::compareNoCase(slot.text, character) == 0);
+  };
+  const bool isOtherWord = std::ranges::any_of(slots_, isLikeWord);
   if (run_.isBlocked() || isUnclear_ || isComparison || isEndOfText || isOtherGroup || isOtherWord)
     run_.refuse(blank + std::string(character), selection, false);
   return false;
