@@ -26,6 +26,7 @@
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/valuekey.h"
 #include "vantile/syntax/compiler.h"
+#include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/sourcenames.h"
 #include "vantile/syntax/writer.h"
 
@@ -149,55 +150,59 @@ void replaceRows(VnInstance& shown, ResultCells result) {
     rows.append(std::span(result.cells).subspan(first, result.columnCount));
 }
 
-// No expression with this character compiles.
-constexpr const char* goneColumn = "?";
+// The new names and numbers of columns and computed fields, by their former ones.
+using NewNames = std::unordered_map<std::string, std::string>;
 
-// A column stands under one heading, but its name and number depend on how many others come before it. Returns the names and numbers that
-// the value columns of `former` have among the present ones.
-std::unordered_map<std::string, std::string> renamedColumns(std::span<const VnColumn> former, std::span<const ColumnKey> formerKeys,
-                                                            std::span<const VnColumn> present, std::span<const ColumnKey> presentKeys,
-                                                            std::size_t rowColumnCount) {
-  std::map<Headers, std::size_t> indexes;
-  for (std::size_t key = 0; key < presentKeys.size(); key++) indexes.try_emplace(presentKeys[key].headers, key);
-
-  std::unordered_map<std::string, std::string> names;
-  const std::size_t valueCount = formerKeys.empty() ? 0 : (former.size() - rowColumnCount) / formerKeys.size();
-  for (std::size_t key = 0; key < formerKeys.size(); key++) {
-    const auto found = indexes.find(formerKeys[key].headers);
-    for (std::size_t value = 0; value < valueCount; value++) {
-      const std::size_t index = rowColumnCount + key * valueCount + value;
-      const std::size_t newIndex = found == indexes.end() ? present.size() : rowColumnCount + found->second * valueCount + value;
-      const bool isThere = newIndex < present.size();
-      names.emplace("#" + std::to_string(index + 1), isThere ? "#" + std::to_string(newIndex + 1) : goneColumn);
-      if (!former[index].name.empty()) names.emplace(former[index].name, isThere ? present[newIndex].name : goneColumn);
-    }
+NewNames newNamesOf(const ColumnNames& former, const ColumnNames& present) {
+  NewNames names;
+  for (const auto& [column, name] : former) {
+    const auto found = present.find(column);
+    names.emplace(name, found == present.end() ? goneColumn : found->second);
   }
   return names;
 }
 
-// Returns the sort order of `shown` for the design that new lists have given it. Row columns and grand totals keep their meaning if the
-// rows are the same and values are only added. Other columns get new names, so the result is nullopt for a sort order by them.
-std::optional<VnSortList> continuedSort(const VnInstance& shown, const Texts& texts, const VnInstance& design) {
-  const Texts former = textsOf(shown);
-  const std::vector<std::string> formerValues = itemTextsOf(former.values);
-  const std::vector<std::string> values = itemTextsOf(texts.values);
+// Returns the names of row columns and grand totals by their expressions. Only these can be the same in a crosstab with other lists.
+ColumnNames namesByExpression(const VnInstance& vantile) {
+  const Texts texts = textsOf(vantile);
   const std::vector<std::string> rows = itemTextsOf(texts.rows);
-  const bool keepsValues = std::ranges::mismatch(formerValues, values).in1 == formerValues.end();
-  if (!keepsValues || itemTextsOf(former.rows) != rows) return std::nullopt;
+  const std::vector<std::string> values = itemTextsOf(texts.values);
+  ColumnNames names;
+  for (std::size_t row = 0; row < std::min(rows.size(), vantile.table->columns.size()); row++) {
+    names.emplace(std::pair("#" + rows[row], KeyValues()), "#" + std::to_string(row + 1));
+    names.emplace(std::pair(rows[row], KeyValues()), vantile.table->columns[row].name);
+  }
 
-  std::unordered_map<std::string, std::string> names;
-  for (std::size_t index = rows.size(); index < shown.table->columns.size(); index++) {
-    names.emplace("#" + std::to_string(index + 1), goneColumn);
-    names.emplace(shown.table->columns[index].name, goneColumn);
+  for (const auto& object : vantile.detail.objects) {
+    const auto* const field = cast<VnCompute>(object.get());
+    const Expression* const call = field && field->expression ? field->expression->expression.get() : nullptr;
+    if (!call || call->kind() != NodeKind::crosstabFunction || call->operands.size() != 1) continue;
+
+    const int value = toInt(call->operands.front()->numberValue);
+    if (value < 1 || value > std::ssize(values)) continue;
+    names.emplace(std::pair(std::string(call->operation->name), KeyValues{values[std::size_t(value - 1)]}), field->name);
   }
-  for (const auto& object : shown.detail.objects) {
-    const auto* const total = cast<VnCompute>(object.get());
-    if (total && total->crosstabRepeat) names.emplace(total->name, goneColumn);
+  return names;
+}
+
+// Returns the names that the columns and fields of `shown` have in a design with other lists. The columns of keys are made anew.
+NewNames newNamesInDesign(const VnInstance& shown, const VnInstance& design) {
+  NewNames names = newNamesOf(namesByExpression(shown), namesByExpression(design));
+  for (std::size_t column = 0; column < shown.table->columns.size(); column++) {
+    names.emplace("#" + std::to_string(column + 1), goneColumn);
+    names.emplace(shown.table->columns[column].name, goneColumn);
   }
+  for (const auto& object : shown.detail.objects)
+    if (object->type == VnObjectType::compute) names.emplace(object->name, goneColumn);
   names.erase("");
+  return names;
+}
 
+// Returns the sort order with the new names, or nullopt if it names a column that has gone. The letters for the directions are no names.
+std::optional<VnSortList> renamedSort(VnSortList sort, const NewNames& names, const NameResolver& resolver) {
   AttributePool attributes;
-  return parseSort(attributes, renameColumns(shown.table->sort.source, names), *makeNameResolver(design));
+  for (VnSortKey& key : sort.keys) key.expression = AnyAttr(attributes.intern(AttrKind::any, renameColumns(key.expression->source, names)));
+  return parseSort(attributes, formatSortList(sort), resolver);
 }
 
 // The key of a crosstab without rows. Its headings are empty.
@@ -362,11 +367,22 @@ bool Crosstab::prepareDesign(const Computation& computation) {
 }
 
 void Crosstab::adoptDesign(std::unique_ptr<VnInstance> design) {
+  // Other rows need a sort order by all of their columns, which the design has.
+  VnTable& table = *shown_.table;
+  const NewNames names = newNamesInDesign(shown_, *design);
+  const bool keepsRows = itemTextsOf(textsOf(shown_).rows) == itemTextsOf(textsOf(*design).rows);
+  const std::optional<VnSortList> sort = keepsRows ? renamedSort(table.sort, names, *makeNameResolver(*design)) : std::nullopt;
+  table.sort = sort.value_or(design->table->sort);
+
+  // The filter is compiled together with the new columns.
+  AttributePool attributes;
+  if (table.filter) table.filter = ConditionAttr(attributes.intern(AttrKind::condition, renameColumns(table.filter->source, names)));
+  shownNames_.clear();
+
   design_ = std::move(design);
   adoptBands(*design_, shown_);
   forgetSpaceForHeadings(shown_);
   designedSort_ = design_->table->sort.source;
-  shown_.table->sort = design_->table->sort;
   shown_.crosstabDynamic = true;
 }
 
@@ -381,34 +397,52 @@ void Crosstab::emptyHeadings() {
   if (prepareDesign(computation)) showKeys(computation.lists, {keyWithoutHeaders(computation.lists)});
 }
 
-void Crosstab::followColumns(const std::unordered_map<std::string, std::string>& names) {
+void Crosstab::followColumns(const NewNames& names) {
   VnTable& table = *shown_.table;
   const auto resolver = makeNameResolver(shown_);
   AttributePool attributes;
-  std::optional<VnSortList> sort = parseSort(attributes, renameColumns(table.sort.source, names), *resolver);
+  std::optional<VnSortList> sort = renamedSort(table.sort, names, *resolver);
   hasLostSort_ = !sort;
   if (!sort) sort = parseSort(attributes, designedSort_, *resolver);
   table.sort = sort.value_or(VnSortList{});
 
-  if (!table.filter) return;
-  table.filter = ConditionAttr(attributes.intern(AttrKind::condition, renameColumns(table.filter->source, names)));
-  hasLostFilter_ = attributes.compilePending(*resolver) != ParseOutcome::compiled;
-  if (hasLostFilter_) table.filter = {};
+  for (const auto& group : shown_.groups) {
+    std::optional<VnSortList> groupSort = renamedSort(group->sort.list, names, *resolver);
+    hasLostSort_ |= !groupSort;
+    group->sort.list = groupSort.value_or(VnSortList{});
+  }
+
+  if (table.filter) {
+    table.filter = ConditionAttr(attributes.intern(AttrKind::condition, renameColumns(table.filter->source, names)));
+    hasLostFilter_ = attributes.compilePending(*resolver) != ParseOutcome::compiled;
+    if (hasLostFilter_) table.filter = {};
+  }
+
+  // An attribute whose expression names a column that has gone keeps its constant. The column may come back, unless its name is taken.
+  Substitution substitution{.names = names};
+  std::erase_if(substitution.names, [&](const auto& renamed) {
+    return renamed.second == goneColumn && parseExpression(renamed.first, *resolver).outcome() != ParseOutcome::compiled;
+  });
+  AttributePool lookAttributes;
+  for (VnBand* band : shown_.bands()) renewExpressions(bandProperties(band->kind), *band, lookAttributes, substitution);
+  for (const PropertyTable* properties : {&vantileProperties(), &htmlSettingsProperties()})
+    renewExpressions(*properties, shown_, lookAttributes, substitution);
+  lookAttributes.compilePending(*resolver);
 }
 
 void Crosstab::showKeys(const Lists& lists, std::vector<ColumnKey> keys) {
-  const std::vector<VnColumn> formerColumns = shown_.table->columns;
-  const bool hasSameLists = shownLists_.rows.size() == lists.rows.size() && shownLists_.values.size() == lists.values.size() &&
-                            keyCountOf(*shown_.table, lists) == std::ssize(shownKeys_);
-  expand(*design_, lists, keys, shown_);
+  ColumnNames names = expand(*design_, lists, keys, shown_);
   shown_.table->crosstabData = writeDataLines(keys, int(lists.values.size()));
-  followColumns(hasSameLists ? renamedColumns(formerColumns, shownKeys_, shown_.table->columns, keys, lists.rows.size())
-                             : std::unordered_map<std::string, std::string>());
+  followColumns(newNamesOf(shownNames_, names));
   markDefinitionChanged(shown_);
 
   std::vector<Headers> headers;
   for (const ColumnKey& key : keys) headers.push_back(key.headers);
   setShape(shown_, lists, std::move(headers));
+
+  // Without rows a name means what it means in the design: the first key, whichever that will be.
+  const bool hasRows = !keys.front().values.empty();
+  shownNames_ = hasRows ? std::move(names) : ColumnNames();
   shownLists_ = lists;
   shownKeys_ = std::move(keys);
 }
@@ -424,9 +458,7 @@ bool Crosstab::redefine(const Texts& texts) {
 
   generation_++;
   source_ = source;
-  const std::optional<VnSortList> sort = continuedSort(shown_, texts, *design);
   adoptDesign(std::move(design));
-  if (sort) shown_.table->sort = *sort;
   viewOf(shown_).rows->clear();
   showKeys(*lists, {keyWithoutHeaders(*lists)});
   shown_.isSyntaxModified = true;

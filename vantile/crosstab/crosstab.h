@@ -15,6 +15,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "vantile/crosstab/expand.h"
 #include "vantile/crosstab/headers.h"
 #include "vantile/crosstab/pivot.h"
 #include "vantile/crosstab/source.h"
@@ -75,7 +76,8 @@ class Crosstab : public DerivedRows {
 
   void showKeys(const Lists& lists, std::vector<ColumnKey> keys);
 
-  // Compiles both again for the present columns. `names` has the new names of those that were there before.
+  // Compiles the expressions that belong to no object again for the present columns: the filter, the sort orders, and those of bands and
+  // of the Vantile. `names` has the new names of the columns that were there before.
   void followColumns(const std::unordered_map<std::string, std::string>& names);
 
   VnInstance& shown_;
@@ -88,6 +90,7 @@ class Crosstab : public DerivedRows {
   // What the design was last expanded for.
   Lists shownLists_;
   std::vector<ColumnKey> shownKeys_;
+  ColumnNames shownNames_;
 
   // Increases whenever the source changes or a computation begins.
   long generation_ = 0;

@@ -136,6 +136,8 @@ class Definer {
   std::string styleText() const;
   generator::Description description() const;
   void completeTable(VnInstance& result) const;
+  Substitution namesForLookOf(std::size_t tableColumn, const VnInstance& result) const;
+  void adaptLooks(VnInstance& result) const;
   void breakLongTexts(VnInstance& result) const;
   void continueGroups(VnInstance& result) const;
   void addUpperHeadings(VnInstance& result) const;
@@ -376,6 +378,58 @@ void Definer::completeTable(VnInstance& result) const {
   table.sort = parseSort(attributes, sort, *makeNameResolver(result)).value_or(VnSortList{});
 }
 
+// Returns the new names of the columns that are named by expressions in the look of a table column.
+Substitution Definer::namesForLookOf(std::size_t tableColumn, const VnInstance& result) const {
+  const std::size_t item = itemOfTableColumn_[tableColumn];
+  const std::size_t rowCount = lists_.rows.size();
+  const std::vector<VnColumn>& columns = result.table->columns;
+  Substitution substitution;
+  const auto rename = [&](int former, std::size_t column) {
+    if (former == 0) return;
+    substitution.names.emplace("#" + std::to_string(former), "#" + std::to_string(column + 1));
+    substitution.names.emplace(columnAt(model_.vantile, former)->name, columns[column].name);
+  };
+  rename(model_.lookOfItem[item], tableColumn);
+  for (std::size_t other = 0; other < model_.columnOfItem.size(); other++) {
+    const bool standUnderOneHeader = item >= rowCount && other >= rowCount;
+    rename(model_.columnOfItem[other], standUnderOneHeader ? tableColumn + other - item : other);
+  }
+
+  // Another column may have taken the number or the name of one that has gone. A name that is free may come back with its column.
+  for (std::size_t former = 0; former < model_.vantile.table->columns.size(); former++) {
+    const std::string& name = model_.vantile.table->columns[former].name;
+    substitution.names.emplace("#" + std::to_string(former + 1), goneColumn);
+    if (std::ranges::count(columns, name, &VnColumn::name) > 0) substitution.names.emplace(name, goneColumn);
+  }
+  return substitution;
+}
+
+// The generator copies the look of each column as it is, and gives it to totals too. Expressions read single cells, so they are wrong for
+// totals.
+void Definer::adaptLooks(VnInstance& result) const {
+  AttributePool attributes;
+  for (std::size_t column = 0; column < result.table->columns.size(); column++) {
+    const std::size_t item = itemOfTableColumn_[column];
+    const VnTextual* const look = lookOf(item);
+    auto* const object = cast<VnColumnObject>(result.table->columns[column].object);
+    if (!look || !object) continue;
+
+    // A new value is not hidden as a whole, but cell by cell like the value that it resembles.
+    const bool hidesCells = look->visible && look->visible->expression;
+    if (model_.isCrosstab && (inheritedColumn(item) || hidesCells)) object->visible = look->visible;
+    renewExpressions(propertiesOf(object->type), *object, attributes, namesForLookOf(column, result));
+  }
+  attributes.compilePending(*makeNameResolver(result));
+
+  forEachObject(result, [](VnObject& object) {
+    auto* const total = cast<VnCompute>(&object);
+    if (!total) return;
+    const AnyAttr expression = total->expression;
+    forEachAttr(propertiesOf(total->type), *total, dropExpression);
+    total->expression = expression;
+  });
+}
+
 // Columns are widened for their texts as far as there is space, and longer texts are broken into lines. A column whose lines were broken
 // before keeps its width.
 void Definer::breakLongTexts(VnInstance& result) const {
@@ -559,6 +613,7 @@ std::unique_ptr<VnInstance> Definer::define() {
 
   followModelBands(model_.vantile, *result);
   completeTable(*result);
+  adaptLooks(*result);
   breakLongTexts(*result);
   continueGroups(*result);
   setTexts(*result, textsWithSourceNames(source_));

@@ -96,7 +96,7 @@ class Expander {
  public:
   Expander(VnInstance& design, const Lists& lists, VnInstance& shown);
 
-  void expand(std::span<const ColumnKey> keys);
+  ColumnNames expand(std::span<const ColumnKey> keys);
 
  private:
   // The newest copy of a heading in an upper header band.
@@ -106,8 +106,8 @@ class Expander {
   };
 
   std::string claimName(const std::string& name, int number);
-  void addTableColumns(int key, Substitution& substitution);
-  void nameMembers(const DesignedColumn& column, int number, Substitution& substitution);
+  void addTableColumns(int key, const KeyValues& values, Substitution& substitution);
+  void nameMembers(const DesignedColumn& column, int number, const KeyValues& values, Substitution& substitution);
   void copyKey(const ColumnKey& key, int number);
   void copySubtotals(const ColumnKey& key, Substitution ofKey);
   void copyOnce(Role role);
@@ -125,6 +125,7 @@ class Expander {
 
   AttributePool attributes_;
   std::unordered_set<std::string> usedNames_;
+  ColumnNames names_;
   std::unordered_map<const VnBand*, VnBand*> bandOfDesignBand_;
   std::unordered_map<const VnObject*, OpenHeading> openHeadings_;
 
@@ -163,25 +164,31 @@ std::string Expander::claimName(const std::string& name, int number) {
   }
 }
 
-void Expander::addTableColumns(int key, Substitution& substitution) {
+void Expander::addTableColumns(int key, const KeyValues& values, Substitution& substitution) {
   for (int number = rowColumnCount_ + 1; number <= rowColumnCount_ + valueCount_; number++) {
     VnColumn& column = shown_.table->columns.emplace_back(*columnAt(design_, number));
     column.object = nullptr;
-    if (key == 0) continue;
+    const std::string designedName = column.name;
+    if (key > 0) {
+      const bool keepsStem = !column.name.empty() && column.name.size() + 1 + std::to_string(key).size() <= maxNameLength;
+      column.name = column.dbName = claimName(keepsStem ? column.name : "column_" + std::to_string(number), key);
+    }
+    names_.emplace(std::pair("#" + std::to_string(number), values), "#" + std::to_string(number + substitution.columnShift));
+    if (designedName.empty()) continue;
 
-    const bool keepsStem = !column.name.empty() && column.name.size() + 1 + std::to_string(key).size() <= maxNameLength;
-    const std::string name = claimName(keepsStem ? column.name : "column_" + std::to_string(number), key);
-    if (!column.name.empty()) substitution.names.emplace(column.name, name);
-    column.name = column.dbName = name;
+    names_.emplace(std::pair(designedName, values), column.name);
+    if (key > 0) substitution.names.emplace(designedName, column.name);
   }
 }
 
 // All names are settled before any object is copied, because the objects may name each other.
-void Expander::nameMembers(const DesignedColumn& column, int number, Substitution& substitution) {
-  if (number == 0) return;
-  for (const VnObject* member : column.entry->members)
-    if (!member->name.empty() && !substitution.names.contains(member->name))
-      substitution.names.emplace(member->name, claimName(member->name, number));
+void Expander::nameMembers(const DesignedColumn& column, int number, const KeyValues& values, Substitution& substitution) {
+  for (const VnObject* member : column.entry->members) {
+    if (member->name.empty() || substitution.names.contains(member->name)) continue;
+
+    if (number > 0) substitution.names.emplace(member->name, claimName(member->name, number));
+    names_.emplace(std::pair(member->name, values), number > 0 ? substitution.names.at(member->name) : member->name);
+  }
 }
 
 bool Expander::isUpperHeading(const VnObject& designed) const {
@@ -226,9 +233,9 @@ void Expander::copyKey(const ColumnKey& key, int number) {
                                                                         .captions = key.captions,
                                                                         .joining = key.joining,
                                                                         .innermostLevel = key.headers.size() - 1});
-  addTableColumns(number, *substitution);
+  addTableColumns(number, key.values, *substitution);
   for (const DesignedColumn& column : columns_) {
-    if (isValueRole(column.role)) nameMembers(column, number, *substitution);
+    if (isValueRole(column.role)) nameMembers(column, number, key.values, *substitution);
   }
 
   std::vector<VnObject*> copies;
@@ -259,7 +266,8 @@ void Expander::copySubtotals(const ColumnKey& key, Substitution ofKey) {
 
     const int number = subtotalCounts_[std::size_t(closed)]++;
     ofKey.innermostLevel = key.headers.size() - 1 - std::size_t(closed);
-    for (const DesignedColumn& column : subtotals) nameMembers(column, number, ofKey);
+    const KeyValues headers(key.headers.begin(), key.headers.end() - closed);
+    for (const DesignedColumn& column : subtotals) nameMembers(column, number, headers, ofKey);
 
     const auto substitution = std::make_shared<const Substitution>(ofKey);
     for (const DesignedColumn& column : subtotals) {
@@ -280,7 +288,7 @@ void Expander::copyOnce(Role role) {
   }
 }
 
-void Expander::expand(std::span<const ColumnKey> keys) {
+ColumnNames Expander::expand(std::span<const ColumnKey> keys) {
   removeAllObjects(shown_);
   const std::vector<VnColumn>& designedColumns = design_.table->columns;
   shown_.table->columns.assign(designedColumns.begin(), designedColumns.begin() + rowColumnCount_);
@@ -305,12 +313,10 @@ void Expander::expand(std::span<const ColumnKey> keys) {
     for (const auto& object : layer->objects) copyObject(*object, unchanged);
   }
 
-  for (VnBand* band : shown_.bands()) renewExpressions(bandProperties(band->kind), *band, attributes_);
-  for (const PropertyTable* table : {&vantileProperties(), &htmlSettingsProperties()}) renewExpressions(*table, shown_, attributes_);
-
   // An attribute whose expression names a column that has gone keeps its constant.
   attributes_.compilePending(*makeNameResolver(shown_));
   fitHeadingsToColumns(shown_);
+  return std::move(names_);
 }
 
 // ---- Headings over several columns
@@ -380,9 +386,9 @@ void adoptBands(const VnInstance& design, VnInstance& shown) {
   shown.sparseNames = design.sparseNames;
 }
 
-void expand(VnInstance& design, const Lists& lists, std::span<const ColumnKey> keys, VnInstance& shown) {
+ColumnNames expand(VnInstance& design, const Lists& lists, std::span<const ColumnKey> keys, VnInstance& shown) {
   updateGridTable(design);
-  Expander(design, lists, shown).expand(keys);
+  return Expander(design, lists, shown).expand(keys);
 }
 
 void updateCopies(const VnObject& designed, const PropertyEntry& property, VnInstance& shown) {

@@ -20,6 +20,9 @@ namespace vn::crosstab {
 // One text for each level. No text contains a tab.
 using Headers = std::vector<std::string>;
 
+// The values from which headers are made, as texts. Null has none, which tells it apart from the empty text.
+using KeyValues = std::vector<std::optional<std::string>>;
+
 // How several headers become the one text by which a crosstab function names them.
 enum class Joining { runTogether, withTabs };
 
@@ -33,6 +36,9 @@ struct ColumnKey {
   int closedLevels = 0;
 
   Joining joining = Joining::runTogether;
+
+  // Different keys have different values, even if their headers read the same. There are none if the key stands for no rows.
+  KeyValues values{};
 };
 
 // Returns the text by which a crosstab function such as crosstabsum(1, 2, "2024") finds the columns under a header of `level`. With three

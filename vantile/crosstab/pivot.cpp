@@ -59,6 +59,12 @@ Cell evaluateToCell(const Expression& value, Evaluation& evaluation, std::deque<
   }
 }
 
+std::optional<std::string> keyValue(const Expression& key, Evaluation& evaluation) {
+  std::deque<std::string> texts;
+  if (evaluateToCell(key, evaluation, texts).isNull()) return std::nullopt;
+  return evaluateToText(key, evaluation);
+}
+
 }  // namespace
 
 // Room is left for the totals: each value takes one column for each level.
@@ -82,6 +88,7 @@ std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
     for (const ListItem& level : lists_.columns) {
       const std::string& header = keys[index].headers.emplace_back(headerText(*level.value, evaluation));
       keys[index].captions.push_back(captionText(*level.value, header, evaluation));
+      keys[index].values.push_back(keyValue(*level.value, evaluation));
     }
   }
 

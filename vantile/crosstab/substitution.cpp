@@ -169,8 +169,8 @@ std::string renameColumns(std::string_view text, std::unordered_map<std::string,
   return AttributeRewriter(substitution, nullptr, unused).rewriteExpression(text, /*replacesPlaceholders=*/false);
 }
 
-void renewExpressions(const PropertyTable& table, Record& record, AttributePool& attributes) {
-  AttributeRewriter({}, nullptr, attributes).rewrite(table, record);
+void renewExpressions(const PropertyTable& table, Record& record, AttributePool& attributes, const Substitution& substitution) {
+  AttributeRewriter(substitution, nullptr, attributes).rewrite(table, record);
 }
 
 }  // namespace vn::crosstab

@@ -39,11 +39,13 @@ int placeholderLevelIn(const VnText& designed, const Substitution& substitution)
 // Returns a copy with the same name that belongs to no band. Its expressions are pending in `attributes`.
 std::unique_ptr<VnObject> adaptedCopy(const VnObject& designed, const Substitution& substitution, AttributePool& attributes);
 
-// Returns an expression or a sort order with the names and numbers that `names` gives its columns, such as "amount_2" for "amount_1", and
-// "#5" for "#4".
+// Stands for a column that has gone. No expression with this character compiles.
+constexpr const char* goneColumn = "?";
+
+// Returns an expression with the names and numbers that `names` gives its columns, such as "amount_2" for "amount_1", and "#5" for "#4".
 std::string renameColumns(std::string_view text, std::unordered_map<std::string, std::string> names);
 
 // Makes all expressions of a record pending in `attributes`, so that they can be compiled for other columns.
-void renewExpressions(const PropertyTable& table, Record& record, AttributePool& attributes);
+void renewExpressions(const PropertyTable& table, Record& record, AttributePool& attributes, const Substitution& substitution = {});
 
 }  // namespace vn::crosstab

@@ -52,13 +52,16 @@ bool isMultipleOfAggregate(std::string_view term, std::string_view function) {
   vm::Tokenizer tokens(term);
   int depth = 0;
   int aggregateCount = 0;
+  bool followsOperand = false;
   for (vm::Token token = tokens.next(); token.kind != vm::TokenKind::end; token = tokens.next()) {
     if (token.kind == vm::TokenKind::openParen) depth++;
     if (token.kind == vm::TokenKind::closeParen) depth--;
 
-    const bool isWord = token.kind == vm::TokenKind::word;
-    if (isWord && vm::equalsIgnoringAsciiCase(token.text, "for")) aggregateCount++;
-    if (isWord && vm::equalsIgnoringAsciiCase(token.text, "distinct") && !isExtreme) return false;
+    // A column can have the name of a keyword, but keywords stand behind an operand.
+    const bool isKeyword = token.kind == vm::TokenKind::word && followsOperand;
+    if (isKeyword && vm::equalsIgnoringAsciiCase(token.text, "for")) aggregateCount++;
+    if (isKeyword && vm::equalsIgnoringAsciiCase(token.text, "distinct") && !isExtreme) return false;
+    followsOperand = token.kind != vm::TokenKind::symbol && token.kind != vm::TokenKind::openParen;
 
     // The negative of a maximum is a minimum.
     const bool isSign = (token.text == "-" || token.text == "+") && !isExtreme;

@@ -196,6 +196,47 @@ TEST_F(Crosstabs, SortAndFilterStayWithTheirHeadings) {
   }
 }
 
+// New sales of 2023 come before all others, and those without a quarter before the others of their year.
+TEST_F(Crosstabs, SortKeysAndConditionsFollowTheirColumnsToNewNames) {
+  const struct {
+    const char* before;
+    const char* after;
+  } cases[] = {
+      {"amount_2", "amount_4"},          // the first quarter of 2025
+      {"#4", "#6"},                      // the same
+      {"amount", "amount_2"},            // the first quarter of 2024
+      {"sum_amount_1", "sum_amount_2"},  // the subtotal of 2025
+      {"share_1", "share_3"},            // a field that is repeated with its value
+      {"grand_sum_amount", "grand_sum_amount"},
+      {"city", "city"},
+  };
+  const std::string definition = generate(vnCrosstabDefDynamic);
+  for (const auto& [before, after] : cases) {
+    execute("delete sales where sold = 2023 or qtr is null");
+    open(definition);
+    ASSERT_TRUE(shown->modify("create compute(band=detail name=share expression='amount / 2' x='900' y='2' width='40' height='16')"));
+    retrieve(*shown);
+    const auto settings = [](const char* name) { return std::string(name) + " D\nnot isnull(" + name + ")"; };
+    ASSERT_TRUE(shown->modify("vantile.table.sort='" + std::string(before) + " D' vantile.table.filter='not isnull(" + before + ")'"));
+    ASSERT_EQ(shown->describe("vantile.table.sort vantile.table.filter"), settings(before));
+    insert({"'Linz',2023,'Q4',99", "'Linz',2024,null,3"});
+    retrieve(*shown);
+    EXPECT_EQ(shown->describe("vantile.table.sort vantile.table.filter"), settings(after));
+  }
+}
+
+TEST_F(Crosstabs, ColumnsOfNullAndOfEmptyTextsAreToldApart) {
+  insert({"'Graz',2024,null,1", "'Graz',2024,'',9", "'Linz',2024,null,8", "'Linz',2024,'',2"});
+  openGenerated(vnCrosstabDefDynamic, {.columns = "qtr"});
+  ASSERT_TRUE(shown->modify("vantile.table.sort='amount_1 D' vantile.table.filter='amount_1 > 2'"));
+  retrieve(*shown);
+  EXPECT_EQ(shown->describe("vantile.table.sort vantile.table.filter") + values({"city"}), "amount_1 D\namount_1 > 2Graz;");
+
+  execute("delete sales where qtr is null");
+  retrieve(*shown);
+  EXPECT_EQ(shown->describe("vantile.table.sort vantile.table.filter") + values({"city"}), "amount D\namount > 2Graz;");
+}
+
 TEST_F(Crosstabs, ButtonsInTheFooterStay) {
   WindowFixture& fixture = open(generate(vnCrosstabDefDynamic) +
                                 " footer(height=30) button(band=footer name=go text='Go' x='5' y='2' width='60' height='20' action='0')");
@@ -946,6 +987,73 @@ TEST_F(Crosstabs, ASortOrderOutlastsNewListsThatLeaveItsColumns) {
     retrieve(*shown);
     EXPECT_EQ(values({"city"}), cities) << sort << " " << change;
   }
+}
+
+// The first column stands for sales without a quarter, and the headings of a crosstab without rows are just as empty.
+TEST_F(Crosstabs, AFilterOutlastsNewListsThatLeaveItsColumns) {
+  const std::string sum = "sum(amount for crosstab)";
+  const std::string lastYear = "max(sold for crosstab)";
+  const struct {
+    std::string filter;
+    std::string change;
+    const char* remaining;
+  } cases[] = {
+      {"amount > 5", "values='" + lastYear + "'", ""},
+      {"amount > 5", "values='" + lastYear + ", " + sum + "'", ""},
+      {"amount > 5", "columns='sold'", ""},
+      {"amount > 5", "rows='amount'", ""},
+      {"#3 > 5", "rows='city, sold, amount'", ""},
+      {"grand_sum_amount > 5", "values='" + lastYear + "'", ""},
+      {"grand_sum_amount > 5", "values='" + lastYear + ", " + sum + "'", "grand_sum_amount > 5"},
+      {"grand_sum_amount > 5", "columns='sold'", "grand_sum_amount > 5"},
+      {"city > 'G'", "rows='sold, city'", "city > 'G'"},
+      {"#1 > 'G'", "rows='sold, city'", "#2 > 'G'"},
+      {"city > 'G'", "rows='sold'", ""},
+  };
+  insert({"'Graz',2024,null,10", "'Linz',2024,null,1"});
+  const std::string definition = generate(vnCrosstabDefDynamic, {.columns = "qtr"});
+  for (const auto& [filter, change, remaining] : cases) {
+    retrieve(open(definition));
+    ASSERT_TRUE(shown->modify("vantile.table.filter=\"" + filter + "\""));
+    if (std::string(remaining).empty()) shown->person.answer(platform::IDOK);
+    ASSERT_TRUE(shown->modify("vantile.crosstab." + change));
+    const std::string none = "?";
+    EXPECT_EQ(shown->describe("vantile.table.filter"), std::string(remaining).empty() ? none : remaining) << filter << " " << change;
+    EXPECT_EQ(shown->person.modals.size(), std::string(remaining).empty() ? 1u : 0u) << "The user is told so.";
+  }
+}
+
+TEST_F(Crosstabs, CellsKeepTheirExpressionsInARedefinitionAndTotalsHaveNone) {
+  const struct {
+    std::string change;
+    const char* visible;
+  } cases[] = {
+      {"rows='qtr, city'", "if(#3 < 6 and len(#2) > 0, 0, 1)"},
+      {"values='max(sold for crosstab), sum(amount for crosstab)'", "if(#4 < 6 and len(#2) > 0, 0, 1)"},
+      {"rows='city'", "if(#3 < 6 and len(#1) > 0, 0, 1)"},
+  };
+  openGenerated(vnCrosstabDefDynamic, {.columns = "sold", .rows = "city, qtr"});
+  ASSERT_TRUE(
+      shown->modify("amount.format=\"0~tif(amount < 6, '<6', '0')\" amount.color='8~tif(amount < 6, 255, 0)' "
+                    "amount.visible='1~tif(#3 < 6 and len(#1) > 0, 0, 1)'"));
+  const std::string format = shown->describe("amount.format amount.color");
+  for (const auto& [change, visible] : cases) {
+    ASSERT_TRUE(shown->modify("vantile.crosstab." + change));
+    EXPECT_EQ(shown->describe("amount.format amount.color"), format) << change;
+    EXPECT_EQ(shown->describe("amount.visible"), "\"1\t" + std::string(visible) + "\"") << change;
+
+    int totalCount = 0;
+    forEachObject(shown->vantile(), [&](const VnObject& object) {
+      const auto* const total = cast<VnCompute>(&object);
+      if (!total) return;
+      totalCount++;
+      const bool hasExpression = (total->format && total->format->expression) || (total->color && total->color->expression) ||
+                                 (total->visible && total->visible->expression);
+      EXPECT_FALSE(hasExpression) << change << " " << total->expression->source;
+    });
+    EXPECT_GT(totalCount, 0);
+  }
+  EXPECT_EQ(shown->describe("grand_sum_amount.format grand_sum_amount.color"), "0\n8");
 }
 
 TEST_F(Crosstabs, HeadingsKeepTheirAlignmentInARedefinition) {

@@ -122,17 +122,6 @@ bool parseSortList(SyntaxContext& context, VnSortList& sort) {
   return parsed.has_value();
 }
 
-std::string formatSortList(const VnSortList& sort) {
-  if (sort.keys.empty()) return sort.source;
-
-  std::string text;
-  for (const VnSortKey& key : sort.keys) {
-    if (!text.empty()) text += ", ";
-    text += key.expression->source + (key.descending ? " D" : " A");
-  }
-  return text;
-}
-
 // Parses the contents of the parentheses after COLUMN=, COMPUTE= or EXPRESSION=.
 bool parseUpdateArgumentSource(SyntaxContext& context, VnUpdateArgument& argument) {
   Tokenizer& tokens = context.tokens;
@@ -199,6 +188,17 @@ std::optional<std::string> parseLinkExpression(Tokenizer& tokens) {
 }
 
 }  // namespace
+
+std::string formatSortList(const VnSortList& sort) {
+  if (sort.keys.empty()) return sort.source;
+
+  std::string text;
+  for (const VnSortKey& key : sort.keys) {
+    if (!text.empty()) text += ", ";
+    text += key.expression->source + (key.descending ? " D" : " A");
+  }
+  return text;
+}
 
 std::optional<int> parseIntegerValue(Tokenizer& tokens) {
   const bool isParenthesized = takeOpenParen(tokens);
