@@ -379,6 +379,12 @@ void Crosstab::adoptDesign(std::unique_ptr<VnInstance> design) {
   if (table.filter) table.filter = ConditionAttr(attributes.intern(AttrKind::condition, renameColumns(table.filter->source, names)));
   shownNames_.clear();
 
+  for (const auto band : {&VnInstance::detail, &VnInstance::summary, &VnInstance::footer}) {
+    VnBand& designed = (*design).*band;
+    designed.color = (shown_.*band).color;
+    renewExpressions(bandProperties(designed.kind), designed, attributes, {.names = names});
+  }
+
   design_ = std::move(design);
   adoptBands(*design_, shown_);
   forgetSpaceForHeadings(shown_);

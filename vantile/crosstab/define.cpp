@@ -415,7 +415,7 @@ void Definer::adaptLooks(VnInstance& result) const {
     if (!look || !object) continue;
 
     // A new value is not hidden as a whole, but cell by cell like the value that it resembles.
-    const bool hidesCells = look->visible && look->visible->expression;
+    const bool hidesCells = item >= lists_.rows.size() && look->visible && look->visible->expression;
     if (model_.isCrosstab && (inheritedColumn(item) || hidesCells)) object->visible = look->visible;
     renewExpressions(propertiesOf(object->type), *object, attributes, namesForLookOf(column, result));
   }

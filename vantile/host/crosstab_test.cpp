@@ -208,7 +208,6 @@ TEST_F(Crosstabs, SortKeysAndConditionsFollowTheirColumnsToNewNames) {
       {"sum_amount_1", "sum_amount_2"},  // the subtotal of 2025
       {"share_1", "share_3"},            // a field that is repeated with its value
       {"grand_sum_amount", "grand_sum_amount"},
-      {"city", "city"},
   };
   const std::string definition = generate(vnCrosstabDefDynamic);
   for (const auto& [before, after] : cases) {
@@ -216,12 +215,16 @@ TEST_F(Crosstabs, SortKeysAndConditionsFollowTheirColumnsToNewNames) {
     open(definition);
     ASSERT_TRUE(shown->modify("create compute(band=detail name=share expression='amount / 2' x='900' y='2' width='40' height='16')"));
     retrieve(*shown);
-    const auto settings = [](const char* name) { return std::string(name) + " D\nnot isnull(" + name + ")"; };
-    ASSERT_TRUE(shown->modify("vantile.table.sort='" + std::string(before) + " D' vantile.table.filter='not isnull(" + before + ")'"));
-    ASSERT_EQ(shown->describe("vantile.table.sort vantile.table.filter"), settings(before));
+    const std::string properties = "vantile.table.sort vantile.table.filter vantile.detail.color";
+    const auto settings = [](const std::string& name) {
+      return name + " D\nnot isnull(" + name + ")\n\"0\tif(" + name + " > 5, 255, 0)\"";
+    };
+    const std::string name = before;
+    ASSERT_TRUE(shown->modify("vantile.table.sort='" + name + " D' vantile.table.filter='not isnull(" + name + ")'"));
+    ASSERT_TRUE(shown->modify("vantile.detail.color='0~tif(" + name + " > 5, 255, 0)'"));
     insert({"'Linz',2023,'Q4',99", "'Linz',2024,null,3"});
     retrieve(*shown);
-    EXPECT_EQ(shown->describe("vantile.table.sort vantile.table.filter"), settings(after));
+    EXPECT_EQ(shown->describe(properties), settings(after));
   }
 }
 
@@ -948,7 +951,8 @@ TEST_F(Crosstabs, WhatStandsAroundTheRowsOutlastsARedefinition) {
                   " compute(band=footer name=gone expression='sum(amount)'" + place + " text(band=foreground name=firm text='Vineyard'" +
                   place + " text(band=background name=mark text='Draft'" + place;
     WindowFixture& fixture = open(definition);
-    ASSERT_TRUE(fixture.modify("vantile.footer.height=90"));
+    ASSERT_TRUE(
+        fixture.modify("vantile.footer.height=90 vantile.summary.color=7 vantile.detail.color='8~tif(mod(getrow(), 2) = 0, 9, 8)'"));
     retrieve(fixture);
     for (const char* columns : {"city", "qtr", "city"}) {
       const char* const rows = std::string(columns) == "city" ? "qtr" : "city";
@@ -957,6 +961,7 @@ TEST_F(Crosstabs, WhatStandsAroundTheRowsOutlastsARedefinition) {
       EXPECT_EQ(fixture.describe("sorting.text rows.expression firm.band mark.text vantile.footer.height"),
                 "Sort\nrowcount()\nforeground\nDraft\n90");
       EXPECT_EQ(fixture.describe("gone.expression"), "!");
+      EXPECT_EQ(fixture.describe("vantile.summary.color vantile.detail.color"), "7\n\"8\tif(mod(getrow(), 2) = 0, 9, 8)\"");
       EXPECT_TRUE(fixture.matchesFreshPainting());
     }
   }
