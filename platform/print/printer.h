@@ -99,14 +99,13 @@ class PrinterDc : public Dc {
   // Installs a function that every endPage calls first. If it returns false, the job is cancelled. It may dispatch window messages.
   void setAbortProc(std::function<bool()> shouldContinue);
 
+  // The settings with which the device was made.
+  const DevMode& mode() const { return mode_; }
+
  private:
   class Job;
 
-  int copies_;
-
-  // DevMode::scale as a factor.
-  double scale_;
-
+  const DevMode mode_;
   std::string port_;
   std::function<bool()> abortProc_;
   std::unique_ptr<Job> job_;

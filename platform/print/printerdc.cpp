@@ -102,8 +102,7 @@ class PrinterDc::Job {
   Owned<cairo_surface_t, cairo_surface_destroy> surface_;
 };
 
-PrinterDc::PrinterDc(const Device& device, const DevMode& mode, std::string_view port)
-    : Dc(device), copies_(mode.copies.value_or(1)), scale_(mode.scale.value_or(100) / 100.0), port_(port) {}
+PrinterDc::PrinterDc(const Device& device, const DevMode& mode, std::string_view port) : Dc(device), mode_(mode), port_(port) {}
 
 PrinterDc::~PrinterDc() { abortDoc(); }
 
@@ -113,7 +112,7 @@ int PrinterDc::startDoc(std::string_view documentName) {
   auto port = openPort(port_, documentName);
   if (!port) return printFailed;
 
-  auto job = std::make_unique<Job>(std::move(port), device(), scale_, documentName);
+  auto job = std::make_unique<Job>(std::move(port), device(), mode_.scale.value_or(100) / 100.0, documentName);
   if (!job->isGood()) return printFailed;
 
   setPaper(job->surface());
@@ -131,7 +130,7 @@ int PrinterDc::endPage() {
   if (!job_) return printFailed;
 
   if (shouldContinue) {
-    job_->endPage(copies_);
+    job_->endPage(mode_.copies.value_or(1));
   } else {
     job_->cancel();
   }

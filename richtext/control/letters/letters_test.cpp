@@ -342,6 +342,7 @@ TEST_F(Letters, ArePrintedOnTheirOwnPageUnlessTheDefinitionNamesAnother) {
       {upright, "units=2", 144, 72, false},
       {upright, "units=2 print.margin.left=1000", 72, 72, false},
       {upright, "units=1 print.margin.top=192", 144, 144, false},
+      {upright, "units=2 print.scale=50", 72, 36, false},
       {across, "units=3", 144, 72, true},
       {across, "units=3 print.orientation=2 print.margin.top=5080", 144, 144, false},
   };
@@ -1010,7 +1011,8 @@ TEST_F(Letters, ThePrintDialogRefusesPagesThatTheLettersDoNotHave) {
   const struct {
     const char* setting;
     int pageCount;
-  } cases[] = {{"print.orientation=2", 4}, {"print.orientation=1", 5}, {"print.preview=yes", 5}};
+  } cases[] = {
+      {"print.orientation=2", 4}, {"print.scale=200", 6}, {"print.scale=100 vantile.print.orientation=1", 5}, {"print.preview=yes", 5}};
   for (const auto& [setting, pageCount] : cases) {
     const std::string count = std::to_string(pageCount);
     vnSetItemString(letter.id(), 1, nameColumn, lines.c_str());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdio>
+#include <cstdlib>
 #include <memory>
 #include <numeric>
 #include <optional>
@@ -70,13 +71,21 @@ struct Destination {
   bool isOpenJob = false;
 };
 
-// Lays the document out for the paper of a device and for margins while the object lives.
+// Lays the document out for the paper of a print job and for margins while the object lives.
 class JobLayout {
  public:
-  JobLayout(Control& control, const Device& device, const PaperMargins& margins) : control_(control) {
+  JobLayout(Control& control, const DevMode& mode, const PaperMargins& margins) : control_(control) {
     send(control.engine, msg::layOutForPaper, &margins);
+
+    PrinterChoice choice;
+    send(control.engine, msg::printer, &choice);
+    const Device paper = choice.printer.deviceFor(mode);
     const Device* const current = send(control.engine, msg::printerDevice);
-    if (!current || current->physicalWidth != device.physicalWidth || current->physicalHeight != device.physicalHeight) choosePaper(device);
+    if (current && current->physicalWidth == paper.physicalWidth && current->physicalHeight == paper.physicalHeight) return;
+
+    formerChoice_ = choice;
+    choice.mode = mode;
+    send(control.engine, msg::choosePrinter, &choice);
   }
 
   ~JobLayout() {
@@ -87,16 +96,6 @@ class JobLayout {
   JobLayout(const JobLayout&) = delete;
 
  private:
-  void choosePaper(const Device& device) {
-    constexpr int tenthMillimetersPerInch = 254;
-    send(control_.engine, msg::printer, &formerChoice_.emplace());
-    const DevMode mode{.orientation = DMORIENT_PORTRAIT,
-                       .paperLength = device.physicalHeight * tenthMillimetersPerInch / device.logPixelsY,
-                       .paperWidth = device.physicalWidth * tenthMillimetersPerInch / device.logPixelsX};
-    const PrinterChoice choice{.printer = formerChoice_->printer, .mode = mode};
-    send(control_.engine, msg::choosePrinter, &choice);
-  }
-
   Control& control_;
   std::optional<PrinterChoice> formerChoice_;
 };
@@ -261,7 +260,6 @@ bool PrintJob::printDocument() {
 }
 
 bool PrintJob::run() {
-  const Device device = destination_.dc.device();
   const long formerRow = control_.row;
   const RedrawPause pause(control_.engine);
   const Routed routed(control_.engine, Pane::body);
@@ -270,7 +268,7 @@ bool PrintJob::run() {
 
   bool isPrinted = false;
   {
-    const JobLayout layout(control_, device, settings_.margins);
+    const JobLayout layout(control_, destination_.dc.mode(), settings_.margins);
     isPrinted = printDocument();
   }
   if (!settings_.quiet) closeCancelDialog();
@@ -405,19 +403,29 @@ std::optional<PrinterChoice> printerOfVantile(const Control& control, bool isFor
   return PrinterChoice{.printer = *printer, .mode = mode};
 }
 
+// The preview shows the pages without this scale.
+int printScaleOf(const Control& control) {
+  char* const description = vnDescribe(control.window.id(), "vantile.print.scale");
+  const int scale = std::atoi(textOrEmpty(description).data());
+  vnStgFree(control.window.id(), description);
+  return scale;
+}
+
 // Returns the number of pages that all rows have on the Vantile's printer, or 0 if they cannot be printed now.
 int countPrintedPages(Control& control) {
   int pageCount = 0;
   const auto count = [&] {
-    const std::optional<PrinterChoice> choice = printerOfVantile(control, isForLandscapePaper(control));
+    std::optional<PrinterChoice> choice = printerOfVantile(control, isForLandscapePaper(control));
     if (!choice) return false;
+
+    choice->mode->scale = printScaleOf(control);
 
     const long formerRow = control.row;
     const RedrawPause pause(control.engine);
     const Routed routed(control.engine, Pane::body);
     pageProgressOf(control) = {.page = 1, .total = 1, .isPrinting = true};
     {
-      const JobLayout layout(control, choice->printer.deviceFor(*choice->mode), control.audience->pageMargins());
+      const JobLayout layout(control, *choice->mode, control.audience->pageMargins());
       const std::vector<int> pagesOfRows = paginateRows(control, [&] { return control.exists(); });
       pageCount = std::accumulate(pagesOfRows.begin(), pagesOfRows.end(), 0);
     }
