@@ -72,6 +72,29 @@ TEST(HitTest, ClickReachesCellUnderAnotherObject) {
   }
 }
 
+TEST(HitTest, ClickReachesAButtonThatCanBeSeenUnderAnotherObject) {
+  const struct {
+    const char* cover;
+    const char* clicked;
+  } cases[] = {
+      {"rectangle(band=foreground brush.hatch='7' name=cover", "go"},
+      {"ellipse(band=header brush.hatch='7' name=cover", "go"},
+      {"groupbox(band=foreground text='' name=cover", "go"},
+      {"text(band=foreground text='DRAFT' name=cover", "go"},
+      {"rectangle(band=foreground brush.hatch='6' name=cover", "cover"},
+      {"text(band=foreground text='DRAFT' background.color='255' name=cover", "cover"},
+  };
+  for (const auto& [cover, clicked] : cases) {
+    const std::string statements = "header(height=20) button(band=header name=go text='Go' x='10' y='0' width='50' height='20') ";
+    const TestTable table{.columns = {{"a"}}, .data = "1", .statements = statements + cover + " x='0' y='0' width='100' height='100')"};
+    const WindowFixture fixture(table.definition());
+    const HitResult onButton = hitTest(fixture.vantile(), {30, 10});
+    EXPECT_EQ(nameOrEmpty(onButton.object), clicked) << cover;
+    EXPECT_EQ(nameOrEmpty(onButton.topmostObject), "cover") << cover;
+    EXPECT_EQ(nameOrEmpty(hitTest(fixture.vantile(), {80, 10}).object), "cover") << cover;
+  }
+}
+
 // A text that grows has no height while it is empty, and leaves space below the cells beside it.
 TEST(HitTest, EveryCellOfAGrowingRowCanBeClicked) {
   const TestTable table{.columns = {{"a"}, {"note", "char(99)", "height.autosize=yes"}, {"b", "long", "tabsequence=0"}},
