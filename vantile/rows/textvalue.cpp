@@ -208,13 +208,13 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
   const bool isText = !isNumericType(type.type) && !isDateTimeType(type.type);
   if (!isText) text = vm::withoutSurroundingSpace(text);
 
-  if (!shown.format) return parseValue(vm::UserText(text), type, parsing);
+  // A list can show 100 as "100 %", which is 1 for a format. The number 1 is no correction of that, and an empty text is no number.
+  const bool isNewNumber = shown.isListText && isNumericType(type.type);
+  if (!shown.format || (isNewNumber && text.empty())) return parseValue(vm::UserText(text), type, parsing);
 
   const auto parse = [&](vm::DateKind kind) { return shown.format->parse(text, shown.text, oldValue, kind); };
   if (isDateTimeType(type.type)) return parseForDateType(type.type, parse);
 
-  // A list can show 100 as "100 %", which is 1 for a format. The number 1 is no correction of that.
-  const bool isNewNumber = shown.isListText && isNumericType(type.type);
   const std::optional<DbValue> value = isNewNumber ? shown.format->parse(text, "", DbValue()) : parse(vm::DateKind::dateTime);
   const bool isNumber = value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value);
   return isNumber ? fitNumber(*value, type, parsing) : value;

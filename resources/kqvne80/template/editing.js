@@ -1581,17 +1581,19 @@ HTVN_VantileClass.prototype.finishChange = function (control, entered, action)
 };
 
 // Returns the value that the user has entered or chosen, and its text for the type checks and for scripts of the page. `userText` is the one that the
-// expressions of the definition get: they read numbers as the user writes them. The value is undefined if the text is none of the column, and both texts
-// are then as it was typed.
+// expressions of the definition get: for a text of the list of values it is the value, and they read numbers as the user writes them. The value is
+// undefined if the text is none of the column, and both texts are then as it was typed.
 HTVN_VantileClass.prototype.enteredItem = function (control)
 {
+    var column = this.cols[control.col];
     var isText = HTVN_VantileClass.isTextControl(control);
-    var text = isText ? this.readText(control, control.value) : this.cols[control.col].normalizeChoice(control.value);
+    var text = isText ? this.readText(control, control.value) : column.normalizeChoice(control.value);
     if (text == null) return {text: control.value, userText: control.value, value: undefined};
 
     if (isText) text = HTVN_convertCase(text, control.gob.placeholders || "");
     var value = this.valueOfText(control, text);
-    return {text: text, userText: typeof value == "number" ? text.replace(".", VN_decimalChar) : text, value: value};
+    var userText = isText ? column.normalizeChoice(column.dataTextOf(text)) : text;
+    return {text: text, userText: typeof value == "number" ? userText.replace(".", VN_decimalChar) : userText, value: value};
 };
 
 // Returns the placeholder of an edit mask for a character of the value. A longer value goes on at the last one.
@@ -1600,15 +1602,26 @@ function HTVN_placeholderAt(placeholders, index)
     return placeholders.charAt(Math.min(index, placeholders.length - 1));
 }
 
-// The placeholders "!" and "^" of an edit mask convert the character at their place to upper or to lower case. Characters without a single
-// counterpart stay as they are.
+// These change the case of a character as the server does. A letter such as \u00DF, whose capital is longer, missing in the code pages of the server or
+// that of another letter, stays as it is.
+function HTVN_upperCaseOf(character)
+{
+    var upper = character.toUpperCase();
+    return upper.length == 1 && !/[\u00B5\u0131\u0192]/.test(character) ? upper : character;
+}
+
+function HTVN_lowerCaseOf(character)
+{
+    var lower = character.toLowerCase();
+    return lower.length == 1 ? lower : character;
+}
+
+// The placeholders "!" and "^" of an edit mask convert the character at their place to upper or to lower case.
 function HTVN_convertCase(text, placeholders)
 {
     return text.replace(/[^]/g, function (character, index) {
         var placeholder = HTVN_placeholderAt(placeholders, index);
-        if (placeholder == "^") return character.toLowerCase().toUpperCase() == character ? character.toLowerCase() : character;
-        if (placeholder == "!") return character.toUpperCase().toLowerCase() == character ? character.toUpperCase() : character;
-        return character;
+        return placeholder == "^" ? HTVN_lowerCaseOf(character) : placeholder == "!" ? HTVN_upperCaseOf(character) : character;
     });
 }
 

@@ -20,7 +20,7 @@ function VN_RightTrim(text)
 // Gives each word a capital, and makes all other letters small.
 function VN_WordCap(text)
 {
-    return text.toLowerCase().replace(/(^| )[^ ]/g, function (start) { return start.toUpperCase(); });
+    return HTVN_convertCase(text, "^").replace(/(^| )[^ ]/g, function (start) { return HTVN_convertCase(start, "!"); });
 }
 
 #es

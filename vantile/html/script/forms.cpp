@@ -95,8 +95,8 @@ constexpr ClientForm formTable[] = {
     {OpCode::lastPos, "VN_LastPos($1{.substring(0, $3)}, $2)", "VN_LastPos"},
 
     // Functions that return a text.
-    {OpCode::lower, "$1.toLowerCase()"},
-    {OpCode::upper, "$1.toUpperCase()"},
+    {OpCode::lower, "HTVN_convertCase($1, \"^\")"},
+    {OpCode::upper, "HTVN_convertCase($1, \"!\")"},
     {OpCode::left, "$1.substring(0,$2)"},
     {OpCode::right, "VN_Right($1, $2)", "VN_Right"},
     {OpCode::mid, "VN_Mid($1, $2{, $3})", "VN_Mid"},

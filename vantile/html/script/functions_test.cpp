@@ -12,7 +12,9 @@
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/testing/typednumbers.h"
+#include "mbcs/mbcs.h"
 #include "platform/testing/seededruns.h"
+#include "platform/text/testing/scopedcodepage.h"
 #include "vantile/html/script/compiledformats.h"
 #include "vantile/html/script/testing/clientscript.h"
 #include "vantile/record/value.h"
@@ -89,8 +91,7 @@ constexpr FunctionCase functionCases[] = {
     {"VN_FormatNumber.read(\"0;(0);'none'\", '(7)') + VN_FormatNumber.read(\"0;(0);'none'\", 'none')", "'-70'"},
     {"VN_FormatNumber.read('0;[red]0', '6', -5) + VN_FormatNumber.read('0;[red]0', '6', 5)", "'-66'"},
 
-    // The capital letters of these two would be others, or not in the server's code page.
-    {"HTVN_convertCase('a\\u00df\\u00b5BCd', '!!!^x') == 'A\\u00df\\u00b5bCd'", "true"},
+    {"HTVN_convertCase('aaBCd', '!!^^x') == 'AAbcd'", "true"},
 
     {"VN_Mid('abcdef', 2, 3) + VN_Mid('abcdef', 5)", "'bcdef'"},
     {"VN_Replace('abcdef', 2, 3, 'X')", "'aXef'"},
@@ -118,6 +119,22 @@ TEST(ClientScript, SupportFunctions) {
   script.addSupportFile();
   for (const auto& [call, expected] : functionCases) script.compare(call, call, expected);
   EXPECT_EQ(script.run(), "");
+}
+
+// In some code pages, letters such as the German sharp s or the Greek final sigma have no capital of their own.
+TEST(ClientScript, ChangesTheCaseOfEachLetterAsTheEngineDoes) {
+  for (const int codePage : {1250, 1251, 1252, 1253, 1254, 1257}) {
+    const platform::ScopedCodePage active(codePage);
+    ClientScript script;
+    script.addSupportFile();
+    for (int character = 0xA1; character <= 0xFF; character++) {
+      const std::string text = std::string("a") + char(character);
+      const std::string title = std::to_string(codePage) + " " + std::to_string(character);
+      script.compare(title + " upper", "HTVN_convertCase(" + scriptLiteral(text) + ", '!')", scriptLiteral(mbcs::upper(text)));
+      script.compare(title + " lower", "HTVN_convertCase(" + scriptLiteral(text) + ", '^')", scriptLiteral(mbcs::lower(text)));
+    }
+    EXPECT_EQ(script.run(), "");
+  }
 }
 
 // The expected values are calculated in whole cents.

@@ -278,6 +278,9 @@ constexpr Pattern singlePatterns[] = {
      "3.9)"},
     {'n', "asc('')"},
     {'t', "char(321)"},
+    {'t',
+     "upper('Stra\xDF"
+     "e') + lower('\xC4') + wordcap('\xDF \xE4')"},
 };
 
 struct KnownDifference {
@@ -287,11 +290,12 @@ struct KnownDifference {
 
 constexpr KnownDifference knownDifferences[] = {
     // The order of texts, and blanks at their end.
-    {"'B' < 'a'", "true"},       {"'x ' = 'x'", "false"},
+    {"'B' < 'a'", "true"},
+    {"'x ' = 'x'", "false"},
 
     {"5 in (qty, 5)", "false"},  // a null in the list
 
-    {"upper('\xDF')", "\"SS\""}, {"char(128)", "\"\\u0080\""},  // Unicode, not the code page
+    {"char(128)", "\"\\u0080\""},  // Unicode, not the code page
 };
 
 std::vector<std::string> textsOfType(std::span<const Pattern> candidates, char type) {

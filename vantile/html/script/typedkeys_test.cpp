@@ -305,6 +305,9 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"long", "edit.codetable=yes", "1", sizes}, "Large", "2"},
       {{"long", "edit.codetable=yes", "1", sizes}, "3", "3"},
       {{"long", "edit.codetable=yes edit.validatecode=yes", "1", sizes}, "3", "1"},
+      {{"long", "edit.codetable=yes", "1", sizes}, "", "1"},
+      {{"long", "edit.codetable=yes edit.nilisnull=yes", "1", sizes}, "", "null"},
+      {{"long", "edit.codetable=yes edit.validatecode=yes edit.nilisnull=yes", "1", sizes}, "", "null"},
   };
   const vm::ScopedCountry settings(vm::countrySettings[0]);
   platform::Browser browser;
@@ -443,6 +446,23 @@ TEST(TypedKeys, ReachRulesInTheNotationOfTheUser) {
       {{"number", "format='0%'", "0.4", "validation='real(gettext()) <= 0.5'"}, "12,5", "0,125"},
       {{"number", "", "7", "validation='mod(long(gettext()), 2) = 0'"}, "1.001", "7"},
   };
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  platform::Browser browser;
+  expectStoredByBoth(browser, cases);
+}
+
+TEST(TypedKeys, ReachRulesAsTheValueOfTheChosenText) {
+  constexpr const char* belowLarge = "values='Small~t1/Medium~t2/Large~t3' validation='long(gettext()) < 3'";
+  constexpr const char* onlyHalf = "values='Whole~t1/Half~t0.5' validation='real(gettext()) < 1'";
+  std::vector<TypedCase> cases;
+  for (const char* const object : {"edit.codetable=yes", "editmask.mask='0' editmask.codetable=yes"}) {
+    cases.push_back({{"long", object, "1", belowLarge}, "Medium", "2"});
+    cases.push_back({{"long", object, "1", belowLarge}, "Large", "1"});
+    cases.push_back({{"decimal(2)", object, "7", onlyHalf}, "Half", "0,5"});
+    cases.push_back({{"decimal(2)", object, "7", onlyHalf}, "Whole", "7"});
+  }
+  cases.push_back({{"char(1)", "edit.codetable=yes", "'1'", belowLarge}, "Medium", "2"});
+  cases.push_back({{"char(1)", "edit.codetable=yes", "'1'", belowLarge}, "Large", "1"});
   const vm::ScopedCountry german(vm::countrySettings[1]);
   platform::Browser browser;
   expectStoredByBoth(browser, cases);
