@@ -188,16 +188,11 @@ std::optional<vm::Decimal> parseRounded(std::string_view text) {
   return decimal;
 }
 
-// Returns nullopt if the number has more significant digits than a vm::Decimal holds. The server writes all decimal places of the
-// column's type, which are 15 and more for a quotient, so trailing zeros are dropped if the number does not fit with them.
+// Returns nullopt if the number has more significant digits than a vm::Decimal holds.
 std::optional<vm::Decimal> parseServerDecimal(std::string_view text, ExcessPlaces excessPlaces) {
-  if (const auto decimal = vm::Decimal::parse(text)) return decimal;
-  if (text.find('.') == std::string_view::npos) return std::nullopt;
-
-  while (text.ends_with('0')) text.remove_suffix(1);
-  if (text.ends_with('.')) text.remove_suffix(1);
   const auto exact = vm::Decimal::parse(text);
-  return exact || excessPlaces == ExcessPlaces::refused ? exact : parseRounded(text);
+  const bool hasPlaces = text.find('.') != std::string_view::npos;
+  return exact || !hasPlaces || excessPlaces == ExcessPlaces::refused ? exact : parseRounded(text);
 }
 
 }  // namespace

@@ -37,6 +37,23 @@ struct Mantissa {
   int scale = 0;
 };
 
+// Takes zeros at the end of a fraction from `text`. The number needs none of them, so all are dropped if it does not fit with them.
+void takeLastZeros(std::string_view& text, Mantissa& mantissa) {
+  Mantissa complete = mantissa;
+  bool fits = true;
+  for (; text.starts_with('0'); text.remove_prefix(1)) {
+    fits = fits && complete.scale < Decimal::maxDigits && complete.units <= std::numeric_limits<std::int64_t>::max() / 10;
+    if (fits) complete = {complete.units * 10, complete.significantDigits + 1, complete.scale + 1};
+  }
+  if (fits) {
+    mantissa = complete;
+    return;
+  }
+  while (mantissa.scale > 0 && mantissa.units % 10 == 0) {
+    mantissa = {mantissa.units / 10, mantissa.significantDigits - 1, mantissa.scale - 1};
+  }
+}
+
 // Parses digits with an optional point and removes them from `text`.
 std::optional<Mantissa> takeMantissa(std::string_view& text) {
   Mantissa mantissa;
@@ -50,9 +67,14 @@ std::optional<Mantissa> takeMantissa(std::string_view& text) {
     }
     if (!isDigit(c)) break;
 
+    if (mantissa.significantDigits == Decimal::maxDigits) {
+      if (isInFraction) takeLastZeros(text, mantissa);
+      if (!text.empty() && isDigit(text.front())) return std::nullopt;
+      break;
+    }
+
     hasDigit = true;
     if (mantissa.units != 0 || c != '0') mantissa.significantDigits++;
-    if (mantissa.significantDigits > Decimal::maxDigits) return std::nullopt;
     mantissa.units = mantissa.units * 10 + (c - '0');
     if (isInFraction) mantissa.scale++;
   }

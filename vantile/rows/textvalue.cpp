@@ -44,11 +44,14 @@ bool cutsOffFraction(VnValueType type, NumberParsing parsing) { return parsing =
 // A double holds all decimals with fewer units than this.
 constexpr std::uint64_t exactUnits = 1'000'000'000'000'000;
 
+// Rounds a decimal to the places of its column. A number that has no room for all their zeros keeps its own places, as in retrieved rows.
+Decimal roundToPlaces(const Decimal& number, int places) { return number.rescaled(places).value_or(number); }
+
 // Rounds a decimal to the places of its column. But a typed fraction is refused where there are none, as in other columns of whole numbers.
 std::optional<Decimal> fitDecimal(const Decimal& typed, int places, NumberParsing parsing) {
-  const std::optional<Decimal> rounded = typed.rescaled(places);
-  const bool losesFraction = places == 0 && rounded && *rounded != typed;
-  return losesFraction && parsing == NumberParsing::strict ? std::nullopt : rounded;
+  const Decimal rounded = roundToPlaces(typed, places);
+  const bool losesFraction = places == 0 && rounded != typed;
+  return losesFraction && parsing == NumberParsing::strict ? std::nullopt : std::optional(rounded);
 }
 
 // Returns the decimal for a text that has been read as a double because it has more digits than a Decimal holds. Returns nullopt if the
@@ -56,7 +59,7 @@ std::optional<Decimal> fitDecimal(const Decimal& typed, int places, NumberParsin
 std::optional<Decimal> decimalOfLongText(double number, int places, NumberParsing parsing) {
   const std::optional<Decimal> decimal = exactDecimal(number);
   const std::optional<Decimal> rounded = decimal ? fitDecimal(*decimal, places, parsing) : std::nullopt;
-  const bool isExact = rounded && rounded->magnitude() < exactUnits;
+  const bool isExact = rounded && rounded->scale == places && rounded->magnitude() < exactUnits;
   return isExact || parsing == NumberParsing::lenient ? rounded : std::nullopt;
 }
 
@@ -223,8 +226,7 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
 std::optional<DbValue> numberValue(double number, VnColumnType type) {
   if (type.type == VnValueType::decimal) {
     const std::optional<Decimal> decimal = exactDecimal(number);
-    const std::optional<Decimal> rounded = decimal ? decimal->rescaled(type.size) : std::nullopt;
-    return rounded ? std::optional<DbValue>(*rounded) : std::nullopt;
+    return decimal ? std::optional<DbValue>(roundToPlaces(*decimal, type.size)) : std::nullopt;
   }
 
   // The lower limit applies before the fraction is cut off, so that -0.5 is not an unsigned number.

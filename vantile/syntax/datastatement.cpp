@@ -38,22 +38,13 @@ constexpr DateTimeLiteral dateTimeLiterals[] = {
     {TokenKind::dateTime, vm::DateKind::dateTime, VnValueType::date},
 };
 
-// A decimal is written with all the places of its column, and its zeros must not count towards the digits that a Decimal can hold.
-std::string_view withoutTrailingZeros(std::string_view literal) {
-  if (literal.find('.') == literal.npos || literal.find_first_of("eE") != literal.npos) return literal;
-
-  literal.remove_suffix(literal.size() - 1 - literal.find_last_not_of('0'));
-  if (literal.ends_with('.')) literal.remove_suffix(1);
-  return literal;
-}
-
 constexpr double firstNumberBeyondDecimals = 1e18;
 static_assert(Decimal::maxDigits == 18);
 
 // Returns nullopt if the column is not numeric or cannot hold the number.
 std::optional<DbValue> numberForColumn(std::string_view literal, const VnColumnType& column) {
   if (column.type == VnValueType::decimal) {
-    if (const auto exact = Decimal::parse(withoutTrailingZeros(literal))) return exact->rescaled(column.size).value_or(*exact);
+    if (const auto exact = Decimal::parse(literal)) return exact->rescaled(column.size).value_or(*exact);
   }
 
   const auto number = vm::parseNumber(vm::ProgramText(literal));

@@ -767,8 +767,8 @@ HTVN_ColumnClass.prototype.numberFromText = function (text)
 // Any decimal number with so many digits comes back unchanged from a number of the script.
 var HTVN_safeDigitCount = 15;
 
-// Returns the text of a number with the places of a column of decimals, or null if the text is no number, has a fraction and the column no places, or has
-// more digits than the column. A text with more digits than the server can read exactly has to be a number that is safe when it is rounded.
+// Returns the text of a number with the places of a column of decimals, or null if the text is no number, or has a fraction and the column no places. A
+// text with more digits than the server can read exactly has to be a number that is safe when it is rounded.
 HTVN_ColumnClass.prototype.roundedText = function (text)
 {
     var number = VN_digitsOfText(text);
@@ -777,8 +777,7 @@ HTVN_ColumnClass.prototype.roundedText = function (text)
     var maxDigitCount = 18;
     var isExact = Math.max(number.digits.length, number.point) <= maxDigitCount && number.digits.length - number.point <= maxDigitCount;
     number.round(number.point + this.places);
-    var greatestDigitCount = isExact ? maxDigitCount : HTVN_safeDigitCount;
-    if (number.digits != "" && number.point + this.places > greatestDigitCount) return null;
+    if (!isExact && number.digits != "" && number.point + this.places > HTVN_safeDigitCount) return null;
 
     var isNegative = number.digits != "" && VN_Trim(text).charAt(0) == "-";
     return (isNegative ? "-" : "") + number.toFixedText(number.point, ".");

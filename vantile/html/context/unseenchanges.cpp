@@ -70,7 +70,9 @@ class ChangeTexts {
     Cell value = cellOf(item.value);
     if (value.isDecimal()) {
       // Browsers leave out zeros at the end.
-      if (const auto decimal = value.decimal().rescaled(columnAt(vantile_, item.column)->type.size)) value = Cell(*decimal);
+      Decimal decimal = value.decimal();
+      for (; decimal.scale > 0 && decimal.units % 10 == 0; decimal.scale--) decimal.units /= 10;
+      value = Cell(decimal);
     }
     std::string text;
     appendItem(text, vantile_, item.column, value);
