@@ -99,6 +99,7 @@ TEST(Import, ReadsTextsAndTruthValuesOfDbase) {
       {'\x04', 'T', "Bj\x9Arn", "1: 1,Bj\xF6rn,"},  // that of the Macintosh
       {'\x00', 'y', "Bj\xF6rn", "1: 1,Bj\xF6rn,"},  // no code page
       {'\x00', 'T', "Caf\xE9", "1: 1,Caf\xE9,"},
+      {'\x00', 'T', "M\x81ller", "-7: "},                    // The byte has no letter in the active code page.
       {'\x00', 'n', "Bj\xC3\xB6rn", "1: 0,Bj\xF6rn,"},       // UTF-8
       {'\x03', '?', "Bj\xC3\xB6rn \xC3", "1: ,Bj\xF6rn ,"},  // the same, cut to the length of the field
       {'\x87', 'T', "2 \x9E 3", "1: 1,2 \xD7 3,"},           // code page 852

@@ -132,6 +132,19 @@ bool lacksRecords(std::string_view file, const DbaseHeader& header) {
   return records.empty() && found < stated;
 }
 
+// Returns whether the active code page has a character for every byte. It stands in for missing ones with control characters and characters
+// for private use.
+bool hasOnlyCharacters(std::string_view text) {
+  constexpr char16_t firstControl = 0x80, lastControl = 0x9F, firstPrivate = 0xE000, lastPrivate = 0xF8FF;
+  const platform::CodePage& codePage = platform::CodePage::active();
+  for (std::size_t offset = 0; offset < text.size(); offset += codePage.charSize(text, offset)) {
+    const char16_t character = codePage.toUnicode(codePage.charAt(text, offset));
+    const bool isUnassigned = character == 0 || (character >= firstControl && character <= lastControl);
+    if (isUnassigned || (character >= firstPrivate && character <= lastPrivate)) return false;
+  }
+  return true;
+}
+
 // Converts the texts of a file to the active code page.
 class DbaseEncoding {
  public:
@@ -144,8 +157,11 @@ class DbaseEncoding {
     isUtf8_ = (!codePage_ || codePage_->number() == westernCodePage) && isUtf8(file.substr(header.size), header);
   }
 
-  // Returns nullopt if the active code page lacks a character of the text.
+  // Returns nullopt if the active code page lacks a character of the text, or if the file does not say what its bytes mean and they are no
+  // letters there.
   std::optional<std::string> toActiveCodePage(std::string_view text) const {
+    if (!isUtf8_ && !codePage_ && !hasOnlyCharacters(text)) return std::nullopt;
+
     const bool isInActiveCodePage = !isUtf8_ && (!codePage_ || codePage_ == &platform::CodePage::active());
     if (isInActiveCodePage || std::ranges::all_of(text, vm::isAscii)) return std::string(text);
 
