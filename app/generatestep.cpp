@@ -407,6 +407,25 @@ bool canUpdate(const std::string& syntax) {
   return describeWindow(vantile.window(), "vantile.table.updatetable") != "?";
 }
 
+// "SELECT *" also finds columns whose names have letters that the code page lacks.
+void reportUnnamedColumns(const std::string& syntax) {
+  const HiddenVantile vantile(syntax);
+  std::vector<std::string> names;
+  const int count = std::stoi(describeWindow(vantile.window(), "vantile.column.count"));
+  for (int i = 1; i <= count; i++) {
+    const std::string column = "#" + std::to_string(i);
+    const std::string name = toUtf8(describeWindow(vantile.window(), column + ".dbname").c_str());
+    const bool isReadOnly = describeWindow(vantile.window(), column + ".update") == "no";
+    if (isReadOnly && name.find('?') != name.npos) names.push_back(name);
+  }
+  if (names.empty()) return;
+  std::fprintf(
+      stderr,
+      "The code page lacks letters in the names of these columns, so they can only be read: %s. To change them too, choose another "
+      "code page with iCodePage in the section [intl] of win.ini.\n",
+      joinNames(names).c_str());
+}
+
 }  // namespace
 
 void generate(Session& session, Words words) {
@@ -433,7 +452,10 @@ void generate(Session& session, Words words) {
   if (isWord(words[0], "graph")) definition = completeGraph(definition);
 
   const bool hasButtons = std::ranges::any_of(stylesWithButtons, [&](const char* word) { return isWord(words[0], word); });
-  if (hasButtons && canUpdate(definition)) definition += buttons;
+  if (hasButtons && canUpdate(definition)) {
+    definition += buttons;
+    reportUnnamedColumns(definition);
+  }
 
   std::string text = toUtf8(definition.c_str());
   std::erase(text, '\r');

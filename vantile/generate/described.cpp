@@ -204,6 +204,10 @@ Field fieldOf(const DbColumnInfo& column, const TypeMapping& type, int number, b
   if (column.computed && !column.name.empty() && style.presentation == Presentation::graph) field.dbName = column.name;
   field.isIdentity = column.identity;
   field.refusesEmptyText = column.refusesEmptyText;
+
+  // The text of an identifier can have braces around it. If it is too long, it is refused as a whole, because its beginning is another
+  // text.
+  field.textLimit = column.refusesEmptyText ? 0 : field.type.size;
   field.isComparable = column.valueType != DbValueType::longText;
   return field;
 }
@@ -251,6 +255,12 @@ bool markKeys(std::vector<Field>& fields, const std::vector<std::string>& keys) 
   return !keys.empty();
 }
 
+bool isWritable(const DbColumnInfo& column) { return column.updateCode == DbUpdateCode::updatable; }
+
+// Returns whether the name of a column has a "?" for a letter that the code page lacks, so that no statement can use it. The driver then
+// says that the column cannot be written.
+bool lacksLetters(const DbColumnInfo& column) { return !isWritable(column) && column.name.find('?') != std::string::npos; }
+
 // Returns an empty text if the rows cannot be written back.
 std::string findUpdateTable(vm::Transaction& database, const ResultDescription& result, std::vector<Field>& fields, const Style& style) {
   const bool mayUpdate =
@@ -259,6 +269,8 @@ std::string findUpdateTable(vm::Transaction& database, const ResultDescription& 
 
   const DbTableInfo& table = result.tables.front();
   if (!markKeys(fields, database.keyColumns(table.name, table.owner))) return {};
+  for (std::size_t i = 0; i < fields.size(); i++)
+    if (fields[i].isKey && lacksLetters(result.columns[i])) return {};
 
   // Whoever opens the definition may have a table of the same name, so an owner that the statement names is kept.
   return qualifiedName(result.references.front().owner, table.name);
@@ -318,9 +330,9 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
   }
 
   // Of some statements, such as one with DISTINCT, the server says of no column that it can be written.
-  const auto isWritable = [](const DbColumnInfo& column) { return column.updateCode == DbUpdateCode::updatable; };
-  if (std::ranges::any_of(result.columns, isWritable))
-    for (std::size_t i = 0; i < fields.all.size(); i++) fields.all[i].isWritable = isWritable(result.columns[i]);
+  const bool hasWritableColumns = std::ranges::any_of(result.columns, isWritable);
+  for (std::size_t i = 0; i < fields.all.size(); i++)
+    fields.all[i].isWritable = hasWritableColumns ? isWritable(result.columns[i]) : !lacksLetters(result.columns[i]);
 
   fields.updateTable = findUpdateTable(database, result, fields.all, style);
   if (style.nilIsNull && !fields.updateTable.empty()) markOptionalReferences(database, result, fields.all);

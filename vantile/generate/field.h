@@ -69,6 +69,9 @@ struct Field {
   // An empty text is no value of the column, either because of its type or because it refers to another table.
   bool refusesEmptyText = false;
 
+  // How many characters can be typed, or 0 for any number.
+  int textLimit = 0;
+
   // The stored attributes. The rule and its message still have their "@" placeholders.
   std::string label{};
   bool hasLabelOnRight = false;

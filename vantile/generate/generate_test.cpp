@@ -278,6 +278,17 @@ TEST_F(Generator, ComputedColumnsAreNotWritten) {
   ASSERT_TRUE(compiled.vantile) << generated.error << compiled.error;
   EXPECT_TRUE(compiled.vantile->table->columns[nameColumn - 1].update);
   EXPECT_FALSE(compiled.vantile->table->columns[salaryColumn - 1].update);
+
+  // A row that was exported and is imported again has them, too, and gets them anew. A change of a saved row would be lost.
+  const auto employees = makeConnectedVantile(generated.syntax);
+  connectionOf(*employees).ownerTransaction = &computing;
+  ASSERT_EQ(retrievalOf(*employees).start({}, /*yields=*/false), 6) << log;
+  const long imported = insertRow(*employees, atEnd);
+  storeItem(*employees, imported, idColumn, 9.0);
+  storeItem(*employees, imported, salaryColumn, 5.0);
+  EXPECT_EQ(unsavedColumns(*employees), std::vector<std::string>());
+  storeItem(*employees, 0, salaryColumn, 5.0);
+  EXPECT_EQ(unsavedColumns(*employees), std::vector<std::string>{"sal"});
   vm::dbInterfaceUnregister("COMPUTING");
 }
 
@@ -314,6 +325,9 @@ TEST_F(GeneratorOnNetwork, EmptiedItemsAreNullIfTheServerHasNoEmptyTextForThem) 
                                        "'2026-12-31 22:59:59.5 02:00' [hired:datetimeoffset], '<a/>' [papers:xml] from emp",
                           .style = "style(type=grid) column(edit.nilisnull=yes)"});
   EXPECT_EQ(columnsEmptiedToNull(generated), "compute_0003 compute_0004 ") << "the third and the fourth column";
+
+  const std::string identifier = generated.syntax.substr(generated.syntax.find(" id=3 "));
+  EXPECT_EQ(identifier.find("edit.limit="), identifier.find("edit.limit=0 ")) << "Braces around an identifier must not cut off its end.";
 }
 
 TEST_F(Generator, ProcedureRunsInsideTheTransaction) {

@@ -64,12 +64,11 @@ VnParam vnRetrieve(VnWindow window, int yields, const VnRetrieveArgs* arguments)
 }
 
 char* vnUnsavedColumns(VnWindow window) {
-  VnInstance* const vantile = instanceOf(Window(window));
-  if (!vantile) return nullptr;
-
   std::string names;
-  for (const std::string& name : unsavedColumns(primaryVantile(*vantile))) names += (names.empty() ? "" : ", ") + name;
-  return strdup(names.c_str());
+  const int result = withVantile(window, [&](VnInstance& vantile) {
+    for (const std::string& name : unsavedColumns(primaryVantile(vantile))) names += (names.empty() ? "" : ", ") + name;
+  });
+  return result == VN_OK ? strdup(names.c_str()) : nullptr;
 }
 
 int vnDBCancel(VnWindow window) {

@@ -204,7 +204,7 @@ NetworkColumn NetworkColumn::ofResult(DBPROCESS* process, int number) {
   if (token == SYBMSTIME) column.description_.token = timeOfDayToken;
   column.description_.nullable = details.Null != 0;
   column.description_.identity = details.Identity != 0;
-  column.description_.updatable = details.Updatable != 0;
+  column.description_.updatable = details.Updatable != 0 && canBeNamed(details.Name);
   return column;
 }
 

@@ -6,6 +6,7 @@
 
 #include "platform/sqlserver/values/convert.h"
 #include "platform/sqlserver/values/dates.h"
+#include "platform/text/codepage.h"
 
 namespace platform::sqlserver {
 namespace {
@@ -47,6 +48,11 @@ ConvertedDatum convertForClient(const Datum& value, const Type& from, const Type
     if (!from.isNumber() || !to.isNumber()) throw;
     return {nearestLimit(toFloat(value, from), to), /*isClamped=*/true};
   }
+}
+
+bool canBeNamed(std::string_view utf8Name) {
+  const CodePage& codePage = CodePage::active();
+  return codePage.toUtf8(codePage.fromUtf8(utf8Name)) == utf8Name;
 }
 
 ServerDate toServerDate(std::int64_t stored, const Type& type) {

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string_view>
 
 #include "platform/sqlserver/dblib.h"
 #include "platform/sqlserver/values/types.h"
@@ -22,6 +23,9 @@ struct ConvertedDatum {
 
 // Converts a value that is not null. Throws a ServerError if that is impossible.
 ConvertedDatum convertForClient(const Datum& value, const Type& from, const Type& to);
+
+// Whether a client can write the name of a column. It cannot if its code page lacks one of the letters, for which it sees a "?".
+bool canBeNamed(std::string_view utf8Name);
 
 // A value of a date type, from its stored form.
 ServerDate toServerDate(std::int64_t stored, const Type& type);

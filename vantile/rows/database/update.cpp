@@ -15,6 +15,8 @@
 #include <vector>
 
 #include "hostapi/database/driver.h"
+#include "hostapi/database/sqlname.h"
+#include "mbcs/mbcs.h"
 #include "platform/support/transactionoutcome.h"
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"
@@ -899,6 +901,27 @@ class UpdateRun {
   bool isRowUndone_ = false;
 };
 
+// Returns the columns that the database itself computes from others, so that nobody can write them.
+std::vector<int> findComputedColumns(Transaction& database, const RowSqlBuilder& builder) {
+  std::vector<int> computed;
+  if (database.prepareToDescribe("SELECT * FROM " + builder.tableName()) && database.describe()) {
+    const std::vector<DbColumnInfo>& columns = database.columns();
+    const auto isWritable = [](const DbColumnInfo& column) { return column.updateCode == DbUpdateCode::updatable; };
+
+    // A "?" can stand for a letter that the code page lacks. Such a column cannot be written either, although it has values of its own.
+    const auto isComputed = [&](const DbColumnInfo& column) { return !isWritable(column) && column.name.find('?') == std::string::npos; };
+    const auto isNamed = [&](const DbColumnInfo& column, int number) {
+      return mbcs::compareNoCase(vm::sqlName(vm::asNamePart(column.name), database), builder.columnName(number)) == 0;
+    };
+    std::ranges::copy_if(builder.displayedColumns(), std::back_inserter(computed), [&](int number) {
+      return std::ranges::any_of(columns, isWritable) &&
+             std::ranges::any_of(columns, [&](const DbColumnInfo& column) { return isNamed(column, number) && isComputed(column); });
+    });
+  }
+  database.cancel();
+  return computed;
+}
+
 // Returns false after telling the user why there can be no update.
 bool prepareUpdate(VnInstance& vantile, UpdateOptions options) {
   const RollbackBeforeMessage rollback(vantile, hasUncommittedChanges(vantile));
@@ -992,28 +1015,49 @@ std::vector<std::string> unsavedColumns(VnInstance& vantile) {
   if (!isUpdatable(vantile) || procedureFor(*vantile.table, VNK_INSERT) || procedureFor(*vantile.table, VNK_UPDATE)) return {};
 
   const std::shared_ptr<Rows>& rows = viewOf(vantile).rows;
-  const auto hasChange = [&](Rows::Buffer buffer, int number, const VnColumn& column) {
+  const auto hasChange = [&](int number, const VnColumn& column, bool inNewRows) {
     Evaluation evaluation(vantile);
-    const DbValue initial = initialValue(column, evaluation);
-    for (long index = 0; index < rows->count(buffer); index++) {
-      const Row& row = rows->row(index, buffer);
-      const bool isNumberedAnew = row.hasFlag(Row::isNew) && column.identity;
-      if (rows->status(row, number) != VNST_MODIFIED || isNumberedAnew) continue;
-      if (!row.hasFlag(Row::isNew) || !cellsEqual(row.cells()[number], cellOf(initial), column.type.type)) return true;
-    }
-    return false;
+    const Cell initial = cellOf(initialValue(column, evaluation));
+    return std::ranges::any_of(undeletedBuffers, [&](Rows::Buffer buffer) {
+      for (long index = 0; index < rows->count(buffer); index++) {
+        const Row& row = rows->row(index, buffer);
+        if (row.hasFlag(Row::isNew) != inNewRows || rows->status(row, number) != VNST_MODIFIED) continue;
+        if (!inNewRows || !cellsEqual(row.cells()[number], initial, column.type.type)) return true;
+      }
+      return false;
+    });
   };
 
-  std::vector<std::string> names;
+  struct UnsavedColumn {
+    int number;
+    std::string name;
+    bool isOnlyInNewRows;
+  };
+  std::vector<UnsavedColumn> unsaved;
   int number = 0;
   for (const VnColumn& column : vantile.table->columns) {
     number++;
     // Another Vantile that shares the rows may still display a dropped column.
     const bool isDropped = column.dropped && column.type.type != VnValueType::blob;
     const bool isWritten = !isDropped && (column.update || column.type.type == VnValueType::timestamp || !isDataColumn(column));
-    if (!isWritten && std::ranges::any_of(undeletedBuffers, [&](Rows::Buffer buffer) { return hasChange(buffer, number, column); }))
-      names.push_back(column.name);
+    if (isWritten) continue;
+
+    const bool isInSavedRows = hasChange(number, column, /*inNewRows=*/false);
+    const bool isInNewRows = !column.identity && hasChange(number, column, /*inNewRows=*/true);
+    if (isInSavedRows || isInNewRows) unsaved.push_back({number, column.name, !isInSavedRows});
   }
+
+  // An imported row has values in all columns. The database computes some of them again when the row is saved.
+  Transaction* const database = connectionOf(vantile).ownerTransaction;
+  if (database && std::ranges::any_of(unsaved, &UnsavedColumn::isOnlyInNewRows)) {
+    const RowSqlBuilder builder(*vantile.table, *database);
+    const std::vector<int> computed = callForeign(vantile, [&] { return findComputedColumns(*database, builder); });
+    std::erase_if(unsaved,
+                  [&](const UnsavedColumn& column) { return column.isOnlyInNewRows && std::ranges::count(computed, column.number) > 0; });
+  }
+
+  std::vector<std::string> names;
+  std::ranges::transform(unsaved, std::back_inserter(names), &UnsavedColumn::name);
   return names;
 }
 

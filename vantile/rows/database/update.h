@@ -42,7 +42,8 @@ VnResult acceptAllChanges(VnInstance& vantile);
 // no update, or VNE_CANCELFAILED.
 VnResult cancelUpdate(VnInstance& vantile);
 
-// Returns the names of the columns that hold changes which an update does not save, because the definition does not let it write them.
+// Returns the names of the columns that hold changes which an update does not save, because the definition does not let it write them. What
+// the database computes by itself in a new row is none. A lent connection is asked for that, so this may throw VantileGone.
 std::vector<std::string> unsavedColumns(VnInstance& vantile);
 
 // Reads the updatable and timestamp columns of a row, counted from 0, from the database again, and marks the row as unmodified. A changed

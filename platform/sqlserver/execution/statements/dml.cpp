@@ -5,6 +5,7 @@
 
 #include "platform/sqlserver/execution/schema/tableeditor.h"
 #include "platform/sqlserver/translation/translate.h"
+#include "platform/sqlserver/values/clientvalues.h"
 #include "platform/sqlserver/values/convert.h"
 #include "platform/text/codepage.h"
 
@@ -103,7 +104,7 @@ Column describeColumn(const ResultColumn& column, const ConnectionOptions& optio
           .scale = type.scale,
           .nullable = type.nullable,
           .identity = column.identity,
-          .updatable = column.updatable};
+          .updatable = column.updatable && canBeNamed(column.name)};
 }
 
 QueryResult executeQuery(Connection& connection, const Query& query) {
