@@ -449,7 +449,10 @@ void DateEntry::moveHourOutOfYear(std::string_view character, MaskSelection& sel
 bool DateEntry::isFull(const MaskSelection& selection) const {
   const Field* const year = shortYearBefore(selection);
   const bool mayGoOn = year && textOf(*year).size() == 2 && beginsWithCentury(textOf(*year));
-  return SlotEntry::isFull(selection) && !mayGoOn && (typedSeparators_ > 0 || !awaitsClosingMark(run_.takenKeys()));
+
+  // In 12.122.2026, the third digit has got into the year, and the point behind it does not end the date.
+  const bool isClosed = typedSeparators_ > 0 ? slots_.back().isLiteral() : !awaitsClosingMark(run_.takenKeys());
+  return SlotEntry::isFull(selection) && !mayGoOn && isClosed;
 }
 
 void DateEntry::forgetDigits() {

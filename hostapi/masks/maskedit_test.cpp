@@ -159,6 +159,23 @@ TEST(MaskEdit, SkipsToTheNextFieldWhenItIsFull) {
   }
 }
 
+// A doubled digit must not end the field, because the rest of the text would get into the next one.
+TEST(MaskEdit, StaysInTheFieldWithADigitTooMany) {
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    const char* typed;
+  } cases[] = {{"###-###-####", MaskKind::text, "4155-555-0132"},
+               {"##-##-##", MaskKind::text, "112-34-56"},
+               {"dd.mm.yyyy", MaskKind::date, "12.122.2026"},
+               {"dd.mm.yy", MaskKind::date, "05.033.26"}};
+  for (const auto& [mask, kind, typed] : cases) {
+    MaskEditFixture fixture({.mask = mask, .kind = kind, .autoSkip = true});
+    EXPECT_EQ(fixture.countSkips(typed), 0) << mask;
+    EXPECT_TRUE(fixture.edit.showsRefusedText()) << mask;
+  }
+}
+
 TEST(MaskEdit, StaysInTheFieldWhenAPlaceInsideItsTextIsCorrected) {
   const DbValue time = *makeDateTime(2026, 3, 5, 9, 30);
   const struct {

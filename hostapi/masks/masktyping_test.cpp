@@ -532,6 +532,8 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"####/##", MaskKind::text, "554-82", refused},
       {"####/##", MaskKind::text, "554 82", refused},
       {"K-!!!!", MaskKind::text, "k-iel", "IEL"},
+      {"K-####", MaskKind::text, "K 7195", "7195"},
+      {"CHE-###.###.###", MaskKind::text, "CHE 123 456 788", "123456788"},
       {"VIE-!!!-##", MaskKind::text, "vie-1h9-60", "1H960"},
       {"##-20##", MaskKind::text, "12/2025", "1225"},
       {"20##-####", MaskKind::text, "20 17-0005", refused},

@@ -312,7 +312,7 @@ std::optional<TextEntry::WordlessKeys> TextEntry::withoutWords(std::string_view 
     bool hasMarkInFront = false;
     for (; index < end; index++) {
       const Slot& literal = slots_[index];
-      const bool isOtherMark = !isAtBegin && !keys.empty() && !mbcs::isAlnum(mbcs::charAt(keys, 0)) &&
+      const bool isOtherMark = (!isAtBegin || isBehindWord) && !keys.empty() && !mbcs::isAlnum(mbcs::charAt(keys, 0)) &&
                                std::none_of(slots_.begin() + std::ptrdiff_t(index), slots_.begin() + std::ptrdiff_t(end), takes);
       const bool isTyped = takes(literal) || (isOtherMark && !literal.isWord());
       if (literal.isWord()) {
@@ -479,7 +479,8 @@ bool SlotEntry::awaitsClosingMark(std::string_view keys) const {
 }
 
 bool TextEntry::isFull(const MaskSelection& selection) const {
-  if (awaitsClosingMark(run_.takenKeys())) return false;
+  // Further digits can still show that the separators have left places empty by mistake.
+  if (awaitsClosingMark(run_.takenKeys()) || hasSkippedPlaces(selection)) return false;
   const auto caret = slots_.begin() + std::ptrdiff_t(slotAtOffset(selection.end));
   const auto isPlace = [](const Slot& slot) { return !slot.isLiteral(); };
   const bool isTypedAnew = slotAtOffset(selectionBeforeRun_.begin) <= nextEditableSlot(0);
