@@ -457,6 +457,17 @@ bool TextEntry::endsInOtherGroup() const {
   return hasMark && isInsideGroup(caret) && hasRunIntoGroup(caret);
 }
 
+bool TextEntry::hasSeparatorInPlace() const {
+  constexpr std::string_view separators = "-./,:";
+  const auto isSeparator = [&](const Slot& slot) { return separators.find(slot.text) != separators.npos; };
+  const auto isUnclear = [&](const Slot& slot) {
+    return !slot.isLiteral() && isSeparator(slot) && run_.takenKeys().find(slot.text) != std::string::npos;
+  };
+  const auto isLiteralMark = [&](const Slot& slot) { return slot.isLiteral() && isSeparator(slot); };
+  const bool typesShownText = mbcs::compareNoCase(trimTrailingBlanks(run_.takenKeys()), trimTrailingBlanks(displayText())) == 0;
+  return !typesShownText && std::ranges::any_of(slots_, isLiteralMark) && std::ranges::any_of(slots_, isUnclear);
+}
+
 bool TextEntry::hasSkippedPlaces(const MaskSelection& selection) const {
   const auto typed = slots_.begin() + std::ptrdiff_t(slotAtOffset(selectionBeforeRun_.begin));
 

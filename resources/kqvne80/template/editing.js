@@ -1802,6 +1802,13 @@ function HTVN_fillPlaces(places, placeholders, text)
     // 555-1234 has other groups than "(###) ###-####".
     var endsInsideGroup = next > 0 && places[next - 1] === null && places[next] === null;
     if (endsInsideGroup && !isSeparated && !VN_Trim(text).split("").every(HTVN_isLetterOrDigit)) return null;
+
+    // W-12 is no code for "!!-##", although W--12 is one.
+    var isSeparator = function (character) { return character !== null && /[-.\/,:]/.test(character); };
+    var count = 0;
+    var shown = places.map(function (place) { return place === null ? value.charAt(count++) || " " : place; }).join("");
+    var isShownText = shown.toLowerCase().replace(/ +$$/, "") == text.toLowerCase().replace(/ +$$/, "");
+    if (places.some(isSeparator) && value.split("").some(isSeparator) && !isShownText) return null;
     return VN_Trim(value) != "" ? value.replace(/ +$$/, "") : null;
 }
 

@@ -278,6 +278,8 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(10)", "editmask.mask='(####) ######'", "null"}, "0662/87 65 43", "0662876543"},
       {{"char(4)", "editmask.mask='K-!!!!'", "'GRAZ'"}, "k-iel", "IEL"},
       {{"char(4)", "editmask.mask='##-20##'", "'1299'"}, "12/2025", "1225"},
+      {{"char(7)", "editmask.mask='!!-####-!'", "'W 1234A'"}, "M-5678-B", "W 1234A"},
+      {{"char(7)", "editmask.mask='!!-####-!'", "'W 1234A'"}, "M--5678-B", "M-5678B"},
       {{"char(4)", "editmask.mask='##-20##'", "'1299'"}, "12/1925", "1299"},
       {{"char(10)", "editmask.mask='(###) ###-####'", "'2125551234'"}, "555-1234", "2125551234"},
       {{"char(10)", "editmask.mask='(###) ###-####'", "'2125551234'"}, "555-123", "555123"},
