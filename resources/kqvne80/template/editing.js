@@ -1915,6 +1915,10 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     if (control.gob.takesOnlyListedTexts) return column.listedTextOf(text);
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
 
+    // Letters that have been converted still find the texts of a list.
+    var listedText = control.gob.letterCase ? column.listedTextOf(text) : null;
+    if (listedText != null) return listedText;
+
     // The page has no format for a mask with the day of the year, where 12/24 is the 12th day of 2024.
     if (control.gob.placeholders === "" && (text.match(/\d+|[A-Za-z]+/g) || []).length < 3) return null;
 

@@ -316,6 +316,8 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"long", "edit.codetable=yes", "1", sizes}, "Large", "2"},
       {{"long", "edit.codetable=yes", "1", sizes}, "3", "3"},
       {{"long", "edit.codetable=yes edit.validatecode=yes", "1", sizes}, "3", "1"},
+      {{"char(2)", "edit.codetable=yes edit.case=upper", "'h'", kinds}, "Power tool", "x"},
+      {{"long", "edit.codetable=yes edit.case=lower", "1", sizes}, "Large", "2"},
       {{"long", "edit.codetable=yes", "1", sizes}, "", "1"},
       {{"long", "edit.codetable=yes edit.nilisnull=yes", "1", sizes}, "", "null"},
       {{"long", "edit.codetable=yes edit.validatecode=yes edit.nilisnull=yes", "1", sizes}, "", "null"},
