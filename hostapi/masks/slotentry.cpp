@@ -170,6 +170,15 @@ bool SlotEntry::typeCharacter(std::string_view character, MaskSelection& selecti
     return true;
   }
 
+  // Behind the first group of (212) 555-1234, a person also types a hyphen. It is not the one that ends the next group, nor a character of
+  // it.
+  const bool isBehindFullGroup = isTypingOn(selection) && skipped_->begin < skipped_->end;
+  const bool isMark = !mbcs::isAlnum(mbcs::charAt(character, 0)) && comparisonSigns.find(character) == comparisonSigns.npos;
+  if (takesOtherMarks_ && isBehindFullGroup && isMark) {
+    skipped_->begin = skipped_->end;
+    return true;
+  }
+
   if (leavesCorrectedPart(selection)) return false;
   const auto text = target < slots_.size() ? textAfterTyping(slots_[target], character) : std::nullopt;
   if (!text) return endGroup(character, selection);
@@ -201,14 +210,6 @@ void SlotEntry::typeLiteral(std::size_t literal, MaskSelection& selection) {
 }
 
 bool SlotEntry::endGroup(std::string_view character, MaskSelection& selection) {
-  // Behind the first group of (212) 555-1234, a person also types a hyphen. It is not the one that ends the next group.
-  const bool isBehindFullGroup = isTypingOn(selection) && skipped_->begin < skipped_->end;
-  const bool isMark = !mbcs::isAlnum(mbcs::charAt(character, 0)) && comparisonSigns.find(character) == comparisonSigns.npos;
-  if (takesOtherMarks_ && isBehindFullGroup && isMark) {
-    skipped_->begin = skipped_->end;
-    return true;
-  }
-
   const std::size_t selectionEnd = slotAtOffset(selection.end);
   std::size_t next = slotAtOffset(selection.begin);
   const auto isFree = [&] { return next < selectionEnd || slots_[next].isBlank() || !monthLetters_.empty(); };
@@ -455,17 +456,6 @@ bool TextEntry::endsInOtherGroup() const {
   const std::string& keys = run_.takenKeys();
   const bool hasMark = std::ranges::any_of(keys, [](const char& key) { return !mbcs::isAlnum(mbcs::charAt({&key, 1}, 0)); });
   return hasMark && isInsideGroup(caret) && hasRunIntoGroup(caret);
-}
-
-bool TextEntry::hasSeparatorInPlace() const {
-  constexpr std::string_view separators = "-./,:";
-  const auto isSeparator = [&](const Slot& slot) { return separators.find(slot.text) != separators.npos; };
-  const auto isUnclear = [&](const Slot& slot) {
-    return !slot.isLiteral() && isSeparator(slot) && run_.takenKeys().find(slot.text) != std::string::npos;
-  };
-  const auto isLiteralMark = [&](const Slot& slot) { return slot.isLiteral() && isSeparator(slot); };
-  const bool typesShownText = mbcs::compareNoCase(trimTrailingBlanks(run_.takenKeys()), trimTrailingBlanks(displayText())) == 0;
-  return !typesShownText && std::ranges::any_of(slots_, isLiteralMark) && std::ranges::any_of(slots_, isUnclear);
 }
 
 bool TextEntry::hasSkippedPlaces(const MaskSelection& selection) const {

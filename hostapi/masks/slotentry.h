@@ -170,7 +170,7 @@ class TextEntry : public SlotEntry {
   void erase(MaskSelection& selection, Direction direction) override;
   void caretMoved() override { endRun(); }
   bool isStorable() const override {
-    return !run_.hasRefusedText() && !isUnclear_ && !hasOnlyMarks(run_.takenKeys()) && !endsInOtherGroup() && !hasSeparatorInPlace();
+    return !run_.hasRefusedText() && !isUnclear_ && !hasOnlyMarks(run_.takenKeys()) && !endsInOtherGroup();
   }
 
   // A long value that is typed anew needs no more places than the mask has, although it leaves more.
@@ -221,10 +221,6 @@ class TextEntry : public SlotEntry {
 
   // Returns whether the keys have other groups than the mask: 555-1234 is not (555) 123-4.
   bool endsInOtherGroup() const;
-
-  // Returns whether a typed separator stands in a place for any character of a mask that has separators: W-12 is no code for "!!-##",
-  // although W--12 is one.
-  bool hasSeparatorInPlace() const;
 
   // Returns whether the keys have filled the mask up to the end, but have left places empty on the way.
   bool hasSkippedPlaces(const MaskSelection& selection) const;

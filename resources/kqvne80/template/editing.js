@@ -1778,15 +1778,16 @@ function HTVN_fillPlaces(places, placeholders, text)
         var isLiteral = literal >= 0 && (slot < 0 || literal < slot);
         var isBehindBlank = hasBlankInGroup;
         hasBlankInGroup = false;
-        if (!isLiteral && slot >= 0 && HTVN_fitsPlace(character, placeholders.charAt(value.length))) {
+        if (i > 0 && next < slot && !isLiteral && HTVN_isMark(character)) {
+            // Behind the first group of (212) 555-1234, a user also types a hyphen or a slash. It is not the one that ends the next group, nor a character of
+            // it.
+            goTo(slot);
+        } else if (!isLiteral && slot >= 0 && HTVN_fitsPlace(character, placeholders.charAt(value.length))) {
             if (isBehindBlank) return null;
             if (slot > 0 && places[slot - 1] !== null) isSeparated = value == "" || !HTVN_isLetterOrDigit(text.charAt(i - 1));
             goTo(slot);
             value += character;
             next++;
-        } else if (i > 0 && next < slot && !isLiteral && HTVN_isMark(character)) {
-            // Behind the first group of (212) 555-1234, a user also types a hyphen or a slash. It is not the one that ends the next group.
-            goTo(slot);
         } else if (literal >= 0 && !(character == " " && value == "")) {
             goTo(literal + 1);
         } else if (character != " ") {
@@ -1802,13 +1803,6 @@ function HTVN_fillPlaces(places, placeholders, text)
     // 555-1234 has other groups than "(###) ###-####".
     var endsInsideGroup = next > 0 && places[next - 1] === null && places[next] === null;
     if (endsInsideGroup && !isSeparated && !VN_Trim(text).split("").every(HTVN_isLetterOrDigit)) return null;
-
-    // W-12 is no code for "!!-##", although W--12 is one.
-    var isSeparator = function (character) { return character !== null && /[-.\/,:]/.test(character); };
-    var count = 0;
-    var shown = places.map(function (place) { return place === null ? value.charAt(count++) || " " : place; }).join("");
-    var isShownText = shown.toLowerCase().replace(/ +$$/, "") == text.toLowerCase().replace(/ +$$/, "");
-    if (places.some(isSeparator) && value.split("").some(isSeparator) && !isShownText) return null;
     return VN_Trim(value) != "" ? value.replace(/ +$$/, "") : null;
 }
 
