@@ -533,6 +533,8 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"####/##", MaskKind::text, "554 82", refused},
       {"K-!!!!", MaskKind::text, "k-iel", "IEL"},
       {"#### !!", MaskKind::text, "1012-NX", "1012NX"},
+      {"!!-####-!", MaskKind::text, "W-1234-A", refused},
+      {"!!-####-!", MaskKind::text, "W--1234-A", "W-1234A"},
       {"!!!-!!-####", MaskKind::text, "MUC/AB/1234", "MUCAB1234"},
       {"DIN-xxxxxx", MaskKind::text, "912/A3", "912/A3"},
       {"K-####", MaskKind::text, "K 7195", "7195"},

@@ -458,6 +458,24 @@ bool TextEntry::endsInOtherGroup() const {
   return hasMark && isInsideGroup(caret) && hasRunIntoGroup(caret);
 }
 
+bool TextEntry::mayHaveEndedGroup() const {
+  const std::string& keys = run_.takenKeys();
+  const bool isTypedAnew = slotAtOffset(selectionBeforeRun_.begin) <= nextEditableSlot(0);
+  const bool isShownText = mbcs::compareNoCase(trimTrailingBlanks(keys), trimTrailingBlanks(displayText())) == 0;
+  if (!isTypedAnew || isShownText) return false;
+
+  for (std::size_t index = 0; index < slots_.size(); index++) {
+    const std::string& text = slots_[index].text;
+    if (slots_[index].isLiteral() || slots_[index].isBlank() || mbcs::isAlnum(mbcs::charAt(text, 0)) || keys.find(text) == keys.npos)
+      continue;
+
+    const std::size_t end = endOfPart(index);
+    const std::size_t next = nextEditableSlot(end);
+    if (next < slots_.size() && findLiteral(text, end, next)) return true;
+  }
+  return false;
+}
+
 bool TextEntry::hasSkippedPlaces(const MaskSelection& selection) const {
   const auto typed = slots_.begin() + std::ptrdiff_t(slotAtOffset(selectionBeforeRun_.begin));
 

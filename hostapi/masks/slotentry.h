@@ -109,6 +109,9 @@ class SlotEntry : public MaskEntry {
   // Types the text character by character over the selection. Returns false, and changes nothing, if the mask refuses one of them.
   bool typeAll(std::string_view text, MaskSelection& selection);
 
+  // Finds the character among slots that are literals.
+  std::optional<std::size_t> findLiteral(std::string_view character, std::size_t begin, std::size_t end) const;
+
   std::vector<Slot> slots_;
 
   // Letters and digits of the mask are no characters that the person types. See TextEntry.
@@ -124,9 +127,6 @@ class SlotEntry : public MaskEntry {
   // Finds the month whose name continues the letters that have been typed. Typing the same initial again goes on to the next month that has
   // it: Jan, Jun, Jul.
   std::optional<std::string> monthAfterTyping(const Slot& slot, std::string_view letter);
-
-  // Finds the character among slots that are literals.
-  std::optional<std::size_t> findLiteral(std::string_view character, std::size_t begin, std::size_t end) const;
 
   // Moves the caret behind a literal that the user has typed.
   void typeLiteral(std::size_t literal, MaskSelection& selection);
@@ -170,7 +170,7 @@ class TextEntry : public SlotEntry {
   void erase(MaskSelection& selection, Direction direction) override;
   void caretMoved() override { endRun(); }
   bool isStorable() const override {
-    return !run_.hasRefusedText() && !isUnclear_ && !hasOnlyMarks(run_.takenKeys()) && !endsInOtherGroup();
+    return !run_.hasRefusedText() && !isUnclear_ && !hasOnlyMarks(run_.takenKeys()) && !endsInOtherGroup() && !mayHaveEndedGroup();
   }
 
   // A long value that is typed anew needs no more places than the mask has, although it leaves more.
@@ -221,6 +221,9 @@ class TextEntry : public SlotEntry {
 
   // Returns whether the keys have other groups than the mask: 555-1234 is not (555) 123-4.
   bool endsInOtherGroup() const;
+
+  // Returns whether a separator that has been taken as a character of a group can also have ended it: W-12 in "!!-##". W--12 is clear.
+  bool mayHaveEndedGroup() const;
 
   // Returns whether the keys have filled the mask up to the end, but have left places empty on the way.
   bool hasSkippedPlaces(const MaskSelection& selection) const;

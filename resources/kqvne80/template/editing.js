@@ -1803,7 +1803,22 @@ function HTVN_fillPlaces(places, placeholders, text)
     // 555-1234 has other groups than "(###) ###-####".
     var endsInsideGroup = next > 0 && places[next - 1] === null && places[next] === null;
     if (endsInsideGroup && !isSeparated && !VN_Trim(text).split("").every(HTVN_isLetterOrDigit)) return null;
-    return VN_Trim(value) != "" ? value.replace(/ +$$/, "") : null;
+    return VN_Trim(value) != "" && !HTVN_mayEndGroup(places, value, text) ? value.replace(/ +$$/, "") : null;
+}
+
+// Returns whether a separator among the characters of a group can also have ended it: W-12 in "!!-##". W--12 is clear.
+function HTVN_mayEndGroup(places, value, text)
+{
+    var count = 0;
+    var filled = places.map(function (place) { return place === null ? value.charAt(count++) || " " : place; });
+    var withoutEnd = function (shown) { return shown.toLowerCase().replace(/ +$$/, ""); };
+    if (withoutEnd(filled.join("")) == withoutEnd(text)) return false;
+
+    return filled.some(function (character, index) {
+        if (places[index] !== null || character == " " || HTVN_isLetterOrDigit(character)) return false;
+        var end = places.findIndex(function (place, other) { return other > index && place !== null; });
+        return end >= 0 && places.slice(end, Math.max(places.indexOf(null, end), end)).indexOf(character) >= 0;
+    });
 }
 
 // Returns whether people write this character between the groups of a code. A comparison is none.

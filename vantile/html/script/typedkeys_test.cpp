@@ -279,6 +279,8 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(4)", "editmask.mask='K-!!!!'", "'GRAZ'"}, "k-iel", "IEL"},
       {{"char(4)", "editmask.mask='##-20##'", "'1299'"}, "12/2025", "1225"},
       {{"char(6)", "editmask.mask='#### !!'", "'1234AB'"}, "1012-NX", "1012NX"},
+      {{"char(7)", "editmask.mask='!!-####-!'", "'W 1234A'"}, "M-5678-B", "W 1234A"},
+      {{"char(7)", "editmask.mask='!!-####-!'", "'W 1234A'"}, "M--5678-B", "M-5678B"},
       {{"char(6)", "editmask.mask='DIN-xxxxxx'", "'912/A3'"}, "914/A4", "914/A4"},
       {{"char(4)", "editmask.mask='##-20##'", "'1299'"}, "12/1925", "1299"},
       {{"char(10)", "editmask.mask='(###) ###-####'", "'2125551234'"}, "555-1234", "2125551234"},
