@@ -260,6 +260,8 @@ bool PrintJob::printDocument() {
 }
 
 bool PrintJob::run() {
+  // The owner may destroy the window, and with it the device, when the dialog opens.
+  const DevMode mode = destination_.dc.mode();
   const long formerRow = control_.row;
   const RedrawPause pause(control_.engine);
   const Routed routed(control_.engine, Pane::body);
@@ -268,7 +270,7 @@ bool PrintJob::run() {
 
   bool isPrinted = false;
   {
-    const JobLayout layout(control_, destination_.dc.mode(), settings_.margins);
+    const JobLayout layout(control_, mode, settings_.margins);
     isPrinted = printDocument();
   }
   if (!settings_.quiet) closeCancelDialog();
