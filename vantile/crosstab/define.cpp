@@ -5,8 +5,10 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 #include <variant>
+#include <vector>
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -52,28 +54,59 @@ int firstColumnReadBy(const Expression& expression, const ListItem& item, const 
   return found;
 }
 
-void dropExpression(VnAttr& attr) {
-  const std::string constant(attr->constant());
-  attr = VnAttr(std::make_shared<const AttrValue>(AttrValue{constant, constant.size(), attr->number}));
-}
+// An expression that did not compile counts too.
+bool hasExpression(const VnAttr& attr) { return attr && attr->constantSize < attr->source.size(); }
 
-// Expressions in the look of one object would be wrong for the others, so only the constants are taken.
-generator::Appearance constantAppearanceOf(const VnTextual* object) {
-  if (!object) return {};
+// Replaces the properties whose expressions would be wrong for this record. The constant before an expression is no substitute, because it
+// may be a mere filler that is never displayed. So each property is taken from the first of `others`, which have the same type, where it
+// has no expression, and is left out if there is none. Only positions and sizes keep their constants.
+template <class T>
+void replaceExpressions(const PropertyTable& table, T& record, const std::vector<const T*>& others) {
+  for (const std::size_t index : table.attributes()) {
+    const PropertyEntry& entry = table.entries()[index];
+    Record* const holder = entry.holderIn(record);
+    if (!holder) continue;
 
-  const std::unique_ptr<VnObject> copy = object->clone();
-  forEachAttr(propertiesOf(copy->type), *copy, dropExpression);
-  generator::Appearance appearance = generator::appearanceOf(static_cast<const VnTextual&>(*copy));
-  if (!object->font.face) appearance.font.reset();
-  appearance.height = object->height.integer();
-  return appearance;
+    entry.visitMember([&]<class Member>(Member Record::*member) {
+      if constexpr (std::is_base_of_v<VnAttr, Member>) {
+        Member& attr = holder->*member;
+        if (!hasExpression(attr)) return;
+        if constexpr (std::is_same_v<Member, HorizontalAttr> || std::is_same_v<Member, VerticalAttr>)
+          return setLength(attr, attr.integer(), OldExpression::drop);
+
+        attr = {};
+        for (const T* const other : others) {
+          const Record* const otherHolder = entry.holderIn(*other);
+          if (!otherHolder || hasExpression(otherHolder->*member)) continue;
+          attr = otherHolder->*member;
+          break;
+        }
+      }
+    });
+  }
 }
 
 template <class T>
-const T* firstObjectIn(const VnBand& band) {
+std::vector<const VnObject*> objectsIn(const VnBand& band) {
+  std::vector<const VnObject*> found;
   for (const auto& object : band.objects)
-    if (const T* const found = cast<T>(object.get())) return found;
-  return nullptr;
+    if (cast<T>(object.get())) found.push_back(object.get());
+  return found;
+}
+
+// Returns the look of the first object of type T in the band, without its expressions.
+template <class T>
+generator::Appearance plainAppearanceIn(const VnBand& band) {
+  const std::vector<const VnObject*> objects = objectsIn<T>(band);
+  if (objects.empty()) return {};
+
+  const std::unique_ptr<VnObject> copy = objects.front()->clone();
+  replaceExpressions(propertiesOf(copy->type), *copy, objects);
+  const T& plain = *cast<T>(copy.get());
+  generator::Appearance appearance = generator::appearanceOf(plain);
+  if (!plain.font.face) appearance.font.reset();
+  appearance.height = plain.height.integer();
+  return appearance;
 }
 
 // Returns the expression in the text of a heading with this constant, or an empty text.
@@ -111,6 +144,7 @@ class Definer {
   bool hasOneValue() const { return lists_.values.size() == 1; }
   const VnColumn* inheritedColumn(std::size_t item) const { return columnAt(model_.vantile, model_.columnOfItem[item]); }
   const VnTextual* lookOf(std::size_t item) const;
+  std::vector<const VnObject*> formerTotalsOf(const VnObject* look) const;
 
   std::string claimName(const std::string& wanted);
   std::string numberedName(const std::string& name, bool isComputed) const;
@@ -165,6 +199,26 @@ class Definer {
 const VnTextual* Definer::lookOf(std::size_t item) const {
   const VnColumn* const column = columnAt(model_.vantile, model_.lookOfItem[item]);
   return column ? cast<VnColumnObject>(column->object) : nullptr;
+}
+
+// Returns the totals of a value column in the former crosstab: first those of its rows, and then those below the column.
+std::vector<const VnObject*> Definer::formerTotalsOf(const VnObject* look) const {
+  const auto* const column = cast<VnColumnObject>(look);
+  if (!model_.isCrosstab || !column) return {};
+
+  std::vector<const VnObject*> totals;
+  const int value = column->column.value - int(itemTextsOf(textsOf(model_.vantile).rows).size());
+  for (const VnObject* const object : objectsIn<VnCompute>(model_.vantile.detail)) {
+    const AnyAttr& expression = cast<VnCompute>(object)->expression;
+    const Expression* const call = expression ? expression->expression.get() : nullptr;
+    if (call && call->kind() == NodeKind::crosstabFunction && toInt(call->operands.front()->numberValue) == value) totals.push_back(object);
+  }
+  for (const GridTable::Entry& entry : gridTableOf(model_.vantile)->entries()) {
+    if (entry.column != column) continue;
+    for (const VnObject* const member : entry.members)
+      if (cast<VnCompute>(member)) totals.push_back(member);
+  }
+  return totals;
 }
 
 std::string Definer::claimName(const std::string& wanted) {
@@ -340,8 +394,8 @@ generator::Description Definer::description() const {
   const bool hasBands = model.headers.front()->height > 0 && model.detail.height > 0;
   return {.source = hasBands ? &model : nullptr,
           .keepsHeaderHeights = model_.isCrosstab,
-          .texts = constantAppearanceOf(firstObjectIn<VnText>(*model.headers.front())),
-          .columns = constantAppearanceOf(firstObjectIn<VnColumnObject>(model.detail)),
+          .texts = plainAppearanceIn<VnText>(*model.headers.front()),
+          .columns = plainAppearanceIn<VnColumnObject>(model.detail),
           .givenColumns = columns_};
 }
 
@@ -421,13 +475,17 @@ void Definer::adaptLooks(VnInstance& result) const {
   }
   attributes.compilePending(*makeNameResolver(result));
 
-  forEachObject(result, [](VnObject& object) {
-    auto* const total = cast<VnCompute>(&object);
-    if (!total) return;
-    const AnyAttr expression = total->expression;
-    forEachAttr(propertiesOf(total->type), *total, dropExpression);
-    total->expression = expression;
-  });
+  const std::span<const GridTable::Entry> grid = gridTableOf(result)->entries();
+  for (std::size_t column = 0; column < columns_.size(); column++) {
+    const std::vector<const VnObject*> formerTotals = formerTotalsOf(columns_[column].look);
+    for (VnObject* const member : grid[column].members) {
+      auto* const total = cast<VnCompute>(member);
+      if (!total) continue;
+      const AnyAttr expression = total->expression;
+      replaceExpressions<VnObject>(propertiesOf(total->type), *total, formerTotals);
+      total->expression = expression;
+    }
+  }
 }
 
 // Columns are widened for their texts as far as there is space, and longer texts are broken into lines. A column whose lines were broken
@@ -467,7 +525,7 @@ void Definer::continueGroups(VnInstance& result) const {
     VnGroup settings;
     constexpr std::string_view ownProperties[] = {"level", "by", "sort", "header.height", "trailer.height"};
     copyProperties(groupProperties(), **former, groupProperties(), settings, ownProperties);
-    forEachAttr(groupProperties(), settings, dropExpression);
+    replaceExpressions<VnGroup>(groupProperties(), settings, {group.get()});
     copyProperties(groupProperties(), settings, groupProperties(), *group, ownProperties);
     group->sort.list = parseSort(attributes, (*former)->sort.list.source, *makeNameResolver(result)).value_or(VnSortList{});
   }
@@ -525,14 +583,15 @@ void Definer::keepHeadingAlignments(VnInstance& result) const {
     const std::string& formerName = column.look ? column.look->name : column.name;
     if (const auto* const continued = cast<VnText>(model_.vantile.findObject(formerName + "_t"))) {
       former = continued;
-      isLikeValues = former->alignment.integer() == alignmentOfValues(model_.vantile.findObject(formerName)).integer();
+      const IntAttr ofValues = alignmentOfValues(model_.vantile.findObject(formerName));
+      isLikeValues = !hasExpression(ofValues) && former->alignment.integer() == ofValues.integer();
     }
 
     auto* const heading = cast<VnText>(result.findObject(column.name + "_t"));
     if (!heading || !former) continue;
 
-    heading->alignment = isLikeValues ? alignmentOfValues(result.findObject(column.name)) : former->alignment;
-    if (heading->alignment) dropExpression(heading->alignment);
+    const IntAttr alignment = isLikeValues ? alignmentOfValues(result.findObject(column.name)) : former->alignment;
+    if (!hasExpression(alignment)) heading->alignment = alignment;
   }
 }
 
@@ -548,8 +607,9 @@ void markRepeatedObjects(VnInstance& result, int rowColumnCount) {
 
 // New columns stand at the height of inherited ones, and all header bands have the color behind the model's headings.
 void followModelBands(const VnInstance& model, VnInstance& result) {
-  if (const auto* const first = firstObjectIn<VnColumnObject>(model.detail); first && result.detail.height == model.detail.height)
-    for (const auto& object : result.detail.objects) setLength(object->y, first->y.integer(), OldExpression::drop);
+  const std::vector<const VnObject*> columns = objectsIn<VnColumnObject>(model.detail);
+  if (!columns.empty() && result.detail.height == model.detail.height)
+    for (const auto& object : result.detail.objects) setLength(object->y, columns.front()->y.integer(), OldExpression::drop);
 
   const IntAttr& headerColor = model.headers.front()->color;
   if (headerColor && !headerColor->expression)

@@ -22,6 +22,7 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
 #include "vantile/render/testing/visibletexts.h"
+#include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/testing/nestedfixture.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -1058,7 +1059,50 @@ TEST_F(Crosstabs, CellsKeepTheirExpressionsInARedefinitionAndTotalsHaveNone) {
     });
     EXPECT_GT(totalCount, 0);
   }
-  EXPECT_EQ(shown->describe("grand_sum_amount.format grand_sum_amount.color"), "0\n8");
+}
+
+// Returns the looks of all objects except the columns whose names begin with `column`.
+std::string looksBeside(const VnInstance& vantile, const std::string& column) {
+  constexpr const char* properties[] = {"format",      "color",     "background.color", "font.height",
+                                        "font.weight", "alignment", "visible",          "border"};
+  std::string looks;
+  forEachObject(vantile, [&](const VnObject& object) {
+    if (object.type == VnObjectType::column && object.name.starts_with(column)) return;
+    looks += object.name + ":";
+    for (const char* const property : properties) {
+      const PropertyEntry* const entry = propertiesOf(object.type).find(property);
+      looks += " " + (entry ? formatProperty(vantile, *entry, object).value_or("") : std::string());
+    }
+    looks += "\n";
+  });
+  return looks;
+}
+
+// The constant before an expression may be a filler that no cell has ever displayed.
+TEST_F(Crosstabs, PropertiesWithExpressionsGiveNothingToTotalsAndNewColumns) {
+  const char* const conditions[] = {
+      "format=\"'none'~tif(1 = 1, '0.0', '')\"",
+      "color='255~tif(1 = 1, 7, 0)'",
+      "background.color='255~tif(1 = 1, 7, 0)'",
+      "font.height='-40~tif(1 = 1, -9, 0)'",
+      "font.weight='900~tif(1 = 1, 400, 0)'",
+      "alignment='2~tif(1 = 1, 1, 0)'",
+      "visible='0~tif(1 = 1, 1, 0)'",
+      "border='2~tif(1 = 1, 0, 0)'",
+  };
+  for (const std::string column : {"city", "amount"}) {
+    for (const std::string change : {"rows='qtr, city'", "columns='qtr'", "values='sum(amount for crosstab), count(city for crosstab)'"}) {
+      const auto looksAfter = [&](const std::string& modification) {
+        openGenerated(vnCrosstabDefDynamic, {.columns = "sold", .rows = "city, qtr"});
+        EXPECT_TRUE(shown->modify(modification)) << modification;
+        EXPECT_TRUE(shown->modify("vantile.crosstab." + change)) << change;
+        return looksBeside(shown->vantile(), column);
+      };
+      const std::string expected = looksAfter(column + ".tag='plain'");
+      for (const std::string condition : conditions)
+        EXPECT_EQ(looksAfter(column + "." + condition), expected) << column << "." << condition << " " << change;
+    }
+  }
 }
 
 TEST_F(Crosstabs, HeadingsKeepTheirAlignmentInARedefinition) {
