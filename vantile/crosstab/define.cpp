@@ -55,7 +55,7 @@ int firstColumnReadBy(const Expression& expression, const ListItem& item, const 
 }
 
 // An expression that did not compile counts too.
-bool hasExpression(const VnAttr& attr) { return attr && attr->constantSize < attr->source.size(); }
+bool hasExpressionText(const VnAttr& attr) { return attr && attr->constantSize < attr->source.size(); }
 
 // Replaces the properties whose expressions would be wrong for this record. The constant before an expression is no substitute, because it
 // may be a mere filler that is never displayed. So each property is taken from the first of `others`, which have the same type, where it
@@ -70,14 +70,14 @@ void replaceExpressions(const PropertyTable& table, T& record, const std::vector
     entry.visitMember([&]<class Member>(Member Record::*member) {
       if constexpr (std::is_base_of_v<VnAttr, Member>) {
         Member& attr = holder->*member;
-        if (!hasExpression(attr)) return;
+        if (!hasExpressionText(attr)) return;
         if constexpr (std::is_same_v<Member, HorizontalAttr> || std::is_same_v<Member, VerticalAttr>)
           return setLength(attr, attr.integer(), OldExpression::drop);
 
         attr = {};
         for (const T* const other : others) {
           const Record* const otherHolder = entry.holderIn(*other);
-          if (!otherHolder || hasExpression(otherHolder->*member)) continue;
+          if (!otherHolder || hasExpressionText(otherHolder->*member)) continue;
           attr = otherHolder->*member;
           break;
         }
@@ -439,9 +439,11 @@ Substitution Definer::namesForLookOf(std::size_t tableColumn, const VnInstance& 
   const std::vector<VnColumn>& columns = result.table->columns;
   Substitution substitution;
   const auto rename = [&](int former, std::size_t column) {
-    if (former == 0) return;
+    // A damaged definition can have fewer columns than its lists.
+    const VnColumn* const formerColumn = columnAt(model_.vantile, former);
+    if (!formerColumn) return;
     substitution.names.emplace("#" + std::to_string(former), "#" + std::to_string(column + 1));
-    substitution.names.emplace(columnAt(model_.vantile, former)->name, columns[column].name);
+    substitution.names.emplace(formerColumn->name, columns[column].name);
   };
   rename(model_.lookOfItem[item], tableColumn);
   for (std::size_t other = 0; other < model_.columnOfItem.size(); other++) {
@@ -584,14 +586,14 @@ void Definer::keepHeadingAlignments(VnInstance& result) const {
     if (const auto* const continued = cast<VnText>(model_.vantile.findObject(formerName + "_t"))) {
       former = continued;
       const IntAttr ofValues = alignmentOfValues(model_.vantile.findObject(formerName));
-      isLikeValues = !hasExpression(ofValues) && former->alignment.integer() == ofValues.integer();
+      isLikeValues = !hasExpressionText(ofValues) && former->alignment.integer() == ofValues.integer();
     }
 
     auto* const heading = cast<VnText>(result.findObject(column.name + "_t"));
     if (!heading || !former) continue;
 
     const IntAttr alignment = isLikeValues ? alignmentOfValues(result.findObject(column.name)) : former->alignment;
-    if (!hasExpression(alignment)) heading->alignment = alignment;
+    if (!hasExpressionText(alignment)) heading->alignment = alignment;
   }
 }
 
