@@ -276,6 +276,7 @@ enum DbReturnCode : int {
   // The request for a large value names a column of another type, or selects several rows to read.
   dbBlobMisused = 9999,
   dbLoginNameMissing = 10002,
+  dbConnectionLost = 10005,
   // Only DbOperation::checkName returns this code.
   dbNameNeedsQuotes = 1,
   // The host sets this code when an update or a reselect does not find exactly the row that was retrieved.

@@ -12,11 +12,11 @@
 #include "vantile/children/child.h"
 #include "vantile/children/lookup.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/rows/attached.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/storage/attached.h"
 #include "vantile/storage/children.h"
 
 namespace vn {
@@ -126,7 +126,8 @@ bool hasConnection(const ConnectionState& connection) { return connection.ownerT
 
 bool needsRetrieve(VnInstance& list) {
   const VnDropDownVantile* const style = listStyleOf(childLinkOf(list)->shownBy);
-  return style && style->autoRetrieve && list.table && list.table->arguments.empty() && &primaryVantile(list) == &list && hasNoRows(list);
+  const bool mayRetrieve = style && style->autoRetrieve && list.table && list.table->arguments.empty() && &primaryVantile(list) == &list;
+  return mayRetrieve && (hasNoRows(list) || retrievalOf(list).lacksRows());
 }
 
 // A Vantile that shares another one's rows need not have a connection of its own.

@@ -322,6 +322,8 @@ void NestedLoader::loadRow(const Place& place, ReportChildren& children, long ro
       if (children.byRow.erase(place.key) > 0) noteChange();
       return;
     }
+    if (outcome == Outcome::selectError && (view->rowCount() > 0 || database_->returnCode() == dbConnectionLost))
+      markIncomplete(*view->rows);
     children.byRow[place.key] = {.view = view, .inputs = std::move(inputs), .isShared = isShared};
     historyOf(root_).rowCount += view->rowCount();
     noteChange();

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "vantile/children/child.h"
-#include "vantile/storage/attached.h"
+#include "vantile/rows/attached.h"
 
 namespace vn {
 

@@ -13,6 +13,7 @@
 #include "vantile/render/contentwidth.h"
 #include "vantile/render/nestedpages.h"
 #include "vantile/render/paintbands.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 
 namespace vn {
@@ -104,6 +105,7 @@ std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size r
   if (vantile.processing == richTextStyle) return std::nullopt;
 
   loadNestedReports(vantile, pictureTarget(vantile));
+  if (!fetchAllRows(vantile)) return std::nullopt;
   const Target target = pictureTarget(vantile);
   const Size size = metafileSize(vantile, target, requestedSize);
   if (size.cx > maxMetafileExtent || size.cy > maxMetafileExtent) return std::nullopt;

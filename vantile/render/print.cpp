@@ -19,6 +19,7 @@
 #include "vantile/render/nestedpages.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
+#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 
 namespace vn {
@@ -139,7 +140,7 @@ void Job::printCopy(int copy) {
     const bool keysMustWait = !progressDialog_.isWindow();
     const bool applicationQuits = !callForeign(vantile_, [&] { return pumpMessagesExceptKeys([&] { return keysMustWait; }); });
     if (applicationQuits) cancel();
-    loadNestedReports(vantile_, sheets_.target());
+    if (loadNestedReports(vantile_, sheets_.target()) && !fetchAllRows(vantile_)) status_ = Status::cancelled;
 
     for (const int strip : sheets_.stripsToPrint(page - 1)) {
       if (status_ == Status::ok) printSheet({page - 1, strip});
@@ -234,6 +235,7 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
 
   const std::unique_ptr<PrinterDc> document = printer->createDC(*settings);
   loadNestedReports(vantile, paperTarget(vantile, document->device()));
+  if (!fetchAllRows(vantile)) return VNE_FAILED;
   auto job = std::make_shared<Job>(vantile, *document);
   if (!job->hasSpaceForRows()) return reportPrintFailure(vantile, dialogs, message(Message::bandsExceedPage));
 
@@ -255,6 +257,7 @@ int printInto(VnInstance& vantile, PrinterDc& document) {
   if (isPrinting(vantile) || pageRangeError(vantile.print.pageRange)) return VNE_FAILED;
 
   loadNestedReports(vantile, paperTarget(vantile, document.device()));
+  if (!fetchAllRows(vantile)) return VNE_FAILED;
   auto job = std::make_shared<Job>(vantile, document);
   if (!job->hasSpaceForRows()) return VNE_FAILED;
   const Job::Status status = runJob(vantile, std::move(job), &Job::printAllPages, getFocus());

@@ -70,12 +70,18 @@ bool readAllStreams(const Storage& from, View& view, RowState state) {
   return true;
 }
 
+// Does the same as fetchAllRows, and loads the children that nobody has needed yet.
+bool fetchAllRowsAndChildren(VnInstance& vantile) {
+  if (!fetchAllRows(vantile)) return false;
+  loadAttached(vantile);
+  return fetchAllRows(vantile);
+}
+
 }  // namespace
 
 bool putRows(Storage& into, VnInstance& vantile, RowState state) {
-  if (!fetchAllRows(vantile)) return false;
+  if (!fetchAllRowsAndChildren(vantile)) return false;
 
-  loadAttached(vantile);
   const View* const saved = viewToSave(vantile, viewOf(vantile));
   if (!saved) return false;
 
@@ -94,9 +100,8 @@ bool putRows(Storage& into, VnInstance& vantile, RowState state) {
 }
 
 bool putPrimaryRows(Storage& into, VnInstance& vantile) {
-  if (!fetchAllRows(vantile)) return false;
+  if (!fetchAllRowsAndChildren(vantile)) return false;
 
-  loadAttached(vantile);
   const View* const saved = viewToSave(vantile, viewOf(vantile));
   if (!saved) return false;
 

@@ -1032,6 +1032,36 @@ TEST_F(NestedReports, OwnerMayDoAnythingWhileChildrenLoad) {
   }
 }
 
+TEST_F(NestedReports, PartsOfAResultAreNeitherPrintedNorSaved) {
+  const std::string list =
+      "column(band=detail id=2 " + usualPlace + " ddvn.name=kid ddvn.datacolumn=n ddvn.displaycolumn=n ddvn.autoretrieve=yes)";
+  const std::string report = "report(band=detail dataobject='kid'" + usualPlace + growing + ")";
+  const std::string parent = reportHead() +
+                             "table(column=(type=char(9) name=name dbname='name') column=(type=long name=n dbname='n') "
+                             "retrieve='SELECT convert(char(9), n) name, n FROM numbers WHERE n = 1') detail(height=1000)" +
+                             fieldAt("detail", "name");
+  const std::string saved = testFolder() + "/part.hvr";
+  for (const std::string& child : {report, list}) {
+    // The third row cannot be calculated.
+    const auto openWith = [&](const std::string& value) {
+      writeDefinition("kid", reportHead() + "table(column=(type=long name=n dbname='n') retrieve='SELECT " + value +
+                                 " FROM numbers ORDER BY numbers.n') detail(height=250)" + fieldAt("detail", "n"));
+    };
+    openWith("6 / (3 - n)");
+    open(parent + child);
+    EXPECT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
+    EXPECT_NE(takeBoxes(), "");
+    EXPECT_EQ(print(), "") << child;
+    EXPECT_NE(takeBoxes().find("Not all rows are here"), std::string::npos) << child;
+    EXPECT_LE(window.sendMessage(VNM_SAVEAS, VNSAVE_REPORT, param(saved.c_str())), 0) << child;
+
+    runAndCommit("delete numbers where n > 2");
+    EXPECT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
+    EXPECT_NE(print(), "") << child;
+    runAndCommit("insert numbers values (3) insert numbers values (4)");
+  }
+}
+
 TEST_F(NestedReports, MissingConnectionIsAskedForOnce) {
   open(parentWith("'a', 1, 'b', 1", childAt("detail", "kid", usualPlace)));
   vnResetTrans(window.id());

@@ -11,6 +11,7 @@
 #include "platform/window/cursor.h"
 #include "platform/window/typeahead.h"
 #include "vantile/expr/aggregateslots.h"
+#include "vantile/rows/attached.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
@@ -78,6 +79,24 @@ std::shared_ptr<Rows> fetchedRowsOf(VnInstance& vantile) {
   DerivedRows* const derived = derivedRowsOf(vantile);
   VnInstance* const holder = derived ? derived->source() : &vantile;
   return holder ? viewOf(*holder).rows : nullptr;
+}
+
+// The last failure to fetch all rows of a result, in the state of the rows that have come.
+struct FailedFetch {
+  long idEpoch = 0;
+};
+
+bool isIncomplete(const Rows& rows) {
+  const FailedFetch* const failed = rows.state.find<FailedFetch>();
+  return failed && failed->idEpoch == rows.idEpoch();
+}
+
+bool childrenLackRows(VnInstance& parent, View& view) {
+  bool isFound = false;
+  forEachAttached(parent, view, [&](const Attached& child) {
+    isFound = isFound || isIncomplete(*child.view.rows) || childrenLackRows(child.vantile, child.view);
+  });
+  return isFound;
 }
 
 void discardFetchedRows(VnInstance& vantile) {
@@ -151,11 +170,12 @@ bool fetchRemainingRows(VnInstance& vantile) {
 bool fetchAllRows(VnInstance& vantile) {
   if (!fetchRemainingRows(vantile)) return false;
 
-  VnInstance& primary = primaryVantile(vantile);
-  if (!retrievalOf(primary).lacksRows()) return true;
-  reportDatabaseError(primary, VNE_FAILED, message(rowsAreMissing), /*sql=*/"");
+  if (!retrievalOf(primaryVantile(vantile)).lacksRows() && !childrenLackRows(vantile, viewOf(vantile))) return true;
+  reportDatabaseError(primaryVantile(vantile), VNE_FAILED, message(rowsAreMissing), /*sql=*/"");
   return false;
 }
+
+void markIncomplete(Rows& rows) { rows.state.get<FailedFetch>().idEpoch = rows.idEpoch(); }
 
 void dropRemainingRows(VnInstance& vantile) {
   callForeign(vantile, [&] { retrievalOf(primaryVantile(vantile)).finish(); });
@@ -292,8 +312,8 @@ bool Retrieval::finishRunningBatch() {
 }
 
 bool Retrieval::lacksRows() const {
-  const std::shared_ptr<const Rows> rows = incompleteRows_.lock();
-  return rows && rows == fetchedRowsOf(vantile_) && rows->idEpoch() == incompleteIdEpoch_;
+  const std::shared_ptr<const Rows> rows = fetchedRowsOf(vantile_);
+  return rows && isIncomplete(*rows);
 }
 
 void Retrieval::cancel() {
@@ -340,8 +360,7 @@ void Retrieval::notifyEnd() {
 
 // Here and below, a local copy of the handle keeps the connection alive in case foreign code destroys the Vantile, and this object with it.
 void Retrieval::reportFailure(Message reason) {
-  incompleteRows_ = filledRows_;
-  incompleteIdEpoch_ = filledIdEpoch_;
+  if (filledRows_ && filledRows_->idEpoch() == filledIdEpoch_) markIncomplete(*filledRows_);
   const DatabaseHandle database = std::exchange(database_, {});
   reportSelectError(vantile_, *database, reason, sql_);
 }

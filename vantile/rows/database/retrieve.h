@@ -124,10 +124,6 @@ class Retrieval {
   std::shared_ptr<Rows> filledRows_;
   long filledIdEpoch_ = 0;
 
-  // The same of the last result that the database has not sent to its end.
-  std::weak_ptr<const Rows> incompleteRows_;
-  long incompleteIdEpoch_ = 0;
-
   // How many rows the running batch may still fetch.
   long remainingInBatch_ = 0;
 
@@ -163,8 +159,11 @@ bool fetchMoreRows(VnInstance& vantile);
 bool fetchRemainingRows(VnInstance& vantile);
 
 // Call this before the rows are printed or saved elsewhere, where nobody sees that some are missing. It does the same, and also returns
-// false, after reporting the reason, if an earlier failure has left only a part of the rows.
+// false, after reporting the reason, if an earlier failure has left only a part of the rows, or of those of a nested report or a list.
 bool fetchAllRows(VnInstance& vantile);
+
+// Call this if the database fails to send all rows of a result. Those that have come count as a part of it until they are discarded.
+void markIncomplete(Rows& rows);
 
 void dropRemainingRows(VnInstance& vantile);
 

@@ -461,8 +461,7 @@ class UpdateRun {
   bool hasStoredChanges() const {
     using enum platform::TransactionOutcome;
     if (transaction_) return *transaction_ == committed || *transaction_ == unknown;
-    constexpr int connectionLost = 10005;
-    const bool isInDoubt = !isRowUndone_ && database_->isInAutoCommit() && database_->returnCode() == connectionLost;
+    const bool isInDoubt = !isRowUndone_ && database_->isInAutoCommit() && database_->returnCode() == dbConnectionLost;
     return isInDoubt || counts_.inserted + counts_.updated + counts_.deleted > 0;
   }
 

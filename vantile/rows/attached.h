@@ -1,6 +1,6 @@
 #pragma once
-// How a save finds the children of a Vantile: its nested reports and the Vantiles that serve as its drop-down lists. The modules that
-// create children are above this one, so each of them registers a function that lists its own.
+// How a save, and the check that no rows are missing, find the children of a Vantile: its nested reports and the Vantiles that serve as its
+// drop-down lists. The modules that create children are above this one, so each of them registers a function that lists its own.
 
 #include <functional>
 #include <string_view>

@@ -1,4 +1,4 @@
-#include "vantile/storage/attached.h"
+#include "vantile/rows/attached.h"
 
 #include <vector>
 
