@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/draw/dc.h"
+#include "platform/draw/fontface.h"
 #include "platform/draw/testing/asciiart.h"
 #include "platform/text/testing/scopedcodepage.h"
 
@@ -88,6 +89,12 @@ TEST(Font, OtherFontsStandInForMissingCharactersOfDoubleBytePages) {
   const int widthOfStar = dejaVu.getTextExtent(star).cx;
   EXPECT_EQ(arial.getTextExtent("a" + star + "b").cx, arial.getTextExtent("ab").cx + widthOfStar);
   EXPECT_EQ(draw({{0, arial, "a" + star + "b"}}), draw({{0, arial, "a"}, {widthOfA, dejaVu, star}, {widthOfA + widthOfStar, arial, "b"}}));
+}
+
+// A font for Japanese has most Chinese characters, too.
+TEST(Font, FontWithMostCharactersOfALanguageStandsInForIt) {
+  const auto faceCount = [](int codePage) { return facesForMissingCharacters(*CodePage::byNumber(codePage)).size(); };
+  EXPECT_GE(faceCount(936), faceCount(932));
 }
 
 // The letters "tt" overlap, and no letter of the first text is as high as the "l" of the second one.

@@ -151,6 +151,40 @@ struct CodePageLanguage {
 };
 constexpr CodePageLanguage codePageLanguages[] = {{932, "ja"}, {936, "zh-cn"}, {949, "ko"}, {950, "zh-tw"}, {1361, "ko"}};
 
+using CharacterSet = Owned<FcCharSet, FcCharSetDestroy>;
+
+CharacterSet doubleByteCharacters(const CodePage& codePage) {
+  CharacterSet characters(FcCharSetCreate());
+  for (unsigned lead = 0; lead <= 0xFF; lead++) {
+    for (unsigned trail = 0; trail <= 0xFF && codePage.isLeadByte(std::uint8_t(lead)); trail++) {
+      const char16_t unicode = codePage.isTrailByte(std::uint8_t(trail)) ? codePage.toUnicode(lead << 8 | trail) : u'\0';
+      if (unicode != 0) FcCharSetAddChar(characters.get(), unicode);
+    }
+  }
+  return characters;
+}
+
+// Returns the name of the installed family that has the most double-byte characters of the code page, or an empty string.
+std::string findFamilyForMostCharacters(const CodePage& codePage) {
+  const Owned<FcPattern, FcPatternDestroy> query(FcPatternCreate());
+  FcPatternAddBool(query.get(), FC_SCALABLE, FcTrue);
+  FcPatternAddBool(query.get(), FC_VARIABLE, FcFalse);
+  const Owned<FcObjectSet, FcObjectSetDestroy> properties(FcObjectSetBuild(FC_FAMILY, FC_CHARSET, nullptr));
+  const Owned<FcFontSet, FcFontSetDestroy> fonts(FcFontList(installedFonts(), query.get(), properties.get()));
+  if (!fonts) return {};
+
+  const CharacterSet wanted = doubleByteCharacters(codePage);
+  std::tuple<FcChar32, std::string> best;
+  for (FcPattern* font : std::span(fonts->fonts, std::size_t(fonts->nfont))) {
+    constexpr int firstValue = 0;
+    FcCharSet* characters = nullptr;
+    const std::optional<LogFont> family = describeFamily(font);
+    if (family && FcPatternGetCharSet(font, FC_CHARSET, firstValue, &characters) == FcResultMatch)
+      best = std::max(best, std::tuple(FcCharSetIntersectCount(characters, wanted.get()), family->faceName));
+  }
+  return std::get<std::string>(best);
+}
+
 // Returns the name of an installed family that covers the language, or an empty string. Proportional families are preferred, as the usual
 // ones are, and the name makes the choice the same on every run.
 std::string findFamilyForLanguage(const char* language) {
@@ -289,7 +323,9 @@ const std::vector<std::string>& facesForMissingCharacters(const CodePage& codePa
   const auto [cached, isNew] = cache.try_emplace(codePage.number());
   const auto found = std::ranges::find(codePageLanguages, codePage.number(), &CodePageLanguage::codePage);
   if (isNew && found != std::end(codePageLanguages)) {
-    const std::string family = findFamilyForLanguage(found->language);
+    // Many fonts lack a few rare characters of the language.
+    std::string family = findFamilyForLanguage(found->language);
+    if (family.empty()) family = findFamilyForMostCharacters(codePage);
     if (!family.empty()) cached->second.push_back(family);
     cached->second.emplace_back(signFamily);
   }
