@@ -812,6 +812,41 @@ TEST_F(Letters, SharesTheRowsOfAnotherVantile) {
   EXPECT_EQ(printed(), "Dear Al, you owe 1.386.|Dear Bob, you owe 2.5.|");
 }
 
+// The next letters go where the user is typing, and after a click on a button of the program to the selected text.
+TEST_F(Letters, SelectingTextTakesTheKeyboardOnlyFromWhereNobodyTypes) {
+  const auto createChild = [&](const char* className) {
+    return createWindow({.className = className, .style = WS_CHILD | WS_VISIBLE, .width = 50, .height = 20, .parent = letterFrame});
+  };
+  const struct {
+    const char* name;
+    Window window;
+    bool isTyping;
+  } places[] = {
+      {"cell",
+       createVantile(R"(release 8; vantile(units=1) detail(height=20) table(column=(type=char(9) name=name dbname="name")) data("Al")
+         column(id=1 x='0' y='0' width='80' height='18' tabsequence=10))"),
+       true},
+      {"letter", letter, true},
+      {"edit control", createChild("edit"), true},
+      {"button", createChild("button"), false},
+      {"frame", frame, false},
+  };
+  const struct {
+    VmFunction function;
+    std::vector<Argument> arguments;
+  } selections[] = {{rtcSelectText, {1, 1, 1, 3}}, {rtcSelectTextAll, {}}, {rtcSelectTextLine, {}}, {rtcSelectTextWord, {}}};
+  for (const auto& [name, place, isTyping] : places) {
+    for (const auto& selection : selections) {
+      setText("one two");
+      place.setFocus();
+      call(selection.function, selection.arguments);
+      EXPECT_NE(call(rtcSelectedText), "") << name;
+      person.type("x");
+      EXPECT_EQ(text() == "one two", isTyping) << name << " " << &selection - selections;
+    }
+  }
+}
+
 TEST_F(Letters, TextsAndSettingsAreThoseOfTheControl) {
   for (const std::string setting : {"popmenu", "wordwrap", "inputfieldnamesvisible", "inputfieldsvisible", "pictureframe", "tabsvisible",
                                     "returnsvisible", "spacesvisible", "tabbar", "rulerbar", "toolbar", "displayonly"}) {

@@ -4,6 +4,9 @@
 #include <cstddef>
 #include <utility>
 
+#include "platform/window/input.h"
+#include "richtext/keyboard.h"
+
 namespace richtext::control {
 namespace {
 
@@ -11,6 +14,19 @@ struct ScriptSearch {
   std::optional<std::string> pattern{};
   int options = 0;
 };
+
+// Returns whether the keys that the user presses go to another window that takes them, such as a cell of a Vantile.
+bool isTypingElsewhere(const Control& control) {
+  using namespace platform;
+  const Window focus = getFocus();
+  return focus && !isWithin(focus, control.window) && focus.sendMessage(WM_GETDLGCODE) & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);
+}
+
+// The user goes on with the selected text after pressing a button for it. A program also selects text while the user is busy elsewhere,
+// and the next letters must not land here then.
+void focusSelection(const Control& control) {
+  if (!isTypingElsewhere(control)) focusText(control);
+}
 
 bool comesBefore(LinePosition a, LinePosition b) { return a.line != b.line ? a.line < b.line : a.column < b.column; }
 
@@ -83,13 +99,13 @@ SelectionEnds selectionEnds(const Control& control) {
 }
 
 int selectRange(Control& control, int columns, int lines) {
-  focusText(control);
+  focusSelection(control);
   send(control.engine, msg::select, columns, lines);
   return selectedLength(control);
 }
 
 int selectAll(Control& control) {
-  focusText(control);
+  focusSelection(control);
   return send(control.engine, msg::selectAll) ? textLength(control) : failed;
 }
 
@@ -101,7 +117,7 @@ int selectLine(Control& control) {
 }
 
 int selectWord(Control& control) {
-  focusText(control);
+  focusSelection(control);
   return send(control.engine, msg::selectWord) ? selectedLength(control) : failed;
 }
 
