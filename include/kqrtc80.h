@@ -544,14 +544,15 @@ int rtcScroll(VmCall* call, int count);
 int rtcScrollNextPage(VmCall* call, int count);
 int rtcScrollPriorPage(VmCall* call, int count);
 
-/* (vantile) Shows the rows of a Vantile in the input fields that are named after its columns. Returns 1 or -1. */
+/* (vantile) Shows the rows of a Vantile in the input fields that are named after its columns. Returns 1 or -1. When these rows are changed,
+   sorted, filtered or deleted later, the fields keep their texts until you call rtcScrollToRow. */
 int rtcvnShareData(VmCall* call, int count);
 
 /* () These show another row and return its number, or -1 without rows. */
 int rtcScrollNextRow(VmCall* call, int count);
 int rtcScrollPriorRow(VmCall* call, int count);
 
-/* (row) Shows that row. Returns 1 or -1. */
+/* (row) Shows that row as it is now, or the last one if there are fewer. Returns 1, or -1 without rows. */
 int rtcScrollToRow(VmCall* call, int count);
 
 /* (on) Shows header and footer in place of the body, or the body again. Returns 1. */

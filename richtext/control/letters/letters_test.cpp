@@ -812,6 +812,27 @@ TEST_F(Letters, SharesTheRowsOfAnotherVantile) {
   EXPECT_EQ(printed(), "Dear Al, you owe 1.386.|Dear Bob, you owe 2.5.|");
 }
 
+TEST_F(Letters, ScrollingToASharedRowShowsItAsItIsNow) {
+  const Window source = createVantile(R"(release 8; vantile(units=2) detail(height=200)
+    table(column=(type=char(9) name=name dbname="name")) data("Al", "Bo"))");
+  window.sendMessage(RTCM_PASTERTF, 0, param(reminder.c_str()));
+  vm::HostObject vantile{VMO_VANTILE};
+  vantile.window = source.id();
+  ASSERT_EQ(call(rtcvnShareData, {&vantile}), "1");
+
+  vnSetItemString(source.id(), 2, nameColumn, "Bob");
+  EXPECT_EQ(call(rtcScrollToRow, {99}), "1");
+  EXPECT_EQ(call(rtcInputFieldGetData, {"name"}), "Bob");
+
+  source.sendMessage(VNM_RESET);
+  for (const int row : {1, 99}) EXPECT_EQ(call(rtcScrollToRow, {row}), "-1");
+  EXPECT_EQ(call(rtcInputFieldGetData, {"name"}), "?\?");
+  EXPECT_EQ(call(rtcScrollNextRow), "-1");
+  EXPECT_EQ(call(rtcScrollPriorRow), "-1");
+  EXPECT_EQ(call(rtcScrollNextPage), "1");
+  EXPECT_EQ(call(rtcScrollPriorPage), "1");
+}
+
 // The next letters go where the user is typing, and after a click on a button of the program to the selected text.
 TEST_F(Letters, SelectingTextTakesTheKeyboardOnlyFromWhereNobodyTypes) {
   const auto createChild = [&](const char* className) {

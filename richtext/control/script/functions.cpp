@@ -66,6 +66,10 @@ int sendDecoded(Control& control, Request<void, T> request, const T (&meanings)[
 
 int statusOf(bool hasSucceeded) { return hasSucceeded ? succeeded : failed; }
 
+// A control that shows the rows of an empty Vantile is in row 0.
+int rowOrFailed(long row) { return row > 0 ? int(row) : failed; }
+int rowOrOne(long row) { return int(std::max(row, 1L)); }
+
 int flagIf(bool isSet, int flag) { return isSet ? flag : 0; }
 
 void routeToBand(Control& control, std::optional<Code> band) {
@@ -217,10 +221,10 @@ RTC_FUNCTION(rtcInsertPicture, integerResult, [](Control& control, std::string p
 
 // ---- The view, pages and rows
 
-RTC_FUNCTION(rtcScrollNextPage, longResult, [](Control& control) { return int(scrollNextPage(control)); })
-RTC_FUNCTION(rtcScrollPriorPage, longResult, [](Control& control) { return int(scrollPriorPage(control)); })
-RTC_FUNCTION(rtcScrollNextRow, longResult, [](Control& control) { return int(scrollNextRow(control)); })
-RTC_FUNCTION(rtcScrollPriorRow, longResult, [](Control& control) { return int(scrollPriorRow(control)); })
+RTC_FUNCTION(rtcScrollNextPage, longResult, [](Control& control) { return rowOrOne(scrollNextPage(control)); })
+RTC_FUNCTION(rtcScrollPriorPage, longResult, [](Control& control) { return rowOrOne(scrollPriorPage(control)); })
+RTC_FUNCTION(rtcScrollNextRow, longResult, [](Control& control) { return rowOrFailed(scrollNextRow(control)); })
+RTC_FUNCTION(rtcScrollPriorRow, longResult, [](Control& control) { return rowOrFailed(scrollPriorRow(control)); })
 RTC_FUNCTION(rtcScrollToRow, integerResult, [](Control& control, int row) { return scrollToRow(control, row); })
 RTC_FUNCTION(rtcIsPreview, booleanResult, [](Control& control) { return send(control.engine, msg::isPreviewing); })
 RTC_FUNCTION(rtcPageCount, integerResult, [](Control& control) { return pageCount(control); })

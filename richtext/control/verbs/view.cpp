@@ -338,7 +338,10 @@ long scrollNextRow(Control& control) { return changeRow(control, control.row + 1
 
 long scrollPriorRow(Control& control) { return changeRow(control, control.row - 1, RowNotification::ifChanged) ? control.row : failed; }
 
-int scrollToRow(Control& control, long row) { return row >= 0 && changeRow(control, row, RowNotification::always) ? succeeded : failed; }
+int scrollToRow(Control& control, long row) {
+  const bool isDone = row >= 0 && changeRow(control, row, RowNotification::always);
+  return isDone && control.row > 0 ? succeeded : failed;
+}
 
 void showPreview(Control& control, bool shows) {
   if (send(control.engine, msg::isPreviewing) != shows) shows ? openPreview(control) : void(send(control.engine, msg::togglePreview));
