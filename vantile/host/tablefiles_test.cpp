@@ -99,16 +99,18 @@ TEST(Import, ReadsTextsAndTruthValuesOfDbase) {
       {'\x04', 'T', "Bj\x9Arn", "1: 1,Bj\xF6rn,"},  // that of the Macintosh
       {'\x00', 'y', "Bj\xF6rn", "1: 1,Bj\xF6rn,"},  // no code page
       {'\x00', 'T', "Caf\xE9", "1: 1,Caf\xE9,"},
-      {'\x00', 'T', "M\x81ller", "-7: "},                    // The byte has no letter in the active code page.
-      {'\x00', 'n', "Bj\xC3\xB6rn", "1: 0,Bj\xF6rn,"},       // UTF-8
-      {'\x03', '?', "Bj\xC3\xB6rn \xC3", "1: ,Bj\xF6rn ,"},  // the same, cut to the length of the field
-      {'\x87', 'T', "2 \x9E 3", "1: 1,2 \xD7 3,"},           // code page 852
-      {'\x88', 'T', "1\xD1", "1: 1,1\xAA,"},                 // code page 857
-      {'\x24', 'T', "Jo\x84o", "1: 1,Jo\xE3o,"},             // code page 860
-      {'\x1C', 'T', "\x84ge", "1: 1,\xC2ge,"},               // code page 863
-      {'\x6C', 'T', "\x84ge", "1: 1,\xC2ge,"},               // the same
-      {'\x86', 'T', "\x80\x81", "-7: "},                     // Greek letters, which the active code page lacks
-      {'\xC9', 'T', "\xC0\xED\xED\xE0", "-7: "},             // Cyrillic ones
+      {'\x00', 'T', "M\x81ller", "-7: "},                         // The byte has no letter in the active code page.
+      {'\x00', 'n', "Bj\xC3\xB6rn", "1: 0,Bj\xF6rn,"},            // UTF-8
+      {'\x00', '?', "Bj\xC3\xB6rn \xC3", "1: ,Bj\xF6rn ,"},       // the same, cut to the length of the field
+      {'\x03', 'T', "SK\xC5\x92S INN", "1: 1,SK\xC5\x92S INN,"},  // A quote stands behind the letter, which together look like UTF-8.
+      {'\x03', 'T', "ANDR\xC9\x92S", "1: 1,ANDR\xC9\x92S,"},
+      {'\x87', 'T', "2 \x9E 3", "1: 1,2 \xD7 3,"},  // code page 852
+      {'\x88', 'T', "1\xD1", "1: 1,1\xAA,"},        // code page 857
+      {'\x24', 'T', "Jo\x84o", "1: 1,Jo\xE3o,"},    // code page 860
+      {'\x1C', 'T', "\x84ge", "1: 1,\xC2ge,"},      // code page 863
+      {'\x6C', 'T', "\x84ge", "1: 1,\xC2ge,"},      // the same
+      {'\x86', 'T', "\x80\x81", "-7: "},            // Greek letters, which the active code page lacks
+      {'\xC9', 'T', "\xC0\xED\xED\xE0", "-7: "},    // Cyrillic ones
   };
   const std::string file = scratchFile("people.dbf");
   for (const auto& [codePageMark, truthValue, name, expected] : cases) {

@@ -148,13 +148,12 @@ bool hasOnlyCharacters(std::string_view text) {
 // Converts the texts of a file to the active code page.
 class DbaseEncoding {
  public:
-  // Programs that write UTF-8 have no mark for it, and name no code page or 1252.
+  // Programs that write UTF-8 have no mark for it, and name no code page. Texts of a named one can look like UTF-8 too, such as "\xC5\x92".
   DbaseEncoding(std::string_view file, const DbaseHeader& header) {
-    constexpr int westernCodePage = 1252;
     const auto byte = file.front() == dbase::version2 ? std::uint8_t(0) : std::uint8_t(file[dbase::codePageOffset3]);
     const auto mark = std::ranges::find(dbase::codePageMarks, byte, &dbase::CodePageMark::byte);
     if (mark != std::end(dbase::codePageMarks)) codePage_ = platform::CodePage::byNumber(mark->codePage);
-    isUtf8_ = (!codePage_ || codePage_->number() == westernCodePage) && isUtf8(file.substr(header.size), header);
+    isUtf8_ = !codePage_ && isUtf8(file.substr(header.size), header);
   }
 
   // Returns nullopt if the active code page lacks a character of the text, or if the file does not say what its bytes mean and they are no
