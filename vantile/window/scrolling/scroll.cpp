@@ -53,6 +53,16 @@ long positionOfAnchor(const ScrollAnchor& anchor, const Layout& layout, int zoom
   return reachesNextLine ? top : position;
 }
 
+// Returns `y`, or the position of the current record if the window would show only another one there. Rows that are sorted, inserted or
+// deleted can bring another record to the same place.
+long positionWithCurrentRecord(VnInstance& vantile, const Layout& layout, long y) {
+  const long current = currentCell(vantile).row;
+  if (current < 0 || current >= layout.rowCount() || !showsOneRecordAt(vantile, y)) return y;
+
+  const VisibleRows shown = layout.visibleRowsFrom(y);
+  return current >= shown.first && current < shown.end ? y : layout.blockTop(current);
+}
+
 ScrollAnchor anchorAt(long y, const Layout& layout, int zoom) {
   // At the very top the anchor is the first row, even if that row has no height at present.
   const long row = y > 0 ? layout.rowAt(y) : 0;
@@ -75,6 +85,7 @@ void storePosition(VnInstance& vantile, ScrollPosition position) {
     position.offsetInRow = int(std::clamp<long>(position.offsetInRow, 0, maxVertical));
   } else {
     position.y = std::clamp(position.y, 0L, maxVertical);
+    position.y = std::min(positionWithCurrentRecord(vantile, *layout, position.y), maxVertical);
     position.offsetInRow = 0;
   }
   for (const PaneSide side : {PaneSide::left, PaneSide::right}) {

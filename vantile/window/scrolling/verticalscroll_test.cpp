@@ -131,6 +131,43 @@ TEST(VerticalScroll, AFormWithOneRecordShowsTheOneThatIsTypedInto) {
   }
 }
 
+TEST(VerticalScroll, AFormWithOneRecordFollowsItWhenRowsMove) {
+  const TestTable records{.columns = {{"a", "long"}}, .data = numbersUpTo(6), .rowHeight = 100};
+  const struct {
+    const char* name;
+    std::function<void(WindowFixture&)> change;
+  } cases[] = {
+      {"sort",
+       [](WindowFixture& fixture) {
+         fixture.modify("vantile.table.sort='a D'");
+         fixture.send(VNM_SORT);
+       }},
+      {"filter",
+       [](WindowFixture& fixture) {
+         fixture.modify("vantile.table.filter='a > 1'");
+         fixture.send(VNM_FILTER);
+       }},
+      {"insert", [](WindowFixture& fixture) { fixture.send(VNM_INSERTROW, 0, 1); }},
+      {"delete", [](WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 1); }},
+      {"resize",
+       [](WindowFixture& fixture) {
+         fixture.window.moveWindow(0, 0, 200, 350);
+         fixture.send(WM_VSCROLL, SB_TOP);
+         fixture.window.moveWindow(0, 0, 200, 150);
+       }},
+  };
+  for (const int height : {60, 101, 130, 199}) {
+    for (const auto& [name, change] : cases) {
+      WindowFixture fixture(records.definition(), {200, height}, VNS_VSCROLL);
+      fixture.send(VNM_SCROLLTOROW, 0, 3);
+      change(fixture);
+      const Param current = fixture.send(VNM_GETROW);
+      EXPECT_EQ(visibleRows(fixture.vantile()).first + 1, current) << name << " " << height;
+      EXPECT_EQ(fixture.item(int(current), 1), "3") << name << " " << height;
+    }
+  }
+}
+
 TEST(VerticalScroll, WheelStopsInARecordOnlyIfThereIsMoreToRead) {
   // Each record has a text from 0 to 18 and another from 80 to 98. It ends at 110, which is all that the frame reaches.
   const TestTable records{.columns = {{"a", "long"}},
