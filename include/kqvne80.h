@@ -626,7 +626,7 @@ enum VnItemChangedReply {
 enum VnItemErrorReply {
   VNR_ERROR_SHOWMESSAGE = 0, /* A message box appears, and the focus stays in the cell. */
   VNR_ERROR_NOMESSAGE = 1,   /* The focus stays in the cell without a message box. */
-  VNR_ERROR_ACCEPT = 2,      /* The value is stored nevertheless. */
+  VNR_ERROR_ACCEPT = 2,      /* The value is stored nevertheless. After VNR_CHANGE_REJECT it is not, and the focus stays in the cell. */
   VNR_ERROR_DISCARD = 3      /* The item keeps its value, and the focus may leave the cell. */
 };
 

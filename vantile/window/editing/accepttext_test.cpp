@@ -113,6 +113,31 @@ TEST(AcceptText, OwnerMayRejectOrDiscardValue) {
   EXPECT_EQ(fixture.editText(), "1.5");
 }
 
+TEST(AcceptText, RepliesToAnErrorStoreOnlyWhatTheOwnerHasNotRejected) {
+  const TestTable table{{{"a", "long", "", "validation='long(gettext()) < 10'"}, {"b", "long"}}, "5, 6"};
+  const char* const rejectedByOwner = "8";
+  const char* const rejectedByRule = "80";
+  const struct {
+    const char* typed;
+    VnItemErrorReply reply;
+    const char *item, *cell;
+  } cases[] = {
+      {rejectedByOwner, VNR_ERROR_NOMESSAGE, "5", "1 a"}, {rejectedByOwner, VNR_ERROR_ACCEPT, "5", "1 a"},
+      {rejectedByOwner, VNR_ERROR_DISCARD, "5", "1 b"},   {rejectedByRule, VNR_ERROR_NOMESSAGE, "5", "1 a"},
+      {rejectedByRule, VNR_ERROR_ACCEPT, "80", "1 b"},    {rejectedByRule, VNR_ERROR_DISCARD, "5", "1 b"},
+  };
+  for (const auto& [typed, reply, item, cell] : cases) {
+    SCOPED_TRACE(testing::Message() << typed << ", reply " << reply);
+    WindowFixture fixture(table.definition());
+    fixture.owner->on(VNN_ITEMCHANGED, [&] { return typed == rejectedByOwner ? VNR_CHANGE_REJECT : VNR_CHANGE_ACCEPT; });
+    fixture.owner->on(VNN_ITEMERROR, [&] { return reply; });
+    fixture.person.type(typed);
+    fixture.person.press(VK_TAB);
+    EXPECT_EQ(fixture.item(1, 1), item);
+    EXPECT_EQ(fixture.currentCellName(), cell);
+  }
+}
+
 TEST(AcceptText, RequiredCellCannotBeLeftEmpty) {
   const TestTable table{{{"a", "char(10)", "edit.required=yes edit.nilisnull=yes"}, {"b", "char(10)", "edit.nilisnull=yes"}}, "null, 'x'"};
   WindowFixture fixture(table.definition());
