@@ -177,15 +177,16 @@ enum VnMessage {
   VNM_UPDATE = 1304,
 
   /* Stores the text being typed and writes the rows to the file named by lParam, in the format of the VnSaveType wParam; its negative adds
-     column headings. If the name or the type is missing, the user is asked for both. Returns the number of rows in the primary buffer,
-     VNE_NOFILE if no file was chosen, or VNE_FAILED, also if the format cannot hold the rows. An existing file survives a failure. */
+     column headings. An unknown type means VNSAVE_EXCEL. If the name or the type is missing, the user is asked for both. Returns the number
+     of rows in the primary buffer, VNE_NOFILE if no file was chosen, or VNE_FAILED, also if the format cannot hold the rows. An existing
+     file survives a failure. */
   VNM_SAVEAS = 1305,
 
   /* Does what vnRetrieve does. wParam is its `yields`, and lParam points to a VnRetrieveArgs or is 0. */
   VNM_RETRIEVE = 1306,
 
   /* Moves row lParam, or the current row if lParam is 0, to the delete buffer. A new row is discarded instead, and so is every row of a
-     Vantile without an update table. Returns VN_DONE or VNE_BADROW. */
+     Vantile without an update table. Returns VN_DONE or VNE_BADROW, or 0 for a crosstab, whose rows are computed. */
   VNM_DELETEROW = 1307,
 
   /* Sorts the rows. Returns VN_DONE, 0 if there is nothing to sort, or VNE_FAILED if the text being typed was rejected. */
@@ -202,7 +203,7 @@ enum VnMessage {
      VN_OK, or VNE_FAILED if the string is invalid or the user cancels. */
   VNM_SETFILTER = 1311,
 
-  /* Inserts a new row before row lParam, or at the end if lParam is 0. Returns its number, or VNE_FAILED. */
+  /* Inserts a new row before row lParam, or at the end if lParam is 0. Returns its number, VNE_FAILED, or 0 for a crosstab. */
   VNM_INSERTROW = 1312,
 
   /* Returns the current row, or 0. */
@@ -487,7 +488,8 @@ enum VnNotice {
   VNN_UPDATESTART = 0x400,
 
   /* (rows inserted, rows updated, rows deleted) The update has ended. Its rows count as unmodified by now. An owner that may still roll
-     back, for example because of these numbers, sends VNM_UPDATE with a nonzero lParam and decides after it. */
+     back, for example because of these numbers, sends VNM_UPDATE with a nonzero lParam and decides after it. A row whose statement was left
+     out with VNR_SQL_SKIP is counted too, because the owner has usually sent its own. */
   VNN_UPDATEEND = 0x401,
 
   /* (x, y, row, object) The user has used the mouse. Here x and y are in the units of the definition, not in pixels. A nonzero reply to
