@@ -421,7 +421,7 @@ void Definer::completeTable(VnInstance& result) const {
     VnColumn& column = table.columns[index];
     if (const VnColumn* const inherited = inheritedColumn(itemOfTableColumn_[index])) {
       column.values = displayOf(*inherited).codes;
-      if (column.type.type == VnValueType::character) column.type = inherited->type;
+      if (column.type.type == VnValueType::character && inherited->type.type == VnValueType::character) column.type = inherited->type;
     } else if (index < lists_.rows.size()) {
       setDisplay(column, newRowDisplay(lists_.rows[index]), attributes);
     }

@@ -1,6 +1,7 @@
 // The exported functions that generate, compute and redefine crosstabs.
 #include "vantile/crosstab/crosstab.h"
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <span>
@@ -103,9 +104,22 @@ void copySourceRows(VnInstance& from, crosstab::Crosstab& into) {
   for (long index = 0; index < rows.count(); index++) copy.append(std::span(rows.row(index).cells() + 1, std::size_t(copy.columnCount())));
 }
 
+bool hasSameLists(const crosstab::Texts& texts, const crosstab::Texts& others) {
+  constexpr std::string crosstab::Texts::*lists[] = {&crosstab::Texts::columns, &crosstab::Texts::rows, &crosstab::Texts::values};
+  return std::ranges::all_of(lists, [&](auto list) { return crosstab::itemTextsOf(texts.*list) == crosstab::itemTextsOf(others.*list); });
+}
+
+// Returns whether a new design for these lists would only lose what the user has added to the present one. A static crosstab becomes
+// dynamic, and a design that does not fit its rows needs to be replaced.
+bool isDesignedFor(const crosstab::Texts& texts, VnInstance& vantile) {
+  const crosstab::Crosstab* const running = crosstab::runningCrosstabOf(vantile);
+  return running && !running->hasFailed() && vantile.crosstabDynamic && hasSameLists(texts, crosstab::textsOf(vantile));
+}
+
 // The statements bring the window up to date, as they do for a script.
 bool runCrosstabDialog(VnInstance& vantile) {
   const std::optional<crosstab::Texts> texts = editCrosstabTexts(vantile);
+  if (texts && isDesignedFor(*texts, vantile)) return true;
   return texts && modify(vantile, "vantile.crosstab.columns=" + quoteForStatement(texts->columns) + " vantile.crosstab.rows=" +
                                       quoteForStatement(texts->rows) + " vantile.crosstab.values=" + quoteForStatement(texts->values))
                       .ok;

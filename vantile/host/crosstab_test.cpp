@@ -1198,6 +1198,24 @@ TEST_F(Crosstabs, APersonRedefinesByDragging) {
   EXPECT_TRUE(messageOf([&] { vnCrosstabDLG(shown->window.id()); }).starts_with("Cannot recreate the base environment."));
 }
 
+TEST_F(Crosstabs, OnlyADialogWithAChangeOrForAMisfitMakesANewDesign) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
+  ASSERT_TRUE(fixture.modify("create compute(band=detail name=share expression='amount / 2' x='900' y='2' width='40' height='16')"));
+  const std::string design = fixture.describe("vantile.syntax");
+  fixture.person.answer(platform::IDOK);
+  EXPECT_EQ(vnCrosstabDLG(fixture.window.id()), 1);
+  EXPECT_EQ(fixture.describe("vantile.syntax"), design);
+
+  // The table has no column for the second value.
+  std::string misfit = design;
+  misfit.replace(misfit.rfind("sum(amount for crosstab)"), 0, "max(qtr for crosstab), ");
+  open(misfit);
+  EXPECT_EQ(messageOf([&] { retrieve(*shown); }), "Please refresh your crosstab definition.");
+  shown->person.answer(platform::IDOK);
+  EXPECT_EQ(vnCrosstabDLG(shown->window.id()), 1);
+  EXPECT_EQ(cells(), "Graz,Q1,10,Q2,20,Q1,31;Linz,,,,,Q1,7;Wien,,,Q2,5,,;");
+}
+
 TEST_F(Crosstabs, TheOwnerMayDoAnythingAtAProgressText) {
   const std::string definition = generate(vnCrosstabDefDynamic);
   for (int step = 1; step <= 4; step++) {
