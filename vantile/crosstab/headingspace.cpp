@@ -14,6 +14,7 @@
 #include "vantile/crosstab/words.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/rows/ordering/sort.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn::crosstab {
@@ -73,13 +74,7 @@ NumberRanges rangesOf(const View& view, const Lists& lists) {
     const Cell* const cells = view.cells(row) + 1;
     for (std::size_t column = 0; column < ranges.columns.size(); column++) {
       const double number = cells[column].number();
-      if (isNull(number)) continue;
-
-      NumberRange& range = ranges.columns[column];
-
-      // Finding the digits of a number takes time, and hardly any number has more decimals than those before it.
-      const int decimals = hasMoreDecimals(number, range.decimals) ? neededDecimals(number) : 0;
-      include(range, {std::min(number, 0.0), std::max(number, 0.0), false, decimals}, addsUp[column]);
+      if (!isNull(number)) ranges.columns[column].add(number, addsUp[column]);
     }
   }
 
@@ -128,6 +123,12 @@ void widenColumns(VnInstance& shown, std::span<const NeededWidth> widths) {
 
 }  // namespace
 
+void NumberRange::add(double number, bool hasSum) {
+  // Finding the digits of a number takes time, and hardly any number has more decimals than those before it.
+  const int neededForNumber = hasMoreDecimals(number, decimals) ? neededDecimals(number) : 0;
+  include(*this, {std::min(number, 0.0), std::max(number, 0.0), false, neededForNumber}, hasSum);
+}
+
 HeadingMeasure::HeadingMeasure(WidthsFunction widths, HeightFunction height) {
   measureWidths = widths;
   measureHeight = height;
@@ -140,6 +141,9 @@ void makeSpaceForHeadings(VnInstance& shown, const Lists& lists) {
   forgetSpaceForHeadings(shown);
 
   if (std::ranges::none_of(header.objects, &VnObject::heightAutosize)) return;
+
+  // A total of a group can be measured only while the group's rows are together.
+  if (!shown.groups.empty()) callForeign(shown, [&] { sortRows(viewOf(shown)); });
 
   const NumberRanges numbers = rangesOf(viewOf(shown), lists);
   widenColumns(shown, measure(shown, [&] { return measureWidths(shown, numbers); }));

@@ -17,6 +17,9 @@ struct NumberRange {
 
   // The most decimals that any of the numbers needs.
   int decimals = 0;
+
+  // Adds a number that stands in the column. If `hasSum` is set, the sum of all these numbers can stand there too.
+  void add(double number, bool hasSum);
 };
 
 struct NumberRanges {

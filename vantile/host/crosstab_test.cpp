@@ -441,6 +441,40 @@ TEST_F(Crosstabs, ColumnsFitTheFontsOfTheirCellsAndTotals) {
   }
 }
 
+TEST_F(Crosstabs, ComputedColumnsGrowUntilTheirNumbersFit) {
+  const struct {
+    std::string cell;
+    std::string totalOfGroup;
+    std::string total;
+    std::string widestNumber;
+  } cases[] = {
+      {"amount", "0", "0", "600,000.00"},
+      {"amount * 1000", "0", "0", "600,000,000.00"},
+      {"crosstabsum(1) / 0.001", "0", "0", "600,000,000.00"},
+      {"amount * 1000", "0", "sum(big for all)", "600,035,000.00"},
+      {"percent(amount for all)", "0", "sum(amount for all) * 10", "6,000,350.00"},
+
+      // The rows of Graz are not together until they are sorted.
+      {"crosstabsum(1) * 1", "1000 ^ count(big for group 1)", "0", "1,000,000,000,000.00"},
+  };
+  insert({"'Graz',2024,'Q3',600000", "'Graz',2025,'Q4',600000"});
+  const std::string definition = generate(vnCrosstabDefDynamic, {.columns = "sold", .rows = "city, qtr"});
+  for (const auto& [cell, totalOfGroup, total, widestNumber] : cases) {
+    open(definition);
+    const std::string place = "x='900' y='1' width='20' height='16' font.face='Arial' font.height='-9'";
+    const std::string field = " create compute(format='#,##0.00' " + place;
+    ASSERT_TRUE(shown->modify("create text(band=header[2] name=big_t text='Big' height.autosize=yes " + place + ")" + field +
+                              " band=detail name=big expression='" + cell + "')" + field + " band=trailer.1 expression='" + totalOfGroup +
+                              "')" + field + " band=summary expression='" + total + "')"));
+    retrieve(*shown);
+
+    std::string printed;
+    for (const PrintedWord& word : printWords(shown->window)) printed += word.text + " ";
+    EXPECT_NE(printed.find(" " + widestNumber + " "), printed.npos) << cell << ": " << printed;
+    EXPECT_EQ(printed.find('#'), printed.npos) << cell << ": " << printed;
+  }
+}
+
 TEST_F(Crosstabs, ColumnsFitTheTextsOfTheirCodes) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, {.columns = "qtr", .rows = "sold"});
   const auto width = [&] { return fixture.vantile().findObject("sold")->width.integer(); };

@@ -87,8 +87,11 @@ class WidthMeter {
   int widthOfHeading(const VnObject& heading);
   int widthOfUpperHeading(const VnObject& heading);
 
-  // `numbers` are those of the column that the object belongs to.
+  // `numbers` are those that the object displays.
   int widthOfValues(const VnObject& object, const crosstab::NumberRange& numbers);
+
+  // Returns the numbers that a field displays, and their sum too if `hasSum` is set.
+  crosstab::NumberRange numbersOf(const VnCompute& field, bool hasSum);
 
  private:
   static constexpr int paperDpi = 600;
@@ -108,6 +111,9 @@ class WidthMeter {
 
   int widthOfNumbers(const VnObject& object, const crosstab::NumberRange& numbers);
   int widthOfEachValue(const VnObject& object, vm::DigitLimit limit);
+
+  // The fields of the summary appear once.
+  long rowsWith(const VnObject& object) const { return object.band->kind == VnBand::summary ? 1 : evaluation_.rows().rowCount(); }
 
   VnInstance& shown_;
   Evaluation evaluation_;
@@ -169,9 +175,8 @@ int WidthMeter::widthOfNumbers(const VnObject& object, const crosstab::NumberRan
 }
 
 int WidthMeter::widthOfEachValue(const VnObject& object, vm::DigitLimit limit) {
-  const long rowCount = object.band->kind == VnBand::summary ? 1 : evaluation_.rows().rowCount();
   int width = 0;
-  for (long row = 0; row < rowCount; row++) {
+  for (long row = 0; row < rowsWith(object); row++) {
     evaluation_.moveTo(row);
     const FormattedText value = displayText(object, evaluation_, limit);
     const bool isText = value.kind == FormattedText::Kind::text;
@@ -182,12 +187,42 @@ int WidthMeter::widthOfEachValue(const VnObject& object, vm::DigitLimit limit) {
   return width;
 }
 
-// Returns the numbers that a column shows, as far as the crosstab has computed them.
-crosstab::NumberRange rangeOf(const VnObject& column, const crosstab::NumberRanges& numbers) {
-  if (const auto* const stored = cast<VnColumnObject>(&column)) return numbers.columns[std::size_t(stored->column.value) - 1];
+crosstab::NumberRange WidthMeter::numbersOf(const VnCompute& field, bool hasSum) {
+  crosstab::NumberRange numbers;
+  for (long row = 0; row < rowsWith(field); row++) {
+    evaluation_.moveTo(row);
+    const double number = field.expression->expression->number(evaluation_);
+    if (!isNull(number)) numbers.add(number, hasSum);
+  }
+  return numbers;
+}
 
-  const auto* const compute = cast<VnCompute>(&column);
-  return compute && compute->expression && compute->expression->source.starts_with("crosstab") ? numbers.totals : crosstab::NumberRange();
+// Returns the field if it displays numbers, or else null.
+const VnCompute* numberField(const VnObject& object) {
+  const auto* const field = cast<VnCompute>(&object);
+  const Expression* const expression = field && field->expression ? field->expression->expression.get() : nullptr;
+  return expression && expression->type() == ResultType::number ? field : nullptr;
+}
+
+// Returns whether the object is a total such as sum(amount for group 1).
+bool isAggregateField(const VnObject* object) {
+  const VnCompute* const field = numberField(*object);
+  return field && field->expression->expression->aggregate;
+}
+
+bool isSumField(const VnObject* object) {
+  return isAggregateField(object) && cast<VnCompute>(object)->expression->expression->code() == OpCode::sum;
+}
+
+// Returns the numbers that a grid column displays on its rows, and their totals.
+crosstab::NumberRange numbersOfColumn(const GridTable::Entry& entry, const crosstab::NumberRanges& numbers, WidthMeter& meter) {
+  if (const auto* const stored = cast<VnColumnObject>(entry.column)) return numbers.columns[std::size_t(stored->column.value) - 1];
+
+  const VnCompute* const field = numberField(*entry.column);
+  if (!field) return {};
+
+  const bool isTotalOfRow = field->expression->expression->kind() == NodeKind::crosstabFunction;
+  return isTotalOfRow ? numbers.totals : meter.numbersOf(*field, std::ranges::any_of(entry.members, isSumField));
 }
 
 std::vector<crosstab::NeededWidth> measureWidths(VnInstance& shown, const crosstab::NumberRanges& numbers) {
@@ -200,10 +235,15 @@ std::vector<crosstab::NeededWidth> measureWidths(VnInstance& shown, const crosst
     const auto heading = std::ranges::find_if(entry.members, isGrowing);
     if (heading == entry.members.end()) continue;
 
+    // The totals of a column lie in the range of its numbers, unless they are computed in another way.
+    const crosstab::NumberRange ofColumn = numbersOfColumn(entry, numbers, meter);
     int width = 0;
-    for (const VnObject* const member : entry.members)
-      width = std::max(width,
-                       isGrowing(member) ? meter.widthOfHeading(*member) : meter.widthOfValues(*member, rangeOf(*entry.column, numbers)));
+    for (const VnObject* const member : entry.members) {
+      const VnCompute* const field = member == entry.column || isAggregateField(member) ? nullptr : numberField(*member);
+      width =
+          std::max(width, isGrowing(member) ? meter.widthOfHeading(*member)
+                                            : meter.widthOfValues(*member, field ? meter.numbersOf(*field, /*hasSum=*/false) : ofColumn));
+    }
     widths.push_back({*heading, width});
   }
 

@@ -35,32 +35,6 @@ namespace {
 // The steps below evaluate expressions, in which a function of the host may insert, remove or move rows. The order that a step has
 // worked out is then wrong, so it leaves the rows alone and returns false.
 
-bool sortRowsBy(const View& view, const std::vector<SortKey>& keys) {
-  const long generation = view.rows->generation();
-  const std::vector<unsigned> order = sortedOrder(view, keys);
-  if (view.rows->generation() != generation) return false;
-
-  view.rows->reorder(order);
-  return true;
-}
-
-bool sortRows(const View& view) {
-  const VnInstance& vantile = view.vantile();
-  const std::vector<SortKey> keys = sortKeysOf(vantile.table->sort);
-  if (keys.empty()) return true;
-
-  // A key can be the total of a group, for which the rows of each group must already be together.
-  const auto readsOtherRows = [&](const SortKey& key) { return key.column == 0 && !ownRowColumnsReadBy(vantile, *key.value); };
-  if (!vantile.groups.empty() && std::ranges::any_of(keys, readsOtherRows)) {
-    std::vector<SortKey> groupKeys;
-    for (const auto& group : vantile.groups)
-      for (const auto& key : group->by.keys)
-        if (key->expression) groupKeys.push_back({key->expression});
-    if (!sortRowsBy(view, groupKeys)) return false;
-  }
-  return sortRowsBy(view, keys);
-}
-
 // ---- The filter ----
 
 // The filter that the rows in the filter buffer have failed, which is state of the Rows, because the window of a nested report shows those

@@ -1,7 +1,9 @@
 #include "vantile/rows/ordering/sort.h"
 
+#include <algorithm>
 #include <cstddef>
 
+#include "vantile/expr/ownrow.h"
 #include "vantile/expr/rowscan.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/ordering/radixsort.h"
@@ -26,6 +28,16 @@ void encodeExpression(const View& view, const SortKey& key, KeyList& encoded) {
   Evaluation evaluation(view.vantile(), view);
   RowKeyEncoder encoder(view, {&key, 1});
   forEachRow(*key.value, evaluation, 0, view.rowCount(), [&] { encoded.add(encoder.keyOf(evaluation.row())); });
+}
+
+// Returns false if a function of the host has inserted, removed or moved rows, so that the order is wrong.
+bool sortRowsBy(const View& view, const std::vector<SortKey>& keys) {
+  const long generation = view.rows->generation();
+  const std::vector<unsigned> order = sortedOrder(view, keys);
+  if (view.rows->generation() != generation) return false;
+
+  view.rows->reorder(order);
+  return true;
 }
 
 }  // namespace
@@ -54,6 +66,23 @@ std::vector<unsigned> sortedOrder(const View& view, std::span<const SortKey> key
     sorter.sortBy(encoded);
   }
   return sorter.order();
+}
+
+bool sortRows(const View& view) {
+  const VnInstance& vantile = view.vantile();
+  const std::vector<SortKey> keys = sortKeysOf(vantile.table->sort);
+  if (keys.empty()) return true;
+
+  // A key can be the total of a group, for which the rows of each group must already be together.
+  const auto readsOtherRows = [&](const SortKey& key) { return key.column == 0 && !ownRowColumnsReadBy(vantile, *key.value); };
+  if (!vantile.groups.empty() && std::ranges::any_of(keys, readsOtherRows)) {
+    std::vector<SortKey> groupKeys;
+    for (const auto& group : vantile.groups)
+      for (const auto& key : group->by.keys)
+        if (key->expression) groupKeys.push_back({key->expression});
+    if (!sortRowsBy(view, groupKeys)) return false;
+  }
+  return sortRowsBy(view, keys);
 }
 
 }  // namespace vn

@@ -50,4 +50,8 @@ class RowKeyEncoder {
 // result is useless if a function of the host has changed the generation of the rows meanwhile.
 std::vector<unsigned> sortedOrder(const View& view, std::span<const SortKey> keys);
 
+// Sorts the view's rows by the sort order of its table, without notifying any window. Returns false and leaves the rows as they are if a
+// function of the host has inserted, removed or moved some of them meanwhile.
+bool sortRows(const View& view);
+
 }  // namespace vn
