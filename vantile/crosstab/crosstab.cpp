@@ -17,6 +17,7 @@
 #include "vantile/expr/attributepool.h"
 #include "vantile/generate/described.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/crosstabdata.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
@@ -57,7 +58,7 @@ int keyCountOf(const VnTable& table, const Lists& lists) {
 
 // Returns whether the columns stand for real keys, as they do in a static crosstab that has just been declared dynamic.
 bool hasFixedKeys(const VnTable& table, const Lists& lists) {
-  return keyCountOf(table, lists) > 1 || (!table.crosstabData.empty() && !table.crosstabData.front().starts_with('@'));
+  return keyCountOf(table, lists) > 1 || (!table.crosstabData.empty() && !hasCrosstabDataOfDesign(table));
 }
 
 // A date that was stored without its time is midnight.
@@ -161,6 +162,9 @@ NewNames newNamesOf(const ColumnNames& former, const ColumnNames& present) {
   }
   return names;
 }
+
+// Returns the names that a retrieve gives to repeated columns and fields, each replaced by that of a column that has gone.
+NewNames goneNamesOf(const ColumnNames& names) { return newNamesOf(names, {}); }
 
 // Returns the names of row columns and grand totals by their expressions. Only these can be the same in a crosstab with other lists.
 ColumnNames namesByExpression(const VnInstance& vantile) {
@@ -314,7 +318,7 @@ bool Crosstab::fillStatic(Computation& computation) {
   const Lists& lists = computation.lists;
   const VnTable& table = *shown_.table;
   const int keyCount = keyCountOf(table, lists);
-  if (keyCount == 0 || table.crosstabData.size() != lists.columns.size()) return false;
+  if (keyCount == 0 || table.crosstabData.size() != lists.columns.size() || hasCrosstabDataOfDesign(table)) return false;
 
   auto headers = readDataLines(table.crosstabData, keyCount, int(lists.values.size()));
   if (!headers) return false;
@@ -341,11 +345,13 @@ bool Crosstab::fillDynamic(Computation& computation) {
   if (!announce(Message::buildingCrosstab, computation)) return true;
 
   // Other Vantiles can share the rows only as long as they have the same columns.
-  if (columnCount != shown_.table->columns.size()) callForeign(shown_, [&] { stopSharingRows(shown_); });
+  const bool hasStoredKeys = !storedKeys_.empty() || (!design_ && hasCrosstabDataOfDesign(*shown_.table));
+  if (columnCount != shown_.table->columns.size() || hasStoredKeys) callForeign(shown_, [&] { stopSharingRows(shown_); });
   if (generation_ != computation.generation) return true;
   if (keys.empty() || isDefinitionInUse(shown_) || &primaryVantile(shown_) != &shown_ || !prepareDesign(computation)) return false;
 
   hasTooManyKeys_ = keys.size() < computation.pivot->keyCount();
+  if (!storedKeys_.empty()) showStoredKeys(lists, keys);
   showKeys(lists, std::move(keys));
   replaceRows(shown_, std::move(result));
   makeSpaceForHeadings(shown_, lists);
@@ -362,6 +368,7 @@ bool Crosstab::prepareDesign(const Computation& computation) {
   } else if (!design_) {
     design_ = compileSyntax(writeSyntax(shown_), shown_.host).vantile;
     designedSort_ = shown_.table->sort.source;
+    if (hasCrosstabDataOfDesign(*shown_.table)) storedKeys_ = readLinesOfDesign(shown_.table->crosstabData, int(lists.values.size()));
   }
   return design_ && keyCountOf(*design_->table, lists) == 1;
 }
@@ -386,6 +393,7 @@ void Crosstab::adoptDesign(std::unique_ptr<VnInstance> design) {
   }
 
   design_ = std::move(design);
+  storedKeys_.clear();
   adoptBands(*design_, shown_);
   forgetSpaceForHeadings(shown_);
   designedSort_ = design_->table->sort.source;
@@ -400,7 +408,10 @@ void Crosstab::emptyHeadings() {
   if (!lists || hasFixedKeys(*shown_.table, *lists)) return;
 
   const Computation computation{generation_, source_, std::move(*lists)};
-  if (prepareDesign(computation)) showKeys(computation.lists, {keyWithoutHeaders(computation.lists)});
+  if (!prepareDesign(computation)) return;
+
+  // The filter may need the columns of the stored keys to be valid.
+  showKeys(computation.lists, storedKeys_.empty() ? std::vector{keyWithoutHeaders(computation.lists)} : keysWithHeaders(storedKeys_));
 }
 
 void Crosstab::followColumns(const NewNames& names) {
@@ -408,7 +419,7 @@ void Crosstab::followColumns(const NewNames& names) {
   const auto resolver = makeNameResolver(shown_);
   AttributePool attributes;
   std::optional<VnSortList> sort = renamedSort(table.sort, names, *resolver);
-  hasLostSort_ = !sort;
+  hasLostSort_ |= !sort;
   if (!sort) sort = parseSort(attributes, designedSort_, *resolver);
   table.sort = sort.value_or(VnSortList{});
 
@@ -451,6 +462,47 @@ void Crosstab::showKeys(const Lists& lists, std::vector<ColumnKey> keys) {
   shownNames_ = hasRows ? std::move(names) : ColumnNames();
   shownLists_ = lists;
   shownKeys_ = std::move(keys);
+}
+
+// The names in the filter and the like then follow these keys, as they do from one retrieve to the next.
+void Crosstab::showStoredKeys(const Lists& lists, std::span<const ColumnKey> presentKeys) {
+  const std::vector<Headers> headersOfKeys = std::exchange(storedKeys_, {});
+  std::vector<ColumnKey> keys = keysWithHeaders(headersOfKeys);
+
+  // Keys that have gone get values that no other key has.
+  const std::size_t levelCount = lists.columns.size();
+  for (std::size_t key = 0; key < keys.size(); key++) keys[key].values.resize(levelCount + key + 1);
+
+  TableShape shape;
+  shape.headersOfKeys = headersOfKeys;
+  const std::vector<int> storedColumns = storedColumnsOfKeys(presentKeys, shape, lists.columns);
+  for (std::size_t key = 0; key < presentKeys.size(); key++) {
+    if (storedColumns[key] == 0) continue;
+    ColumnKey& stored = keys[std::size_t(storedColumns[key]) - 1];
+    stored.headers = presentKeys[key].headers;
+    stored.values = presentKeys[key].values;
+  }
+  showKeys(lists, std::move(keys));
+
+  // If a column goes whose order the rows had when they were saved, the other columns still sort them.
+  VnSortList sort = shown_.table->sort;
+  std::erase_if(sort.keys, [&](const VnSortKey& key) { return namesColumns(key.expression->source, goneNamesOf(shownNames_)); });
+  designedSort_ = sort.keys.empty() ? std::string() : formatSortList(sort);
+}
+
+std::vector<std::string> Crosstab::dataLinesOfDesign() const {
+  const NewNames names = goneNamesOf(shownNames_);
+  const auto namesAny = [&](const VnSortList& sort) { return namesColumns(formatSortList(sort), names); };
+  const bool isNeeded =
+      !storedKeys_.empty() || namesAny(shown_.table->sort) || namesColumns(tableProperties(), *shown_.table, names) ||
+      std::ranges::any_of(shown_.groups, [&](const auto& group) { return namesAny(group->sort.list); }) ||
+      std::ranges::any_of(shown_.bands(), [&](const VnBand* band) { return namesColumns(bandProperties(band->kind), *band, names); }) ||
+      namesColumns(vantileProperties(), shown_, names) || namesColumns(htmlSettingsProperties(), shown_, names);
+  if (!isNeeded) return {};
+
+  std::vector<ColumnKey> keys{placeholderKey(shownLists_)};
+  keys.insert(keys.end(), shownKeys_.begin(), shownKeys_.end());
+  return writeDataLines(keys, int(shownLists_.values.size()));
 }
 
 bool Crosstab::redefine(const Texts& texts) {
@@ -532,7 +584,7 @@ const VnInstance& definitionToWrite(const VnInstance& vantile) {
   std::vector<VnColumn> columns = std::move(design->table->columns);
   *design->table = *vantile.table;
   design->table->columns = std::move(columns);
-  design->table->crosstabData.clear();
+  design->table->crosstabData = vantile.state.find<Crosstab>()->dataLinesOfDesign();
   return *design;
 }
 

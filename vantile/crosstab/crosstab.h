@@ -53,6 +53,10 @@ class Crosstab : public DerivedRows {
   // Returns null if the crosstab is static or has not been computed yet.
   VnInstance* design() const { return shown_.crosstabDynamic ? design_.get() : nullptr; }
 
+  // Returns the "crosstabdata" of the design. They say for which keys the columns stand that the filter, a sort order or the settings of
+  // the Vantile and its bands name. There are none if these name no such column.
+  std::vector<std::string> dataLinesOfDesign() const;
+
   // Call this after a property of a designed object or column has changed. `property` is null unless it is a member of the object.
   // It calls no foreign code.
   void designChanged(const VnObject* object, const PropertyEntry* property);
@@ -76,6 +80,9 @@ class Crosstab : public DerivedRows {
 
   void showKeys(const Lists& lists, std::vector<ColumnKey> keys);
 
+  // Shows the columns that the definition was saved with, as far as they stand for one of the present keys.
+  void showStoredKeys(const Lists& lists, std::span<const ColumnKey> presentKeys);
+
   // Compiles the expressions that belong to no object again for the present columns: the filter, the sort orders, and those of bands and
   // of the Vantile. `names` has the new names of the columns that were there before.
   void followColumns(const std::unordered_map<std::string, std::string>& names);
@@ -86,6 +93,9 @@ class Crosstab : public DerivedRows {
 
   // The sort order that the design came with. It returns when another one names a column that has gone.
   std::string designedSort_;
+
+  // The headers of the keys that the definition was saved with, until there are rows.
+  std::vector<Headers> storedKeys_;
 
   // What the design was last expanded for.
   Lists shownLists_;

@@ -146,4 +146,25 @@ std::optional<std::vector<Headers>> readDataLines(std::span<const std::string> l
   return keys;
 }
 
+std::vector<Headers> readLinesOfDesign(std::span<const std::string> lines, int valueCount) {
+  const int keyCount = int(fieldsOfLine(lines.front()).size()) / valueCount;
+  std::vector<Headers> keys = readDataLines(lines, keyCount, valueCount).value_or(std::vector<Headers>());
+  if (!keys.empty()) keys.erase(keys.begin());
+  return keys;
+}
+
+std::vector<ColumnKey> keysWithHeaders(std::span<const Headers> headersOfKeys) {
+  std::vector<ColumnKey> keys;
+  for (std::size_t index = 0; index < headersOfKeys.size(); index++) {
+    const Headers& headers = headersOfKeys[index];
+    const int outerLevels = int(headers.size()) - 1;
+    int sharedLevels = 0;
+    if (index + 1 < headersOfKeys.size())
+      while (sharedLevels < outerLevels && headers[std::size_t(sharedLevels)] == headersOfKeys[index + 1][std::size_t(sharedLevels)])
+        sharedLevels++;
+    keys.push_back({.headers = headers, .captions = headers, .closedLevels = outerLevels - sharedLevels});
+  }
+  return keys;
+}
+
 }  // namespace vn::crosstab

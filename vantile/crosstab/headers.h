@@ -85,4 +85,11 @@ std::vector<std::string> writeDataLines(std::span<const ColumnKey> keys, int val
 // Returns the headers of each key, or nullopt if there are no lines or they do not describe that many keys.
 std::optional<std::vector<Headers>> readDataLines(std::span<const std::string> lines, int keyCount, int valueCount);
 
+// The lines of a design (record/crosstabdata.h) begin with its own key, whose headers are placeholders. This returns the headers of the
+// other keys, or nothing if the lines are damaged.
+std::vector<Headers> readLinesOfDesign(std::span<const std::string> lines, int valueCount);
+
+// Returns keys with these headers that stand for no rows.
+std::vector<ColumnKey> keysWithHeaders(std::span<const Headers> headersOfKeys);
+
 }  // namespace vn::crosstab

@@ -169,6 +169,27 @@ std::string renameColumns(std::string_view text, std::unordered_map<std::string,
   return AttributeRewriter(substitution, nullptr, unused).rewriteExpression(text, /*replacesPlaceholders=*/false);
 }
 
+bool namesColumns(std::string_view expression, const std::unordered_map<std::string, std::string>& names) {
+  return renameColumns(expression, names) != expression;
+}
+
+bool namesColumns(const PropertyTable& table, const Record& record, const std::unordered_map<std::string, std::string>& names) {
+  return std::ranges::any_of(table.attributes(), [&](std::size_t index) {
+    const PropertyEntry& entry = table.entries()[index];
+    const Record* const holder = entry.holderIn(record);
+    bool found = false;
+    if (!holder) return found;
+
+    entry.visitMember([&]<class T>(T Record::*member) {
+      if constexpr (std::is_base_of_v<VnAttr, T>) {
+        const VnAttr& attr = holder->*member;
+        found = attr && namesColumns(std::string_view(attr->source).substr(attr->constantSize), names);
+      }
+    });
+    return found;
+  });
+}
+
 void renewExpressions(const PropertyTable& table, Record& record, AttributePool& attributes, const Substitution& substitution) {
   AttributeRewriter(substitution, nullptr, attributes).rewrite(table, record);
 }

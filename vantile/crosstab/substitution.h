@@ -45,6 +45,10 @@ constexpr const char* goneColumn = "?";
 // Returns an expression with the names and numbers that `names` gives its columns, such as "amount_2" for "amount_1", and "#5" for "#4".
 std::string renameColumns(std::string_view text, std::unordered_map<std::string, std::string> names);
 
+// These return whether an expression, or one in the attributes of a record, names any of the columns in `names`.
+bool namesColumns(std::string_view expression, const std::unordered_map<std::string, std::string>& names);
+bool namesColumns(const PropertyTable& table, const Record& record, const std::unordered_map<std::string, std::string>& names);
+
 // Makes all expressions of a record pending in `attributes`, so that they can be compiled for other columns.
 void renewExpressions(const PropertyTable& table, Record& record, AttributePool& attributes, const Substitution& substitution = {});
 

@@ -210,23 +210,47 @@ TEST_F(Crosstabs, SortKeysAndConditionsFollowTheirColumnsToNewNames) {
       {"share_1", "share_3"},            // a field that is repeated with its value
       {"grand_sum_amount", "grand_sum_amount"},
   };
+  enum class Window { same, newOne, newOneWithoutRows };
+  execute("create table moved (city varchar(90) null, sold int null, qtr varchar(30) null, amount decimal(9,2) null)");
   const std::string definition = generate(vnCrosstabDefDynamic);
-  for (const auto& [before, after] : cases) {
-    execute("delete sales where sold = 2023 or qtr is null");
-    open(definition);
-    ASSERT_TRUE(shown->modify("create compute(band=detail name=share expression='amount / 2' x='900' y='2' width='40' height='16')"));
-    retrieve(*shown);
-    const std::string properties = "vantile.table.sort vantile.table.filter vantile.detail.color";
-    const auto settings = [](const std::string& name) {
-      return name + " D\nnot isnull(" + name + ")\n\"0\tif(" + name + " > 5, 255, 0)\"";
-    };
-    const std::string name = before;
-    ASSERT_TRUE(shown->modify("vantile.table.sort='" + name + " D' vantile.table.filter='not isnull(" + name + ")'"));
-    ASSERT_TRUE(shown->modify("vantile.detail.color='0~tif(" + name + " > 5, 255, 0)'"));
-    insert({"'Linz',2023,'Q4',99", "'Linz',2024,null,3"});
-    retrieve(*shown);
-    EXPECT_EQ(shown->describe(properties), settings(after));
+  for (const Window window : {Window::same, Window::newOne, Window::newOneWithoutRows}) {
+    for (const auto& [before, after] : cases) {
+      execute("delete sales where sold = 2023 or qtr is null");
+      open(definition);
+      ASSERT_TRUE(shown->modify("create compute(band=detail name=share expression='amount / 2' x='900' y='2' width='40' height='16')"));
+      retrieve(*shown);
+      const std::string properties = "vantile.table.sort vantile.table.filter vantile.detail.color";
+      const auto settings = [](const std::string& name) {
+        return name + " D\nnot isnull(" + name + ")\n\"0\tif(" + name + " > 5, 255, 0)\"";
+      };
+      const std::string name = before;
+      ASSERT_TRUE(shown->modify("vantile.table.sort='" + name + " D' vantile.table.filter='not isnull(" + name + ")'"));
+      ASSERT_TRUE(shown->modify("vantile.detail.color='0~tif(" + name + " > 5, 255, 0)'"));
+      if (window != Window::same) open(shown->describe("vantile.syntax"));
+      if (window == Window::newOneWithoutRows) {
+        execute("insert moved select * from sales delete sales");
+        EXPECT_EQ(retrieve(*shown), 0);
+        EXPECT_EQ(shown->describe(properties), settings(before));
+        execute("insert sales select * from moved delete moved");
+      }
+      insert({"'Linz',2023,'Q4',99", "'Linz',2024,null,3"});
+      retrieve(*shown);
+      EXPECT_EQ(shown->describe(properties), settings(after)) << int(window);
+    }
   }
+}
+
+TEST_F(Crosstabs, ASavedSortOrderLosesOnlyTheColumnThatHasGone) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
+  ASSERT_TRUE(fixture.modify("vantile.table.sort='amount_2 D, city D' vantile.table.filter='amount_2 > 1'"));
+  execute("delete sales where sold = 2025");
+  insert({"'Graz',2026,'Q1',3"});
+  open(fixture.describe("vantile.syntax"));
+  shown->person.answer(platform::IDOK);
+  shown->person.answer(platform::IDOK);
+  retrieve(*shown);
+  EXPECT_EQ(cells() + shown->describe("vantile.table.sort"), "Wien,,5,;Graz,10,20,3;city D");
+  EXPECT_EQ(shown->person.modals.size(), 2u);
 }
 
 TEST_F(Crosstabs, ColumnsOfNullAndOfEmptyTextsAreToldApart) {

@@ -2,6 +2,7 @@
 #include <variant>
 
 #include "vantile/record/checkboxvalues.h"
+#include "vantile/record/crosstabdata.h"
 #include "vantile/record/tables/common.h"
 
 namespace vn::tables {
@@ -17,8 +18,10 @@ constexpr PropertyOptions writtenUnlessCheckBox = writtenIf([](const VnInstance&
   return !box || !hasValues(*box) || !hasCodeTableOfCheckBox(column);
 });
 
-constexpr PropertyOptions writtenIfStaticCrosstab =
-    writtenIf([](const VnInstance& vantile, const Record&) { return vantile.processing == crosstabStyle && !vantile.crosstabDynamic; });
+constexpr PropertyOptions writtenIfPartOfDefinition = writtenIf([](const VnInstance& vantile, const Record& table) {
+  const bool isStatic = !vantile.crosstabDynamic;
+  return vantile.processing == crosstabStyle && (isStatic || hasCrosstabDataOfDesign(static_cast<const VnTable&>(table)));
+});
 
 constexpr PropertyOf<VnColumn> tableColumnRows[] = {
     {"compute", &VnColumn::compute, readOnly},
@@ -54,7 +57,7 @@ constexpr PropertyOptions writtenIfUpdatable =
 
 constexpr PropertyOf<VnTable> tableRows[] = {
     {"column", &VnTable::columns, writtenAs("%")},
-    {"crosstabdata", &VnTable::crosstabData, writtenAs("%") | writtenIfStaticCrosstab},
+    {"crosstabdata", &VnTable::crosstabData, writtenAs("%") | writtenIfPartOfDefinition},
     {"retrieve", &VnTable::retrieve, lineBreakAfter},
     {"procedure", &VnTable::procedure, lineBreakAfter},
     {"unbound", &VnTable::unbound, writtenAs(" @ = \"yes\"\r\n ")},
