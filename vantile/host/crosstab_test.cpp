@@ -784,6 +784,23 @@ TEST_F(Crosstabs, NoGridLineRunsThroughAHeadingOrBetweenAGroupAndItsTotal) {
   }
 }
 
+// The year stands over the amounts, their number and the computed share.
+TEST_F(Crosstabs, NoGridLineRunsThroughAHeadingOverAComputedColumn) {
+  WindowFixture& fixture =
+      openGenerated(vnCrosstabDefDynamic, {.columns = "sold", .values = "sum(amount for crosstab), count(qtr for crosstab)"});
+  ASSERT_TRUE(fixture.modify("create compute(band=detail name=share expression='amount / qtr' x='900' y='2' width='40' height='16')"));
+  retrieve(fixture);
+
+  const auto hasLine = [&](int x, int y) { return pixelAt(fixture.window, {x, y}) == platform::getSysColor(platform::COLOR_BTNFACE); };
+  constexpr int yearY = 24;
+  constexpr int belowYear = 41;
+  constexpr int captionY = 46;
+  EXPECT_FALSE(hasLine(rightOf("qtr"), yearY));
+  EXPECT_TRUE(hasLine(rightOf("qtr"), captionY));
+  EXPECT_TRUE(hasLine(rightOf("share"), yearY));
+  EXPECT_TRUE(hasLine(rightOf("share") - 10, belowYear));
+}
+
 TEST_F(Crosstabs, AHeadingFollowsTheColumnsThatTheUserDrags) {
   constexpr int captionY = 55;
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);

@@ -29,6 +29,14 @@ Color gridLineColor(const PaintContext& context, long row) {
   return background == grey ? getSysColor(COLOR_BTNSHADOW) : grey;
 }
 
+// Returns whether a text of the band stands over both columns.
+bool haveOneHeading(const VnObject& left, const VnObject& right, const VnBand& header) {
+  return std::ranges::any_of(header.objects, [&](const auto& object) {
+    const long x = object->x.integer();
+    return object->type == VnObjectType::text && x <= middleOfColumn(left) && middleOfColumn(right) < x + object->width.integer();
+  });
+}
+
 class GridLinePainter {
  public:
   GridLinePainter(PaintContext& context, const PageGeometry& geometry, std::vector<GridColumn> visibleColumns);
@@ -49,7 +57,8 @@ class GridLinePainter {
   void drawColumnLines(int top, int bottom, const Rect& clip);
   void drawLineAcross(const GridColumn& column, int y, const Rect& clip);
   void drawLineAboveBand(int y, const PlacedBand& above, const PlacedBand& below);
-  bool endsUpperHeading(std::size_t index, std::size_t level) const;
+  bool endsUpperHeading(std::size_t index, const VnBand& header, std::size_t level) const;
+  bool sharesUpperHeading(std::size_t index, const VnBand& header) const;
   void paintUpperHeaderLines(const PlacedBand& header, std::size_t position);
 
   PaintContext& context_;
@@ -130,18 +139,27 @@ void GridLinePainter::drawLineAboveBand(int y, const PlacedBand& above, const Pl
   }
 }
 
-// Between the first and the last header band, neighbouring columns share one heading. A computed field has its own, and so has each sheet.
-// In a crosstab, so has each row column and each header of the band's level.
-bool GridLinePainter::endsUpperHeading(std::size_t index, std::size_t level) const {
+// Between the first and the last header band, neighbouring columns share one heading. In a crosstab, each row column and each header of the
+// band's level has its own, and so has each sheet. A computed field has its own unless a text stands over it and its neighbour.
+bool GridLinePainter::endsUpperHeading(std::size_t index, const VnBand& header, std::size_t level) const {
   if (index + 1 == columns_.size()) return true;
+  if (context_.target.hasSheets() && columns_[index + 1].left >= geometry_.viewport().deviceRect.right) return true;
 
-  const bool isLastOnSheet = context_.target.hasSheets() && columns_[index + 1].left >= geometry_.viewport().deviceRect.right;
   const auto* const left = cast<VnColumnObject>(columns_[index].object);
   const auto* const right = cast<VnColumnObject>(columns_[index + 1].object);
-  if (isLastOnSheet || !left || !right) return true;
+  if (!left || !right) return !haveOneHeading(*columns_[index].object, *columns_[index + 1].object, header);
 
   const auto* const shape = primaryVantile(context_.vantile).state.find<crosstab::TableShape>();
   return shape && !shape->standUnderOneHeader(left->column.value, right->column.value, level);
+}
+
+// The neighbour may be on another sheet.
+bool GridLinePainter::sharesUpperHeading(std::size_t index, const VnBand& header) const {
+  const auto sharesWith = [&](std::size_t neighbour) {
+    return haveOneHeading(*columns_[std::min(index, neighbour)].object, *columns_[std::max(index, neighbour)].object, header);
+  };
+  return columns_[index].object->type != VnObjectType::compute || (index > 0 && sharesWith(index - 1)) ||
+         (index + 1 < columns_.size() && sharesWith(index + 1));
 }
 
 // Paints the lines inside and below a header band that is not the last. The heading of a computed field is divided only once.
@@ -151,9 +169,9 @@ void GridLinePainter::paintUpperHeaderLines(const PlacedBand& header, std::size_
   const int bottom = header.rect.bottom + gapBelowHeader;
   for (std::size_t index = 0; index < columns_.size(); index++) {
     const GridColumn& column = columns_[index];
-    if (isFirst || endsUpperHeading(index, position - 1))
+    if (isFirst || endsUpperHeading(index, *header.band, position - 1))
       drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
-    if (isFirst || column.object->type != VnObjectType::compute) drawLineAcross(column, bottom - 1, clip);
+    if (isFirst || sharesUpperHeading(index, *header.band)) drawLineAcross(column, bottom - 1, clip);
   }
   drawLeftFrame(header.rect.top, bottom, clip);
 }
