@@ -1,8 +1,10 @@
 #include "vantile/crosstab/headerdisplay.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
+#include "hostapi/formats/displayformat.h"
 #include "hostapi/text.h"
 #include "hostapi/tokenizer.h"
 #include "mbcs/mbcs.h"
@@ -16,6 +18,7 @@ namespace vn::crosstab {
 
 namespace {
 
+using vm::DisplayFormat;
 using vm::TokenKind;
 
 // An at sign inside a literal would begin a placeholder.
@@ -87,11 +90,18 @@ std::string headerExpression(const ValueDisplay& display, VnValueType type, cons
   const std::string literal = quoteWithTildes(header, quoteAndTilde);
   if (!display.codes.empty()) return codeExpression(literal, display.codes);
 
+  // A text is not converted, but still in parentheses, by which it is recognized as a part of the heading.
   const std::string conversion(conversionTo(type));
-  if (display.format.empty() || conversion.empty()) return {};
+  const DisplayFormat::Kind kind = conversion.empty()    ? DisplayFormat::Kind::text
+                                   : isNumericType(type) ? DisplayFormat::Kind::number
+                                                         : DisplayFormat::Kind::dateTime;
+  const std::optional<DisplayFormat> format = DisplayFormat::compile(kind, display.format);
+  if (!format) return {};
 
   // The header of null is empty, but would be converted to 0.
-  return "if(" + literal + " = \"\", \"\", string(" + conversion + "(" + literal + "), " + literalOf(display.format) + "))";
+  const std::string textOfNull = literalOf(asHeading(format->formatNull().text));
+  const std::string value = conversion.empty() ? quoteWithTildes(asHeading(header), quoteAndTilde) : literal;
+  return "if(" + literal + " = \"\", " + textOfNull + ", string(" + conversion + "(" + value + "), " + literalOf(display.format) + "))";
 }
 
 ValueDisplay displayReadFrom(std::string_view headerExpression) {
@@ -99,9 +109,14 @@ ValueDisplay displayReadFrom(std::string_view headerExpression) {
   if (tokens.take(TokenKind::word, "case") && tokens.take(TokenKind::openParen) && tokens.take(TokenKind::string))
     return {.codes = readCodes(tokens)};
 
-  // The format follows the conversion, which ends with the first parenthesis that is closed.
-  while (!tokens.take(TokenKind::closeParen) && tokens.peek().kind != TokenKind::end) tokens.next();
-  return {.format = tokens.take(TokenKind::symbol, ",") ? takeLiteral(tokens) : std::string()};
+  // The format follows the conversion, which ends with the first parenthesis before a comma.
+  while (tokens.peek().kind != TokenKind::end) {
+    if (!tokens.take(TokenKind::closeParen))
+      tokens.next();
+    else if (tokens.take(TokenKind::symbol, ","))
+      return {.format = takeLiteral(tokens)};
+  }
+  return {};
 }
 
 }  // namespace vn::crosstab

@@ -57,6 +57,7 @@ class AttributeRewriter {
   std::size_t levelOf(std::string_view placeholder) const { return levelOfPlaceholder(placeholder, substitution_, *designed_->band); }
 
   std::string renamed(std::string_view word) const;
+  bool isDisplayedAsHeading(std::span<const Token> tokens) const;
   std::string literalWithHeaders(std::span<const Token> tokens) const;
 
   const Substitution& substitution_;
@@ -71,6 +72,15 @@ std::string AttributeRewriter::renamed(std::string_view word) const {
   return found == substitution_.names.end() ? std::string(word) : found->second + std::string(word.substr(name.size()));
 }
 
+// Returns whether the last of the tokens is a literal that a heading displays in a format, as string(("@city"), "[general]") does.
+bool AttributeRewriter::isDisplayedAsHeading(std::span<const Token> tokens) const {
+  constexpr std::size_t tokensOfCall = 4;
+  if (!cast<VnText>(designed_) || tokens.size() < tokensOfCall) return false;
+
+  const std::span<const Token> call = tokens.last(tokensOfCall);
+  return mbcs::lower(call[0].text) == "string" && call[1].kind == TokenKind::openParen && call[2].kind == TokenKind::openParen;
+}
+
 // The literal is the last of the tokens. In crosstabsum(1, 2, "@sold") the whole of it stands for the header of the level before it.
 std::string AttributeRewriter::literalWithHeaders(std::span<const Token> tokens) const {
   constexpr std::size_t tokensOfCall = 7;
@@ -83,7 +93,11 @@ std::string AttributeRewriter::literalWithHeaders(std::span<const Token> tokens)
     if (isCrosstabCall && level >= 1 && level <= std::ssize(headers))
       return subtotalHeader(headers, headers.size() - std::size_t(level), substitution_.joining);
   }
-  return replacePlaceholders(tokens.back().text, [&](std::string_view placeholder) { return headers[levelOf(placeholder)]; });
+  const bool isDisplayed = isDisplayedAsHeading(tokens);
+  return replacePlaceholders(tokens.back().text, [&](std::string_view placeholder) {
+    const std::string& header = headers[levelOf(placeholder)];
+    return isDisplayed ? asHeading(header) : header;
+  });
 }
 
 std::string AttributeRewriter::rewriteExpression(std::string_view text, bool replacesPlaceholders) const {

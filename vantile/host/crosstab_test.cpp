@@ -966,6 +966,31 @@ TEST_F(Crosstabs, HeadersInFunctionsMayBeWrittenAsInADefinition) {
   }
 }
 
+TEST_F(Crosstabs, TextsKeepTheirFormatAsHeadings) {
+  insert({"'R&D',2024,'Q1',1", "null,2024,'Q1',1"});
+  const struct {
+    std::string format;
+    const char* text;
+    const char* textOfNull;
+  } cases[] = {{"City:@;'(none)'", "City:R&amp;D", "(none)"}, {"[general];'no@city'", "R&amp;D", "no@city"}};
+  for (const auto& [format, text, textOfNull] : cases) {
+    WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, {.columns = "sold"});
+    ASSERT_TRUE(fixture.modify("city.format=" + quoteForStatement(format)));
+    const auto expectTexts = [&] {
+      const std::vector<PrintedWord> words = printWords(fixture.window);
+      std::string printed;
+      for (const PrintedWord& word : words) printed += word.text + " ";
+      EXPECT_EQ(std::ranges::count(words, text, &PrintedWord::text), 1) << printed;
+      EXPECT_EQ(std::ranges::count(words, textOfNull, &PrintedWord::text), 1) << printed;
+    };
+    expectTexts();
+    ASSERT_TRUE(fixture.modify("vantile.crosstab.rows='sold' vantile.crosstab.columns='city'"));
+    expectTexts();
+    ASSERT_TRUE(fixture.modify("vantile.crosstab.rows='city' vantile.crosstab.columns='sold'"));
+    EXPECT_EQ(fixture.describe("city.format"), format);
+  }
+}
+
 TEST_F(Crosstabs, GroupsKeepTheirSettings) {
   const std::string generated = "group(level=1 ";
   const std::string settings = "header.color=\"90\" sort=\"city D\" newpage=yes resetpagecount=yes";
