@@ -16,6 +16,7 @@
 #include "vantile/dialogs/vantiledialog.h"
 #include "vantile/expr/parser.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 
@@ -39,12 +40,21 @@ std::string aggregateOver(const std::string& item, const VnInstance& source) {
   return (value && value->type() == ResultType::number ? "sum(" : "count(") + item + " for crosstab)";
 }
 
+// The Vantile keeps in its state whether the user has made its columns fixed. The dialog offers to rebuild those of any other crosstab.
+struct ChosenColumns {
+  bool areFixed = false;
+};
+
 class CrosstabDialog : public VantileDialog {
  public:
-  CrosstabDialog(std::shared_ptr<const VnInstance> source, crosstab::Lists lists)
-      : VantileDialog(crosstabDescription), source_(std::move(source)), lists_(std::move(lists)), texts_(crosstab::textsOf(*source_)) {}
+  CrosstabDialog(const std::shared_ptr<VnInstance>& source, crosstab::Lists lists)
+      : VantileDialog(crosstabDescription),
+        source_(source),
+        lists_(std::move(lists)),
+        hasRows_(viewOf(*source).rowCount() > 0),
+        choices_{crosstab::textsOf(*source)} {}
 
-  const crosstab::Texts& texts() const { return texts_; }
+  const CrosstabChoices& choices() const { return choices_; }
 
  private:
   void onStart(VnInstance& vantile) override;
@@ -59,16 +69,21 @@ class CrosstabDialog : public VantileDialog {
 
   const std::shared_ptr<const VnInstance> source_;
   const crosstab::Lists lists_;
-  crosstab::Texts texts_;
+  const bool hasRows_;
+  CrosstabChoices choices_;
   ListDragging dragging_;
 };
 
-void CrosstabDialog::onStart(VnInstance&) {
+void CrosstabDialog::onStart(VnInstance& vantile) {
   for (const OfferedColumn& column : offeredColumns(*source_)) list(sourceDataListId).insert(column.reference());
   for (const crosstab::ListItem& item : lists_.columns) list(columnsListId).insert(item.text);
   for (const crosstab::ListItem& item : lists_.rows) list(rowsListId).insert(item.text);
   for (const crosstab::ListItem& item : lists_.values) list(valuesListId).insert(item.text);
-  dialog.checkDlgButton(rebuildColumnsId, /*state=*/1);
+
+  // Only rows say which columns there are to keep.
+  const bool keepsFixedColumns = !vantile.crosstabDynamic && vantile.state.get<ChosenColumns>().areFixed;
+  dialog.checkDlgButton(rebuildColumnsId, !keepsFixedColumns);
+  dialog.getDlgItem(rebuildColumnsId).enableWindow(hasRows_);
   dragging_ = ListDragging(dialog, targetLists());
 }
 
@@ -78,9 +93,11 @@ bool CrosstabDialog::isComplete() const {
 
 void CrosstabDialog::onCommand(VnInstance& vantile, int id, int code) {
   if (id == IDOK && isComplete()) {
-    texts_.columns = joinedItemsOf(list(columnsListId));
-    texts_.rows = joinedItemsOf(list(rowsListId));
-    texts_.values = joinedItemsOf(list(valuesListId));
+    choices_.texts.columns = joinedItemsOf(list(columnsListId));
+    choices_.texts.rows = joinedItemsOf(list(rowsListId));
+    choices_.texts.values = joinedItemsOf(list(valuesListId));
+    choices_.rebuildsColumns = dialog.isDlgButtonChecked(rebuildColumnsId) != 0;
+    vantile.state.get<ChosenColumns>().areFixed = !choices_.rebuildsColumns;
     return accept();
   }
 
@@ -121,7 +138,7 @@ void CrosstabDialog::editItem(VnInstance& vantile, DragList list) const {
 
 }  // namespace
 
-std::optional<crosstab::Texts> editCrosstabTexts(VnInstance& vantile) {
+std::optional<CrosstabChoices> askForCrosstabChoices(VnInstance& vantile) {
   crosstab::Crosstab* const running = mayShowMessageBox(vantile) ? crosstab::runningCrosstabOf(vantile) : nullptr;
   const std::shared_ptr<VnInstance> source = running ? running->sourceWith(crosstab::textsOf(vantile)) : nullptr;
   if (!source) return std::nullopt;
@@ -133,7 +150,7 @@ std::optional<crosstab::Texts> editCrosstabTexts(VnInstance& vantile) {
   }
 
   CrosstabDialog dialog(source, std::move(*lists));
-  return dialog.show(vantile) ? std::optional(dialog.texts()) : std::nullopt;
+  return dialog.show(vantile) ? std::optional(dialog.choices()) : std::nullopt;
 }
 
 }  // namespace vn

@@ -109,20 +109,28 @@ bool hasSameLists(const crosstab::Texts& texts, const crosstab::Texts& others) {
   return std::ranges::all_of(lists, [&](auto list) { return crosstab::itemTextsOf(texts.*list) == crosstab::itemTextsOf(others.*list); });
 }
 
-// Returns whether a new design for these lists would only lose what the user has added to the present one. A static crosstab becomes
-// dynamic, and a design that does not fit its rows needs to be replaced.
-bool isDesignedFor(const crosstab::Texts& texts, VnInstance& vantile) {
+// Returns whether a new design for the lists would only lose what the user has added to the present one. A static crosstab needs a new one
+// to become dynamic, and so does a design that does not fit its rows.
+bool isDesignedFor(const CrosstabChoices& choices, VnInstance& vantile) {
   const crosstab::Crosstab* const running = crosstab::runningCrosstabOf(vantile);
-  return running && !running->hasFailed() && vantile.crosstabDynamic && hasSameLists(texts, crosstab::textsOf(vantile));
+  const bool staysStatic = !vantile.crosstabDynamic && !choices.rebuildsColumns;
+  return running && !running->hasFailed() && (vantile.crosstabDynamic || staysStatic) &&
+         hasSameLists(choices.texts, crosstab::textsOf(vantile));
 }
 
 // The statements bring the window up to date, as they do for a script.
 bool runCrosstabDialog(VnInstance& vantile) {
-  const std::optional<crosstab::Texts> texts = editCrosstabTexts(vantile);
-  if (texts && isDesignedFor(*texts, vantile)) return true;
-  return texts && modify(vantile, "vantile.crosstab.columns=" + quoteForStatement(texts->columns) + " vantile.crosstab.rows=" +
-                                      quoteForStatement(texts->rows) + " vantile.crosstab.values=" + quoteForStatement(texts->values))
-                      .ok;
+  const std::optional<CrosstabChoices> choices = askForCrosstabChoices(vantile);
+  if (!choices) return false;
+
+  const auto& [columns, rows, values, sourceNames] = choices->texts;
+  const std::string lists = "vantile.crosstab.columns=" + quoteForStatement(columns) + " vantile.crosstab.rows=" + quoteForStatement(rows) +
+                            " vantile.crosstab.values=" + quoteForStatement(values);
+  if (!isDesignedFor(*choices, vantile) && !modify(vantile, lists).ok) return false;
+
+  crosstab::Crosstab* const running = crosstab::runningCrosstabOf(vantile);
+  const bool hasColumnsToKeep = running && running->source() && viewOf(*running->source()).rowCount() > 0;
+  return choices->rebuildsColumns || !hasColumnsToKeep || modify(vantile, "vantile.crosstab.dynamic=no").ok;
 }
 
 }  // namespace

@@ -1316,6 +1316,31 @@ TEST_F(Crosstabs, OnlyADialogWithAChangeOrForAMisfitMakesANewDesign) {
   EXPECT_EQ(cells(), "Graz,Q1,10,Q2,20,Q1,31;Linz,,,,,Q1,7;Wien,,,Q2,5,,;");
 }
 
+TEST_F(Crosstabs, APersonFixesTheColumns) {
+  constexpr int rebuildColumnsId = 118;
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, {.columns = "sold"});
+  ASSERT_TRUE(fixture.modify("create compute(band=detail name=half expression='amount / 2' x='900' y='2' width='40' height='16')"));
+  retrieve(fixture);
+  const auto runDialog = [&](bool wasChecked, bool isChecked) {
+    fixture.person.onNextModal([&](platform::Dialog dialog) {
+      EXPECT_EQ(dialog.isDlgButtonChecked(rebuildColumnsId) != 0, wasChecked);
+      if (isChecked != wasChecked) fixture.person.click(dialog.getDlgItem(rebuildColumnsId), {5, 5});
+      fixture.person.press(platform::VK_RETURN);
+    });
+    EXPECT_EQ(vnCrosstabDLG(fixture.window.id()), 1);
+    return fixture.describe("vantile.crosstab.dynamic");
+  };
+  EXPECT_EQ(runDialog(true, false), "no");
+  EXPECT_EQ(runDialog(false, false), "no");
+  const std::string saved = fixture.describe("vantile.syntax");
+  EXPECT_EQ(runDialog(false, true), "yes");
+
+  // There is no column for 2023.
+  insert({"'Graz',2023,'Q1',9"});
+  retrieve(open(saved));
+  EXPECT_EQ(values({"#1", "#2", "#3", "half_1"}), "Graz,30,31,15.5;Linz,,7,3.5;Wien,5,,;");
+}
+
 TEST_F(Crosstabs, TheOwnerMayDoAnythingAtAProgressText) {
   const std::string definition = generate(vnCrosstabDefDynamic);
   for (int step = 1; step <= 4; step++) {
