@@ -172,6 +172,7 @@ class Definer {
   void completeTable(VnInstance& result) const;
   Substitution namesForLookOf(std::size_t tableColumn, const VnInstance& result) const;
   void adaptLooks(VnInstance& result) const;
+  void alignTotalWeights(VnInstance& result) const;
   void breakLongTexts(VnInstance& result) const;
   void continueGroups(VnInstance& result) const;
   void addUpperHeadings(VnInstance& result) const;
@@ -490,6 +491,18 @@ void Definer::adaptLooks(VnInstance& result) const {
   }
 }
 
+// The generator makes the totals of a row bold unless they take the look of their values. Beside such totals, the others are like them.
+void Definer::alignTotalWeights(VnInstance& result) const {
+  const std::span<const GridTable::Entry> grid = gridTableOf(result)->entries();
+  const auto isTotalWithLook = [](const generator::GivenColumn& column) { return !column.expression.empty() && column.look; };
+  const auto model = std::ranges::find_if(columns_, isTotalWithLook);
+  const auto* const like = model == columns_.end() ? nullptr : cast<VnCompute>(grid[std::size_t(model - columns_.begin())].column);
+  if (!like) return;
+
+  for (std::size_t column = 0; column < columns_.size(); column++)
+    if (auto* const total = cast<VnCompute>(grid[column].column); total && !columns_[column].look) total->font.weight = like->font.weight;
+}
+
 // Columns are widened for their texts as far as there is space, and longer texts are broken into lines. A column whose lines were broken
 // before keeps its width.
 void Definer::breakLongTexts(VnInstance& result) const {
@@ -676,6 +689,7 @@ std::unique_ptr<VnInstance> Definer::define() {
   followModelBands(model_.vantile, *result);
   completeTable(*result);
   adaptLooks(*result);
+  alignTotalWeights(*result);
   breakLongTexts(*result);
   continueGroups(*result);
   setTexts(*result, textsWithSourceNames(source_));

@@ -1205,6 +1205,14 @@ TEST_F(Crosstabs, PropertiesWithExpressionsGiveNothingToTotalsAndNewColumns) {
   }
 }
 
+TEST_F(Crosstabs, TotalsOfNewValuesAreAsBoldAsTheOthers) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
+  const std::string weight = fixture.describe("grand_sum_amount.font.weight");
+  ASSERT_TRUE(fixture.modify("vantile.crosstab.values='count(qtr for crosstab), sum(amount for crosstab)'"));
+  EXPECT_EQ(fixture.describe("grand_sum_amount.font.weight"), weight);
+  EXPECT_EQ(fixture.describe("grand_count_qtr.font.weight count_qtr.font.weight"), weight + "\n" + weight);
+}
+
 TEST_F(Crosstabs, HeadingsKeepTheirAlignmentInARedefinition) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
   ASSERT_TRUE(fixture.modify("city_t.alignment=2 amount_t.alignment=1"));
