@@ -22,6 +22,7 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
 #include "vantile/render/testing/visibletexts.h"
+#include "vantile/syntax/ignoredvalues.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/testing/nestedfixture.h"
 #include "vantile/window/testing/testtable.h"
@@ -227,6 +228,7 @@ TEST_F(Crosstabs, SortKeysAndConditionsFollowTheirColumnsToNewNames) {
       ASSERT_TRUE(shown->modify("vantile.table.sort='" + name + " D' vantile.table.filter='not isnull(" + name + ")'"));
       ASSERT_TRUE(shown->modify("vantile.detail.color='0~tif(" + name + " > 5, 255, 0)'"));
       if (window != Window::same) open(shown->describe("vantile.syntax"));
+      EXPECT_EQ(ignoredValues(shown->vantile()), std::vector<std::string>());
       if (window == Window::newOneWithoutRows) {
         execute("insert moved select * from sales delete sales");
         EXPECT_EQ(retrieve(*shown), 0);

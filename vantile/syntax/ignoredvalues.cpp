@@ -10,6 +10,7 @@
 #include "hostapi/text.h"
 #include "vantile/expr/expression.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/crosstabdata.h"
 #include "vantile/record/messages.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/propertyvalues.h"
@@ -61,15 +62,9 @@ class IgnoredValueCollector {
   explicit IgnoredValueCollector(VnInstance& vantile) : vantile_(vantile) {}
 
   std::vector<std::string> collect() {
-    addRecord("vantile", vantileProperties(), vantile_);
-    if (vantile_.htmlTable) addRecord("htmltable", htmlTableProperties(), *vantile_.htmlTable);
-    if (vantile_.htmlGen) addRecord("htmlgen", htmlGenProperties(), *vantile_.htmlGen);
-    if (vantile_.table) addTable(*vantile_.table);
-    for (const auto& group : vantile_.groups) addRecord("group " + std::to_string(group->level), groupProperties(), *group);
-    for (const VnBand* band : vantile_.bands()) {
-      const bool belongsToGroup = band->kind == VnBand::groupHeader || band->kind == VnBand::groupTrailer;
-      if (!belongsToGroup) addRecord(bandName(vantile_, *band), bandProperties(band->kind), *band);
-    }
+    // The settings of a dynamic crosstab can name the columns of its keys, which come with the rows. The first retrieve checks them.
+    const bool namesColumnsOfKeys = vantile_.table && hasCrosstabDataOfDesign(*vantile_.table);
+    if (!namesColumnsOfKeys) addSettings();
     addSparseNames();
     forEachObject(vantile_, [&](const VnObject& object) {
       // The lists of a crosstab use names that its table does not have; its first retrieve checks them.
@@ -83,6 +78,18 @@ class IgnoredValueCollector {
   static std::string labelOf(const VnObject& object) {
     const std::string label(statementKeyword(object.type));
     return object.name.empty() ? label : label + " " + object.name;
+  }
+
+  void addSettings() {
+    addRecord("vantile", vantileProperties(), vantile_);
+    if (vantile_.htmlTable) addRecord("htmltable", htmlTableProperties(), *vantile_.htmlTable);
+    if (vantile_.htmlGen) addRecord("htmlgen", htmlGenProperties(), *vantile_.htmlGen);
+    if (vantile_.table) addTable(*vantile_.table);
+    for (const auto& group : vantile_.groups) addRecord("group " + std::to_string(group->level), groupProperties(), *group);
+    for (const VnBand* band : vantile_.bands()) {
+      const bool belongsToGroup = band->kind == VnBand::groupHeader || band->kind == VnBand::groupTrailer;
+      if (!belongsToGroup) addRecord(bandName(vantile_, *band), bandProperties(band->kind), *band);
+    }
   }
 
   // An entry is the name of an object or the number of a column.
