@@ -16,6 +16,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/sqlserver/errors.h"
+#include "platform/sqlserver/storage/server.h"
 #include "platform/text/codepage.h"
 #include "tests/tdslistener/session.h"
 
@@ -23,7 +25,7 @@ namespace {
 
 constexpr char usage[] = R"(kqlistener [OPTIONS] SERVER
 Prints its port and a password, with which every user logs in as the administrator. It ends, with all connections,
-when its standard input ends. SERVER is the path of a folder, or (local).
+when its standard input ends. SERVER is the path of a folder, with a slash as in ./data, or (local).
   --code-page N       the code page of the texts in the tables; 1252 if none is given
   --version N         the version that the server claims to have, such as 16.0.1000.6, so that clients send it what they send to a newer one
   --log FILE          appends a line to FILE for every message of a client
@@ -108,6 +110,20 @@ bool readOption(tds::SessionOptions& options, std::string_view name, const char*
   return true;
 }
 
+// Without this check, the program would start and then refuse every login.
+bool checkServerExists(const std::string& name) {
+  using platform::sqlserver::Server;
+  try {
+    if (Server::find(name)) return true;
+    std::fprintf(stderr,
+                 "kqlistener: there is no server %s, because there is no folder %s. The path of a folder needs a slash, as in ./data.\n",
+                 name.c_str(), Server::folderOf(name).c_str());
+  } catch (const platform::sqlserver::ServerError& error) {
+    std::fprintf(stderr, "kqlistener: %s\n", error.text.c_str());
+  }
+  return false;
+}
+
 // Each connection is a process, which ends with the listener.
 void accept(const Listener& listener, const tds::SessionOptions& options) {
   const int client = accept4(listener.socket, nullptr, nullptr, SOCK_CLOEXEC);
@@ -135,6 +151,7 @@ int main(int count, char** arguments) {
     return EXIT_FAILURE;
   }
   options.server = arguments[index];
+  if (!checkServerExists(options.server)) return EXIT_FAILURE;
   options.ownerPassword = randomPassword();
 
   const Listener listener = listenOnLoopback();
