@@ -97,10 +97,11 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
                                          .type = column.type,
                                          .isKey = column.key,
                                          .isWritable = column.update && !isTimestamp,
+                                         .holdsLongTexts = holdsLongTexts(column),
                                          .comparison = comparisonFor(column, table, database)};
     if (column.identity) identityColumn_ = number;
     if (column.update || isTimestamp) reselectedColumns_.push_back(number);
-    if (holdsLongTexts(column)) continue;
+    if (column.key && !holdsLongTexts(column)) keyColumns_.push_back(number);
 
     const bool isNeeded = column.update || column.key || number == ownTimestamp;
     if (isNeeded) ownColumns_.push_back(number);
@@ -397,7 +398,7 @@ RowStatement RowSqlBuilder::insertedRowQuery(const Row& row, const std::vector<i
   SeparatedList values(" AND ");
   for (const int column : ownColumns_) {
     const Cell& value = row.cells()[column];
-    if (isInserted(column) && !value.isNull()) values.add(condition(column, value, statement));
+    if (isInserted(column) && !infoOf(column).holdsLongTexts && !value.isNull()) values.add(condition(column, value, statement));
   }
   if (!values.isEmpty()) statement.sql = selectClause(columns) + values.text();
   return statement;

@@ -80,8 +80,11 @@ class RowSqlBuilder {
   // Returns the updatable columns and the timestamp columns.
   const std::vector<int>& reselectedColumns() const { return reselectedColumns_; }
 
-  // These return the columns that the update table has, except those of long texts. The first list has those that an update needs; the
-  // second one also has those whose names say that they belong to the table.
+  // Returns the columns of the key, except long texts, which the database cannot compare.
+  const std::vector<int>& keyColumns() const { return keyColumns_; }
+
+  // These return the columns that the update table has. The first list has those that an update needs; the second one also has those whose
+  // names say that they belong to the table.
   const std::vector<int>& ownColumns() const { return ownColumns_; }
   const std::vector<int>& namedColumns() const { return namedColumns_; }
 
@@ -112,6 +115,7 @@ class RowSqlBuilder {
     VnColumnType type{};
     bool isKey = false;
     bool isWritable = false;
+    bool holdsLongTexts = false;
     Comparison comparison = Comparison::never;
 
     // Of a column that shows the day of a datetime, the one that shows its time of day, and the other way round. Otherwise 0.
@@ -150,6 +154,7 @@ class RowSqlBuilder {
   // Whether the server has types for times that are more precise than a literal.
   bool hasFineTimes_;
   std::vector<int> reselectedColumns_;
+  std::vector<int> keyColumns_;
   std::vector<int> ownColumns_;
   std::vector<int> namedColumns_;
   std::vector<int> displayedColumns_;

@@ -20,22 +20,29 @@ std::optional<double> countRows(Transaction& database, const std::string& clause
   return database.cancel() ? count : std::nullopt;
 }
 
+namespace {
+
+// Returns whether `text` can be what the connection has fetched of the long text `whole`, of which a setting such as DBTextLimit leaves
+// only the beginning.
+bool mayBeCut(const Cell& text, const Cell& whole) {
+  if (text.isNull() || whole.isNull() || text.text().empty()) return false;
+  return text.text().size() < whole.text().size() && whole.text().starts_with(text.text());
+}
+
+}  // namespace
+
 SavedRowReader::SavedRowReader(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder)
     : vantile_(vantile), database_(database), builder_(builder), columns_(builder.namedColumns()) {}
 
-bool SavedRowReader::hasKey() const {
-  return std::ranges::any_of(builder_.ownColumns(), [&](int column) { return builder_.isKey(column); });
-}
-
 bool SavedRowReader::lacksKey(const Row& row) const {
-  return std::ranges::any_of(builder_.ownColumns(), [&](int column) { return builder_.isKey(column) && row.cells()[column].isNull(); });
+  return std::ranges::any_of(builder_.keyColumns(), [&](int column) { return row.cells()[column].isNull(); });
 }
 
 bool SavedRowReader::lacksOnlyIdentity(const Row& row) const {
-  const bool hasNumberedKey = builder_.identityColumn() && builder_.isKey(builder_.identityColumn());
-  return hasNumberedKey && std::ranges::all_of(builder_.ownColumns(), [&](int column) {
-           return !builder_.isKey(column) || row.cells()[column].isNull() == (column == builder_.identityColumn());
-         });
+  const std::vector<int>& keys = builder_.keyColumns();
+  const int identity = builder_.identityColumn();
+  return std::ranges::count(keys, identity) > 0 &&
+         std::ranges::all_of(keys, [&](int column) { return row.cells()[column].isNull() == (column == identity); });
 }
 
 void SavedRowReader::prepareInsertion(const Row& row) {
@@ -44,13 +51,11 @@ void SavedRowReader::prepareInsertion(const Row& row) {
   constexpr int maxEqualRows = 100;
   isInsertionRecognisable_ = false;
 
-  const bool isKeyChosen = std::ranges::any_of(builder_.ownColumns(), [&](int column) {
-    return builder_.isKey(column) && column != builder_.identityColumn() && row.cells()[column].isNull();
-  });
+  const bool isKeyChosen = std::ranges::any_of(
+      builder_.keyColumns(), [&](int column) { return column != builder_.identityColumn() && row.cells()[column].isNull(); });
   if (!isKeyChosen || hasFailed_ || ++searchCount_ > maxSearches) return;
 
-  const int count =
-      fetchRows([&](const std::vector<int>& columns) { return builder_.insertedRowQuery(row, columns); }, /*limit=*/maxEqualRows + 1);
+  const int count = fetchRows(builder_.insertedRowQuery(row, builder_.keyColumns()), /*limit=*/maxEqualRows + 1);
   isInsertionRecognisable_ = count <= maxEqualRows && !hasFailed_;
   keysOfEqualRows_.clear();
   for (const auto& fetched : fetchedRows_) keysOfEqualRows_.push_back(keyOf(fetched));
@@ -61,25 +66,42 @@ void SavedRowReader::prepareInsertion(const Row& row) {
   searchCount_ = maxSearches;
 }
 
+bool SavedRowReader::readChosenKey(const Row& row) {
+  items_.clear();
+  if (hasFailed_ || !lacksKey(row)) return false;
+
+  const bool isFound = lacksOnlyIdentity(row) ? fetchRows(builder_.numberedRowQuery(row, builder_.keyColumns())) == 1
+                                              : isInsertionRecognisable_ && fetchRecognisedKey(row);
+  return isFound && storeItems(builder_.keyColumns());
+}
+
 bool SavedRowReader::read(const Row& row) {
   items_.clear();
   isKeyMissing_ = false;
-  if (hasFailed_ || !hasKey()) return false;
-  if (lacksOnlyIdentity(row))
-    return fetchRows([&](const std::vector<int>& columns) { return builder_.numberedRowQuery(row, columns); }) == 1 && storeItems();
-  if (lacksKey(row)) return isInsertionRecognisable_ && fetchRecognisedRow(row) && storeItems();
+  if (hasFailed_ || !knowsKeyOf(row)) return false;
 
-  const int count = fetchRows([&](const std::vector<int>& columns) { return builder_.savedRowQuery(row, columns); });
-  const bool isExactKey = std::ranges::none_of(
-      builder_.ownColumns(), [&](int column) { return builder_.isKey(column) && isDateTimeType(builder_.valueType(column)); });
+  int count = fetchRows(builder_.savedRowQuery(row, columns_));
+  if (hasFailed_ && !hasLostTransaction_ && columns_ != builder_.ownColumns()) {
+    // The definition may give the name of the table to a column that the table does not have.
+    columns_ = builder_.ownColumns();
+    count = fetchRows(builder_.savedRowQuery(row, columns_));
+  }
+
+  const bool isExactKey =
+      std::ranges::none_of(builder_.keyColumns(), [&](int column) { return isDateTimeType(builder_.valueType(column)); });
   isKeyMissing_ = count == 0 && !hasFailed_ && isExactKey;
-  return count == 1 && storeItems();
+  if (count != 1 || !storeItems(columns_)) return false;
+
+  std::erase_if(items_, [&](const SavedItem& item) {
+    return holdsLongTexts(vantile_.table->columns[std::size_t(item.column) - 1]) && mayBeCut(item.value, row.cells()[item.column]);
+  });
+  return true;
 }
 
-bool SavedRowReader::fetchRecognisedRow(const Row& row) {
+bool SavedRowReader::fetchRecognisedKey(const Row& row) {
   // If others have inserted such rows too, at least two of these are new.
   const int limit = int(keysOfEqualRows_.size()) + 2;
-  fetchRows([&](const std::vector<int>& columns) { return builder_.insertedRowQuery(row, columns); }, limit);
+  fetchRows(builder_.insertedRowQuery(row, builder_.keyColumns()), limit);
   std::erase_if(fetchedRows_, [&](const auto& fetched) { return std::ranges::count(keysOfEqualRows_, keyOf(fetched)) > 0; });
   return fetchedRows_.size() == 1;
 }
@@ -87,26 +109,15 @@ bool SavedRowReader::fetchRecognisedRow(const Row& row) {
 std::string SavedRowReader::keyOf(const std::vector<DbColumnInfo>& fetched) const {
   std::string key;
   for (std::size_t i = 0; i < fetched.size(); i++) {
-    if (!builder_.isKey(columns_[i])) continue;
     const Cell value = cellOf(fetched[i].value);
-    key += value.isNull() ? "\n" : "\n=" + rawText(value, builder_.valueType(columns_[i]));
+    key += value.isNull() ? "\n" : "\n=" + rawText(value, builder_.valueType(builder_.keyColumns()[i]));
   }
   return key;
 }
 
 bool SavedRowReader::readOriginal(const Rows& rows, const Row& row, const std::vector<int>& columns) {
   items_.clear();
-  columns_ = columns;
-  return !columns_.empty() && fetchRows(builder_.originalRowQuery(rows, row, columns_)) == 1 && storeItems();
-}
-
-// The definition may give the name of the table to a column that the table does not have.
-int SavedRowReader::fetchRows(const Query& query, int limit) {
-  const int count = fetchRows(query(columns_), limit);
-  if (!hasFailed_ || hasLostTransaction_ || columns_ == builder_.ownColumns()) return count;
-
-  columns_ = builder_.ownColumns();
-  return fetchRows(query(columns_), limit);
+  return !columns.empty() && fetchRows(builder_.originalRowQuery(rows, row, columns)) == 1 && storeItems(columns);
 }
 
 int SavedRowReader::fetchRows(const RowStatement& statement, int limit) {
@@ -125,18 +136,16 @@ int SavedRowReader::fetchRows(const RowStatement& statement, int limit) {
   return int(fetchedRows_.size());
 }
 
-bool SavedRowReader::storeItems() {
+bool SavedRowReader::storeItems(const std::vector<int>& columns) {
   const std::vector<DbColumnInfo>& result = fetchedRows_.front();
-  const auto bindings = bindResult(result, *vantile_.table, columns_);
+  const auto bindings = bindResult(result, *vantile_.table, columns);
   if (!bindings) return false;
 
   for (std::size_t i = 0; i < bindings->size(); i++) {
-    const VnValueType type = builder_.valueType(columns_[i]);
-    if (result[i].valueType == DbValueType::longText) continue;
-
+    const VnValueType type = builder_.valueType(columns[i]);
     Cell value = (*bindings)[i].toCell(result[i].value, (*bindings)[i].decimalPlaces);
     if (isDateTimeType(type) && !value.isNull()) value = restrictToType(type, value.dateTime());
-    items_.push_back({columns_[i], value});
+    items_.push_back({columns[i], value});
   }
   return true;
 }

@@ -2,7 +2,6 @@
 // Reads a row again that an update has just written. The server may have rounded or computed its values, or put defaults in place of nulls,
 // and the next update finds the row only by what the database has.
 
-#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -28,14 +27,19 @@ class SavedRowReader {
   SavedRowReader(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder);
 
   // Returns whether the row can be found by its key.
-  bool knowsKeyOf(const Row& row) const { return hasKey() && !lacksKey(row); }
+  bool knowsKeyOf(const Row& row) const { return !builder_.keyColumns().empty() && !lacksKey(row); }
 
   // Call this before the INSERT of a row. If the database is going to choose the row's key, it can only be recognised by its other values,
   // and this finds the rows that have them already.
   void prepareInsertion(const Row& row);
 
-  // Reads the row with the key that `row` has, or the inserted one if the database has chosen its key. Returns false if no row or more than
-  // one is found, or if the database refuses the question. Only in the last case `hasFailed` is true afterwards, and for good.
+  // Reads the key that the database has chosen for the row that was inserted last. Returns false if `row` has its key already, or if the
+  // inserted one cannot be told from others.
+  bool readChosenKey(const Row& row);
+
+  // Reads the row with the key that `row` has. Returns false if no row or more than one is found, or if the database refuses the question.
+  // Only in the last case `hasFailed` is true afterwards, and for good. The items lack a long text that only begins that of `row`, because
+  // the connection may have cut it.
   bool read(const Row& row);
   bool hasFailed() const { return hasFailed_; }
 
@@ -63,30 +67,29 @@ class SavedRowReader {
   const std::vector<SavedItem>& items() const { return items_; }
 
  private:
-  using Query = std::function<RowStatement(const std::vector<int>& columns)>;
-
-  bool hasKey() const;
   bool lacksKey(const Row& row) const;
 
   // Returns whether nothing but the number that the database has given to the row is missing in its key.
   bool lacksOnlyIdentity(const Row& row) const;
 
-  // Fetch the rows that the query finds, but no more than `limit`, and return their number. Return 0 if it fails.
-  int fetchRows(const Query& query, int limit = 2);
+  // Fetches the rows that the statement finds, but no more than `limit`, and returns their number. Returns 0 if it fails.
   int fetchRows(const RowStatement& statement, int limit = 2);
 
-  // Fetches the new row and those that have the same values, and returns whether it stands out from them. It is then the first one.
-  bool fetchRecognisedRow(const Row& row);
+  // Fetches the keys of the new row and of those that have the same values, and returns whether its key stands out from them. It is then
+  // the first one.
+  bool fetchRecognisedKey(const Row& row);
 
-  // Returns the key of a fetched row. Equal keys have equal texts.
+  // Returns a fetched key as a text. Equal keys have equal texts.
   std::string keyOf(const std::vector<DbColumnInfo>& fetched) const;
-  bool storeItems();
+
+  // Stores the first of the fetched rows, which has these columns.
+  bool storeItems(const std::vector<int>& columns);
 
   VnInstance& vantile_;
   Transaction& database_;
   const RowSqlBuilder& builder_;
 
-  // The columns to read.
+  // The columns that `read` asks for.
   std::vector<int> columns_;
 
   std::vector<std::vector<DbColumnInfo>> fetchedRows_;

@@ -215,8 +215,8 @@ class OutcomeSearch {
  private:
   // Returns whether the database has chosen the key of a new row, or a part of it.
   bool hasGivenKey(const Row& row) const {
-    return row.hasFlag(Row::isNew) && std::ranges::any_of(builder_.ownColumns(), [&](int column) {
-             return builder_.isKey(column) && (column == builder_.identityColumn() || row.cells()[column].isNull());
+    return row.hasFlag(Row::isNew) && std::ranges::any_of(builder_.keyColumns(), [&](int column) {
+             return column == builder_.identityColumn() || row.cells()[column].isNull();
            });
   }
 
@@ -267,16 +267,15 @@ class OutcomeSearch {
   // No two rows get the same GUID, such as 6F9619FF-8B86-D011-B42D-00C04FC964FF.
   bool hasGivenGuid(const Row& row, const Row& sent) const {
     constexpr std::size_t guidLength = 36;
-    return std::ranges::any_of(builder_.ownColumns(), [&](int column) {
-      const bool isGivenText =
-          builder_.isKey(column) && builder_.valueType(column) == VnValueType::character && row.cells()[column].isNull();
+    return std::ranges::any_of(builder_.keyColumns(), [&](int column) {
+      const bool isGivenText = builder_.valueType(column) == VnValueType::character && row.cells()[column].isNull();
       return isGivenText && sent.cells()[column].text().size() == guidLength;
     });
   }
 
   bool hasOtherKey(const Row& row, const Row& sent) const {
-    return std::ranges::any_of(builder_.ownColumns(), [&](int column) {
-      return builder_.isKey(column) && !cellsEqual(sent.cells()[column], rows_->original(row, column), builder_.valueType(column));
+    return std::ranges::any_of(builder_.keyColumns(), [&](int column) {
+      return !cellsEqual(sent.cells()[column], rows_->original(row, column), builder_.valueType(column));
     });
   }
 
@@ -824,6 +823,9 @@ class UpdateRun {
   Outcome readSavedRow(const PlannedStatement& planned) {
     if (sqlKindOf(planned.kind) == VNK_DELETE) return succeeded;
 
+    if (planned.kind == PlannedStatement::insertRow && savedRow_.readChosenKey(sentRows_->prepared())) correctPreparedItems();
+    if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
+
     const bool isRead = savedRow_.read(sentRows_->prepared());
     if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
     if (savedRow_.isKeyMissing() && planned.kind == PlannedStatement::insertRow) forgetKey();
@@ -831,15 +833,19 @@ class UpdateRun {
     if (!isRead) return savedRow_.hasFailed() && builder_.timestampColumn() ? failed : succeeded;
 
     sentRows_->setHasUnsentNulls(false);
+    correctPreparedItems();
+    return succeeded;
+  }
+
+  // Replaces what was sent by what has just been read.
+  void correctPreparedItems() {
     for (const auto& [column, value] : savedRow_.items())
       if (!cellsEqual(value, sentRows_->prepared().cells()[column], builder_.valueType(column))) sentRows_->correctPrepared(column, value);
-    return succeeded;
   }
 
   // The database has stored the new row with another key, as a trigger can choose it. The row must not show one that nobody can find.
   void forgetKey() {
-    for (const int column : builder_.ownColumns())
-      if (builder_.isKey(column)) sentRows_->correctPrepared(column, Cell());
+    for (const int column : builder_.keyColumns()) sentRows_->correctPrepared(column, Cell());
   }
 
   // The database has just inserted or updated the row, but only its other columns. An inserted row needs all its documents, even if it only

@@ -320,6 +320,56 @@ TEST_F(Update, ReadsASavedRowAgain) {
   ASSERT_TRUE(comparing.commit());
 }
 
+// A trigger is a statement that follows that of the update.
+TEST_F(Update, ShowsLongTextsThatTheServerHasWritten) {
+  enum { titleColumn = 2, bodyColumn };
+  const struct {
+    const char* type;
+    const char* properties;
+  } keys[] = {
+      {"int identity", "type=long identity=yes"},
+      {"varchar(36) default '6F9619FF-8B86-D011-B42D-00C04FC964FF'", "type=char(36) update=yes"},
+  };
+  Transaction limited({.dbms = "MSS", .database = "shop", .dbParm = "secure=1,DBTextLimit=10"});
+  ASSERT_TRUE(limited.connect());
+  for (const auto& [type, properties] : keys) {
+    runAndCommit("if object_id('letters') is not null drop table letters");
+    runAndCommit("create table letters (id " + std::string(type) +
+                 " primary key, title varchar(9) null, body text default 'Dear customer' null)");
+    const auto letters = makeConnectedVantile(
+        "release 8; table(column=(" + std::string(properties) +
+        " key=yes name=id dbname='id') column=(type=char(9) update=yes name=title dbname='title') "
+        "column=(type=char(0) update=yes name=body dbname='body') retrieve='SELECT id, title, body FROM letters' update='letters')");
+    ASSERT_EQ(retrievalOf(*letters).start({}, /*yields=*/false), 0) << log;
+    const auto save = [&](const std::string& trigger) {
+      reply = [&](int code, NotificationArgs arguments) {
+        if (isUpdatePreview(code, arguments)) connectionOf(*letters).sql += trigger;
+        return 0;
+      };
+      EXPECT_EQ(updateDatabase(*letters), VN_OK) << log;
+      reply = [](int, NotificationArgs) { return 0; };
+      const Cell& body = viewOf(*letters).cells(0)[bodyColumn];
+      return body.isNull() ? "null" : std::string(body.text());
+    };
+
+    storeItem(*letters, insertRow(*letters, atEnd), titleColumn, "offer");
+    EXPECT_EQ(save(""), "Dear customer") << type;
+    storeItem(*letters, 0, titleColumn, "order");
+    EXPECT_EQ(save(" update letters set body = 'Dear Ann'"), "Dear Ann") << type;
+    storeItem(*letters, 0, bodyColumn, "Dear Bob");
+    EXPECT_EQ(save(" update letters set body = 'Dear Bob, thank you'"), "Dear Bob, thank you") << type;
+    storeItem(*letters, 0, titleColumn, "none");
+    EXPECT_EQ(save(" update letters set body = null"), "null") << type;
+    ASSERT_TRUE(database.commit());
+
+    // What this connection does not fetch whole stays as it was typed.
+    connectionOf(*letters).ownerTransaction = &limited;
+    storeItem(*letters, 0, bodyColumn, "Dear Cid, thank you");
+    EXPECT_EQ(save(""), "Dear Cid, thank you") << type;
+    ASSERT_TRUE(limited.commit());
+  }
+}
+
 TEST_F(Update, FindsANewRowWhoseKeyTheServerHasChosen) {
   runAndCommit("create table notes (id int identity primary key, text varchar(9)) insert notes values ('one')");
   const auto notes = makeConnectedVantile(
@@ -387,16 +437,18 @@ TEST_F(Update, ShowsNoKeyThatTheDatabaseHasReplaced) {
 }
 
 TEST_F(Update, ReselectAlsoReadsColumnsThatAreOnlyDisplayed) {
-  runAndCommit("create table fees (id int primary key, fee int, due int) insert fees values (1, 25, 50)");
+  runAndCommit("create table fees (id int primary key, fee int, due int, note text) insert fees values (1, 25, 50, 'a pupil')");
   const auto fees = makeConnectedVantile(
       "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"fees.id\") "
       "column=(type=long update=yes name=fee dbname=\"fees.fee\") column=(type=long name=due dbname=\"fees.due\") "
-      "retrieve=\"SELECT id, fee, due FROM fees\" update=\"fees\" updatewhere=1)");
+      "column=(type=char(0) name=note dbname=\"fees.note\") retrieve=\"SELECT id, fee, due, note FROM fees\" update=\"fees\" "
+      "updatewhere=1)");
   ASSERT_EQ(retrievalOf(*fees).start({}, /*yields=*/false), 1) << log;
-  runAndCommit("update fees set fee = 99, due = 198");
+  runAndCommit("update fees set fee = 99, due = 198, note = 'a'");
   ASSERT_EQ(reselectRow(*fees, 0), VN_DONE) << log;
   EXPECT_EQ(viewOf(*fees).cells(0)[2].number(), 99);
   EXPECT_EQ(viewOf(*fees).cells(0)[3].number(), 198);
+  EXPECT_EQ(viewOf(*fees).cells(0)[4].text(), "a");
   EXPECT_EQ(unsavedColumns(*fees), std::vector<std::string>());
 }
 
