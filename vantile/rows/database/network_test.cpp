@@ -179,6 +179,11 @@ TEST_F(Network, NewRowIsStoredOnceIfTheServerEndsDuringACommit) {
     const char* moment;
     bool isStored;
   } cases[] = {{"--drop-before", false}, {"--drop-after", true}};
+  Param insertedCount = 0;
+  reply = [&](int code, NotificationArgs arguments) {
+    if (code == VNN_UPDATEEND) insertedCount = std::get<Param>(arguments[0]);
+    return 0;
+  };
   for (const auto& [moment, isStored] : cases) {
     connect({moment, "commit tran"});
     const auto notes = makeConnectedVantile(
@@ -198,8 +203,10 @@ TEST_F(Network, NewRowIsStoredOnceIfTheServerEndsDuringACommit) {
       ASSERT_TRUE(remote->connect()) << remote->message();
 
       takeLog();
+      insertedCount = 0;
       EXPECT_EQ(updateDatabase(*instance), VN_OK) << log;
       EXPECT_EQ(log.find("INSERT") == std::string::npos, isStored) << moment << ": " << log;
+      EXPECT_EQ(insertedCount, 1) << moment;
       EXPECT_TRUE(remote->rollback()) << remote->message();
     }
   }

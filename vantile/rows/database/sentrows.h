@@ -21,6 +21,16 @@
 
 namespace vn {
 
+struct RowCounts {
+  int inserted = 0;
+  int updated = 0;
+  int deleted = 0;
+
+  RowCounts operator+(const RowCounts& other) const {
+    return {.inserted = inserted + other.inserted, .updated = updated + other.updated, .deleted = deleted + other.deleted};
+  }
+};
+
 class SentRows {
  public:
   // `target` names what the update writes to.
@@ -60,6 +70,10 @@ class SentRows {
   bool isRolledBack() const { return outcome_ && *outcome_ == platform::TransactionOutcome::rolledBack; }
 
   const std::string& target() const { return target_; }
+
+  // The numbers of rows that the update has sent.
+  const RowCounts& counts() const { return counts_; }
+  void setCounts(const RowCounts& counts) { counts_ = counts; }
 
   // The update before this one, if its changes had not been accepted, or null. It counts again if this one is rolled back.
   const std::shared_ptr<SentRows>& previous() const { return previous_; }
@@ -113,6 +127,7 @@ class SentRows {
   Rows values_;
   State prepared_;
   std::unordered_map<RowId, State> states_;
+  RowCounts counts_;
   std::vector<CorrectedItem> correctedItems_;
   std::shared_ptr<const platform::TransactionOutcome> outcome_;
   std::shared_ptr<SentRows> previous_;

@@ -153,12 +153,6 @@ std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows,
   return withFreedKeysFirst(table, rows, std::move(plan));
 }
 
-struct RowCounts {
-  int inserted = 0;
-  int updated = 0;
-  int deleted = 0;
-};
-
 // Returns the number of bytes to which the connection cuts long texts, or nullopt if it fetches them whole.
 std::optional<long> textLimitOf(Transaction& database) {
   const vm::DbParm settings = vm::DbParm::parse(database.block().dbParm);
@@ -317,8 +311,8 @@ bool canBeSentTwice(VnInstance& vantile, const SentRows& sentRows) {
 
 // What an earlier update has stored for good counts as saved, even if the owner has not said so. To send it once more would fail, because
 // the database no longer has the original values, or store a new row twice. Returns false after reporting that nobody knows whether that
-// would happen.
-bool acceptEarlierUpdate(VnInstance& vantile, Transaction& database, std::string_view target) {
+// would happen. `foundCounts` gets the numbers of the rows that nobody knew to be saved until now.
+bool acceptEarlierUpdate(VnInstance& vantile, Transaction& database, std::string_view target, RowCounts& foundCounts) {
   const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(vantile);
   if (!sentRows || !sentRows->describes(viewOf(vantile).rows) || sentRows->target() != target) return true;
 
@@ -327,6 +321,7 @@ bool acceptEarlierUpdate(VnInstance& vantile, Transaction& database, std::string
 
   const std::optional<platform::TransactionOutcome> outcome = settleUpdate(vantile, database, *sentRows);
   if (!outcome) return false;
+  if (*outcome == platform::TransactionOutcome::committed) foundCounts = sentRows->counts();
   if (*outcome != platform::TransactionOutcome::unknown || canBeSentTwice(vantile, *sentRows)) return true;
   reportDatabaseError(vantile, VNE_FAILED, message(outcomeNeverKnown), /*sql=*/"");
   return false;
@@ -953,7 +948,8 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
 
   if (vantile.table->updateTable.empty()) vantile.table->updateTable = procedureTableName;
   const std::string target = targetOf(*vantile.table, *database);
-  if (!acceptEarlierUpdate(vantile, *database, target)) return VNE_FAILED;
+  RowCounts foundCounts;
+  if (!acceptEarlierUpdate(vantile, *database, target, foundCounts)) return VNE_FAILED;
   connection.updateTransaction = &*database;
   connection.isUpdateCancelled = false;
   UpdateRun run(vantile, database, target);
@@ -963,6 +959,7 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   connection.buffer = Rows::primary;
   connection.row = 0;
 
+  sentRows->setCounts(run.counts());
   if (succeeded) sentRows->setOutcome(database->outcome());
   const bool mayBeStored = succeeded || sentRows->isInDoubt();
   if (mayBeStored) run.storeGeneratedValues();
@@ -975,7 +972,8 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   if (mayBeStored) run.displayGeneratedValues();
   if (succeeded && options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);
 
-  const RowCounts counts = succeeded ? run.counts() : RowCounts();
+  // For the owner, it makes no difference whether the changes had to be sent once more.
+  const RowCounts counts = succeeded ? run.counts() + foundCounts : RowCounts();
   notify(vantile, updateEnd, counts.inserted, counts.updated, counts.deleted);
 
   // The owner may have rolled back.
