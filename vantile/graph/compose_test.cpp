@@ -302,6 +302,25 @@ TEST(GraphLayout, NamesAlongTheirAxisAreAllShown) {
   }
 }
 
+TEST(GraphLayout, EachNameBesideBarsIsCenteredOnItsBar) {
+  for (const int type : {BGR_BAR, BGR_BAR_3D, BGR_BAR_SOLID, BGR_BAR_STACKED, BGR_BAR_STACKED_SOLID}) {
+    Graph graph = withoutTexts(graphOfValues(type, {{30, 60, 90}}));
+    graph.categories = {"Ada", "Ben", "Gustav\nand\nsons"};
+    graph.axes[BGR_CATEGORY_AXIS].primaryLine = BGR_LINE_SOLID;
+
+    const Picture picture = pictureOf(graph);
+    const std::vector<TextOutline> names = picture.scene.textOutlines();
+    ASSERT_EQ(names.size(), 3u) << type;
+    const auto [left, top, right, bottom] = picture.layout.plot;
+    for (int item = 0; item < 3; item++) {
+      const double bar =
+          bottom - categoryGap(graph, bottom - top) - item * categoryStep(graph, bottom - top) - groupWidth(graph, bottom - top) / 2;
+      const Point3D tick = graph.is3D ? picture.layout.view.project({left, bar}) : Point3D(left, bar);
+      EXPECT_NEAR((names[item][0].y + names[item][2].y) / 2, tick.y, 2) << type << " " << item;
+    }
+  }
+}
+
 // The points of the first and of the last category are at the ends of the axis, and their names are centered there.
 TEST(GraphLayout, NamesAtTheEndsOfAnAxisStayInThePicture) {
   for (const int type : {BGR_LINE, BGR_AREA}) {

@@ -242,7 +242,7 @@ class AxisPainter {
     for (const PendingLabel& label : labels_) largest = largerOf(largest, style_.extent(label.text.text));
     const int reach = edge_.isVertical ? largest.cx : largest.cy;
     if (reach > edge_.labelBand - context_.layout.labelGap() && !canCutLabels(context_.graph, context_.labels, axisCode_)) return;
-    const AxisLabelPlacer placer(context_, axisCode_, edge_, largest);
+    const AxisLabelPlacer placer(context_, axisCode_, edge_);
 
     // Slanted labels, and those of a vertical scale, take all the room up to their neighbors. The label of a
     // single category has no neighbors.

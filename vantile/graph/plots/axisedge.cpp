@@ -81,7 +81,7 @@ int labelStride(double room, double distance) {
   return int(std::min<double>(std::ceil(room / distance), coordinateLimit));
 }
 
-AxisLabelPlacer::AxisLabelPlacer(const PlotContext& context, int axisCode, const AxisEdge& edge, Size largest)
+AxisLabelPlacer::AxisLabelPlacer(const PlotContext& context, int axisCode, const AxisEdge& edge)
     : context_(context),
       edge_(edge),
       style_(context.graph.texts[labelsTextOf(axisCode)]),
@@ -93,8 +93,6 @@ AxisLabelPlacer::AxisLabelPlacer(const PlotContext& context, int axisCode, const
   style_ = style_.placedBy(placement.alignment, placement.anchor);
   alignment_ = placement.alignment;
   verticalAnchor_ = placement.anchor;
-
-  if (edge.isVertical && angle == 0) lift_ = largest.cy / 2;
 }
 
 int AxisLabelPlacer::roomOfLine() const {
@@ -175,29 +173,33 @@ bool AxisLabelPlacer::shorten(Label& label, const Point3D& anchor, int room) con
   return true;
 }
 
+int AxisLabelPlacer::distanceToFirstLine(const std::string& text) const {
+  const int angle = style_.angle();
+  if (edge_.isVertical) return angle == 0 ? style_.extent(text).cy / 2 : 0;
+  if (!isUpright(angle)) return 0;
+  return (angle == quarterTurn ? 1 : -1) * (style_.extent(text).cx / 2);
+}
+
 void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int room, const HitInfo& hit) const {
   if (room <= 0) return;
 
   // Labels may be closer to each other than whole lines. The tails of their letters then reach into the free space of the next label.
   const bool isRotated = style_.angle() != 0;
   if (isRotated && !runsAlongAxis()) room = std::max(room, roomOfLine());
-  const int start = position - (edge_.isVertical && !isRotated ? lift_ : int(room * shareBeforePosition()));
-  const std::vector<Point> corners = outline(start, room);
 
-  // Upright lines are centered on the tick.
-  const int angle = style_.angle();
-  const int halfWidth = !edge_.isVertical && isUpright(angle) ? style_.extent(text.text).cx / 2 : 0;
-  const int lift = lift_ + (angle == quarterTurn ? halfWidth : -halfWidth);
-
-  // The gap between the axis and the label is added after the projection, which would shrink it until the labels of two axes touch.
+  // In a 3-D graph, distances that belong to the text are added after the projection, which would shrink them: the labels of two axes would
+  // touch, and names with several lines would stand beside their ticks. The room of the label moves with its text.
+  const bool is3D = context_.graph.is3D;
+  const int lift = distanceToFirstLine(text.text);
+  const std::vector<Point> corners = outline(position - int(room * shareBeforePosition()) + (is3D ? lift : 0), room);
   Label label{std::move(text), style_};
   const int gap = edge_.outward * context_.layout.labelGap();
-  if (context_.graph.is3D) label.offset = edge_.isVertical ? Point{gap, 0} : Point{0, gap};
+  if (is3D) label.offset = edge_.isVertical ? Point{gap, -lift} : Point{-lift, gap};
 
   // Above the plot, the last line stands next to the axis.
-  if (!edge_.isVertical && edge_.outward < 0 && angle == 0 && !label.text.text.empty())
+  if (!edge_.isVertical && edge_.outward < 0 && !isRotated && !label.text.text.empty())
     label.offset.y -= style_.extent(label.text.text).cy - style_.lineHeight();
-  const Point3D anchor = edge_.point(position - lift, across_, z);
+  const Point3D anchor = edge_.point(is3D ? position : position - lift, across_, z);
   if (isRotated && !shorten(label, anchor, room)) return;
   if (isRotated)
     label.clip = corners;

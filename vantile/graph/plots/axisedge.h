@@ -2,6 +2,7 @@
 // The edge of the plot on which an axis lies, and the lines, ticks and labels that stand along it. Code that uses an AxisEdge works with
 // positions along the axis and across it, and so serves all four edges.
 
+#include <string>
 #include <vector>
 
 #include "vantile/graph/plots/frame.h"
@@ -42,8 +43,7 @@ int labelStride(double room, double distance);
 // Places the labels of an axis beside it, so that each points at its position whatever the angle of the text.
 class AxisLabelPlacer {
  public:
-  // `largest` is the size of the largest label.
-  AxisLabelPlacer(const PlotContext& context, int axisCode, const AxisEdge& edge, Size largest);
+  AxisLabelPlacer(const PlotContext& context, int axisCode, const AxisEdge& edge);
 
   bool isSlanted() const { return style_.angle() % quarterTurn != 0; }
 
@@ -58,6 +58,10 @@ class AxisLabelPlacer {
 
   // Returns how much of a label's room lies before its position, from 0 to 1.
   double shareBeforePosition() const;
+
+  // Returns how far before its position the first line of a text begins that leads away from the axis at a right angle. This centers its
+  // lines on the tick.
+  int distanceToFirstLine(const std::string& text) const;
   std::vector<Point> outline(int start, int room) const;
 
   // Gives a rotated label dots at its end if it is too long. Returns false if it must not be cut, and has no room.
@@ -75,9 +79,6 @@ class AxisLabelPlacer {
 
   // The coordinate across the axis at which the labels are anchored.
   int across_;
-
-  // A text that runs at a right angle to the axis is moved back by this much, which centers it on its tick.
-  int lift_ = 0;
 };
 
 }  // namespace vn::graph

@@ -105,7 +105,7 @@ void addSeriesAxis(const PlotContext& context) {
   for (const int number : numbers) largest = largerOf(largest, style.extent(textOf(number).text));
 
   const AxisEdge edge = edgeOfAxis(context, BGR_SERIES_AXIS);
-  const AxisLabelPlacer placer(context, BGR_SERIES_AXIS, edge, largest);
+  const AxisLabelPlacer placer(context, BGR_SERIES_AXIS, edge);
   const AxisSpan tick = spanOfTick(edge, edge.near, axis.majorTick, context.layout.majorTick);
   const int floor = edgeOfAxis(context, horizontalAxisOf(graph)).near;
   const Slots slots = seriesSlotsOf(context);
