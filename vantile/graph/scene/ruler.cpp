@@ -70,9 +70,12 @@ double baseStepOf(int scaleType, double length) {
   const double rounded = roundToSevenPlaces(length, length) * (1 + roundingError);
   const int exponent = int(std::floor(std::log10(rounded)));
   const int firstDigit = int(rounded / std::pow(10, exponent));
-  const double step = std::pow(10, exponent >= 0 ? exponent : std::min(exponent + 2, 0));
-  if (scaleType != BGR_SCALE_LINEAR || firstDigit > 3) return step;
-  return exponent >= 0 || firstDigit == 3 ? step / 2 : step * firstDigit / 10;
+
+  // Shares of a whole, such as 0.1 to 0.93, get a scale that ends at 1 or at a share that is as simple.
+  if (exponent == -1) return scaleType != BGR_SCALE_LINEAR || firstDigit > 3 ? 1 : firstDigit == 3 ? 0.5 : firstDigit / 10.0;
+
+  const double step = std::pow(10, exponent);
+  return scaleType == BGR_SCALE_LINEAR && firstDigit <= 3 ? step / 2 : step;
 }
 
 double automaticBaseStep(const Axis& axis, double length) {
