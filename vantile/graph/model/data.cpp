@@ -143,40 +143,41 @@ int compareCells(const Cell& a, const Cell& b) {
   return compareValues(toValue(a), toValue(b));
 }
 
+// Logarithmic scales have no place for 0 and negative numbers.
+bool isOnScale(const Axis& axis, const Cell& cell) { return !cell.isNull() && (axis.scaleType == BGR_SCALE_LINEAR || cell.number() > 0); }
+
+void extendTo(ValueRange& range, const Cell& cell) {
+  if (range.low.isNull() || compareCells(cell, range.low) < 0) range.low = cell;
+  if (range.high.isNull() || compareCells(cell, range.high) > 0) range.high = cell;
+}
+
 ValueRange rangeOfItems(const Graph& graph, Cell Item::*coordinate, const Axis& axis) {
-  const bool skipsNegatives = axis.scaleType != BGR_SCALE_LINEAR;
   ValueRange range;
   for (const Series& series : graph.series) {
-    for (const std::optional<Item>& item : series.items) {
-      if (!item || item->value.isNull()) continue;
-
-      const Cell& cell = (*item).*coordinate;
-      if (cell.isNull() || (skipsNegatives && cell.number() < 0)) continue;
-      if (range.low.isNull() || compareCells(cell, range.low) < 0) range.low = cell;
-      if (range.high.isNull() || compareCells(cell, range.high) > 0) range.high = cell;
-    }
+    for (const std::optional<Item>& item : series.items)
+      if (item && !item->value.isNull() && isOnScale(axis, (*item).*coordinate)) extendTo(range, (*item).*coordinate);
   }
   return range;
 }
 
-// Positive values are stacked upwards from 0, and negative ones downwards.
-ValueRange rangeOfStacks(const Graph& graph) {
-  double low = 0;
-  double high = 0;
+// Positive values are stacked upwards, and negative ones downwards. The range contains the end of each part of a stack.
+ValueRange rangeOfStacks(const Graph& graph, const Axis& axis) {
+  // A stack may be too high for a double. The greatest double is not used, because it stands for null.
+  constexpr double limit = nullNumber / 2;
+
+  ValueRange range;
   for (int position = maxItemCount(graph); position >= 1; position--) {
     double below = 0;
     double above = 0;
     for (const Series& series : graph.series) {
       const double number = weightAt(series, position);
-      (number < 0 ? below : above) += number;
+      double& sum = number < 0 ? below : above;
+      sum += number;
+      const Cell end = std::clamp(sum, -limit, limit);
+      if (isOnScale(axis, end)) extendTo(range, end);
     }
-    low = std::min(low, below);
-    high = std::max(high, above);
   }
-
-  // A stack may be too high for a double. The greatest double is not used, because it stands for null.
-  constexpr double limit = nullNumber / 2;
-  return {std::max(low, -limit), std::min(high, limit)};
+  return range;
 }
 
 }  // namespace
@@ -440,7 +441,8 @@ double sumOf(const Series& series) {
 }
 
 ValueRange valueRangeOf(const Graph& graph) {
-  return graph.isStacked ? rangeOfStacks(graph) : rangeOfItems(graph, &Item::value, graph.axes[BGR_VALUE_AXIS]);
+  const Axis& axis = graph.axes[BGR_VALUE_AXIS];
+  return graph.isStacked ? rangeOfStacks(graph, axis) : rangeOfItems(graph, &Item::value, axis);
 }
 
 ValueRange xRangeOf(const Graph& graph) { return rangeOfItems(graph, &Item::x, graph.axes[BGR_CATEGORY_AXIS]); }

@@ -130,7 +130,7 @@ struct ValueRange {
 };
 
 // The range that the value axis must cover; in a stacked graph that is the range of the stacks. On a logarithmic axis it leaves out
-// negative values.
+// 0 and negative values.
 ValueRange valueRangeOf(const Graph& graph);
 
 // The same for the x values of a scatter graph.

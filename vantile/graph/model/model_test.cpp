@@ -142,11 +142,14 @@ TEST(GraphData, RangeCoversStacksAndSkipsWhatALogarithmCannotShow) {
   Graph graph = salesGraph();
   add(graph, "North", "c", 3.0);
   add(graph, "North", "a", -2.0);
+  add(graph, "West", "a", 0.0);
   const auto range = [&] { return std::pair(valueRangeOf(graph).low.number(), valueRangeOf(graph).high.number()); };
   EXPECT_EQ(range(), std::pair(-2.0, 7.5));
   graph.axes[BGR_VALUE_AXIS].scaleType = BGR_SCALE_LOG10;
   EXPECT_EQ(range(), std::pair(3.0, 7.5));
   setType(graph, BGR_COLUMN_STACKED);
+  EXPECT_EQ(range(), std::pair(3.0, 9.0));
+  graph.axes[BGR_VALUE_AXIS].scaleType = BGR_SCALE_LINEAR;
   EXPECT_EQ(range(), std::pair(-2.0, 9.0));
 }
 

@@ -123,11 +123,14 @@ void addStackedBars(const PlotContext& context) {
   const bool isLinear = graph.axes[BGR_VALUE_AXIS].scaleType == BGR_SCALE_LINEAR;
   const int categoryCount = maxItemCount(graph);
 
+  // On a logarithmic scale, parts that grew from 1 would cover each other where their sum is smaller.
+  const int foot = isLinear ? bars.frame().baseline() : values.from;
+
   FlatBars flatBars(context, bars);
   for (int position = 1; position <= categoryCount; position++) {
     const int start = truncateToPixel(bars.groups().exact(position));
-    Stack positive{bars.frame().baseline()};
-    Stack negative{bars.frame().baseline()};
+    Stack positive{foot};
+    Stack negative{foot};
     for (int number = 1; number <= std::ssize(graph.series); number++) {
       const Series& series = graph.series[number - 1];
       const double value = weightAt(series, position);

@@ -353,6 +353,27 @@ TEST(GraphPlot, StacksGrowAwayFromTheOrigin) {
   }
 }
 
+TEST(GraphPlot, LogarithmicStacksShowPartsBelow1) {
+  for (const int type : {BGR_COLUMN_STACKED, BGR_BAR_STACKED}) {
+    Graph graph = bareGraph(type, {{0.2, 0.0}, {0.3, 300.0}});
+    graph.axes[BGR_VALUE_AXIS].scaleType = BGR_SCALE_LOG10;
+    const DrawnPlot drawn(graph);
+
+    // The scale reaches from 0.1 to 1000.
+    const struct {
+      double category;
+      double value;
+      int series;
+      int item;
+    } cases[] = {{0.3, 0.15, 1, 1}, {0.3, 0.25, 2, 1}, {0.3, 0.45, 2, 1}, {0.3, 0.6, 0, 0}, {0.7, 0.15, 2, 2}, {0.7, 250, 2, 2}};
+    for (const auto& [category, value, series, item] : cases) {
+      const double share = (std::log10(value) + 1) / 4;
+      const Point point = type == BGR_BAR_STACKED ? drawn.at(share, category) : drawn.at(category, share);
+      EXPECT_EQ(drawn.click(point), series ? itemClick(series, item) : noClick) << type << " " << value;
+    }
+  }
+}
+
 TEST(GraphPlot, DatesCountAsTheirPositionsInStacksAndPies) {
   const Cell date = toCell(parseValue("2025-03-03", BGR_DATA_DATE).value());
   for (const int type : {BGR_COLUMN_STACKED, BGR_PIE}) {
