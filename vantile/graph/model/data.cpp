@@ -160,21 +160,25 @@ ValueRange rangeOfItems(const Graph& graph, Cell Item::*coordinate, const Axis& 
   return range;
 }
 
-// Positive values are stacked upwards, and negative ones downwards. The range contains the end of each part of a stack.
+// Positive values are stacked upwards, and negative ones downwards. The range contains the end of each part of a stack. Overlays are
+// lines in front of the stacks.
 ValueRange rangeOfStacks(const Graph& graph, const Axis& axis) {
   // A stack may be too high for a double. The greatest double is not used, because it stands for null.
   constexpr double limit = nullNumber / 2;
 
   ValueRange range;
+  const auto include = [&](double number) {
+    const Cell end = std::clamp(number, -limit, limit);
+    if (isOnScale(axis, end)) extendTo(range, end);
+  };
   for (int position = maxItemCount(graph); position >= 1; position--) {
     double below = 0;
     double above = 0;
     for (const Series& series : graph.series) {
       const double number = weightAt(series, position);
       double& sum = number < 0 ? below : above;
-      sum += number;
-      const Cell end = std::clamp(sum, -limit, limit);
-      if (isOnScale(axis, end)) extendTo(range, end);
+      if (!series.isOverlay) sum += number;
+      include(series.isOverlay ? number : sum);
     }
   }
   return range;

@@ -151,6 +151,12 @@ TEST(GraphData, RangeCoversStacksAndSkipsWhatALogarithmCannotShow) {
   EXPECT_EQ(range(), std::pair(3.0, 9.0));
   graph.axes[BGR_VALUE_AXIS].scaleType = BGR_SCALE_LINEAR;
   EXPECT_EQ(range(), std::pair(-2.0, 9.0));
+
+  // A line with the totals ends where the stacks do.
+  add(graph, "@overlay\tTotal", "c", 9.0);
+  EXPECT_EQ(range(), std::pair(-2.0, 9.0));
+  add(graph, "@overlay\tTotal", "b", 11.0);
+  EXPECT_EQ(range(), std::pair(-2.0, 11.0));
 }
 
 TEST(GraphAxis, AnotherDataTypeRemovesTheData) {
