@@ -351,7 +351,12 @@ class LayoutBuilder {
 
     const bool isTooWide = angle % halfTurn == 0 && largest.cx + space > distance;
     const bool isTooHigh = angle != 0 && largest.cy > room;
-    if (!isTooWide && !isTooHigh) return;
+    if (!isTooWide && !isTooHigh) {
+      // The title of the axis must not look like a further line of a name.
+      const bool hasLines = angle == 0 && largest.cy > TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).lineHeight();
+      if (hasLines && !textOf(BGR_TEXT_CATEGORY_TITLE).empty()) largest.cy = std::min(largest.cy + int(space), room);
+      return;
+    }
 
     largest = fitNamesBelowPlot(graph_, labels_, {distance, room});
     hasFittedNames_ = true;
