@@ -302,10 +302,11 @@ TEST(GraphLayout, NamesAlongTheirAxisAreAllShown) {
   }
 }
 
+// A name with many lines does not displace those that have enough space.
 TEST(GraphLayout, EachNameBesideBarsIsCenteredOnItsBar) {
   for (const int type : {BGR_BAR, BGR_BAR_3D, BGR_BAR_SOLID, BGR_BAR_STACKED, BGR_BAR_STACKED_SOLID}) {
     Graph graph = withoutTexts(graphOfValues(type, {{30, 60, 90}}));
-    graph.categories = {"Ada", "Ben", "Gustav\nand\nsons"};
+    graph.categories = {"Ada", "Ben", "Gustav\nand\nhis\nsons"};
     graph.axes[BGR_CATEGORY_AXIS].primaryLine = BGR_LINE_SOLID;
 
     const Picture picture = pictureOf(graph);

@@ -125,6 +125,8 @@ class AxisPainter {
     if (context_.graph.categories.empty()) return;
 
     setStep(centers.step);
+    const bool haveLines = edge_.isVertical && style_.angle() == 0 && context_.layout.labelExtents[axisCode_].cy > style_.lineHeight();
+    if (haveLines) stride_ = strideOfNamesWithLines();
     for (int item = 1; item <= std::ssize(context_.graph.categories); item++)
       addMark(centers.at(item), item - 1, (item - 1) % stepsPerLabel() == 0, {.item = item});
   }
@@ -132,6 +134,24 @@ class AxisPainter {
   void setStep(double step) {
     step_ = step;
     if (step != 0) stride_ = labelStride(readableRoom(), std::abs(step) * foreshortening_ * labelEvery());
+  }
+
+  // One name with many lines beside the axis displaces only its neighbors. Returns the smallest stride with which no two names touch.
+  int strideOfNamesWithLines() const {
+    std::vector<int> heights;
+    for (int item = 1; item <= std::ssize(context_.graph.categories); item++)
+      heights.push_back(style_.extent(context_.labels.text(labelsTextOf(axisCode_), {.item = item}).text).cy);
+
+    const auto fits = [&](int stride) {
+      const std::size_t advance = std::size_t(stride) * labelEvery();
+      const double distance = std::abs(step_) * foreshortening_ * double(advance);
+      for (std::size_t next = advance; next < heights.size(); next += advance)
+        if (tightestLineSpacing * (heights[next - advance] + heights[next]) / 2 > distance) return false;
+      return true;
+    };
+    int stride = 1;
+    while (stride < stride_ && !fits(stride)) stride++;
+    return stride;
   }
 
   // Returns how much of the axis a label needs.
