@@ -143,9 +143,6 @@ int compareCells(const Cell& a, const Cell& b) {
   return compareValues(toValue(a), toValue(b));
 }
 
-// Logarithmic scales have no place for 0 and negative numbers.
-bool isOnScale(const Axis& axis, const Cell& cell) { return !cell.isNull() && (axis.scaleType == BGR_SCALE_LINEAR || cell.number() > 0); }
-
 void extendTo(ValueRange& range, const Cell& cell) {
   if (range.low.isNull() || compareCells(cell, range.low) < 0) range.low = cell;
   if (range.high.isNull() || compareCells(cell, range.high) > 0) range.high = cell;
@@ -442,6 +439,10 @@ double sumOf(const Series& series) {
   vm::NumberSum sum;
   for (int position = 1; position <= countOf(series.items); position++) sum.add(numberAt(series, position));
   return sum.value();
+}
+
+bool isOnScale(const Axis& axis, const Cell& value) {
+  return !value.isNull() && (axis.scaleType == BGR_SCALE_LINEAR || value.number() > 0);
 }
 
 ValueRange valueRangeOf(const Graph& graph) {

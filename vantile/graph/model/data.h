@@ -123,6 +123,9 @@ double weightAt(const Series& series, int position);
 // Returns the size of an item's slice in a pie. Negative values have no slice.
 double sliceSizeAt(const Series& series, int position);
 
+// Returns whether an axis can have a place for a value. A logarithmic scale has none for 0 and negative numbers, nor any for null.
+bool isOnScale(const Axis& axis, const Cell& value);
+
 // Both cells are null if there is no value.
 struct ValueRange {
   Cell low{};

@@ -110,7 +110,7 @@ void addBars(const PlotContext& context) {
     const Slots starts{bars.groups().first + (number - overlayCount - 1) * stepInGroup, bars.groups().step};
     for (int position = 1; position <= itemCountOf(series); position++) {
       const Item* item = visibleItem(series, position);
-      if (item) flatBars.add(bars.rectangle(starts.at(position), baseline, frame.positionOf(*item)), number, position);
+      if (item) flatBars.add(bars.rectangle(starts.at(position), baseline, frame.endOfBar(*item)), number, position);
     }
   }
   flatBars.finish();
@@ -164,7 +164,7 @@ void addBars3D(const PlotContext& context) {
       const int position = frame.isLastCategoryFarthest() ? itemCountOf(series) - visited : visited + 1;
       const Item* item = visibleItem(series, position);
       if (!item) continue;
-      addBox(context.scene, bars.rectangle(bars.groups().at(position), baseline, frame.positionOf(*item)),
+      addBox(context.scene, bars.rectangle(bars.groups().at(position), baseline, frame.endOfBar(*item)),
              {front, front + depths.thickness}, bodyOfItem(graph, number, position, order));
       order -= boxFaceCount;
     }

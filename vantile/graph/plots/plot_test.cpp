@@ -374,6 +374,15 @@ TEST(GraphPlot, LogarithmicStacksShowPartsBelow1) {
   }
 }
 
+// A column that hung down to the end of the scale would make 0 look like the largest value.
+TEST(GraphPlot, ZeroHasNoBarOnALogarithmicScale) {
+  Graph graph = bareGraph(BGR_COLUMN, {{0.05, 0.0}});
+  graph.axes[BGR_VALUE_AXIS].scaleType = BGR_SCALE_LOG10;
+  const DrawnPlot drawn(graph);
+  EXPECT_EQ(drawn.click(drawn.at(0.3, 0.5)), itemClick(1, 1));
+  EXPECT_EQ(drawn.click(drawn.at(0.7, 0.5)), noClick);
+}
+
 TEST(GraphPlot, DatesCountAsTheirPositionsInStacksAndPies) {
   const Cell date = toCell(parseValue("2025-03-03", BGR_DATA_DATE).value());
   for (const int type : {BGR_COLUMN_STACKED, BGR_PIE}) {

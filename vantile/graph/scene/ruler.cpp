@@ -192,7 +192,7 @@ void Ruler::scaleDates(Axis& axis, const ValueRange& data) {
 
 double Ruler::shareOf(double number) const {
   if (high_ <= low_) return 0;
-  if (isLogarithmic(scaleType_) && number <= 0 && high_ < 0) return 0;
+  if (isLogarithmic(scaleType_) && number <= 0) return 0;
   return (std::clamp(toLinear(scaleType_, number), low_, high_) - low_) / (high_ - low_);
 }
 

@@ -34,7 +34,7 @@ class Ruler {
   // The distance from one tick to the next higher one, which is negative if `to` is less than `from`.
   double stepLength(int from, int to) const { return (to - from) / divisions_; }
 
-  // Values outside the scale lie at its ends, and null lies at `from`. On a logarithmic scale, numbers up to 0 lie at the origin.
+  // Values outside the scale lie at its ends, and null lies at `from`. On a logarithmic scale, numbers up to 0 lie at its minimum.
   int position(const Cell& value, int from, int to) const;
   double exactPosition(double number, int from, int to) const;
 

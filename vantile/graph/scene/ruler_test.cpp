@@ -61,7 +61,8 @@ TEST(Ruler, PlacesNumbers) {
   axis.scaleType = BGR_SCALE_LOG10;
   const Ruler logarithmic(axis, {0.1, 100.0});
   EXPECT_EQ(logarithmic.position(10.0, 0, 300), 200);
-  EXPECT_EQ(logarithmic.position(-5.0, 0, 300), 100);
+  EXPECT_EQ(logarithmic.position(0.0, 0, 300), 0);
+  EXPECT_EQ(logarithmic.position(-5.0, 0, 300), 0);
 
   axis = {.dataType = BGR_DATA_NUMBER, .autoScale = 0, .minimum = -9, .maximum = -1};
   EXPECT_EQ(Ruler(axis, {}).origin(0, 300), std::nullopt);
