@@ -526,6 +526,20 @@ TEST(GraphLayout, ScalesOfLargeAmountsHaveTwoNumbers) {
   }
 }
 
+TEST(GraphLayout, BillionsBesideAnUprightGraphAreShownAndLeaveItSpace) {
+  for (const int type : {BGR_COLUMN, BGR_LINE, BGR_COLUMN_3D, BGR_AREA_3D, BGR_LINE_3D}) {
+    for (const Size size : {Size{600, 880}, Size{4200, 6200}}) {
+      Graph graph = graphOfValues(type, {{1.2e9, 3.7e9, 2.1e9}, {3.6e9, 1.11e10, 6.3e9}});
+      graph.legendPosition = BGR_LEGEND_RIGHT;
+      for (Axis& axis : graph.axes) axis.title = "Turnover";
+      graph.texts[BGR_TEXT_VALUE_LABELS].displayFormat = "#,##0.00";
+      const Layout layout = pictureOf(graph, size).layout;
+      EXPECT_GT(layout.verticalLabels.width(), size.cx / 10) << type << " " << size.cx;
+      EXPECT_GE(layout.plot.width(), size.cx / 10) << type << " " << size.cx;
+    }
+  }
+}
+
 // A format can round the number of a tick to one that belongs elsewhere on the scale.
 TEST(GraphLayout, LabelsOfAScaleShowTheNumbersAtWhichTheyStand) {
   const struct {

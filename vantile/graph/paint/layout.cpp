@@ -379,7 +379,18 @@ class LayoutBuilder {
     const Rect largestPlot{area.left + verticalTitleWidth, area.top, area.right - besideSeries,
                            area.bottom - horizontalTitleHeight - labelExtents[horizontal].cy - gap};
     fitLongNamesBeside(largestPlot, roomForNames(width_, roomBeside));
-    const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, roomBeside) + gap;
+    const auto roomForVerticalLabels = [&] { return roomForLabels(vertical, labelExtents[vertical].cx, width_, roomBeside); };
+    if (hasScale(graph_, vertical)) {
+      const auto fitBesidePlot = [&](int plotWidth) {
+        const int length = labelExtents[vertical].cx;
+        return roomForVerticalLabels() == length && largestPlot.width() - length - 2 * gap >= plotWidth;
+      };
+
+      // A narrow plot is still better than a scale without numbers.
+      for (const int share : {5, 7})
+        if (shrinkNumbersUntil(vertical, [&] { return fitBesidePlot(width_ / share); })) break;
+    }
+    const int verticalLabelsWidth = roomForVerticalLabels() + gap;
 
     // The plot keeps half of the area, as far as the names of the series can be cut. A legend has them in full. They also have the room
     // that the title beside them takes.
@@ -402,6 +413,10 @@ class LayoutBuilder {
     const int horizontalLabelsHeight =
         roomForLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
     plot.bottom -= horizontalLabelsHeight;
+    if (hasScale(graph_, horizontal)) {
+      // The numbers at the ends of the scale take room from the plot, and need it between them.
+      shrinkNumbersUntil(horizontal, [&] { return leaveRoomForOuterLabels(plot).width() > labelExtents[horizontal].cx; });
+    }
     plot = leaveRoomForOuterLabels(plot);
 
     layout_.plot = plot;
@@ -422,10 +437,15 @@ class LayoutBuilder {
     return true;
   }
 
-  // A scale with a single number says nothing, so an automatic font gets smaller until there is room for a second one.
+  // A scale with a single number says nothing.
   void makeRoomForSecondLabel(int axisCode) {
-    const auto hasSecondLabel = [&] { return axisTexts_.labelCount(layout_, axisCode) > 1; };
-    if (hasSecondLabel()) return;
+    shrinkNumbersUntil(axisCode, [&] { return axisTexts_.labelCount(layout_, axisCode) > 1; });
+  }
+
+  // Numbers are never cut. Before some are left out, an automatic font gets up to half as high. Returns false, and changes nothing, if that
+  // does not help.
+  bool shrinkNumbersUntil(int axisCode, const std::function<bool()>& fit) {
+    if (fit()) return true;
 
     TextFormat& format = graph_.texts[labelsTextOf(axisCode)];
     Size& largest = layout_.labelExtents[axisCode];
@@ -433,11 +453,12 @@ class LayoutBuilder {
     const Size fullExtent = largest;
     shrinkFont(format, [&](const TextStyle&) {
       largest = axisTexts_.largestLabel(axisCode);
-      return hasSecondLabel() || std::abs(format.font.height) <= std::abs(fullHeight) / 2;
+      return fit() || std::abs(format.font.height) <= std::abs(fullHeight) / 2;
     });
-    if (hasSecondLabel()) return;
+    if (fit()) return true;
     format.font.height = fullHeight;
     largest = fullExtent;
+    return false;
   }
 
   Size titleExtentOf(int axisCode) { return TextStyle(graph_.texts[titleTextOf(axisCode)]).extent(textOf(titleTextOf(axisCode))); }

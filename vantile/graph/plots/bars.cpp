@@ -164,8 +164,8 @@ void addBars3D(const PlotContext& context) {
       const int position = frame.isLastCategoryFarthest() ? itemCountOf(series) - visited : visited + 1;
       const Item* item = visibleItem(series, position);
       if (!item) continue;
-      addBox(context.scene, bars.rectangle(bars.groups().at(position), baseline, frame.endOfBar(*item)),
-             {front, front + depths.thickness}, bodyOfItem(graph, number, position, order));
+      addBox(context.scene, bars.rectangle(bars.groups().at(position), baseline, frame.endOfBar(*item)), {front, front + depths.thickness},
+             bodyOfItem(graph, number, position, order));
       order -= boxFaceCount;
     }
   }
