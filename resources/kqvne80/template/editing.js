@@ -498,6 +498,12 @@ function HTVN_withoutCurrency(text)
     return text.replace(new RegExp("^([-+(]?)" + pattern + " *| *" + pattern + "(?=[-)%]*$$)"), "$$1");
 }
 
+// Returns whether the text is that of several cells or lines of a spreadsheet.
+function HTVN_hasSeveralCells(text)
+{
+    return /\S\s*[\t\r\n]\s*\S/.test(text);
+}
+
 // Converts a number as the user writes it, such as "($$1,234.50)" or "12%", to the text of one of the script. Returns null for any other text, also if
 // it has thousands separators where they cannot stand: behind a zero in front, as in "0,125", or not in front of three digits.
 function HTVN_numberTextOf(text)
@@ -1371,19 +1377,28 @@ HTVN_VantileClass.convertTypedLetters = function ()
     document.addEventListener("compositionend", function (event) { convertBeforeCaret(event.target, event.data.length); });
 };
 
-// A browser would cut off the end of a text that is longer than the control allows.
-HTVN_VantileClass.refuseLongPaste = function (event)
+// Returns why a control cannot take a copied text, or null if it can. A browser would cut off the end of a text that is too long, and would write blanks in
+// place of tabs and line breaks. Where blanks separate thousands, several cells of a spreadsheet would then become a single number.
+HTVN_VantileClass.errorOfCopiedText = function (control, text)
 {
-    var control = event.target;
-    if (!/^insertFrom(Paste|Drop)$$/.test(event.inputType) || !(control.maxLength > 0)) return;
+    var isNumber = control.gob && control.gob.column.isNumber();
+    if (isNumber && HTVN_hasSeveralCells(text)) return "The copied text has several cells or lines. Copy only one number.";
 
-    var text = event.data != null ? event.data : event.dataTransfer ? event.dataTransfer.getData("text") : "";
+    if (!(control.maxLength > 0)) return null;
     if (control.type != "textarea") text = text.replace(/[\r\n]+$$/, "");
     var length = control.value.length - (control.selectionEnd - control.selectionStart) + text.replace(/\r\n/g, "\n").length;
-    if (length <= control.maxLength) return;
+    return length <= control.maxLength ? null : "The text is too long. There is room for " + control.maxLength + " characters here.";
+};
+
+HTVN_VantileClass.refuseUnfitPaste = function (event)
+{
+    if (!/^insertFrom(Paste|Drop)$$/.test(event.inputType)) return;
+
+    var text = event.data != null ? event.data : event.dataTransfer ? event.dataTransfer.getData("text") : "";
+    var message = HTVN_VantileClass.errorOfCopiedText(event.target, text);
+    if (message == null) return;
 
     event.preventDefault();
-    var message = "The text is too long. There is room for " + control.maxLength + " characters here.";
     setTimeout(function () { alert(message); }, 0);
 };
 
@@ -1923,6 +1938,7 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     var column = this.cols[control.col];
     if (control.gob.takesOnlyListedTexts) return column.listedTextOf(text);
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
+    if (column.isNumber() && HTVN_hasSeveralCells(text)) return null;
 
     // Letters that have been converted still find the texts of a list.
     var listedText = control.gob.letterCase ? column.listedTextOf(text) : null;

@@ -115,7 +115,7 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
     document.addEventListener("mousedown", HTVN_VantileClass.beginClick, true);
     document.addEventListener("mouseup", HTVN_VantileClass.endClick, true);
     document.addEventListener("keydown", HTVN_VantileClass.forgetClick, true);
-    document.addEventListener("beforeinput", HTVN_VantileClass.refuseLongPaste);
+    document.addEventListener("beforeinput", HTVN_VantileClass.refuseUnfitPaste);
     document.addEventListener("beforeinput", HTVN_VantileClass.refuseUndoElsewhere);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.convertTypedLetters);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.makeTabOrderEven);

@@ -487,6 +487,31 @@ TEST_F(ClientRuntime, RefusesAPastedTextThatIsTooLong) {
   EXPECT_EQ(valueOf("stock.GetItem(1, 'code')"), "abc");
 }
 
+TEST_F(ClientRuntime, RefusesSeveralCopiedCellsInANumber) {
+  TestTable table;
+  table.columns = {
+      {"id", "long", "protect='1'", "key=yes"}, {"cells", "char(20)"}, {"lines", "char(20)"}, {"cell", "char(20)"}, {"price", "number"}};
+  table.data = "1, '5\t250,00', '5\r\n250', '250', 7";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+
+  const auto copyToPrice = [&](const std::string& source) {
+    click(source);
+    browser_.type(Keys::selectAll + Keys::control + "c" + Keys::control);
+    click("price_0");
+    browser_.type(Keys::selectAll + Keys::control + "v" + Keys::control);
+  };
+  for (const char* const source : {"cells_0", "lines_0"}) {
+    copyToPrice(source);
+    EXPECT_EQ(browser_.acceptAlert(), "The copied text has several cells or lines. Copy only one number.") << source;
+    EXPECT_EQ(textOf("price_0"), "7");
+  }
+  copyToPrice("cell_0");
+  browser_.type(Keys::tab);
+  EXPECT_EQ(valueOf("stock.GetItem(1, 'price')"), "250");
+}
+
 // The column has 10 bytes, and each of these characters two.
 TEST_F(ClientRuntime, RefusesADoubleByteTextThatItsColumnCannotHold) {
   const platform::ScopedCodePage japanese(platform::japaneseCodePage);

@@ -254,6 +254,29 @@ TEST(EditWindow, PastedTextIsTakenAsAWholeOrNotAtAll) {
   }
 }
 
+TEST(EditWindow, SeveralCopiedCellsBecomeNoNumber) {
+  const vm::ScopedUserLocale french("sDecimal=,\nsThousand=\xA0\n");
+  const struct {
+    const char* copied;
+    const char* stored;
+  } cases[] = {
+      {"5\t250,00", "7"},
+      {"1\t200\t\r\n", "7"},
+      {"\t5\r\n", "5"},
+      {"5 250", "5250"},
+  };
+  for (const char* const keywords : {"", "format='#,##0.00'", "editmask.mask='#,##0.00'"}) {
+    for (const auto& [copied, stored] : cases) {
+      WindowFixture fixture(TestTable{{{"a", "number", keywords}}, "7", 80}.definition());
+      setClipboardData({{CF_TEXT, copied}});
+      fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
+      fixture.person.press('V', MK_CONTROL);
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 1), stored) << keywords << ": " << copied;
+    }
+  }
+}
+
 TEST(EditWindow, EditMasksConvertAndValidate) {
   const TestTable table{{{"day", "date", "editmask.mask='MM/DD/YYYY'"}, {"sum", "decimal(2)", "editmask.mask='##,##0.00'"}},
                         "2024-02-28, 1.5"};

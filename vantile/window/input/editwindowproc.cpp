@@ -8,6 +8,7 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/localesettings.h"
 #include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
@@ -48,6 +49,11 @@ Param callControl(Window edit, unsigned message, Param wParam, Param lParam) { r
 
 void typeIntoControl(VnInstance& vantile, Window edit, char character) {
   callForeign(vantile, [&] { callControl(edit, WM_CHAR, std::uint8_t(character), 0); });
+}
+
+VnValueType typeOfCurrentCell(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  return cell.object ? valueTypeOf(vantile, cell) : VnValueType::none;
 }
 
 // Nearly every edit window has the style ES_MULTILINE, but only a text cell that is high enough takes line breaks. A list that only offers
@@ -107,9 +113,8 @@ Routing routeVerticalArrow(VnInstance& vantile, Window edit, int key) {
 // Where the user's decimal separator is not a point, the decimal key of the numeric pad types it into numbers, and a point into dates and
 // times, whatever the keyboard layout says. In texts it is a key like any other.
 Routing routeDecimalKey(VnInstance& vantile, Window edit) {
-  const CellPosition cell = currentCell(vantile);
   const char separator = localeSettings().decimalSeparator;
-  const VnValueType type = cell.object ? valueTypeOf(vantile, cell) : VnValueType::none;
+  const VnValueType type = typeOfCurrentCell(vantile);
   const bool isDate = isDateTimeType(type);
   if (separator == '.' || (!isNumericType(type) && !isDate)) return Routing::toControl;
 
@@ -219,13 +224,22 @@ Param applyTextCase(VnInstance& vantile, Param character) {
   return character < ' ' ? character : std::uint8_t(inCaseOfColumn(vantile, std::string(1, char(character)))[0]);
 }
 
+// Returns nullopt if the current cell cannot take the copied text. Tabs separate the cells of a spreadsheet. In a number they would become
+// blanks, and where these separate thousands, two cells would be a single number.
+std::optional<std::string> textToPasteInto(VnInstance& vantile) {
+  std::optional<std::string> text = textToPaste();
+  const bool hasSeveralCells = text && withoutSurroundingSpace(*text).find('\t') != std::string::npos;
+  if (hasSeveralCells && isNumericType(typeOfCurrentCell(vantile))) return std::nullopt;
+  return text;
+}
+
 // A cell of one line would hide tabs and line breaks from the user and still store them. It takes blanks in place of tabs, no line breaks
 // around a text, and no text of several lines. A text that is too long is refused, too, because a part of a code or an amount is another
 // one.
 Routing routePaste(VnInstance& vantile, Window edit) {
   showCellBeforeChange(vantile);
 
-  const std::optional<std::string> copied = textToPaste();
+  const std::optional<std::string> copied = textToPasteInto(vantile);
   std::string text = inCaseOfColumn(vantile, copied.value_or(""));
   bool isRefused = !copied;
   if (!takesLineBreaks(vantile)) {
