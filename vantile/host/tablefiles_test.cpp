@@ -171,14 +171,28 @@ TEST(Import, TruthValuesOfDbaseCheckABox) {
   }
 }
 
-// The month of a date in the file is certain, whatever order the column and the user's settings have.
-TEST(Import, DatesOfDbaseKeepTheirMonth) {
-  WindowFixture fixture(R"(release 8; detail(height=20)
-    table(column=(type=char(9) name=name dbname="name") column=(type=date name=born dbname="born"))
-    column(id=2 name=born x="0" y="0" height="18" width="80" tabsequence=10 format="dd.mm.yyyy"))");
+// A date in the file is certain, whatever the column shows of it and whatever order the user's settings have.
+TEST(Import, DatesOfDbaseAreTakenAsTheyAre) {
+  const struct {
+    const char *column, *look, *date, *expected;
+  } cases[] = {
+      {"type=date", "format='dd.mm.yyyy'", "20010305", "2001-03-05"},
+      {"type=date", "format='m/d/yy'", "29991231", "2999-12-31"},
+      {"type=date", "editmask.mask='dd.mm.yy'", "21001231", "2100-12-31"},
+      {"type=date validation='year(date(gettext())) > 0'", "format='yy-mm-dd'", "30231124", "3023-11-24"},
+      {"type=datetime", "format='dd.mm. hh:mm'", "20260501", "2026-05-01 00:00:00:000000"},
+      {"type=datetime", "format='hh:mm'", "20260501", "2026-05-01 00:00:00:000000"},
+      {"type=date", "format='m/d/yy'", "20261331", "null"},
+  };
   const std::string file = scratchFile("born.dbf");
-  writeWholeFile(file, std::string(smallDbaseFile()).replace(smallDbaseFile().find("20010315"), 8, "20010305"));
-  EXPECT_EQ(importInto(fixture, fileRequest(file)), "2:  ab,2001-03-05|c,2001-01-15");
+  for (const auto& [column, look, date, expected] : cases) {
+    WindowFixture fixture(
+        "release 8; detail(height=20) table(column=(type=char(9) name=name dbname='name') column=(" + std::string(column) +
+        " name=born dbname='born')) column(id=2 name=born x='0' y='0' height='18' width='80' tabsequence=10 " + look + ")");
+    writeWholeFile(file, std::string(smallDbaseFile()).replace(smallDbaseFile().find("20010315"), 8, date));
+    importInto(fixture, fileRequest(file));
+    EXPECT_EQ(fixture.item(1, 2), expected) << column << " " << look;
+  }
 }
 
 TEST(Import, AppendsNewModifiedRowsAndKeepsTheCurrentCell) {

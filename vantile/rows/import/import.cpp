@@ -148,7 +148,10 @@ class RowImporter {
       if (!item) break;
       if (source.isLogicalItem()) item = itemOfTruthValue(target, *item);
       const std::optional<std::string> date = isDateTimeType(target.type.type) ? source.dateWithYearInFront() : std::nullopt;
-      if (date) item = *date;
+      if (date) {
+        if (!importDate(target, *date)) return false;
+        continue;
+      }
       const bool isNullText = isNullValueText(*item);
       const bool isLiteralText = source.isQuotedItem() && (item->empty() || isNullText);
       const bool isImported = isLiteralText ? importLiteralText(target, *item)
@@ -161,6 +164,13 @@ class RowImporter {
   }
 
  private:
+  // Imports a date of dBase. It is certain, so it is not judged like a text in which the column's format could hide a slip.
+  bool importDate(const ImportTarget& target, const std::string& text) {
+    if (text.empty()) return true;
+    const std::optional<DbValue> value = parseValue(vm::ProgramText(text), target.type, NumberParsing::strict);
+    return value && !target.hasRule ? store(target, cellOf(*value)) : validateAndStore(target, EnteredItem{text, value});
+  }
+
   // Imports a text in quotes that would mean something else without them. Only columns of texts hold an empty one; for others it is null.
   bool importLiteralText(const ImportTarget& target, std::string_view text) {
     if (target.type.type != VnValueType::character) return store(target, Cell());
