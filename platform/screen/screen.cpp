@@ -18,6 +18,7 @@
 
 #include "platform/draw/device.h"
 #include "platform/screen/keymap.h"
+#include "platform/screen/x11/clipboard.h"
 #include "platform/text/codepage.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
@@ -166,6 +167,8 @@ class SdlDisplay : public Display {
   void invalidateCaret() { windowPainted(caretTopLevel_, caretArea_); }
   void blinkCaret();
 
+  bool isClipboardOwn();
+
   // Input.
   void waitForEvent(int milliseconds) const;
   void handleEvent(const SDL_Event& event);
@@ -188,6 +191,9 @@ class SdlDisplay : public Display {
 
   // The system's clipboard text as it was last read or written, in UTF-8.
   std::string knownClipboardText_;
+
+  // Whether the clipboard of X11 has been ours when this was last checked.
+  bool ownsX11Clipboard_ = false;
 
   // One of our windows has lost the keyboard focus during the current poll.
   bool lostFocus_ = false;
@@ -354,16 +360,26 @@ void SdlDisplay::present(Window topLevel, DesktopWindow& desktop) const {
 
 void SdlDisplay::writeClipboard(const std::string& text) {
   knownClipboardText_ = withLineBreaks(CodePage::active().toUtf8(text), "\n");
-  SDL_SetClipboardText(knownClipboardText_.c_str());
+  SDL_FlushEvent(SDL_CLIPBOARDUPDATE);
+  ownsX11Clipboard_ = SDL_SetClipboardText(knownClipboardText_.c_str()) == 0 && usesX11();
 }
 
-// SDL's clipboard event is of no use here: under X11 it comes only when another program takes the clipboard over from us.
 std::optional<std::string> SdlDisplay::readChangedClipboard() {
-  const SdlString text(SDL_GetClipboardText());
-  if (!text || knownClipboardText_ == text.get()) return std::nullopt;
+  if (isClipboardOwn()) return std::nullopt;
 
-  knownClipboardText_ = text.get();
+  std::string text = usesX11() ? readX11Clipboard() : SdlString(SDL_GetClipboardText()).get();
+  if (text == knownClipboardText_) return std::nullopt;
+
+  knownClipboardText_ = std::move(text);
   return withLineBreaks(knownClipboardText_, "\r\n");
+}
+
+// Under X11, SDL's clipboard event comes only when another program takes the clipboard over from us.
+bool SdlDisplay::isClipboardOwn() {
+  if (!ownsX11Clipboard_) return false;
+  SDL_PumpEvents();
+  ownsX11Clipboard_ = !SDL_HasEvent(SDL_CLIPBOARDUPDATE);
+  return ownsX11Clipboard_;
 }
 
 // ---- Input
@@ -406,6 +422,9 @@ void SdlDisplay::handleEvent(const SDL_Event& event) {
       return handleMouseButton(event.button);
     case SDL_MOUSEWHEEL:
       if (event.wheel.y) wheelInput(event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -event.wheel.y : event.wheel.y);
+      return;
+    case SDL_CLIPBOARDUPDATE:
+      ownsX11Clipboard_ = false;
       return;
     case SDL_QUIT:
       // With the hints of setSdlHints, this means only that the connection to a Wayland compositor is lost.

@@ -148,6 +148,19 @@ TEST_F(RealScreen, SharesTheClipboardWithOtherPrograms) {
   EXPECT_EQ(getClipboardData(CF_DIB), std::nullopt);
 }
 
+// The owner of the clipboard sends such a text in pieces.
+TEST_F(RealScreen, PastesLargeTextsOfOtherPrograms) {
+  std::string text;
+  while (text.size() < 3'000'000) text += std::to_string(text.size()) + "\t";
+  ASSERT_TRUE(server.copyInOtherProgram(text));
+  EXPECT_TRUE(eventually([&] { return getClipboardData(CF_TEXT) == text; })) << getClipboardData(CF_TEXT).value_or("").size();
+
+  // A picture that this program copies replaces the text.
+  setClipboardData({{CF_DIB, "picture"}});
+  EXPECT_EQ(getClipboardData(CF_TEXT), std::nullopt);
+  EXPECT_EQ(getClipboardData(CF_DIB), "picture");
+}
+
 // Otherwise the user would type into a window that may be covered.
 TEST_F(RealScreen, TheWindowThatGetsTheKeyboardComesToTheFront) {
   const Window parts = createWindow({.className = "form", .text = "Parts", .style = WS_CAPTION, .width = 300, .height = 200});
