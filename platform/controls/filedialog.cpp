@@ -84,6 +84,7 @@ class FileDialog : DialogObject {
   void onOk(bool isFromList);
   void acceptFile(const fs::path& file);
   std::optional<FolderEntry> selectedEntry() const;
+  bool hasExtension(const fs::path& file) const;
   std::string defaultExtension() const;
   void refuse(const std::string& reason) const;
 
@@ -199,8 +200,10 @@ void FileDialog::onOk(bool isFromList) {
     return showFolder(path.parent_path());
   }
 
-  const bool isComplete = path.has_extension() || (request_.mustExist && isExistingFile(path));
-  acceptFile(isComplete ? path : path.replace_extension(defaultExtension()));
+  const bool isComplete = hasExtension(path) || (request_.mustExist && isExistingFile(path));
+  const std::string extension = isComplete ? "" : defaultExtension();
+  if (!extension.empty()) path += "." + extension;
+  acceptFile(path);
 }
 
 void FileDialog::acceptFile(const fs::path& file) {
@@ -224,6 +227,15 @@ std::optional<FolderEntry> FileDialog::selectedEntry() const {
   const Param index = dialog.getDlgItem(fileListId).sendMessage(LB_GETCURSEL);
   if (index < 0 || index >= std::ssize(entries_)) return std::nullopt;
   return entries_[std::size_t(index)];
+}
+
+// The extensions of the types may have digits.
+bool FileDialog::hasExtension(const fs::path& file) const {
+  const auto hasExtensionOf = [&](const std::string& pattern) {
+    return !extensionOfPattern(pattern).empty() && matchesAnyPattern(file.filename(), {pattern});
+  };
+  return endsWithExtension(file) ||
+         std::ranges::any_of(types_, [&](const FileType& type) { return std::ranges::any_of(type.patterns, hasExtensionOf); });
 }
 
 std::string FileDialog::defaultExtension() const {

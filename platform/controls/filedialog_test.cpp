@@ -104,6 +104,26 @@ TEST_F(FileDialogs, SaveAsksBeforeReplacingAndFollowsTheType) {
   EXPECT_EQ(request.filterIndex, 2);
 }
 
+TEST_F(FileDialogs, DateAtTheEndOfANameIsNoExtension) {
+  request.filter = "Text|*.txt|Old sheets|*.wk1|All files|*.*|";
+  request.defExt = "txt";
+  const struct {
+    const char *typed, *saved;
+  } cases[] = {
+      {"Sales", "Sales.txt"},
+      {"Sales 31.12.2026", "Sales 31.12.2026.txt"},
+      {"List for St. Gallen", "List for St. Gallen.txt"},
+      {"Sales.wk1", "Sales.wk1"},
+      {"Sales.dat", "Sales.dat"},
+  };
+  for (const auto& [typed, saved] : cases) {
+    request.file = "";
+    person.onNextModal([&](Dialog) { person.type(std::string(typed) + "\r"); });
+    ASSERT_TRUE(getSaveFileName({}, request));
+    EXPECT_EQ(request.file, folder + "/" + saved);
+  }
+}
+
 TEST_F(FileDialogs, HookHearsOfExtraControlsAndCancelChangesNothing) {
   std::string log;
   request.help = true;

@@ -43,11 +43,17 @@ bool isRegularFile(const path& file) {
   return std::filesystem::is_regular_file(file, ignored);
 }
 
-bool startsWithDriveLetter(std::string_view name) {
-  return name.size() > 1 && name[1] == ':' && ((name[0] >= 'A' && name[0] <= 'Z') || (name[0] >= 'a' && name[0] <= 'z'));
-}
+bool isLatinLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
+
+bool startsWithDriveLetter(std::string_view name) { return name.size() > 1 && name[1] == ':' && isLatinLetter(name[0]); }
 
 }  // namespace
+
+bool endsWithExtension(const path& path) {
+  const std::string extension = path.extension();
+  const auto canBeLetter = [](char c) { return isLatinLetter(c) || static_cast<unsigned char>(c) >= 0x80; };
+  return extension.size() > 1 && std::ranges::all_of(extension.substr(1), canBeLetter);
+}
 
 path toPath(std::string_view name) {
   if (startsWithDriveLetter(name)) name.remove_prefix(2);

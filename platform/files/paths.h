@@ -16,6 +16,10 @@ std::filesystem::path toPath(std::string_view name);
 // A character that the code page lacks becomes "?".
 std::string fromPath(const std::filesystem::path& path);
 
+// Returns whether the name ends with an extension of letters. What else stands behind a period belongs to the name itself, as in
+// "Sales 31.12.2026" and "List for St. Gallen".
+bool endsWithExtension(const std::filesystem::path& path);
+
 // Returns a name that leads to this absolute path. It is relative to the working folder if the code page can express only that, and
 // nullopt if the code page can express neither.
 std::optional<std::string> nameOfPath(const std::filesystem::path& path);

@@ -70,7 +70,7 @@ void FileNameDialog::start() {
   if (kind_ != FileDialogKind::save || choice_.name.empty()) return showFolder(folder, "*" + formatExtension());
 
   fs::path name = toPath(choice_.name);
-  if (!name.has_extension()) name += formatExtension();
+  if (!endsWithExtension(name)) name += formatExtension();
   showFolder(folder, "*" + fromPath(name.extension()));
   dialog.setDlgItemText(nameId, fromPath(name));
 }
@@ -128,7 +128,8 @@ void FileNameDialog::onOk() {
 
 // A long name is shortened only if there is no such file; otherwise the result would name another file than the user chose.
 void FileNameDialog::acceptName(fs::path file) {
-  if (!file.has_extension()) file += formatExtension();
+  const bool isComplete = endsWithExtension(file) || (kind_ != FileDialogKind::save && isExistingFile(file));
+  if (!isComplete) file += formatExtension();
   const std::optional<std::string> name = nameOfPath(file);
   if (!name) return focusAndSelectAll(item(nameId));
 
