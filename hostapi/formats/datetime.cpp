@@ -352,9 +352,12 @@ bool isSlipOfShortYear(int year, std::optional<int> oldYear) {
   if (year < firstYear || year > lastUsualYear) return true;
   if (!oldYear) return false;
 
-  // 1926 from 26 behind 19 is one, but 1998 is what 98 means, too. 1823 from 18 in front of 23 is one, but not 1923.
-  if (century == *oldYear % 100) return twoDigits != century && year != expandTwoDigitYear(twoDigits, *oldYear);
-  return twoDigits == *oldYear % 100 && year < firstUsualYear;
+  // 1826 from 26 behind 18 is one, 1823 from 18 in front of 23, and 1818 from 18 typed twice.
+  const bool hasOldDigitsInFront = century == *oldYear % 100;
+  if (year < firstUsualYear) return hasOldDigitsInFront || twoDigits == *oldYear % 100;
+
+  // 1926 from 26 behind 19 is one, too. But 1998 is what 98 means, and 1919 and 1923 are years in which people were born.
+  return hasOldDigitsInFront && twoDigits != century && year != expandTwoDigitYear(twoDigits, *oldYear);
 }
 
 std::optional<VnDateTime> addDays(VnDateTime value, int days) {

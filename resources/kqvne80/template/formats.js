@@ -279,10 +279,13 @@ function VN_isSlipOfShortYear(year, oldYear)
     if (year < 1500 || year > 2099) return true;
     if (!oldYear) return false;
 
-    // 1926 from 26 behind 19 is one, but 1998 is what 98 means, too. 1823 from 18 in front of 23 is one, but not 1923.
+    // 1826 from 26 behind 18 is one, 1823 from 18 in front of 23, and 1818 from 18 typed twice.
     var twoDigits = year % 100;
-    if (century == oldYear % 100) return twoDigits != century && year != VN_nearYear(twoDigits + (twoDigits < 50 ? 2000 : 1900), oldYear);
-    return twoDigits == oldYear % 100 && year < 1900;
+    var hasOldDigitsInFront = century == oldYear % 100;
+    if (year < 1900) return hasOldDigitsInFront || twoDigits == oldYear % 100;
+
+    // 1926 from 26 behind 19 is one, too. But 1998 is what 98 means, and 1919 and 1923 are years in which people were born.
+    return hasOldDigitsInFront && twoDigits != century && year != VN_nearYear(twoDigits + (twoDigits < 50 ? 2000 : 1900), oldYear);
 }
 
 VN_FormatDate.writesHyphens = function (pieces)

@@ -619,6 +619,11 @@ TEST(TypedKeys, MakeNoHiddenCenturyWithOldDigits) {
   for (const char* const text : {"3/4 1830", "3/4 2015"})
     cases.push_back({{"datetime", "", "2024-08-17 17:30:15"}, text, "2024-08-17 17:30:15:000000"});
   cases.push_back({{"date", "format='m/d/yy'", "2020-05-04"}, "5/4/2026", "2026-05-04"});
+  for (const char* const format : {"format='m/d/yy'", ""}) {
+    cases.push_back({{"date", format, "2015-05-04"}, "5/4/1515", "2015-05-04"});
+    cases.push_back({{"date", format, "2018-05-04"}, "5/4/1818", "2018-05-04"});
+    cases.push_back({{"date", format, "2019-05-04"}, "5/4/1919", "1919-05-04"});
+  }
   cases.push_back({{"date", "format='yyyy-mm-dd'", day}, "05-03-27", day});
   cases.push_back({{"date", "format='yy-mm-dd'", day}, "05-Mar-27", "2027-03-05"});
   for (const char* const text : {"5 March 27", "5-Mar-27", "5 March 2027"}) {
