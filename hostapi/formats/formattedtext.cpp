@@ -4,6 +4,7 @@
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "platform/text/codepage.h"
 
 namespace vm {
 
@@ -52,6 +53,13 @@ bool hasOnlyLettersAndDigits(std::string_view text) {
   return std::ranges::all_of(splitCharacters(text), [](std::string_view character) {
     return !isAscii(character[0]) || isDigit(character[0]) || isAsciiLetter(character[0]);
   });
+}
+
+bool separatesGroups(std::string_view character) {
+  constexpr std::u16string_view separators = u"-/.,:_\u2010\u2011\u2012\u2013\u2014\u2212";
+  const platform::CodePage& codePage = platform::CodePage::active();
+  const unsigned code = mbcs::charAt(character, 0);
+  return codePage.isBlank(code) || separators.find(codePage.toUnicode(code)) != separators.npos;
 }
 
 bool startsWithIgnoringCase(std::string_view text, std::string_view start) {

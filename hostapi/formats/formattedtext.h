@@ -31,6 +31,10 @@ std::vector<std::string_view> splitCharacters(std::string_view text);
 // Characters beyond ASCII count as letters.
 bool hasOnlyLettersAndDigits(std::string_view text);
 
+// Returns whether people write this character between the groups of a code, as in 0316/123456 and 12.34. Other signs, such as & and %, are
+// characters of the code.
+bool separatesGroups(std::string_view character);
+
 bool startsWithIgnoringCase(std::string_view text, std::string_view start);
 
 // Returns false, and leaves the text as it is, if it begins otherwise. The letter case does not matter.

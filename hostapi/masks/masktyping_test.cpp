@@ -537,6 +537,13 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"!!-####-!", MaskKind::text, "W--1234-A", "W-1234A"},
       {"!!!-!!-####", MaskKind::text, "MUC/AB/1234", "MUCAB1234"},
       {"DIN-xxxxxx", MaskKind::text, "912/A3", "912/A3"},
+
+      // Only a separator stands for that of the mask. Other signs are characters of the code.
+      {"xxx xxxx", MaskKind::text, "H&M&Co", "H&M&Co"},
+      {"xxx xxx", MaskKind::text, "100%BW", "100%BW"},
+      {"xx-xxx", MaskKind::text, "a0+X0", "a0+X0"},
+      {"xxx-xxx", MaskKind::text, "ABC\x96\x44\x45", "ABCDE"},
+      {"K-xxxx", MaskKind::text, "K%12", "K%12"},
       {"K-####", MaskKind::text, "K 7195", "7195"},
       {"CHE-###.###.###", MaskKind::text, "CHE 123 456 788", "123456788"},
       {"VIE-!!!-##", MaskKind::text, "vie-1h9-60", "1H960"},

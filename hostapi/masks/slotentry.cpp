@@ -5,6 +5,7 @@
 #include <variant>
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/formattedtext.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 
@@ -173,8 +174,7 @@ bool SlotEntry::typeCharacter(std::string_view character, MaskSelection& selecti
   // Behind the first group of (212) 555-1234, a person also types a hyphen. It is not the one that ends the next group, nor a character of
   // it.
   const bool isBehindFullGroup = isTypingOn(selection) && skipped_->begin < skipped_->end;
-  const bool isMark = !mbcs::isAlnum(mbcs::charAt(character, 0)) && comparisonSigns.find(character) == comparisonSigns.npos;
-  if (takesOtherMarks_ && isBehindFullGroup && isMark) {
+  if (takesOtherMarks_ && isBehindFullGroup && separatesGroups(character)) {
     skipped_->begin = skipped_->end;
     return true;
   }
@@ -313,7 +313,7 @@ std::optional<TextEntry::WordlessKeys> TextEntry::withoutWords(std::string_view 
     bool hasMarkInFront = false;
     for (; index < end; index++) {
       const Slot& literal = slots_[index];
-      const bool isOtherMark = (!isAtBegin || isBehindWord) && !keys.empty() && !mbcs::isAlnum(mbcs::charAt(keys, 0)) &&
+      const bool isOtherMark = (!isAtBegin || isBehindWord) && !keys.empty() && separatesGroups(keys) &&
                                std::none_of(slots_.begin() + std::ptrdiff_t(index), slots_.begin() + std::ptrdiff_t(end), takes);
       const bool isTyped = takes(literal) || (isOtherMark && !literal.isWord());
       if (literal.isWord()) {
@@ -438,12 +438,19 @@ bool TextEntry::isInsideGroup(const MaskSelection& selection) const {
   return caret > 0 && caret < endOfPart(caret) && !slots_[caret - 1].isLiteral();
 }
 
+bool TextEntry::isMark(std::string_view character) const {
+  const auto isLiteral = [character](const Slot& slot) { return slot.isLiteral() && !slot.isWord() && slot.text == character; };
+  return separatesGroups(character) || std::ranges::any_of(slots_, isLiteral);
+}
+
 bool TextEntry::hasRunIntoGroup(const MaskSelection& selection) const {
   std::size_t begin = slotAtOffset(selection.begin);
   while (begin > 0 && !slots_[begin - 1].isLiteral()) begin--;
   const std::size_t typedInGroup = selection.begin - caretBeforeSlot(begin).begin;
   const std::string& keys = run_.takenKeys();
-  return keys.size() > typedInGroup && mbcs::isAlnum(mbcs::charAt(keys, mbcs::charStart(keys, keys.size() - typedInGroup - 1)));
+  if (keys.size() <= typedInGroup) return false;
+  const std::size_t before = mbcs::charStart(keys, keys.size() - typedInGroup - 1);
+  return !isMark(std::string_view(keys).substr(before, mbcs::charSize(keys, before)));
 }
 
 bool TextEntry::wouldMoveGroups(const MaskSelection& selection) const {
@@ -454,7 +461,7 @@ bool TextEntry::wouldMoveGroups(const MaskSelection& selection) const {
 bool TextEntry::endsInOtherGroup() const {
   const MaskSelection caret{run_.caret(), run_.caret()};
   const std::string& keys = run_.takenKeys();
-  const bool hasMark = std::ranges::any_of(keys, [](const char& key) { return !mbcs::isAlnum(mbcs::charAt({&key, 1}, 0)); });
+  const bool hasMark = std::ranges::any_of(splitCharacters(keys), [this](std::string_view key) { return isMark(key); });
   return hasMark && isInsideGroup(caret) && hasRunIntoGroup(caret);
 }
 

@@ -117,7 +117,7 @@ class SlotEntry : public MaskEntry {
   // Letters and digits of the mask are no characters that the person types. See TextEntry.
   bool ignoresWords_ = false;
 
-  // Behind a full group, another mark than that of the mask stands for it.
+  // Behind a full group, another separator than that of the mask stands for it.
   bool takesOtherMarks_ = false;
 
  private:
@@ -208,6 +208,9 @@ class TextEntry : public SlotEntry {
 
   // Returns whether any place of the mask can hold a separator, which is then a part of the text.
   bool takesPunctuation() const;
+
+  // Returns whether the character separates groups, and is none of the code.
+  bool isMark(std::string_view character) const;
 
   // Returns whether the caret stands between the places of a group.
   bool isInsideGroup(const MaskSelection& selection) const;

@@ -1783,6 +1783,9 @@ function HTVN_fillPlaces(places, placeholders, text)
     var next = 0;
     var isSeparated = true;
     var hasBlankInGroup = false;
+    var isMark = function (character) {
+        return HTVN_separatesGroups(character) || (places.indexOf(character) >= 0 && !HTVN_isLetterOrDigit(character));
+    };
     var goTo = function (place) {
         for (; next < place; next++) value += places[next] === null ? " " : "";
     };
@@ -1793,13 +1796,13 @@ function HTVN_fillPlaces(places, placeholders, text)
         var isLiteral = literal >= 0 && (slot < 0 || literal < slot);
         var isBehindBlank = hasBlankInGroup;
         hasBlankInGroup = false;
-        if (i > 0 && next < slot && !isLiteral && HTVN_isMark(character)) {
+        if (i > 0 && next < slot && !isLiteral && HTVN_separatesGroups(character)) {
             // Behind the first group of (212) 555-1234, a user also types a hyphen or a slash. It is not the one that ends the next group, nor a character of
             // it.
             goTo(slot);
         } else if (!isLiteral && slot >= 0 && HTVN_fitsPlace(character, placeholders.charAt(value.length))) {
             if (isBehindBlank) return null;
-            if (slot > 0 && places[slot - 1] !== null) isSeparated = value == "" || !HTVN_isLetterOrDigit(text.charAt(i - 1));
+            if (slot > 0 && places[slot - 1] !== null) isSeparated = value == "" || isMark(text.charAt(i - 1));
             goTo(slot);
             value += character;
             next++;
@@ -1817,7 +1820,7 @@ function HTVN_fillPlaces(places, placeholders, text)
     }
     // 555-1234 has other groups than "(###) ###-####".
     var endsInsideGroup = next > 0 && places[next - 1] === null && places[next] === null;
-    if (endsInsideGroup && !isSeparated && !VN_Trim(text).split("").every(HTVN_isLetterOrDigit)) return null;
+    if (endsInsideGroup && !isSeparated && VN_Trim(text).split("").some(isMark)) return null;
     return VN_Trim(value) != "" && !HTVN_mayEndGroup(places, value, text) ? value.replace(/ +$$/, "") : null;
 }
 
@@ -1836,10 +1839,11 @@ function HTVN_mayEndGroup(places, value, text)
     });
 }
 
-// Returns whether people write this character between the groups of a code. A comparison is none.
-function HTVN_isMark(character)
+// Returns whether people write this character between the groups of a code, as in 0316/123456 and 12.34. Other signs, such as & and %, are characters of
+// the code.
+function HTVN_separatesGroups(character)
 {
-    return !HTVN_isLetterOrDigit(character) && !/[<>=]/.test(character);
+    return /[-\s\/.,:_\u2010-\u2014\u2212]/.test(character);
 }
 
 function HTVN_fitsPlace(character, placeholder)
@@ -1861,12 +1865,15 @@ function HTVN_withoutWordsOfMask(places, placeholders, text)
     var isBehindWord = false;
     var hasMarkInFront = false;
     var groupBegin = 0;
-    for (var place = 0, slot = 0; place < places.length && text != ""; place++) {
+
+    // The mark behind a word is also missing if the text ends there.
+    var isInWord = function () { return text == "" && isBehindWord && places[place] !== null; };
+    for (var place = 0, slot = 0; place < places.length && (text != "" || isInWord()); place++) {
         var isTyped = places[place] !== null && text.charAt(0).toLowerCase() === places[place].toLowerCase();
 
         // Behind a group, another mark can stand for that of the mask.
         var literals = places.slice(place, places.indexOf(null, place) < 0 ? places.length : places.indexOf(null, place));
-        var isOtherMark = HTVN_isMark(text.charAt(0)) && literals.indexOf(text.charAt(0)) < 0 && places.lastIndexOf(null, place) >= 0;
+        var isOtherMark = HTVN_separatesGroups(text.charAt(0)) && literals.indexOf(text.charAt(0)) < 0 && places.lastIndexOf(null, place) >= 0;
         if (places[place] !== null && !HTVN_isWordOfMask(places[place]) && isOtherMark) isTyped = true;
         if (places[place] === null) {
             if (place == 0 || places[place - 1] !== null) groupBegin = place;
@@ -1883,7 +1890,7 @@ function HTVN_withoutWordsOfMask(places, placeholders, text)
             slot++;
             result.text += text.charAt(0);
         } else if (HTVN_isWordOfMask(places[place])) {
-            if (!isTyped) return null;
+            if (!isTyped && text != "") return null;
             result.hasMarkOfWord = result.hasMarkOfWord || hasMarkInFront;
             hasWord = isBehindWord = true;
         } else {

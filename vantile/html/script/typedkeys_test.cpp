@@ -71,6 +71,7 @@ const TypedColumn typedColumns[] = {
     {Typed::texts, {"char(10)", "editmask.mask='(####) ######'", "'0316123456'"}},
     {Typed::texts, {"char(7)", "editmask.mask='aaa-aaaa'", "'ABC1234'"}},
     {Typed::texts, {"char(5)", "editmask.mask='##-12-###'", "'12345'"}},
+    {Typed::texts, {"char(7)", "editmask.mask='xxx-xxxx'", "'ABC1234'"}},
     {Typed::texts, {"char(12)", "format='(@@@@) @@@@@@'", "'0316123456'"}},
     {Typed::texts, {"char(12)", "format='@@-@@@@'", "'AT12'"}},
     {Typed::texts, {"number", "format='000-0000' edit.format='000-0000'", "5551234"}},
@@ -85,7 +86,7 @@ std::string typeAtRandom(Typed kind, RandomSource& random) {
   const char* const times[] = {"9", "09", "0905", "17", "30", "61"};
   const char* const timeMarks[] = {":", ".", ""};
   const char* const texts[] = {"12", "0316", "987", "a"};
-  const char* const textMarks[] = {"-", " ", "", ""};
+  const char* const textMarks[] = {"-", " ", "&", "", ""};
 
   const auto join = [&](const auto& parts, const auto& marks) {
     std::string text = random.pick(parts);
@@ -283,6 +284,12 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(7)", "editmask.mask='!!-####-!'", "'W 1234A'"}, "M--5678-B", "M-5678B"},
       {{"char(6)", "editmask.mask='DIN-xxxxxx'", "'912/A3'"}, "914/A4", "914/A4"},
       {{"char(4)", "editmask.mask='##-20##'", "'1299'"}, "12/1925", "1299"},
+      {{"char(5)", "editmask.mask='##-12-###'", "'12345'"}, "12 12", "1212"},
+      {{"char(9)", "editmask.mask='xxx xxxx'", "null"}, "H&M&Co", "H&M&Co"},
+      {{"char(9)", "editmask.mask='xxx xxx'", "null"}, "100%BW", "100%BW"},
+      {{"char(9)", "editmask.mask='xxx-xxx'", "null"}, "R&D.12", "R&D12"},
+      {{"char(9)", "editmask.mask='###-###'", "null"}, "123\x96\x34\x35", "12345"},
+      {{"char(9)", "editmask.mask='K-xxxx'", "null"}, "K%12", "K%12"},
       {{"char(10)", "editmask.mask='(###) ###-####'", "'2125551234'"}, "555-1234", "2125551234"},
       {{"char(10)", "editmask.mask='(###) ###-####'", "'2125551234'"}, "555-123", "555123"},
       {{"char(10)", "editmask.mask='(###) ###-####'", "'2125551234'"}, "555 1234567", "5551234567"},
