@@ -1,5 +1,7 @@
 #include "hostapi/formats/copiedtext.h"
 
+#include <algorithm>
+
 #include "platform/text/codepage.h"
 
 namespace vm {
@@ -16,6 +18,11 @@ std::string_view withoutSurroundingSpace(std::string_view text) {
   while (!text.empty() && isSpace(text.front())) text.remove_prefix(1);
   while (!text.empty() && isSpace(text.back())) text.remove_suffix(1);
   return text;
+}
+
+std::string_view withoutCopiedIndent(std::string_view text) {
+  const auto indent = std::size_t(std::ranges::find_if_not(text, isSpace) - text.begin());
+  return indent < text.size() && text.find_first_not_of(' ') < indent ? text.substr(indent) : text;
 }
 
 }  // namespace vm

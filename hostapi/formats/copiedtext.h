@@ -11,4 +11,7 @@ bool isAnyBlank(char c);
 // Removes the tabs, line breaks and blanks of any kind around the text. Web pages and PDF files often have a no-break blank there.
 std::string_view withoutSurroundingSpace(std::string_view text);
 
+// Removes the blanks in front of the text if another program has put them there. Ordinary blanks alone can be typed, and are kept.
+std::string_view withoutCopiedIndent(std::string_view text);
+
 }  // namespace vm

@@ -4,6 +4,7 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/formattedtext.h"
 #include "hostapi/text.h"
@@ -392,7 +393,14 @@ void TextEntry::endRun() {
   hasBlankInGroup_ = false;
 }
 
+std::string_view TextEntry::withPlainBlank(std::string_view character) const {
+  const bool isBlank = character.size() == 1 && isAnyBlank(character.front());
+  const auto isOfMask = [character](const Slot& slot) { return slot.isLiteral() && slot.text == character; };
+  return isBlank && std::ranges::none_of(slots_, isOfMask) ? " " : character;
+}
+
 bool TextEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
+  character = withPlainBlank(character);
   if (!run_.continueAt(selection, displayText())) {
     slotsBeforeRun_ = slots_;
     selectionBeforeRun_ = selection;
@@ -548,8 +556,11 @@ bool TextEntry::takesPunctuation() const {
   });
 }
 
-bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
+bool TextEntry::paste(std::string_view copied, MaskSelection& selection) {
   endRun();
+  std::string text;
+  for (const std::string_view character : splitCharacters(selection.begin == 0 ? withoutCopiedIndent(copied) : copied))
+    text += withPlainBlank(character);
 
   // A text that is as long as the mask comes from another cell, whose blanks also count.
   const std::vector<Slot> previous = slots_;
@@ -563,7 +574,7 @@ bool TextEntry::paste(std::string_view text, MaskSelection& selection) {
   // Only a mask without separators leaves out those of the text. In "(####) ######", (089) 1234567 is not (0891) 234567.
   std::string letters;
   for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
-    if (mbcs::isAlnum(mbcs::charAt(text, offset))) letters += text.substr(offset, mbcs::charSize(text, offset));
+    if (mbcs::isAlnum(mbcs::charAt(text, offset))) letters.append(text, offset, mbcs::charSize(text, offset));
   }
   const bool isComparison = text.find_first_of(comparisonSigns) != text.npos;
   const bool hasOnlyPlaces = std::ranges::none_of(slots_, &Slot::isLiteral) && !takesPunctuation();

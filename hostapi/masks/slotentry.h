@@ -180,7 +180,7 @@ class TextEntry : public SlotEntry {
   }
 
   // Separators that the mask does not have are left out if all its places are for digits and letters.
-  bool paste(std::string_view text, MaskSelection& selection) override;
+  bool paste(std::string_view copied, MaskSelection& selection) override;
 
   // A text cannot be incremented.
   bool spin(double, const MaskSelection&) override { return isStorable(); }
@@ -205,6 +205,9 @@ class TextEntry : public SlotEntry {
   int retype(std::string_view keys, MaskSelection& selection);
   bool typeReadingWords(std::string_view character, MaskSelection& selection);
   void endRun();
+
+  // Returns an ordinary blank for one of another kind, because nobody sees the difference. The mask itself can have such a blank.
+  std::string_view withPlainBlank(std::string_view character) const;
 
   // Returns whether any place of the mask can hold a separator, which is then a part of the text.
   bool takesPunctuation() const;

@@ -1928,6 +1928,10 @@ HTVN_VantileClass.prototype.readMaskedText = function (control, text)
         if (piece.part != "general") places = places.concat(piece.part ? [null] : piece.text.split(""));
     });
     var placeholders = control.gob.placeholders;
+
+    // Nobody sees that a blank is of another kind. In front of the text, another program has put it there.
+    text = text.replace(/^ *[^\S \u3000][^\S\u3000]*(?=\S)/, "");
+    text = text.replace(/[^\S\u3000]/g, function (blank) { return places.indexOf(blank) < 0 ? " " : blank; });
     if (places.some(HTVN_isWordOfMask)) return HTVN_readWithWords(places, placeholders, text);
     return HTVN_fillPlaces(places, placeholders, text);
 };

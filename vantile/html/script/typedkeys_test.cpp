@@ -286,6 +286,8 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(4)", "editmask.mask='##-20##'", "'1299'"}, "12/1925", "1299"},
       {{"char(5)", "editmask.mask='##-12-###'", "'12345'"}, "12 12", "1212"},
       {{"char(9)", "editmask.mask='xxx xxxx'", "null"}, "H&M&Co", "H&M&Co"},
+      {{"char(9)", "editmask.mask='!!!!-!!!!'", "null"}, "KX12-34\xA0", "KX1234"},
+      {{"char(9)", "editmask.mask='####-###'", "null"}, "\xA0\x32\x38\x33\x30-388\xA0", "2830388"},
       {{"char(9)", "editmask.mask='xxx xxx'", "null"}, "100%BW", "100%BW"},
       {{"char(9)", "editmask.mask='xxx-xxx'", "null"}, "R&D.12", "R&D12"},
       {{"char(9)", "editmask.mask='###-###'", "null"}, "123\x96\x34\x35", "12345"},

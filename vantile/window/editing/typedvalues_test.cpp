@@ -868,6 +868,12 @@ TEST(TypedValues, EditMaskTakesAPastedTextWholeOrRefusesIt) {
       {"number", "#,##0.00", "1.234,50", "null"},
       {"char(9)", "!!-!!!", "at-123", "AT123"},
       {"char(9)", "!!-!!!", "at-1234", "null"},
+
+      // Web pages and spreadsheets put other blanks around a code.
+      {"char(9)", "!!!!-!!!!", "KX12-34\xA0", "KX1234"},
+      {"char(9)", "!!!!-!!!!", "\xA0 KX12-34\r\n", "KX1234"},
+      {"char(9)", "!!!!-!!!!", "\tKX12-34\t", "KX1234"},
+      {"char(9)", "####-###", "\xA0\x32\x38\x33\x30\xA0\x33\x38\x38\xA0", "2830388"},
   };
   for (const auto& [type, mask, pasted, stored] : cases) {
     TypedColumn column(type, "editmask.mask='" + std::string(mask) + "'", "null, 0");

@@ -242,15 +242,19 @@ Routing routePaste(VnInstance& vantile, Window edit) {
   const std::optional<std::string> copied = textToPasteInto(vantile);
   std::string text = inCaseOfColumn(vantile, copied.value_or(""));
   bool isRefused = !copied;
+  const bool isMasked = currentCell(vantile).style<VnEditMask>() != nullptr;
   if (!takesLineBreaks(vantile)) {
     constexpr const char* lineBreaks = "\r\n";
-    text.erase(0, text.find_first_not_of(lineBreaks));
-    text.erase(text.find_last_not_of(lineBreaks) + 1);
+
+    // The tabs around a code are those between the cells of a spreadsheet.
+    const char* const surrounding = isMasked ? "\r\n\t" : lineBreaks;
+    text.erase(0, text.find_first_not_of(surrounding));
+    text.erase(text.find_last_not_of(surrounding) + 1);
     isRefused |= text.find_first_of(lineBreaks) != text.npos;
     std::ranges::replace(text, '\t', ' ');
   }
   // An edit mask refuses such a text by itself.
-  const std::optional<int> freeLength = currentCell(vantile).style<VnEditMask>() ? std::nullopt : freeTextLength(vantile, edit);
+  const std::optional<int> freeLength = isMasked ? std::nullopt : freeTextLength(vantile, edit);
   if (isRefused || (freeLength && int(text.size()) > *freeLength)) {
     messageBeep();
     return Routing::handled;
