@@ -194,6 +194,39 @@ TEST(MaskEntry, ReplacesAndErasesTheSelection) {
   EXPECT_EQ(typeKeys(*text, "9", {0, 5}), "9| -   = 9");
 }
 
+TEST(MaskEntry, StaysAsItIsWhereAKeyHasNothingToErase) {
+  const VnDateTime newYear = *parseDateTime(ProgramText("2000-01-01 00:00"), DateKind::dateTime);
+  const struct {
+    const char* mask;
+    MaskKind kind;
+    DbValue value;
+  } cases[] = {
+      {"#,##0.00", MaskKind::number, 0.0},
+      {"#,##0", MaskKind::number, 0.25},  // which the cell shows as 0
+      {"0.#", MaskKind::number, 0.0},
+      {"$#,##0.00", MaskKind::decimal, Decimal{0, 2}},
+      {"#,##0 kg", MaskKind::number, 0.0},
+      {"#,##0.0", MaskKind::number, -0.5},
+      {"yy", MaskKind::date, newYear},
+      {"hh:mm", MaskKind::time, newYear},
+      {"###-###", MaskKind::text, std::string("000")},
+  };
+  for (const auto& [mask, kind, value] : cases) {
+    const auto entry = MaskEntry::forMask(mask, kind);
+    entry->setValue(value);
+    const std::string shown = entry->displayText();
+    const std::string stored = entry->valueText();
+    EXPECT_EQ(typeKeys(*entry, "<<"), "|" + shown + " = " + stored) << mask;
+    EXPECT_EQ(typeKeys(*entry, ">>", {shown.size(), shown.size()}), shown + "| = " + stored) << mask;
+  }
+
+  // A zero that the mask shows can be erased, but not the point behind it.
+  const auto number = MaskEntry::forMask("#,##0.00", MaskKind::number);
+  number->setValue(0.0);
+  EXPECT_EQ(typeKeys(*number, "<", {2, 2}), "0|.00 = 0");
+  EXPECT_EQ(typeKeys(*number, "<", {1, 1}), "| = ");
+}
+
 TEST(MaskEntry, RefusesWhatWouldMakeANumberThatCannotBeStored) {
   const auto fitOf = [](const std::string& number) { return number.size() <= 6 ? NumberFit::exact : NumberFit::none; };
   const auto entry = MaskEntry::forMask("#,##0", MaskKind::number, fitOf);

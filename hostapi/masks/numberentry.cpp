@@ -443,14 +443,24 @@ std::size_t NumberEntry::eraseNext(std::size_t offset, Direction direction) {
 void NumberEntry::erase(MaskSelection& selection, Direction direction) {
   run_ = {};
   regroup(selection);
-  const bool isCaret = selection.begin == selection.end;
-  const std::size_t caret = isCaret ? eraseNext(selection.end, direction) : removeRange(selection.begin, selection.end);
+  const Layout shown = layOut();
+  const bool isForward = direction == Direction::forward;
+  const std::size_t numberBegin = isNegative() ? shown.offsets.front() : shown.firstDigit;
+  const bool hasNothingToErase = isForward ? selection.end >= shown.numberEnd : selection.end <= numberBegin;
+  if (selection.isCaret() && hasNothingToErase) return;
+
+  // Zeros that the mask has added count as erased, too, but not the decimal separator, which always stays.
+  const std::size_t erasedBegin = selection.isCaret() && !isForward ? selection.begin - 1 : selection.begin;
+  const std::size_t erasedSize = selection.isCaret() ? 1 : selection.end - selection.begin;
+  const bool erasesShownDigit = hasDigit(std::string_view(shown.text).substr(erasedBegin, erasedSize));
+  const auto previousDigits = std::ranges::count_if(typed_, isDigit);
+  const std::size_t caret = selection.isCaret() ? eraseNext(selection.end, direction) : removeRange(selection.begin, selection.end);
+  const bool hasErasedDigit = erasesShownDigit || std::ranges::count_if(typed_, isDigit) < previousDigits;
 
   // Nothing is left once the digits before the point have gone and only zeros follow.
   const std::size_t point = pointIndex();
-  const bool isLastDigitErased = (erasesOverPoint_ && !hasDigit(typed_)) ||
-                                 (caret <= point && point == integerBegin() && typed_.find_first_not_of('0', point + 1) == typed_.npos);
-  if (isLastDigitErased) {
+  const bool hasOnlyZeros = caret <= point && point == integerBegin() && typed_.find_first_not_of('0', point + 1) == typed_.npos;
+  if (hasErasedDigit && (hasOnlyZeros || (erasesOverPoint_ && !hasDigit(typed_)))) {
     const std::string sign = isNegative() ? "-" : "";
     clear();
     typed_ = sign;
