@@ -673,7 +673,8 @@ EnteredItem enteredItem(VnInstance& vantile) {
   if (isInQueryMode(vantile)) return enteredCriterion(vantile, cell, text);
 
   const VnColumnType type = columnAt(vantile, cell.column())->type;
-  if (hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).showsRefusedText()) return {text, std::nullopt};
+  if (hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).showsRefusedText())
+    return {.text = text, .shownText = visibleTextOf(editWindowOf(vantile))};
   if (hasMaskWindow(vantile) || !edited.loaded) {
     EnteredItem entered = textOrNull(vantile, cell, text, parseValue(UserText(text), type, NumberParsing::strict));
     if (hasMaskWindow(vantile)) entered.shownText = visibleTextOf(editWindowOf(vantile));

@@ -960,6 +960,25 @@ TEST(TypedValues, RefusedKeysStandInTheCellUntilTheNextKey) {
   }
 }
 
+TEST(TypedValues, MessageNamesWhatStandsInAMaskedCell) {
+  const struct {
+    const char* mask;
+    std::size_t caret;
+    const char* typed;
+    const char* shown;
+  } cases[] = {
+      {"dd.mm.yyyy", 6, "0", "05.11.0024"},
+      {"yyyy-mm-dd", 0, "0", "0024-11-05"},
+      {"mm/dd/yy", 0, "13", "13/05/24"},  // which the settings would read as 13 May
+  };
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  for (const auto& [mask, caret, typed, shown] : cases) {
+    TypedColumn column("date", "editmask.mask='" + std::string(mask) + "'", "2024-11-05, 0");
+    EXPECT_EQ(column.typeOver(1, caret, Param(caret), typed), "Item '" + std::string(shown) + "' does not pass validation test.");
+    EXPECT_EQ(column.fixture.item(1, 1), "2024-11-05") << mask;
+  }
+}
+
 TEST(TypedValues, RuleAndMessageAboutADateDoNotInventATime) {
   for (const char* const object : {"editmask.mask='dd.mm.yyyy'", "format='dd.mm.yyyy'"}) {
     TypedColumn column("datetime", object, "2025-01-01 00:00:00, 0", "validation=\"date(gettext()) > date('2025-04-01')\"");
