@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "hostapi/database/dbnumber.h"
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/formattedtext.h"
@@ -764,13 +765,24 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, st
   return hidesSlip(pieces, *date, oldValue) ? std::nullopt : date;
 }
 
+// Returns whether the text is a hyphen or the like alone. That can be left of an erased code, but can also have been typed over the whole
+// code, and does not read as an empty text.
+bool hasOnlySeparators(std::string_view text) {
+  const std::string_view marks = withoutSurroundingSpace(text);
+  return !marks.empty() && std::ranges::all_of(splitCharacters(marks), separatesGroups);
+}
+
 }  // namespace
 
 std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
                                             DateKind dateKind) const {
   if (text == shownText) return oldValue;
   if (!text.empty() && text == formatNull().text) return DbValue();
-  if (kind_ == Kind::text) return parseText(text, shownText, oldValue);
+  if (kind_ == Kind::text) {
+    const DbValue value = parseText(text, shownText, oldValue);
+    const auto* const characters = std::get_if<std::string>(&value);
+    return characters && characters->empty() && hasOnlySeparators(text) ? std::nullopt : std::optional(value);
+  }
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 
   const auto written = readDate(sections_[mainSection].pieces, text, shownText, std::get_if<VnDateTime>(&oldValue), dateKind);

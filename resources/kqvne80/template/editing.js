@@ -1985,6 +1985,7 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     if (control.isPlain && number != null && !hasUnclearSign) return number;
 
     var valueText = this.readFormattedText(control, text);
+    if (valueText === undefined) return null;
     if (hasUnclearSign && String(valueText == null ? number : valueText).charAt(0) == "-") return null;
     if (valueText == null && number != null) return number;
     if (valueText == null && column.isNumber() && this.hasOnlyMarks(control, text)) return "";
@@ -2015,7 +2016,7 @@ HTVN_VantileClass.prototype.showsPercentage = function (control)
     });
 };
 
-// Reads a text that follows one of the object's formats. Returns null for any other text.
+// Reads a text that follows one of the object's formats. Returns null for any other text, and undefined for one that the format refuses.
 HTVN_VantileClass.prototype.readFormattedText = function (control, text)
 {
     var gob = control.gob;
@@ -2042,6 +2043,7 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
         if (i > 0 && !control.isPlain && format == editedFormat) continue;
         var isCorrection = column.convertFromString != null || (i == 0 && !control.isPlain);
         var reading = gob.format.read(format, text, isCorrection ? oldValue : null, column.convertFromString);
+        if (reading === undefined && column.convertFromString == null) return undefined;
         if (reading == null) continue;
 
         // Only the format in which the user edits the number hides any digits from them.

@@ -858,7 +858,7 @@ VN_FormatString.fillMask = function (format, value)
 };
 
 // The format is written into codes such as 0316123456, which are stored without its marks and words. Every other text is stored and shown as it is typed, such as
-// the telephone number (089) 1234567 or the remark "calls back".
+// the telephone number (089) 1234567 or the remark "calls back". Returns undefined for marks alone, which are refused.
 VN_FormatString.read = function (format, text, oldValue)
 {
     var sections = VN_compiledFormat(VN_FormatString, format);
@@ -885,7 +885,11 @@ VN_FormatString.read = function (format, text, oldValue)
 
     // Whoever takes away only marks leaves the code as it is.
     if (VN_FormatString.hasOnlyLettersAndDigits(old) && typedCode == VN_FormatString.lettersAndDigitsOf(shownText)) return old;
-    if (VN_FormatString.isRestOfErasedValue(layout, VN_Trim(text))) return "";
+    if (VN_FormatString.isRestOfErasedValue(layout, VN_Trim(text))) {
+        // A hyphen can also have been typed over the whole text, and does not read as an empty one.
+        var mayBeTyped = VN_Trim(text) != "" && VN_Trim(text).split("").every(HTVN_separatesGroups);
+        return mayBeTyped ? undefined : "";
+    }
     var hasWords = layout.places.some(function (piece) { return VN_isLiteralPiece(piece) && VN_FormatString.hasLetter(piece.text); });
     var mayBeContinued = layout.isDivided && !hasWords && !VN_FormatString.hasOnlyLettersAndDigits(text);
     var code = mayBeContinued ? VN_FormatString.readContinuedCode(pieces, shownText, old, text) : null;

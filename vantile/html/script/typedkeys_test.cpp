@@ -285,6 +285,8 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"char(6)", "editmask.mask='DIN-xxxxxx'", "'912/A3'"}, "914/A4", "914/A4"},
       {{"char(4)", "editmask.mask='##-20##'", "'1299'"}, "12/1925", "1299"},
       {{"char(5)", "editmask.mask='##-12-###'", "'12345'"}, "12 12", "1212"},
+      {{"char(9)", "format='@@@-@@@'", "'AT1234'"}, "-", "AT1234"},
+      {{"char(9)", "format='@@@-@@@'", "null"}, "-", "-"},
       {{"char(9)", "editmask.mask='xxx xxxx'", "null"}, "H&M&Co", "H&M&Co"},
       {{"char(9)", "editmask.mask='!!!!-!!!!'", "null"}, "KX12-34\xA0", "KX1234"},
       {{"char(9)", "editmask.mask='####-###'", "null"}, "\xA0\x32\x38\x33\x30-388\xA0", "2830388"},

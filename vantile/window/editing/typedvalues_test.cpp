@@ -490,6 +490,22 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
   }
 }
 
+// Whoever types a separator alone over a code does not mean an empty text, whether he has erased the letters and digits beside it or not.
+TEST(TypedValues, SeparatorAloneIsNoCode) {
+  const struct {
+    const char* object;
+    const char* text;
+  } cases[] = {
+      {"format='@@@-@@@'", "-"},          {"format='@@@-@@@'", "--"},       {"format='@@@/@@@'", "/"},
+      {"format='CHE-@@@.@@@.@@@'", ".."}, {"editmask.mask='!!!-!!!'", "-"},
+  };
+  for (const auto& [object, text] : cases) {
+    TypedColumn column("char(20)", object, "'AT1234', 0");
+    EXPECT_NE(column.typeOver(1, 0, endOfText, text), "") << object;
+    EXPECT_EQ(column.fixture.item(1, 1), "AT1234") << object << ": " << text;
+  }
+}
+
 // What is left of 555-1234 without its first group looks like a negative number.
 TEST(TypedValues, HyphensOfAFormatAreNoMinus) {
   const Correction cases[] = {
