@@ -765,11 +765,11 @@ std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, st
   return hidesSlip(pieces, *date, oldValue) ? std::nullopt : date;
 }
 
-// Returns whether the text is a hyphen or the like alone. That can be left of an erased code, but can also have been typed over the whole
-// code, and does not read as an empty text.
-bool hasOnlySeparators(std::string_view text) {
+// Returns whether the text is a hyphen or the like that has been typed over a whole code, and does not read as an empty text. At the end of
+// the shown text, it is left of an erased code.
+bool isTypedSeparator(std::string_view text, std::string_view shownText) {
   const std::string_view marks = withoutSurroundingSpace(text);
-  return !marks.empty() && std::ranges::all_of(splitCharacters(marks), separatesGroups);
+  return !marks.empty() && !trimTrailingBlanks(shownText).ends_with(marks) && std::ranges::all_of(splitCharacters(marks), separatesGroups);
 }
 
 }  // namespace
@@ -781,7 +781,7 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (kind_ == Kind::text) {
     const DbValue value = parseText(text, shownText, oldValue);
     const auto* const characters = std::get_if<std::string>(&value);
-    return characters && characters->empty() && hasOnlySeparators(text) ? std::nullopt : std::optional(value);
+    return characters && characters->empty() && isTypedSeparator(text, shownText) ? std::nullopt : std::optional(value);
   }
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 

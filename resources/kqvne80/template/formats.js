@@ -886,9 +886,10 @@ VN_FormatString.read = function (format, text, oldValue)
     // Whoever takes away only marks leaves the code as it is.
     if (VN_FormatString.hasOnlyLettersAndDigits(old) && typedCode == VN_FormatString.lettersAndDigitsOf(shownText)) return old;
     if (VN_FormatString.isRestOfErasedValue(layout, VN_Trim(text))) {
-        // A hyphen can also have been typed over the whole text, and does not read as an empty one.
-        var mayBeTyped = VN_Trim(text) != "" && VN_Trim(text).split("").every(HTVN_separatesGroups);
-        return mayBeTyped ? undefined : "";
+        // A hyphen that has been typed over a whole code does not read as an empty text. At the end of the shown text, it is left of an erased code.
+        var marks = VN_Trim(text);
+        var isTyped = marks != "" && shownText.slice(-marks.length) != marks && marks.split("").every(HTVN_separatesGroups);
+        return isTyped ? undefined : "";
     }
     var hasWords = layout.places.some(function (piece) { return VN_isLiteralPiece(piece) && VN_FormatString.hasLetter(piece.text); });
     var mayBeContinued = layout.isDivided && !hasWords && !VN_FormatString.hasOnlyLettersAndDigits(text);

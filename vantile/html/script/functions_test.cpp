@@ -312,9 +312,14 @@ TEST(ClientFunctions, ReadFormattedTextsAsCellsDo) {
       const std::string& value = random.pick(values);
       const std::string shown = format.textForEditing(value);
       const std::string typed = typeOver(shown, random);
-      const std::string inCell = std::get<std::string>(*format.parse(typed, shown, value));
+      const auto parsed = format.parse(typed, shown, value);
       const std::string text = scriptLiteral(typed);
       const std::string read = "VN_FormatString.read(" + scriptLiteral(mask) + ", " + text + ", " + scriptLiteral(value) + ")";
+      if (!parsed) {
+        script.compare(mask + ": '" + typed + "' over " + value, "typeof " + read, scriptLiteral("undefined"));
+        continue;
+      }
+      const std::string inCell = std::get<std::string>(*parsed);
       script.compare(mask + ": '" + typed + "' over " + value,
                      "[" + read + ", " + text + "].filter(function (each) { return each != null; })[0]", scriptLiteral(inCell));
     }

@@ -490,7 +490,7 @@ TEST(TypedValues, MarksOfAFormatDoNotHinderCorrections) {
   }
 }
 
-// Whoever types a separator alone over a code does not mean an empty text, whether he has erased the letters and digits beside it or not.
+// Whoever types a separator alone over a code does not mean an empty text.
 TEST(TypedValues, SeparatorAloneIsNoCode) {
   const struct {
     const char* object;
