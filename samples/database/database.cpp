@@ -10,10 +10,7 @@ void Database::connect() {
   request(DbOperation::connect);
   request(DbOperation::prepareSession);
   request(DbOperation::findUserName);
-
-  constexpr DbArgument noTable = -1;
-  select(requestText(DbOperation::catalogOwner), "kqcattbl");
-  block.noCatalog = request(dbrequest::findObjectId, noTable) == 0;
+  block.noCatalog = !hasAttributeTable("kqcattbl");
 }
 
 void Database::connectAsPainter() {
@@ -29,6 +26,12 @@ DbArgument Database::request(DbOperation operation) {
 
   // Only a dialog that was cancelled fails without a message.
   throw std::runtime_error(block.messageText.empty() ? "No server and database were chosen." : block.messageText);
+}
+
+bool Database::hasAttributeTable(const std::string& name) {
+  constexpr DbArgument noTable = -1;
+  select(requestText(DbOperation::catalogOwner), name);
+  return request(dbrequest::findObjectId, noTable) != 0;
 }
 
 void Database::select(const std::string& owner, const std::string& name) {

@@ -44,6 +44,9 @@ class Database {
     return object ? std::move(*object) : Object();
   }
 
+  // Returns whether the database has this one of the five tables of extended attributes.
+  bool hasAttributeTable(const std::string& name);
+
   // Names the object that the following requests are about.
   void select(const std::string& owner, const std::string& name);
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <map>
 #include <set>
 #include <stdexcept>
 #include <string_view>
@@ -26,6 +27,30 @@ bool isNamed(const Object& object, const std::string& name) {
 bool hasAttributes(const DbTableInfo& table) {
   return !table.comment.empty() || std::ranges::any_of(table.fonts, &platform::LogFont::weight) ||
          std::ranges::any_of(table.columns, [](const DbColumnInfo& column) { return column.attributes != DbColumnAttributes(); });
+}
+
+// What the columns of all tables share by name. A column refers to it with `reference`.
+struct SharedAttribute {
+  DbOperation list;
+  const char* table;
+  std::string_view nameColumn;
+  std::string DbColumnAttributes::*reference;
+};
+constexpr SharedAttribute sharedAttributes[] = {
+    {Op::listFormats, "kqcatfmt", "kqf_name", &DbColumnAttributes::mask},
+    {Op::listValidationRules, "kqcatvld", "kqv_name", &DbColumnAttributes::pattern},
+    {Op::listEditStyles, "kqcatedt", "kqe_name", &DbColumnAttributes::editStyle},
+};
+
+std::string literalOf(const std::string& text) { return "'" + vm::quoteLiteral(text) + "'"; }
+
+// Returns the values in the order of the table's columns.
+std::string rowOf(const DbCatalogEntry& entry, DbOperation list) {
+  std::string values =
+      literalOf(entry.name) + ", " + literalOf(entry.text) + ", " + std::to_string(entry.type) + ", " + std::to_string(entry.counter);
+  if (list == Op::listEditStyles) values += ", " + std::to_string(entry.sequence) + ", " + std::to_string(entry.flag);
+  if (list != Op::listFormats) values += ", " + literalOf(entry.extra);
+  return values;
 }
 
 // The catalog takes and returns names as they are, but table design needs them as they must stand in a statement.
@@ -74,6 +99,7 @@ class ScriptWriter {
   void writeTablesAndViews() {
     for (Table& table : tables_) write(table);
     database_.request(dbrequest::replaceForeignKeys, &postponedKeys_, /*previous=*/nullptr);
+    for (const SharedAttribute& attribute : sharedAttributes) writeUsed(attribute);
   }
 
   std::string sourceOf(DbProcInfo object) { return database_.requestText(dbrequest::procedureSource, &object); }
@@ -97,6 +123,32 @@ class ScriptWriter {
     table.info.view ? writeView(table.info) : writeTable(table);
     if (hasAttributes(table.info)) database_.request(dbrequest::saveAttributes, &table.info);
     table.state = Table::written;
+  }
+
+  bool isUsed(const std::string& name, std::string DbColumnAttributes::*reference) const {
+    const auto refersToIt = [&](const DbColumnInfo& column) { return mbcs::compareNoCase(column.attributes.*reference, name) == 0; };
+    return std::ranges::any_of(tables_, [&](const Table& table) { return std::ranges::any_of(table.info.columns, refersToIt); });
+  }
+
+  // Writes the formats, validation rules or edit styles that the script's columns name. The script leaves those alone that its database has
+  // already, because other tables may use them. A column that names a format such as "0%" needs no entry for it.
+  void writeUsed(const SharedAttribute& attribute) {
+    if (!database_.hasAttributeTable(attribute.table)) return;
+
+    std::string table = database_.requestText(Op::catalogOwner);
+    quoteName(table);
+    table += std::string(".") + attribute.table;
+
+    std::map<std::string, std::string> insertsByName;
+    for (const DbCatalogEntry& entry : database_.requestObject<std::vector<DbCatalogEntry>>(attribute.list)) {
+      const bool isOwnName = attribute.list == Op::listFormats && entry.text == entry.name;
+      if (!isOwnName && isUsed(entry.name, attribute.reference))
+        insertsByName[entry.name] += "INSERT INTO " + table + " VALUES (" + rowOf(entry, attribute.list) + ")\n";
+    }
+    for (const auto& [name, inserts] : insertsByName) {
+      database_.block.keptStatements.push_back("IF NOT EXISTS (SELECT * FROM " + table + " WHERE " + std::string(attribute.nameColumn) +
+                                               " = " + literalOf(name) + ")\nBEGIN\n" + inserts + "END");
+    }
   }
 
   // Returns null if the script has no such table or view.

@@ -128,6 +128,26 @@ void addEditingAttributes(Field& field, const DbColumnAttributes& stored, vm::Tr
   }
 }
 
+// Returns whether a stored mask consists of nothing but words. A format would need quotes around them, so it is the name of one that the
+// catalog lacks. Dates are often written with letters of other alphabets behind their parts.
+bool isNameOfFormat(std::string_view mask, VnValueType type) {
+  const bool isDate = type == VnValueType::date || type == VnValueType::time || type == VnValueType::dateTime;
+  const std::string_view marksOfFormats = isDate ? "'[\\;.:/," : "'[\\;0#@";
+  const std::string_view partsOfDates = isDate ? "dmyhsft" : "";
+  if (mbcs::findFirstOf(mask, marksOfFormats) != mbcs::npos) return false;
+
+  bool hasPartOfDate = false;
+  bool hasOtherAlphabet = false;
+  for (std::size_t offset = 0; offset < mask.size(); offset += mbcs::charSize(mask, offset)) {
+    const char c = vm::asciiLower(mask[offset]);
+    const bool isPartOfDate = partsOfDates.find(c) != partsOfDates.npos;
+    if (vm::isAsciiLetter(c) && !isPartOfDate) return true;
+    hasPartOfDate |= isPartOfDate;
+    hasOtherAlphabet |= static_cast<unsigned char>(c) >= 0x80;
+  }
+  return hasOtherAlphabet && !hasPartOfDate;
+}
+
 void addDisplayAttributes(Field& field, const DbColumnAttributes& stored, vm::Transaction& database, const Style& style) {
   if (!stored.heading.empty()) {
     field.heading = withoutTabs(stored.heading);
@@ -144,8 +164,11 @@ void addDisplayAttributes(Field& field, const DbColumnAttributes& stored, vm::Tr
   field.isBitmap = stored.bitmap;
 
   // The attribute names a format of the catalog, or else is the format itself.
-  const DbCatalogEntry* const format = findEntry(database, DbOperation::listFormats, stored.mask);
-  if (!stored.mask.empty()) field.format = format ? format->text : stored.mask;
+  if (const DbCatalogEntry* const format = findEntry(database, DbOperation::listFormats, stored.mask)) {
+    field.format = format->text;
+  } else if (!stored.mask.empty() && !isNameOfFormat(stored.mask, field.type.type)) {
+    field.format = stored.mask;
+  }
 }
 
 // The qualifier may be empty.

@@ -11,6 +11,7 @@
 
 #include "hostapi/database/driver.h"
 #include "hostapi/database/sqlname.h"
+#include "hostapi/database/sqltext.h"
 #include "include/kqvne80.h"
 #include "platform/sqlserver/testing/testlistener.h"
 #include "platform/testing/seededruns.h"
@@ -502,6 +503,40 @@ TEST_F(Generator, ColumnsHaveRoomForStoredFormatsAndTheTextsOfCodes) {
   EXPECT_TRUE(hasRoomFor("id", "-2,147,483,648 pieces"));
   EXPECT_TRUE(hasRoomFor("dept", "Research"));
   EXPECT_TRUE(hasRoomFor("sal", "-1,234,567,890,123.45 EUR"));
+}
+
+TEST_F(Generator, AWordThatNamesNoStoredFormatIsNoFormat) {
+  storeAttributes(
+      "create table sales (pieces int primary key, price money, sold datetime, phone varchar(20)) "
+      "insert kqcatfmt values ('euros', '0.00'' EUR''', 81, 0)");
+  const struct {
+    std::string column;
+    std::string mask;
+    std::string format;
+  } cases[] = {
+      {"price", "euros", "0.00' EUR'"},
+      {"price", "money", "#,##0.00##"},
+      {"pieces", "short number", ""},
+      {"pieces", "0 kg", "0 kg"},
+      {"pieces", "'secret'", "'secret'"},
+      {"pieces", "[General]", "[General]"},
+      {"pieces", "paid;owed", "paid;owed"},
+      {"sold", "day of sale", "[shortdate]\tif(time(sold) = 00:00:00, '[shortdate]', '[shortdate] [time]')"},
+      {"sold", "yyyymmdd", "yyyymmdd"},
+      {"sold", "m\xAA d\xAA", "m\xAA d\xAA"},
+      {"pieces", "\xFC\xF1", ""},
+      {"sold", "kl hh:mm", "kl hh:mm"},
+      {"phone", "phone", ""},
+      {"phone", "@@@ @@@", "@@@ @@@"},
+  };
+  for (const auto& [column, mask, format] : cases) {
+    storeAttributes("delete kqcatcol insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_mask) values ('sales', 'dbo', '" + column + "', '" +
+                    vm::quoteLiteral(mask) + "')");
+    const std::string syntax = generate("style(type=form)", "select " + column + " from sales").syntax;
+    std::smatch written;
+    std::regex_search(syntax, written, std::regex(" format=\"([^\"]*)"));
+    EXPECT_EQ(written[1], format) << column << " " << mask;
+  }
 }
 
 TEST_F(Generator, CopiedEditStylesKeepTheirSettings) {
