@@ -247,6 +247,11 @@ platform::Size sizeOfChoices(const Draft& draft, const StoredEditStyle& style) {
   if (style.flags & StoredEditStyle::checkBox)
     return style.text.empty() ? platform::Size()
                               : platform::Size{markWidth + draft.sizeOf(style.text, draft.columnFont).cx, draft.rowHeight()};
+
+  // The texts come from another definition, which is not known here. Most names and titles have no more characters than this.
+  constexpr int charactersOfName = 30;
+  if (style.flags & StoredEditStyle::dropDownVantile)
+    return {draft.style.unitsX(draft.columnFont.averageWidth * charactersOfName), draft.rowHeight()};
   if (!showsCodeTable(style)) return {};
 
   int width = 0;

@@ -20,8 +20,8 @@ vm::StoredEditStyle textOfMarks(const vm::StoredEditStyle& style);
 // Returns whether the style shows the texts of its code table in place of the values.
 bool showsCodeTable(const vm::StoredEditStyle& style);
 
-// Returns the room that the texts of a style need, in the units of the definition: those of its code table if it shows them, or of a box.
-// Those of radio buttons stand side by side and below each other.
+// Returns the room that the texts of a style need, in the units of the definition: those of its code table if it shows them, those of a
+// box, or the names that a drop-down Vantile usually shows. Those of radio buttons stand side by side and below each other.
 platform::Size sizeOfChoices(const Draft& draft, const vm::StoredEditStyle& style);
 
 // Appends the `values` of the table column, if the style has any.

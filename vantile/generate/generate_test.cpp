@@ -494,15 +494,27 @@ TEST_F(Generator, ColumnsHaveRoomForStoredFormatsAndTheTextsOfCodes) {
       "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('list', 0, 1, 'Research', 0) "
       "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('list', 0, 2, 'r', 0) "
       "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('emp', 'dbo', 'dept', 'list') "
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_mask) values ('emp', 'dbo', 'id', '#,##0'' pieces''')");
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_mask) values ('emp', 'dbo', 'id', '#,##0'' pieces''') "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('people', 0, 0, 'd_people', 16) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('people', 0, 1, 'name', 0) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('people', 0, 2, 'id', 0) "
+      "create table loans (book char(3), reader int primary key) "
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('loans', 'dbo', 'reader', 'people') "
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('loans', 'dbo', 'book', 'people')");
   const auto table = makeVantile(generate("vantile(units=1)", "select id, dept, sal from emp").syntax);
   const platform::Font font({.height = 13, .faceName = "MS Sans Serif"});
-  const auto hasRoomFor = [&](const char* column, const char* text) {
-    return cast<VnColumnObject>(table->findObject(column))->width.integer() >= font.getTextExtent(text).cx;
+  const auto hasRoomFor = [&](const VnInstance& vantile, const char* column, const char* text) {
+    return cast<VnColumnObject>(vantile.findObject(column))->width.integer() >= font.getTextExtent(text).cx;
   };
-  EXPECT_TRUE(hasRoomFor("id", "-2,147,483,648 pieces"));
-  EXPECT_TRUE(hasRoomFor("dept", "Research"));
-  EXPECT_TRUE(hasRoomFor("sal", "-1,234,567,890,123.45 EUR"));
+  EXPECT_TRUE(hasRoomFor(*table, "id", "-2,147,483,648 pieces"));
+  EXPECT_TRUE(hasRoomFor(*table, "dept", "Research"));
+  EXPECT_TRUE(hasRoomFor(*table, "sal", "-1,234,567,890,123.45 EUR"));
+
+  // The list of a drop-down Vantile shows names in place of numbers and short codes.
+  for (const std::string style : {"tabular", "grid", "form", "group) group(1"}) {
+    const auto loans = makeVantile(generate("vantile(units=1) style(type=" + style + ")", "select book, reader from loans").syntax);
+    for (const char* const column : {"book", "reader"}) EXPECT_TRUE(hasRoomFor(*loans, column, "Hammond, Anna-Liisa (10008)")) << style;
+  }
 }
 
 TEST_F(Generator, AWordThatNamesNoStoredFormatIsNoFormat) {
