@@ -314,6 +314,48 @@ TEST_F(Jobs, AFailedPartLeavesNothingOfTheJob) {
   EXPECT_EQ(stored("select customer, name, price from jobs, parts where job = jobs.id and job > 2"), "Paul Dubois\tChain\t3.00\n");
 }
 
+// What somebody has typed must not get lost because a constraint refuses it.
+TEST_F(Jobs, ABrokenConstraintIsAConflictOnlyIfSomebodyElseHasChangedTheJob) {
+  const auto savePart = [&] {
+    press("new_part");
+    person->type("Bolt\t-1");
+    press("save");
+  };
+  const auto deleteJob = [&] {
+    person->answer(VM_BUTTON_YES);
+    press("delete_job");
+  };
+  const struct {
+    const char* name;
+    const char* changeOfOtherUser;
+    std::function<void()> save;
+    bool isConflict;
+  } cases[] = {
+      {"a refused part", "alter table parts add check (quantity > 0)", savePart, false},
+      {"a refused part of a new job", "alter table parts add check (quantity > 0)",
+       [&] {
+         press("new_job");
+         person->type("Paul Dubois");
+         savePart();
+       },
+       false},
+      {"a part of a job that is gone", "delete parts where job = 1 delete jobs where id = 1", savePart, true},
+      {"a deleted job in use", "create table bills (job int references jobs) insert bills values (1)", deleteJob, false},
+      {"a deleted job with another part", "insert parts (job, name, quantity) values (1, 'Nut', 1)", deleteJob, true},
+  };
+  for (const auto& [name, changeOfOtherUser, save, isConflict] : cases) {
+    changeAsOtherUser("if exists (select * from sysobjects where name = 'bills') drop table bills drop table parts drop table jobs");
+    changeAsOtherUser(tables);
+    showJob(1);
+    changeAsOtherUser(changeOfOtherUser);
+    person->modals.clear();
+    save();
+    ASSERT_FALSE(person->modals.empty()) << name;
+    const std::string& message = person->modals.back().text;
+    EXPECT_EQ(message.starts_with("Somebody else has changed this job."), isConflict) << name << ": " << message;
+  }
+}
+
 TEST_F(Jobs, AConflictEndsWithTheRowsOfTheOtherUserOrWithOnesOwn) {
   person->click(Window(jobs), {300, 35});
   person->type("New wheels");

@@ -9,7 +9,7 @@
 /* The columns that the program works with, by their numbers in the definitions. */
 enum { JOB_ID = 1, JOB_CUSTOMER = 2, PART_JOB = 2, PART_NAME = 3 };
 
-enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40, KEY_F6 = 117, FOREIGN_KEY_CONFLICT = 547 };
+enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40, QUERY_SIZE = 80, KEY_F6 = 117, CONSTRAINT_VIOLATED = 547 };
 
 static const char tables[] =
     "if not exists (select * from sysobjects where name = 'jobs') begin"
@@ -26,7 +26,7 @@ static VnWindow jobs;
 static VnWindow parts;
 static VmTransaction* database;
 static int isSaving;
-static int hasConflict;
+static int errorCode;
 
 static int rowCount(VnWindow window) { return (int)vnSendMessage(window, VNM_ROWCOUNT, 0, 0); }
 
@@ -118,13 +118,32 @@ static int sendChanges(void) {
   return vnSendMessage(deletesJob ? jobs : parts, VNM_UPDATE, 0, KEEP_CHANGES) == VN_OK && vmCommit(database) == 0;
 }
 
+static void readCount(void* count, const char* line) { sscanf(line, "%d", (int*)count); }
+
+/* A new part violates a constraint if somebody else has deleted its job, and a deleted job does if it has got another part. All other
+   violations are in what the user has entered. */
+static int isViolatedByOthers(void) {
+  const int row = (int)vnSendMessage(jobs, VNM_GETROW, 0, 0);
+  char query[QUERY_SIZE];
+  double deletedJob = 0;
+  int count = 0;
+  if (vnGetItemDouble(jobs, 1, JOB_ID, &deletedJob, VNB_DELETED, 0) == VN_OK) {
+    snprintf(query, sizeof query, "select count(*) from parts where job = %.0f", deletedJob);
+    return vmQuery(database, query, readCount, &count) == 0 && count > vnSendMessage(parts, VNM_DELETEDCOUNT, 0, 0);
+  }
+  if (vnGetItemStatus(jobs, row, 0, VNB_PRIMARY) == VNST_NEWMODIFIED) return 0;
+  snprintf(query, sizeof query, "select count(*) from jobs where id = %.0f", currentJob());
+  return vmQuery(database, query, readCount, &count) == 0 && count == 0;
+}
+
 /* Saves the job and its parts, or nothing. Returns 0 if the user has to stay with the job. */
 static int save(void) {
   char reason[REASON_SIZE];
   int isSaved;
+  int hasConflict;
   if (!isAccepted()) return 0;
 
-  hasConflict = 0;
+  errorCode = 0;
   isSaving = 1;
   isSaved = sendChanges();
   isSaving = 0;
@@ -137,6 +156,9 @@ static int save(void) {
   /* Nobody must wait for the locks of the transaction while the user reads. */
   snprintf(reason, sizeof reason, "%s", vmErrorText(database));
   vmRollback(database);
+
+  hasConflict = errorCode == VNE_ROWCHANGED || (errorCode == CONSTRAINT_VIOLATED && isViolatedByOthers());
+  vmCommit(database);
   if (!hasConflict) {
     vmMessageBox(frame, reason[0] ? reason : "The rows are still arriving. Please save again in a moment.", "Nothing was saved",
                  VM_BOX_ERROR);
@@ -250,9 +272,8 @@ static void focusOther(VnWindow window) { vmFocusWindow(window == jobs ? parts :
 static void onNotice(VnWindow window, int notice) {
   switch (notice) {
     case VNN_DATABASEERROR:
-      /* `save` shows its message after the rollback. Other failures are left to the engine. A foreign key is violated if somebody else has
-         deleted the job of a new part, or has added a part to a deleted job. */
-      hasConflict = vnGetEventArg(window, 0) == VNE_ROWCHANGED || vnGetEventArg(window, 0) == FOREIGN_KEY_CONFLICT;
+      /* `save` shows its message after the rollback. Other failures are left to the engine. */
+      errorCode = (int)vnGetEventArg(window, 0);
       vnSetRC(window, isSaving);
       break;
     case VNN_ROWFOCUSCHANGING:
