@@ -181,13 +181,19 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
       // In a text only the word is replaced that the edge would cut.
       {"char(30)", "'Room 112'", 50, "height='16'", "Room #"},
       {"char(30)", "'Room 112'", 50, "height='40'", "Room\n112"},
-      {"char(30)", "'12 rooms'", 48, "height='16' alignment='1'", "# rooms"},
+      {"char(30)", "'12 rooms'", 48, "height='16' alignment='1'", "12 room"},
       {"char(30)", "'AB-1234'", 40, "height='16'", "#####"},
       {"char(30)", "'anna1@example.com'", 40, "height='16'", "anna1"},
       {"char(30)", "'Road 12a'", 42, "height='16'", "Road #"},
-      {"char(30)", "'1500kg'", 35, "height='16' alignment='1'", "###kg"},
+      {"char(30)", "'1500kg'", 35, "height='16' alignment='1'", "1500k"},
       {"char(30)", "'MP3-Player'", 40, "height='16'", "MP3-P"},
       {"char(30)", "'see Nr.4711'", 30, "height='40'", "see\nNr.#"},
+
+      // A single line shows its beginning, wherever it is aligned.
+      {"char(30)", "'Hammond, Anna 1008'", 62, "height='16' alignment='1'", "Hammond,"},
+      {"char(30)", "'Hammond, Anna 1008'", 62, "height='16' alignment='2'", "Hammond,"},
+      {"char(30)", "'Hammond, Anna 1008'", 62, "height='40' alignment='2' edit.autohscroll=yes", "Hammond,"},
+      {"char(30)", "'Anna'", 62, "height='16' alignment='2'", "Anna"},
 
       // An upright text may leave its field, but not its band, which is 60 pixels high.
       {"char(30)", "'1234'", 10, "height='16' font.escapement='900'", "1234"},

@@ -112,12 +112,20 @@ std::string_view withoutExcess(std::string_view text, const TextSpace& space) {
   return text;
 }
 
+// A text that is too long for its only line shows its beginning, which says more than its middle or its end.
+unsigned withVisibleBeginning(unsigned flags, std::string_view text, const TextSpace& space) {
+  const bool isAlignedElsewhere = flags & (DT_RIGHT | DT_CENTER) && !(flags & DT_RTLREADING);
+  const bool hasOneLine = !(flags & DT_WORDBREAK) && text.find_first_of("\r\n") == text.npos;
+  return isAlignedElsewhere && hasOneLine && isCutOff(space) && !fitsOnOneLine(space, text) ? flags & ~(DT_RIGHT | DT_CENTER) : flags;
+}
+
 // Rotated text does not follow its rectangle. It therefore gets no background, and may leave the rectangle.
 void drawTextWithBackground(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
                             const TextColors& colors, unsigned flags) {
   const int escapement = appearance.font.logFont().escapement;
   if (colors.background && escapement <= 0) context.dc.fillRect(rect, *colors.background);
 
+  flags = withVisibleBeginning(flags, text, {appearance.font, rect, flags});
   const TextSpace space = textSpaceIn(context, appearance, rect, flags);
   std::string fitting = fittingText(text, space);
   if (escapement != 0) {
