@@ -282,9 +282,9 @@ int widthOfLongestText(VnWindow labels, const std::string& column) {
   return std::min(length, mostForTexts / widthOfCapital) * widthOfCapital;
 }
 
-// The fields of a label stand below each other and begin at the left, like an address. Longer texts are broken into lines. If the fields do
-// not fit even without gaps, the sheet gets fewer and higher labels. Each field is as wide as the label, because the widths that the
-// catalog stores are those of lists.
+// The fields of a label stand below each other and begin at the left, like an address. Longer texts are broken into lines, and a field
+// takes only as many lines as its text needs. If the fields do not fit even without gaps, the sheet gets fewer and higher labels. Each
+// field is as wide as the label, because the widths that the catalog stores are those of lists.
 std::string completeLabels(const std::string& syntax) {
   const HiddenVantile labels(syntax);
   const auto number = [&](const std::string& property) { return std::stoi(describeWindow(labels.window(), property)); };
@@ -303,6 +303,7 @@ std::string completeLabels(const std::string& syntax) {
     const int lines = std::max((width * usualPercentage / 100 + room - 1) / room, 1);
     totalHeight += heights.emplace_back(number(column + ".height") * lines);
     changes += " " + column + ".alignment=0 " + column + ".width=" + std::to_string(room);
+    changes += " " + column + ".height.autosize=yes " + column + ".slideup=directlyabove";
     if (lines > 1) changes += breakingLines(labels.window(), column);
   }
 
