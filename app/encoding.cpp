@@ -39,7 +39,7 @@ bool isForeignTextInCodePage(const std::string& utf8) {
 }
 
 // Returns the first character that cannot be converted, or a byte that is not valid UTF-8. Returns an empty string if there is none.
-std::string firstMissingCharacter(const std::string& utf8, bool (*canBeConverted)(const std::string&) = keepsEveryCharacter) {
+std::string findUnconvertible(const std::string& utf8, bool (*canBeConverted)(const std::string&)) {
   std::size_t letter = 0;
   for (std::size_t begin = 0; begin < utf8.size();) {
     const std::size_t size = characterSize(utf8, begin);
@@ -73,10 +73,12 @@ constexpr const char* adviceForTexts =
 
 }  // namespace
 
+std::string firstMissingCharacter(const std::string& utf8) { return findUnconvertible(utf8, keepsEveryCharacter); }
+
 std::string toCodePage(const std::string& utf8) { return convertAll(utf8, adviceForTexts); }
 
 std::string rowsToCodePage(const std::string& utf8) {
-  requireNoneMissing(firstMissingCharacter(utf8, isForeignTextInCodePage), adviceForTexts);
+  requireNoneMissing(findUnconvertible(utf8, isForeignTextInCodePage), adviceForTexts);
   return copyAndFree(vmFromForeignText(utf8.c_str()));
 }
 

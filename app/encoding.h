@@ -12,7 +12,10 @@ constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 // Converts a text for the libraries. Throws Failure if the code page lacks one of its characters, so that no "?" is stored in its place.
 std::string toCodePage(const std::string& utf8);
 
-// Does the same for rows from another program, as vmFromForeignText does.
+// Returns the first character that the code page lacks, or a byte that is not valid UTF-8. Returns an empty string if there is none.
+std::string firstMissingCharacter(const std::string& utf8);
+
+// Does the same as toCodePage for rows from another program, as vmFromForeignText does.
 std::string rowsToCodePage(const std::string& utf8);
 
 // Converts the name of a file or a folder for the libraries. If the code page lacks a character of an absolute path, the name that leads

@@ -764,14 +764,23 @@ TEST(WebPage, KeepsOtherChangesIfOneCharacterCannotBeStored) {
   Visitor visitor(server);
   visitor.replace("price_0", "7.5");
   visitor.replace("name_1", "Łódź (it's ~ here)");
-  visitor.replace("name_2", "Cafe\u0301");  // as other programs write it
-  visitor.press("save_b", "the database cannot store a character of \\'name\\' in row 2.");
+  visitor.replace("name_2", "Cafe\u0301 \u2011 \uFB01ne");  // as other programs write it
+  visitor.press("save_b", "cannot store the character \\'Ł\\' of \\'name\\' in row 2.");
   EXPECT_EQ(shop.products(), before);
   EXPECT_EQ(visitor.valueOf("price_0"), "7.50");
-  EXPECT_EQ(visitor.valueOf("name_2"), "Café");
+  EXPECT_EQ(visitor.valueOf("name_1"), "Rubber mallet");
+  EXPECT_EQ(visitor.valueOf("name_2"), "Café - fine");
 
+  // The page before still has the text.
+  visitor.browser.goBack();
+  EXPECT_EQ(visitor.valueOf("name_1"), "Łódź (it's ~ here)");
+  visitor.replace("name_1", "Lodz (it's ~ here)");
   visitor.press("save_b", "Saved.");
-  EXPECT_EQ(without(shop.products(), before).size(), 2U);
+  const Lines after = shop.products();
+  EXPECT_EQ(without(after, before), (Lines{after.at(1), after.at(2), after.at(3)}));
+  EXPECT_TRUE(after.at(1).ends_with("\t7.50\t140\ty")) << after.at(1);
+  EXPECT_TRUE(after.at(2).starts_with("2\tLodz (it's ~ here)\t")) << after.at(2);
+  EXPECT_TRUE(after.at(3).starts_with("3\tCaf\xE9 - fine\t")) << after.at(3);
 
   // The next change is not saved yet.
   visitor.replace("price_0", "8");

@@ -110,6 +110,8 @@ Account account;
 
 std::string ownAddress;
 int databaseErrorCode;
+
+// All messages are in UTF-8, because they can name characters that the active code page lacks.
 std::string databaseError;
 
 // Whether that error belongs to the last action itself, and not to what was read afterwards.
@@ -134,12 +136,12 @@ std::string withoutAny(std::string text, const std::string& characters) {
 // The reason for a failure can be asked for only during the notification. The failed statement follows in further lines. The retrieve that
 // follows a failed update can fail too, but only the first error says what has become of the changes.
 void onNotification(VnWindow window, int notice) {
-  if (notice == VNN_UPDATESTART) unsavedColumns = takeText(vnUnsavedColumns(window));
+  if (notice == VNN_UPDATESTART) unsavedColumns = app::toUtf8(takeText(vnUnsavedColumns(window)).c_str());
   if (notice == VNN_UPDATEEND) savedRowCount = vnGetEventArg(window, 0) + vnGetEventArg(window, 1) + vnGetEventArg(window, 2);
 
   const char* text = nullptr;
   if (!databaseError.empty() || notice != VNN_DATABASEERROR || vnGetDBError(window, &databaseErrorCode, &text) != VN_OK || !text) return;
-  databaseError = text;
+  databaseError = app::toUtf8(text);
   databaseError.resize(std::min(databaseError.find_first_of("\r\n"), databaseError.size()));
 }
 
@@ -219,7 +221,7 @@ bool renewLostConnection() {
   if (isConnected()) return true;
   VmTransaction* const next = connect();
   if (*vmErrorText(next)) {
-    databaseError = vmErrorText(next);
+    databaseError = app::toUtf8(vmErrorText(next));
     vmDisconnect(next);
     return false;
   }
@@ -478,8 +480,8 @@ MHD_Result showPage(MHD_Connection* connection, Visitor& visitor) {
                            "</TITLE><LINK REL=icon HREF=\"data:,\"><STYLE>P { font-family: sans-serif } FORM { margin: 0 }</STYLE></HEAD>"
                            "<BODY ONINPUT=\"document.querySelector('P').textContent = '\\u00A0'\">\n";
   const std::string line = "<P>" + withoutAny(outcome, "<&") + "&nbsp;</P>\n";
-  const std::string body = takeText(vmToUtf8((line + "<DIV STYLE=\"position: relative\">" + page).c_str()));
-  return reply(connection, MHD_HTTP_OK, head + body + "</DIV></BODY></HTML>\n", {{"Set-Cookie", cookieOf(visitor)}});
+  const std::string body = "<DIV STYLE=\"position: relative\">" + app::toUtf8(page.c_str()) + "</DIV></BODY></HTML>\n";
+  return reply(connection, MHD_HTTP_OK, head + line + body, {{"Set-Cookie", cookieOf(visitor)}});
 }
 
 // ---- Pictures ----
@@ -521,16 +523,15 @@ MHD_Result showPicture(MHD_Connection* connection, const std::string& path) {
 
 // ---- Changes ----
 
-bool canBeStored(const std::string& text) { return takeText(vmToUtf8(takeText(vmFromUtf8(text.c_str())).c_str())) == text; }
-
-// Removes the items with a character that the database cannot store from what a page has posted. Returns the names of their cells.
+// Removes the items with a character that the database cannot store from what a page has posted. Returns these characters and the names of
+// their cells. The page itself has replaced characters for which there is a similar one.
 //
 // An item is written as (2 0 'text'), and belongs to the last row that is named before it, as in (ModifyRow 0. In a text, a tilde precedes
 // quotes and tildes.
 std::string removeUnstorableItems(VnWindow window, std::string& context) {
   const std::string rowStart = "(ModifyRow ";
   std::string kept;
-  std::string cells;
+  std::string refused;
   int rowIndex = 0;
   std::size_t position = 0;
   for (std::size_t begin = 0; (begin = context.find('\'', position)) != context.npos;) {
@@ -544,18 +545,19 @@ std::string removeUnstorableItems(VnWindow window, std::string& context) {
     position = end;
 
     const std::size_t item = before.rfind('(');
-    if (item == before.npos || canBeStored(text)) {
+    const std::string missing = app::firstMissingCharacter(text);
+    if (item == before.npos || missing.empty()) {
       kept += before + text;
       continue;
     }
     const std::string column = std::to_string(std::atoi(before.c_str() + item + 1));
-    cells += (cells.empty() ? "'" : ", '") + takeText(vnDescribe(window, ("#" + column + ".name").c_str()));
-    cells += "' in row " + std::to_string(rowIndex + 1);
+    const std::string name = app::toUtf8(takeText(vnDescribe(window, ("#" + column + ".name").c_str())).c_str());
+    refused += (refused.empty() ? "'" : ", '") + missing + "' of '" + name + "' in row " + std::to_string(rowIndex + 1);
     kept += before.substr(0, item);
     position = std::min(context.find(')', end), context.size() - 1) + 1;
   }
   context = kept + context.substr(position);
-  return cells;
+  return refused;
 }
 
 bool hasNewRows(const std::string& context) { return context.find("(InsertRow ") != context.npos; }
@@ -613,16 +615,17 @@ MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& vi
   }
 
   // The other changes are kept, but nothing is saved before the visitor has seen what is missing.
-  const std::string refusedCells = removeUnstorableItems(visitor.window, context);
+  const std::string refusedCharacters = removeUnstorableItems(visitor.window, context);
   const std::string text = takeText(vmFromUtf8(context.c_str()));
-  if (!refusedCells.empty()) action.clear();
+  if (!refusedCharacters.empty()) action.clear();
   std::string outcome;
   if (repeatsNewRows(visitor, text, shownAt))
     outcome = rowsHaveChanged;
   else
     outcome = action == "Retrieve" ? retrieveUnlessChanged(visitor, text, shownAt) : performOnce(visitor, action, text);
-  if (!refusedCells.empty() && outcome.empty())
-    outcome = "Not done, because the database cannot store a character of " + refusedCells + ". Your other changes are kept.";
+  if (!refusedCharacters.empty() && outcome.empty())
+    outcome = "Not done, because the database cannot store the character " + refusedCharacters +
+              ". Your other changes are kept. To keep this text too, go back to the last page and replace the character.";
   return reply(connection, MHD_HTTP_SEE_OTHER, "", {{"Location", addressOfOutcome(visitor, outcome)}, {"Set-Cookie", cookieOf(visitor)}});
 }
 
@@ -653,8 +656,7 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
 
   Visitor* const visitor = renewLostConnection() ? findVisitor(connection) : nullptr;
-  if (!visitor || !settleLastSave(*visitor))
-    return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, takeText(vmToUtf8(withoutAny(databaseError, "<&").c_str())));
+  if (!visitor || !settleLastSave(*visitor)) return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, withoutAny(databaseError, "<&"));
   return std::string(method) == "POST" ? performPost(connection, *post, *visitor) : showPage(connection, *visitor);
 }
 

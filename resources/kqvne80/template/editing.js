@@ -1936,12 +1936,23 @@ HTVN_VantileClass.prototype.readMaskedText = function (control, text)
     return HTVN_fillPlaces(places, placeholders, text);
 };
 
+// The characters that other programs write but the server's code page lacks, such as some hyphens and blanks, with what the server has instead.
+var HTVN_foreignCharacters = {$F};
+
+// Returns a text of another program as a window would paste it. There, a letter and its accent can be two characters.
+function HTVN_fromForeignText(text)
+{
+    return text.normalize().replace(/[^\x00-\x7F]/g, function (character) {
+        var substitute = HTVN_foreignCharacters[character];
+        return substitute === undefined ? character : substitute;
+    });
+}
+
 // Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand. Returns null for a text
 // that they would take for another value than the user means.
 HTVN_VantileClass.prototype.readText = function (control, text)
 {
-    // Other programs also write a letter and its accent as two characters.
-    text = text.normalize();
+    text = HTVN_fromForeignText(text);
 
     // The engine ends lines with CR LF, and a browser with LF.
     if (control.type == "textarea") text = text.replace(/\r?\n/g, "\r\n");

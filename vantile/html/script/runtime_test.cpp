@@ -463,6 +463,35 @@ TEST_F(ClientRuntime, RefusesATextThatMayBeginWithTheDigitsOfAMask) {
   }
 }
 
+// What the code page has stays as it is.
+TEST_F(ClientRuntime, ReplacesCharactersOfOtherProgramsLikeAWindow) {
+  constexpr int westernCodePage = 1252;
+  const struct {
+    int codePage;
+    const char* column;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {westernCodePage, "note", "B\u2011minor \u2013 5 \u2212 3", "B-minor \u2013 5 - 3"},
+      {westernCodePage, "note", "10\u202F000 \uFB03x \u25CF", "10\u00A0000 ffix \u2022"},
+      {westernCodePage, "note", "Ame\u0301lie Donau\u00ADdampf\u200B", "Amélie Donaudampf"},
+      {westernCodePage, "amount", "\u22125", "-5"},
+      {platform::japaneseCodePage, "note", "B\u2011minor \u25CF \u2013", "B-minor \u25CF -"},
+  };
+  TestTable table;
+  table.columns = {{"id", "long", "protect='1'", "key=yes"}, {"note", "char(30)"}, {"amount", "number"}, {"last"}};
+  table.data = "1, 'old', 1, 1";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  for (const auto& [codePage, column, typed, stored] : cases) {
+    const platform::ScopedCodePage page(codePage);
+    show(WindowFixture(table.definition()).describe("vantile.data.html"));
+    click(std::string(column) + "_0");
+    browser_.type(Keys::selectAll + typed + Keys::tab);
+    EXPECT_EQ(valueOf("stock.GetItem(1, '" + std::string(column) + "')"), stored) << typed;
+  }
+}
+
 TEST_F(ClientRuntime, RefusesAPastedTextThatIsTooLong) {
   TestTable table;
   table.columns = {{"id", "long", "protect='1'", "key=yes"}, {"source", "char(20)"}, {"code", "char(9)", "edit.limit=3"}};
