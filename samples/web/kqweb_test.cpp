@@ -917,7 +917,11 @@ TEST(WebPage, KeepsTheOtherChangesOfAVisitorWhoseRowHasChanged) {
   first.replace("price_0", "20");
   first.press("save_b", "Saved.");
 
+  // The new page is the one with the row of the first visitor.
   second.press("save_b", "somebody else has changed these rows");
+  EXPECT_EQ(second.valueOf("price_0"), "20.00");
+  EXPECT_EQ(second.valueOf("price_1"), "31.00");
+  second.press("next_b", "Page 2 of 6");
   EXPECT_EQ(second.valueOf("price_11"), "32.00");
   second.press("save_b", "Saved.");
   const Lines products = shop.products();

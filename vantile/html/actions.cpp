@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "hostapi/text.h"
 #include "platform/support/transactionoutcome.h"
@@ -53,6 +54,18 @@ bool isOnPage(VnInstance& vantile, long row) {
 // There may be fewer rows than before, and the user must not see an empty page.
 void keepPageOnRows(VnInstance& vantile) {
   if (pageStateOf(vantile).firstRow >= rowCountOf(vantile)) showPageBefore(vantile, rowCountOf(vantile));
+}
+
+// Turns to the page with the first of the rows, unless one of them is on the current page.
+void showOneOf(VnInstance& vantile, const std::vector<TrackedRow>& trackedRows) {
+  std::vector<long> rows;
+  for (const TrackedRow& tracked : trackedRows) {
+    if (const std::optional<long> row = tracked.find(*viewOf(vantile).displayedRows())) rows.push_back(*row);
+  }
+  if (rows.empty() || std::ranges::any_of(rows, [&](long row) { return isOnPage(vantile, row); })) return;
+
+  const long firstRow = std::ranges::min(rows);
+  pageStateOf(vantile).firstRow = firstRow - firstRow % rowsPerPage(vantile);
 }
 
 int turnToFirstPage(VnInstance& vantile) {
@@ -333,6 +346,9 @@ int applyPostedPage(VnInstance& vantile, const Action* action, std::string_view 
 
   const AppliedContext applied = applyContext(vantile, *context);
   if (applied.result == VN_OK) vantile.state.get<PostedPage>() = {context->currentRow, context->sort, applied};
+
+  // The user has to see what somebody else has changed, also if that was on another page.
+  showOneOf(vantile, applied.refusedRows);
 
   // The next page shows all changes, and can save them.
   const bool savesUnseenChanges = applied.hasUnseenChanges && action && action->perform == updateRows;

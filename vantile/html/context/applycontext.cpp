@@ -112,6 +112,9 @@ class ContextChanges {
     return apply(changes, &ContextChanges::applyChange);
   }
 
+  // The displayed rows that another user has changed, and to which the changes of the context have therefore not been applied.
+  const std::vector<TrackedRow>& refusedRows() const { return refusedRows_; }
+
   // Returns false if foreign code has given the Vantile other rows.
   bool hasSameRows() const { return viewOf(vantile_).displayedRows() == rows_; }
 
@@ -159,7 +162,11 @@ class ContextChanges {
     if (change.kind == RowChange::insertRow) return insertRow(change).result;
 
     const std::optional<long> row = find(change.row, change.key);
-    if (!row || hasOtherVersion(rows_->row(*row), change.key, change.values)) return VNE_BADROW;
+    if (!row) return VNE_BADROW;
+    if (hasOtherVersion(rows_->row(*row), change.key, change.values)) {
+      refusedRows_.emplace_back(*rows_, *row);
+      return VNE_BADROW;
+    }
     return change.kind == RowChange::modifyRow ? storeItems(TrackedRow(*rows_, *row), change.values) : deleteRow(*row);
   }
 
@@ -274,6 +281,7 @@ class ContextChanges {
   // The rows that pending changes have inserted, by their numbers on the page.
   std::unordered_map<long, TrackedRow> insertedRows_;
   std::string keyText_;
+  std::vector<TrackedRow> refusedRows_;
 };
 
 }  // namespace
@@ -317,6 +325,7 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
     if (applied.result == VN_OK) applied.result = result;
   }
   if (applied.result == VN_OK && context.generation && !context.userChanges.empty()) issued.takenPages.push_back(*context.generation);
+  applied.refusedRows = changes.refusedRows();
   applied.hasUnseenChanges = hasOtherPosts && !isInQueryMode(vantile) && hasUnseenChanges(vantile, context);
   if (context.firstRow >= 0) pageStateOf(vantile).firstRow = context.firstRow;
   return applied;

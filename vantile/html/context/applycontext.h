@@ -1,6 +1,8 @@
 #pragma once
 // Applies the context of a posted page to the rows of a Vantile, which need not be the one that made the page.
 
+#include <vector>
+
 #include "include/kqvne80.h"
 #include "vantile/html/context/readcontext.h"
 #include "vantile/record/instance.h"
@@ -17,6 +19,9 @@ struct AppliedContext {
 
   // Another user has changed the current row, so that it must not be deleted.
   bool hasCurrentRowChanged = false;
+
+  // The rows that have kept the values of another user instead of those of the context.
+  std::vector<TrackedRow> refusedRows{};
 
   // The Vantile has unsaved changes from another page, which the user of this one has not seen.
   bool hasUnseenChanges = false;
