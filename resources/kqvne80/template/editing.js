@@ -1377,6 +1377,14 @@ HTVN_VantileClass.convertTypedLetters = function ()
     document.addEventListener("compositionend", function (event) { convertBeforeCaret(event.target, event.data.length); });
 };
 
+// The message counts as the table does, in which the end of a line is two characters.
+function HTVN_tooLongMessage(limit, text, countsBytes)
+{
+    var hasLines = text.indexOf("\n") >= 0;
+    return "The text is too long. There is room for " + limit + (countsBytes ? " single-byte" : "") + " characters here" +
+           (hasLines ? ", and each end of a line counts as two." : ".");
+}
+
 // Returns why a control cannot take a copied text, or null if it can. A browser would cut off the end of a text that is too long, and would write blanks in
 // place of tabs and line breaks. Where blanks separate thousands, several cells of a spreadsheet would then become a single number.
 HTVN_VantileClass.errorOfCopiedText = function (control, text)
@@ -1387,7 +1395,7 @@ HTVN_VantileClass.errorOfCopiedText = function (control, text)
     if (!(control.maxLength > 0)) return null;
     if (control.type != "textarea") text = text.replace(/[\r\n]+$$/, "");
     var length = control.value.length - (control.selectionEnd - control.selectionStart) + text.replace(/\r\n/g, "\n").length;
-    return length <= control.maxLength ? null : "The text is too long. There is room for " + control.maxLength + " characters here.";
+    return length <= control.maxLength ? null : HTVN_tooLongMessage(control.maxLength, "", false);
 };
 
 HTVN_VantileClass.refuseUnfitPaste = function (event)
@@ -1596,7 +1604,7 @@ HTVN_VantileClass.prototype.finishChange = function (control, entered, action)
 
 // Returns the value that the user has entered or chosen, and its text for the type checks and for scripts of the page. `userText` is the one that the
 // expressions of the definition get: for a text of the list of values it is the value, and they read numbers as the user writes them. The value is
-// undefined if the text is none of the column, and both texts are then as it was typed.
+// undefined if the text is none of the column, and both texts are then as it was typed. `limit` is set if the text is too long.
 HTVN_VantileClass.prototype.enteredItem = function (control)
 {
     var column = this.cols[control.col];
@@ -1607,7 +1615,12 @@ HTVN_VantileClass.prototype.enteredItem = function (control)
     if (isText) text = HTVN_convertCase(text, control.gob.placeholders || "");
     var value = this.valueOfText(control, text);
     var userText = isText ? column.normalizeChoice(column.dataTextOf(text)) : text;
-    return {text: text, userText: typeof value == "number" ? userText.replace(".", VN_decimalChar) : userText, value: value};
+    return {
+        text: text,
+        userText: typeof value == "number" ? userText.replace(".", VN_decimalChar) : userText,
+        value: value,
+        limit: this.exceededLimit(control, column.dataTextOf(text))
+    };
 };
 
 // Returns the placeholder of an edit mask for a character of the value. A longer value goes on at the last one.
@@ -2147,10 +2160,7 @@ HTVN_VantileClass.prototype.checkItem = function (control, entered)
         if (column.convertFromString == null) isValid = HTVN_fitsMask(text, control.gob.placeholders, oldValue);
         if (typeof value == "number") isValid = HTVN_fitsNumberMask(text, value, control.gob.placeholders, oldValue);
     }
-    if (isValid && typeof value == "string" && control.gob.textLimit) {
-        // A text that has been longer may stay so.
-        isValid = value.length <= Math.max(control.gob.textLimit, (this.rows[control.row][control.col] || "").length);
-    }
+    if (entered.limit !== undefined) isValid = false;
     if (isValid && column.validateItem != null) isValid = exprCtx.evaluate(column.validateItem);
 
     if (isValid) {
@@ -2161,6 +2171,18 @@ HTVN_VantileClass.prototype.checkItem = function (control, entered)
     return this.itemError(control, entered, false);
 };
 
+// Returns how many characters the item can have if the text has more, and otherwise undefined.
+HTVN_VantileClass.prototype.exceededLimit = function (control, text)
+{
+    var column = this.cols[control.col];
+    if (column.convertFromString != null) return undefined;
+    if (column.lengthOf(text) > column.maximum) return column.maximum;
+
+    // A text that has been longer may stay so.
+    var limit = control.gob.textLimit;
+    return limit && column.lengthOf(text) > Math.max(limit, column.lengthOf(this.rows[control.row][control.col] || "")) ? limit : undefined;
+};
+
 // Returns the reply of the page's script to the error, or HTVN_SHOW_MESSAGE after choosing the message.
 HTVN_VantileClass.prototype.itemError = function (control, entered, isRequired)
 {
@@ -2168,6 +2190,12 @@ HTVN_VantileClass.prototype.itemError = function (control, entered, isRequired)
     this.errorMessage = null;
     var reply = this.raiseEvent("ItemError", control.row + 1, column.name, entered.text);
     if (reply == HTVN_REJECT || reply == HTVN_ACCEPT || reply == HTVN_KEEP_VALUE) return reply;
+
+    // The rule of the column has not seen a text that is too long, so its message would be wrong. In a list, such a text is only a wrong one.
+    if (entered.limit !== undefined && column.displayValue.length == 0) {
+        this.errorMessage = HTVN_tooLongMessage(entered.limit, entered.text, column.countsBytes);
+        return HTVN_SHOW_MESSAGE;
+    }
 
     if (column.validationError != null) this.errorMessage = this.contextAt(control.row, entered.userText).evaluate(column.validationError);
     if (!this.errorMessage) {
@@ -2177,12 +2205,14 @@ HTVN_VantileClass.prototype.itemError = function (control, entered, isRequired)
     return HTVN_SHOW_MESSAGE;
 };
 
-// Returns the rejected text as the user has entered it, which may be another form of `text`. A password must not appear on the screen.
+// Returns the rejected text as the user has entered it, which may be another form of `text`. A password must not appear on the screen, and only the
+// beginning of a long text.
 HTVN_VantileClass.prototype.entryForMessage = function (column, text)
 {
+    var maxLength = 80;
     var control = this.currentControl;
     if (control == null || !HTVN_VantileClass.isTextControl(control)) return text;
-    return control.type == "password" ? column.name : control.value;
+    return control.type == "password" ? column.name : control.value.substring(0, maxLength);
 };
 
 // Stores a value in a row, with its exact text if it has one. A value that is already there changes nothing.

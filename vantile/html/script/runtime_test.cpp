@@ -492,6 +492,43 @@ TEST_F(ClientRuntime, ReplacesCharactersOfOtherProgramsLikeAWindow) {
   }
 }
 
+TEST_F(ClientRuntime, SaysHowLongATextCanBe) {
+  TestTable table;
+  table.columns = {{"id", "long", "protect='1'", "key=yes"},
+                   {"note", "char(8)", "height='36' edit.autovscroll=yes", "validation='gettext() <> \"x\"' validationmsg='\"Not x\"'"},
+                   {"code", "char(9)", "edit.limit=3 edit.format='@@-@'"},
+                   {"kind", "char(1)", "edit.codetable=yes edit.validatecode=yes", "values='Yes~ty/No~tn'"},
+                   {"amount", "number"},
+                   {"last"}};
+  table.rowHeight = 40;
+  table.data = "1, 'old', 'old', 'y', 1, 1";
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
+  const struct {
+    const char* column;
+    std::string typed;
+    std::string message;
+  } cases[] = {
+      {"note", "123456789", "The text is too long. There is room for 8 characters here."},
+      {"note", "1234" + Keys::enter + "78", ""},
+      {"note", "1234" + Keys::enter + "789",
+       "The text is too long. There is room for 8 characters here, and each end of a line counts as two."},
+      {"note", "x", "Not x"},
+      {"code", "1234", "The text is too long. There is room for 3 characters here."},
+      {"kind", "Maybe", "Item 'Maybe' does not pass validation test."},
+      {"amount", std::string(100, 'x'), "Item '" + std::string(80, 'x') + "' does not pass validation test."},
+  };
+  for (const auto& [column, typed, message] : cases) {
+    show(WindowFixture(table.definition()).describe("vantile.data.html"));
+    click(std::string(column) + "_0");
+    browser_.type(Keys::selectAll + typed + Keys::tab);
+    if (message.empty())
+      EXPECT_EQ(valueOf("stock.ModifiedCount()"), "1") << typed;
+    else
+      EXPECT_EQ(browser_.acceptAlert(), message) << typed;
+  }
+}
+
 TEST_F(ClientRuntime, RefusesAPastedTextThatIsTooLong) {
   TestTable table;
   table.columns = {{"id", "long", "protect='1'", "key=yes"}, {"source", "char(20)"}, {"code", "char(9)", "edit.limit=3"}};
@@ -553,7 +590,7 @@ TEST_F(ClientRuntime, RefusesADoubleByteTextThatItsColumnCannotHold) {
   const std::string fitting = "\u6771\u4EAC\u90FD\u6E2F\u533A";
   click("name_0");
   browser_.type(Keys::selectAll + fitting + "\u516D" + Keys::tab);
-  EXPECT_EQ(browser_.acceptAlert(), "Item '" + fitting + "\u516D' does not pass validation test.");
+  EXPECT_EQ(browser_.acceptAlert(), "The text is too long. There is room for 10 single-byte characters here.");
   browser_.waitFor("stock.forcingBackFocusTo == null");
   browser_.type(Keys::selectAll + fitting + Keys::tab);
   EXPECT_EQ(valueOf("stock.GetItem(1, 'name')"), fitting);
