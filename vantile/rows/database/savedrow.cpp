@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "hostapi/database/dbnumber.h"
+#include "hostapi/database/driver.h"
 #include "platform/support/transactionoutcome.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
@@ -20,16 +21,11 @@ std::optional<double> countRows(Transaction& database, const std::string& clause
   return database.cancel() ? count : std::nullopt;
 }
 
-namespace {
-
-// Returns whether `text` can be what the connection has fetched of the long text `whole`, of which a setting such as DBTextLimit leaves
-// only the beginning.
-bool mayBeCut(const Cell& text, const Cell& whole) {
-  if (text.isNull() || whole.isNull() || text.text().empty()) return false;
-  return text.text().size() < whole.text().size() && whole.text().starts_with(text.text());
+std::optional<long> textLimitOf(Transaction& database) {
+  const vm::DbParm settings = vm::DbParm::parse(database.block().dbParm);
+  const vm::DbParm::Entry* const limit = settings.find("DBTextLimit");
+  return limit && !limit->text.empty() ? std::optional(limit->number) : std::nullopt;
 }
-
-}  // namespace
 
 SavedRowReader::SavedRowReader(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder)
     : vantile_(vantile), database_(database), builder_(builder), columns_(builder.namedColumns()) {}
@@ -92,8 +88,12 @@ bool SavedRowReader::read(const Row& row) {
   isKeyMissing_ = count == 0 && !hasFailed_ && isExactKey;
   if (count != 1 || !storeItems(columns_)) return false;
 
+  // The row keeps its own long text if the connection has fetched only the beginning of it.
+  const std::optional<long> textLimit = textLimitOf(database_);
   std::erase_if(items_, [&](const SavedItem& item) {
-    return holdsLongTexts(vantile_.table->columns[std::size_t(item.column) - 1]) && mayBeCut(item.value, row.cells()[item.column]);
+    const Cell& own = row.cells()[item.column];
+    return textLimit && holdsLongTexts(vantile_.table->columns[std::size_t(item.column) - 1]) && !item.value.isNull() && !own.isNull() &&
+           std::ssize(item.value.text()) == *textLimit && own.text().starts_with(item.value.text());
   });
   return true;
 }

@@ -16,6 +16,9 @@ namespace vn {
 // Returns the number of rows that the clauses of a SELECT find, or nullopt after a database error.
 std::optional<double> countRows(Transaction& database, const std::string& clauses);
 
+// Returns the number of bytes to which the connection cuts long texts, or nullopt if it fetches them whole.
+std::optional<long> textLimitOf(Transaction& database);
+
 struct SavedItem {
   int column;
   Cell value;

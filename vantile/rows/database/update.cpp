@@ -14,7 +14,6 @@
 #include <variant>
 #include <vector>
 
-#include "hostapi/database/driver.h"
 #include "hostapi/database/sqlname.h"
 #include "mbcs/mbcs.h"
 #include "platform/support/transactionoutcome.h"
@@ -151,13 +150,6 @@ std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows,
     }
   }
   return withFreedKeysFirst(table, rows, std::move(plan));
-}
-
-// Returns the number of bytes to which the connection cuts long texts, or nullopt if it fetches them whole.
-std::optional<long> textLimitOf(Transaction& database) {
-  const vm::DbParm settings = vm::DbParm::parse(database.block().dbParm);
-  const vm::DbParm::Entry* const limit = settings.find("DBTextLimit");
-  return limit && !limit->text.empty() ? std::optional(limit->number) : std::nullopt;
 }
 
 // Names what an update writes to. The owner can change the definition and the connection between two updates, in order to save the same

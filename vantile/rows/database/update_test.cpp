@@ -358,6 +358,8 @@ TEST_F(Update, ShowsLongTextsThatTheServerHasWritten) {
     EXPECT_EQ(save(" update letters set body = 'Dear Ann'"), "Dear Ann") << type;
     storeItem(*letters, 0, bodyColumn, "Dear Bob");
     EXPECT_EQ(save(" update letters set body = 'Dear Bob, thank you'"), "Dear Bob, thank you") << type;
+    storeItem(*letters, 0, titleColumn, "short");
+    EXPECT_EQ(save(" update letters set body = 'Dear Bob'"), "Dear Bob") << type;
     storeItem(*letters, 0, titleColumn, "none");
     EXPECT_EQ(save(" update letters set body = null"), "null") << type;
     ASSERT_TRUE(database.commit());
