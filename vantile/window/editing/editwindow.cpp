@@ -631,6 +631,13 @@ void focusCurrentCell(VnInstance& vantile) {
   callForeign(vantile, [&] { target.setFocus(); });
 }
 
+// Returns whether the cell has a mask for a code, such as "####-###".
+bool isCodeMask(VnInstance& vantile) {
+  if (!hasMaskWindow(vantile)) return false;
+  const MaskEditSettings settings = maskSettingsOf(vantile, currentCell(vantile));
+  return settings.kind == vm::MaskKind::text && settings.choices.empty();
+}
+
 void placeCaret(VnInstance& vantile, Point point) {
   const Window edit = editWindowOf(vantile);
   if (!edit) return;
@@ -639,7 +646,8 @@ void placeCaret(VnInstance& vantile, Point point) {
   if (!edit.getClientRect().ptInRect(pointInEdit)) return;
 
   const Param position = edit.sendMessage(EM_CHARFROMPOS, 0, makeParam(pointInEdit.x, pointInEdit.y));
-  if (position >= 0 && !EditSelection(edit).selectsAll()) edit.sendMessage(EM_SETSEL, position, position);
+  const bool keepsSelection = EditSelection(edit).selectsAll() && !isCodeMask(vantile);
+  if (position >= 0 && !keepsSelection) edit.sendMessage(EM_SETSEL, position, position);
 }
 
 EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value) {

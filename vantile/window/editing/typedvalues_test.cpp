@@ -872,6 +872,19 @@ TEST(TypedValues, PastedNumbersAndDatesMayHaveBlanksAroundThem) {
   }
 }
 
+TEST(TypedValues, ShorterCodeReplacesTheWholeOldOneUnlessAClickPlacesTheCaret) {
+  TypedColumn column("char(11)", "editmask.mask='!!!!!!!!!!!'", "'DEUTDEFF500', 0, 'DEUTDEFF500', 0");
+  WindowFixture& fixture = column.fixture;
+  column.goTo(1);
+  const Rect firstCell = fixture.rectOf(fixture.editWindow());
+  fixture.person.type("\t\tCOBADEFF\t");
+  EXPECT_EQ(fixture.item(2, 1), "COBADEFF");
+
+  fixture.person.click(fixture.window, {firstCell.left + 1, firstCell.top + 1});
+  fixture.person.type("X\t");
+  EXPECT_EQ(fixture.item(1, 1), "XEUTDEFF500");
+}
+
 TEST(TypedValues, EditMaskTakesAPastedTextWholeOrRefusesIt) {
   const struct {
     const char* type;
