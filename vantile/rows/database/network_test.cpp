@@ -451,6 +451,88 @@ TEST_F(Network, ChangedAndDeletedRowsAreFoundAgainAfterACommitWithoutAnAnswer) {
   }
 }
 
+// Others change rows between a COMMIT without an answer and the next attempt to save. Then the changes may only be reported as saved if the
+// database has them all, and the rows must show what it has.
+TEST_F(Network, ChangesAreNotReportedAsSavedIfOthersHaveReplacedThem) {
+  enum { nameColumn = 2, feeColumn, remarkColumn };
+  const std::string saved = "";
+  const std::string conflict = "Row changed between";
+  const std::string nothingTells = "nothing tells";
+  VnInstance* visits = nullptr;
+  const auto correct = [&](long row) { storeItem(*visits, row, nameColumn, "mine"); };
+  const auto correctFirst = [&] { correct(0); };
+  const auto correctBoth = [&] { correct(0), correct(1); };
+  const auto deleteSecondAndCorrectFirst = [&] { removeRow(*visits, 1), correct(0), storeItem(*visits, 0, remarkColumn, "mine"); };
+  const auto add = [&] {
+    const long row = insertRow(*visits, atEnd);
+    correct(row);
+    storeItem(*visits, row, feeColumn, 5.0);
+  };
+  const auto addAndCorrectFirst = [&] { add(), correct(0); };
+  const auto addTwo = [&] { add(), add(); };
+  const struct {
+    const char* moment;
+    std::function<void()> change;
+    const char* theirChange;
+    std::string outcome;
+  } cases[] = {
+      {"before", deleteSecondAndCorrectFirst, "delete visits where id = 2 update visits set name = 'theirs' where id = 1", conflict},
+      {"before", deleteSecondAndCorrectFirst, "delete visits where id = 2 update visits set name = 'mine' where id = 1", conflict},
+      {"before", deleteSecondAndCorrectFirst, "delete visits", conflict},
+      {"before", correctBoth, "update visits set name = 'mine' where id = 1 update visits set name = 'theirs' where id = 2", conflict},
+      {"before", correctBoth, "update visits set name = 'mine'", saved},
+      {"before", correctBoth, "update visits set fee = 1 where id = 3", saved},
+      {"before", addAndCorrectFirst, "update visits set name = 'theirs' where id = 1 insert visits values ('mine', 5, null)", nothingTells},
+      {"before", addAndCorrectFirst, "insert visits values ('mine', 5, null)", nothingTells},
+      {"after", correctBoth, "update visits set name = 'theirs' where id = 2", conflict},
+      {"after", correctFirst, "update visits set fee = 77 where id = 1", saved},
+      {"after", deleteSecondAndCorrectFirst, "update visits set fee = 77 where id = 1", saved},
+      {"after", addAndCorrectFirst, "update visits set name = 'theirs' where id = 1", nothingTells},
+      {"after", addTwo, "update visits set name = 'theirs', fee = 77 where id = 3", saved},
+  };
+  const std::string dropFile = std::string(std::getenv("VANTILE_DATA")) + "/drops";
+  connect({"--drop-once", dropFile});
+  for (const auto& [moment, change, theirChange, outcome] : cases) {
+    SCOPED_TRACE(std::string(moment) + ", " + theirChange);
+    runAndCommit(
+        "create table visits (id int identity primary key, name varchar(9) null, fee int null, remark text null) "
+        "insert visits values ('Rex', 1, 'old') insert visits values ('Mia', 2, 'old')");
+    const auto instance = makeConnectedVantile(
+        "release 8; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") "
+        "column=(type=char(9) update=yes name=name dbname=\"name\") column=(type=long update=yes name=fee dbname=\"fee\") "
+        "column=(type=char(0) update=yes name=remark dbname=\"remark\") "
+        "retrieve=\"SELECT id, name, fee, remark FROM visits ORDER BY id\" update=\"visits\" updatewhere=2)");
+    visits = instance.get();
+    use(*visits);
+    ASSERT_EQ(retrievalOf(*visits).start({}, /*yields=*/false), 2) << log;
+    ASSERT_TRUE(remote->commit()) << remote->message();
+    change();
+    std::ofstream(dropFile) << moment << " commit tran";
+    ASSERT_EQ(updateDatabase(*visits, {.resetsFlags = false}), VN_OK) << log;
+    EXPECT_FALSE(remote->commit());
+    runAndCommit(theirChange);
+    remote->disconnect();
+    ASSERT_TRUE(remote->connect()) << remote->message();
+
+    takeLog();
+    const bool isSaved = updateDatabase(*visits) == VN_OK;
+    EXPECT_EQ(isSaved, outcome == saved) << log;
+    EXPECT_NE(log.find(outcome), log.npos) << log;
+    if (isSaved) {
+      EXPECT_TRUE(remote->commit()) << remote->message();
+      std::string shown;
+      for (long row = 0; row < viewOf(*visits).rows->count(); row++) {
+        const Cell* const cells = viewOf(*visits).cells(row);
+        shown += std::string(cells[nameColumn].text()) + " " + std::to_string(int(cells[feeColumn].number())) + " ";
+      }
+      EXPECT_EQ(shown, query("select name, fee from visits order by id"));
+      ASSERT_TRUE(database.commit());
+    }
+    EXPECT_TRUE(remote->rollback()) << remote->message();
+    runAndCommit("drop table visits");
+  }
+}
+
 TEST_F(Network, NewRowThatTheServerDoesNotStoreIsNotSaved) {
   connect({"--refuse", "INSERT INTO"});
   storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, 7.0);

@@ -35,13 +35,13 @@ long SentRows::addCopy(const Row& row) {
   return values_.count() - 1;
 }
 
-void SentRows::correctPrepared(int column, const Cell& value) {
-  if (prepared_.saved == prepared_.sent) {
-    const bool hasUnsentNulls = prepared().hasFlag(Row::hasUnsentNulls);
-    prepared_.saved = addCopy(prepared());
-    setHasUnsentNulls(hasUnsentNulls);
+void SentRows::correct(State& state, int column, const Cell& value) {
+  if (state.saved == state.sent) {
+    const bool hasUnsentNulls = values_.row(state.saved).hasFlag(Row::hasUnsentNulls);
+    state.saved = addCopy(values_.row(state.saved));
+    values_.setFlag(state.saved, Row::hasUnsentNulls, hasUnsentNulls);
   }
-  setPrepared(column, value);
+  values_.set(state.saved, column, value);
 }
 
 bool SentRows::noteReselected(const Row& row) {

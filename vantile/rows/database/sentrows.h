@@ -50,10 +50,13 @@ class SentRows {
 
   // Replaces one of them by what the database has instead. The row gets it when the changes are final, unless the item has been changed
   // since.
-  void correctPrepared(int column, const Cell& value);
+  void correctPrepared(int column, const Cell& value) { correct(prepared_, column, value); }
 
   // Call this when the database has stored the prepared values as those of the row.
   void confirm(RowId row) { states_[row] = prepared_; }
+
+  // Does the same with the values of a row that the database has stored, and that others have changed since.
+  void correct(const Row& row, int column, const Cell& value) { correct(states_.at(row.id()), column, value); }
 
   // Call this when the database has deleted the row.
   void confirmDeletion(RowId row) { states_[row] = {deletedRow, deletedRow}; }
@@ -112,6 +115,8 @@ class SentRows {
 
   // Returns an index of `values_`.
   long addCopy(const Row& row);
+
+  void correct(State& state, int column, const Cell& value);
 
   // `saved` is `deletedRow` if the database has deleted the row. Returns nullopt if the row has not been sent.
   std::optional<State> stateOf(const Row& row) const;

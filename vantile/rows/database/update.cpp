@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -161,44 +162,55 @@ std::string targetOf(const VnTable& table, Transaction& database) {
   return target;
 }
 
-// Finds out on a new connection whether the transaction of an earlier update has been committed. A transaction is stored as a whole, so
-// each row tells for all.
+// Finds out on a new connection whether the transaction of an earlier update has been committed. A transaction is stored as a whole, but
+// others may have changed, deleted or inserted the same rows since.
 class OutcomeSearch {
  public:
   using TransactionOutcome = platform::TransactionOutcome;
 
-  OutcomeSearch(VnInstance& vantile, Transaction& database, const SentRows& sentRows)
+  OutcomeSearch(VnInstance& vantile, Transaction& database, SentRows& sentRows)
       : vantile_(vantile),
         rows_(viewOf(vantile).rows),
         sentRows_(sentRows),
         builder_(*vantile.table, database),
         reader_(vantile, database, builder_) {}
 
-  // Returns `unknown` if nothing tells, and nullopt if the database cannot be asked. Another user may have made the same change, or may
-  // have given a row the key that was typed here. Therefore several rows are asked, and a single one that has not been stored is enough to
-  // send the changes again. But a new row that is found by the key that the database has given to it tells alone, because others can have
-  // changed or deleted the other rows since.
+  // Returns `unknown` if nothing tells, and nullopt if the database cannot be asked. The changes count as committed only if the database
+  // has every changed and deleted row as it was sent: one alone proves nothing, because another user may have made the same change. A
+  // single row that has not been stored is enough to send the changes again, unless a new row is found by the key that the database has
+  // given to it. After a commit, the sent rows get what others have changed in them since.
   std::optional<TransactionOutcome> run() {
-    constexpr int maxWitnesses = 20;
-    int witnessCount = 0;
-    TransactionOutcome outcome = TransactionOutcome::unknown;
+    bool isAnyStored = false;
+    bool isAnyMissing = false;
+    bool isOldRowDifferent = false;
+    bool isGivenKeyFound = false;
     for (const Rows::Buffer buffer : Rows::allBuffers) {
-      for (long index = 0; index < rows_->count(buffer) && witnessCount < maxWitnesses; index++) {
+      for (long index = 0; index < rows_->count(buffer); index++) {
         const Row& row = rows_->row(index, buffer);
-        const std::optional<bool> isFound = isStored(row);
+        const Finding finding = examine(row);
         if (reader_.hasFailed()) return std::nullopt;
-        if (!isFound) continue;
 
-        witnessCount++;
-        if (!*isFound) outcome = TransactionOutcome::rolledBack;
-        if (*isFound && hasGivenKey(row)) return TransactionOutcome::committed;
-        if (*isFound && outcome == TransactionOutcome::unknown) outcome = TransactionOutcome::committed;
+        isAnyStored |= finding == stored;
+        isAnyMissing |= finding == notStored;
+        isOldRowDifferent |= !row.hasFlag(Row::isNew) && (finding == notStored || finding == replaced);
+        isGivenKeyFound |= finding == stored && hasGivenKey(row);
       }
     }
-    return outcome;
+    if (isAnyMissing && !isGivenKeyFound) return TransactionOutcome::rolledBack;
+    if (!isAnyStored || isOldRowDifferent) return TransactionOutcome::unknown;
+    return readChangedRows() ? std::optional(TransactionOutcome::committed) : std::nullopt;
   }
 
  private:
+  enum Finding {
+    // The row was not sent or does not tell.
+    nothing,
+    stored,
+    notStored,
+    // The database has neither what was sent nor what was there before.
+    replaced
+  };
+
   // Returns whether the database has chosen the key of a new row, or a part of it.
   bool hasGivenKey(const Row& row) const {
     return row.hasFlag(Row::isNew) && std::ranges::any_of(builder_.keyColumns(), [&](int column) {
@@ -206,31 +218,39 @@ class OutcomeSearch {
            });
   }
 
-  // Returns nullopt if the row was not sent or does not tell.
-  std::optional<bool> isStored(const Row& row) {
-    if (sentRows_.hasDeleted(row)) return !reader_.findOriginal(*rows_, row);
+  Finding examine(const Row& row) {
+    if (sentRows_.hasDeleted(row)) return reader_.findOriginal(*rows_, row) ? notStored : stored;
 
     const Row* const sent = sentRows_.find(row);
-    if (!sent || !reader_.knowsKeyOf(*sent)) return std::nullopt;
+    if (!sent || !reader_.knowsKeyOf(*sent)) return nothing;
 
     const bool hasNewKey = row.hasFlag(Row::isNew) || hasOtherKey(row, *sent);
-    if (!reader_.read(*sent)) return hasNewKey && !reader_.hasFoundSeveral() ? std::optional(false) : std::nullopt;
-    if (row.hasFlag(Row::isNew)) return isNewRowRecognised(row, *sent) ? std::optional(true) : std::nullopt;
+    if (!reader_.read(*sent)) {
+      if (!hasNewKey) return replaced;
+      return reader_.hasFoundSeveral() ? nothing : notStored;
+    }
+    if (std::ranges::any_of(reader_.items(), [&](const SavedItem& item) { return !isAsSent(item, *sent); })) changedRows_.insert(row.id());
+    if (row.hasFlag(Row::isNew)) return isNewRowRecognised(row, *sent) ? stored : nothing;
 
     // Under its old key, the row also has values that were not sent. Others may have changed them since.
     bool hasSentValues = true;
     bool hasOriginalValues = true;
     bool isChanged = false;
-    for (const auto& [column, value] : reader_.items()) {
-      const VnValueType type = builder_.valueType(column);
-      const Cell& original = rows_->original(row, column);
-      if (!hasNewKey && cellsEqual(sent->cells()[column], original, type)) continue;
+    for (const SavedItem& item : reader_.items()) {
+      const VnValueType type = builder_.valueType(item.column);
+      const Cell& original = rows_->original(row, item.column);
+      if (!hasNewKey && cellsEqual(sent->cells()[item.column], original, type)) continue;
       isChanged = true;
-      hasSentValues = hasSentValues && cellsEqual(value, sent->cells()[column], type);
-      hasOriginalValues = hasOriginalValues && cellsEqual(value, original, type);
+      hasSentValues = hasSentValues && isAsSent(item, *sent);
+      hasOriginalValues = hasOriginalValues && cellsEqual(item.value, original, type);
     }
-    if (!isChanged || (!hasNewKey && !hasSentValues && !hasOriginalValues)) return std::nullopt;
-    return hasSentValues;
+    if (!isChanged) return nothing;
+    if (hasSentValues) return stored;
+    return hasNewKey || hasOriginalValues ? notStored : replaced;
+  }
+
+  bool isAsSent(const SavedItem& item, const Row& sent) const {
+    return cellsEqual(item.value, sent.cells()[item.column], builder_.valueType(item.column));
   }
 
   // Returns whether the row that has just been read by its key is the new one, and not that of another user, who may have typed the same
@@ -265,11 +285,30 @@ class OutcomeSearch {
     });
   }
 
+  // Returns false if the database cannot be asked any more.
+  bool readChangedRows() {
+    for (const Rows::Buffer buffer : Rows::allBuffers) {
+      for (long index = 0; index < rows_->count(buffer); index++) {
+        const Row& row = rows_->row(index, buffer);
+        if (!changedRows_.contains(row.id())) continue;
+
+        reader_.read(*sentRows_.find(row));
+        if (reader_.hasFailed()) return false;
+        for (const SavedItem& item : reader_.items())
+          if (!isAsSent(item, *sentRows_.find(row))) sentRows_.correct(row, item.column, item.value);
+      }
+    }
+    return true;
+  }
+
   VnInstance& vantile_;
   const std::shared_ptr<Rows> rows_;
-  const SentRows& sentRows_;
+  SentRows& sentRows_;
   const RowSqlBuilder builder_;
   SavedRowReader reader_;
+
+  // The rows in which the database has other values than those that it had after the update.
+  std::unordered_set<RowId> changedRows_;
 };
 
 // Finds out what has become of an update whose COMMIT has got no answer. If its changes are saved, the rows count as unmodified afterwards.
