@@ -289,8 +289,9 @@ TEST_F(Network, NumberOfANewRowDoesNotTellAloneWhetherItIsStored) {
   } cases[] = {
       {"--drop-before", "insert orders values ('Anna', 'Tyres', 'new', 2)", false},
       {"--drop-before", "insert orders values ('Anna', 'Tyres', 'new', 1)", false},
-      {"--drop-after", "update orders set state = 'done', hours = 3", true},
-      {"--drop-after", "update orders set work = 'New brakes'", true},
+      {"--drop-after", "update orders set state = 'done', hours = 3", false},
+      {"--drop-after", "update orders set work = 'New brakes'", false},
+      {"--drop-after", "insert orders values ('Anna', 'Tyres', 'new', 2)", true},
   };
   for (const auto& [moment, theirChange, isRecognised] : cases) {
     SCOPED_TRACE(theirChange);
@@ -331,7 +332,7 @@ TEST_F(Network, NewRowsAreNotStoredTwiceWhateverOthersDoAfterALostCommit) {
     const char* theirChange;
     bool isFoundOut;
   } cases[] = {
-      {timed, 1, "update notes set state = 'done'", true},
+      {timed, 1, "update notes set state = 'done'", false},
       {timed, 1, "update notes set text = 'theirs', state = 'done'", false},
       {guid, 1, "update notes set text = 'theirs', state = 'done'", true},
       {numbered, 1, "update notes set text = 'theirs', state = 'done'", false},
@@ -489,6 +490,11 @@ TEST_F(Network, ChangesAreNotReportedAsSavedIfOthersHaveReplacedThem) {
       {"after", deleteSecondAndCorrectFirst, "update visits set fee = 77 where id = 1", saved},
       {"after", addAndCorrectFirst, "update visits set name = 'theirs' where id = 1", nothingTells},
       {"after", addTwo, "update visits set name = 'theirs', fee = 77 where id = 3", saved},
+      {"before", add, "insert visits values ('mine', 77, null)", nothingTells},
+      {"before", add, "insert visits values ('mine', 5, 'theirs')", nothingTells},
+      {"before", add, "delete visits where fee = 5", saved},
+      {"after", add, "update visits set fee = 77 where id = 3", nothingTells},
+      {"after", add, "delete visits where fee = 77", saved},
   };
   const std::string dropFile = std::string(std::getenv("VANTILE_DATA")) + "/drops";
   connect({"--drop-once", dropFile});

@@ -169,11 +169,7 @@ class OutcomeSearch {
   using TransactionOutcome = platform::TransactionOutcome;
 
   OutcomeSearch(VnInstance& vantile, Transaction& database, SentRows& sentRows)
-      : vantile_(vantile),
-        rows_(viewOf(vantile).rows),
-        sentRows_(sentRows),
-        builder_(*vantile.table, database),
-        reader_(vantile, database, builder_) {}
+      : rows_(viewOf(vantile).rows), sentRows_(sentRows), builder_(*vantile.table, database), reader_(vantile, database, builder_) {}
 
   // Returns `unknown` if nothing tells, and nullopt if the database cannot be asked. The changes count as committed only if the database
   // has every changed and deleted row as it was sent: one alone proves nothing, because another user may have made the same change. A
@@ -254,20 +250,12 @@ class OutcomeSearch {
   }
 
   // Returns whether the row that has just been read by its key is the new one, and not that of another user, who may have typed the same
-  // key. After a rollback, some servers also give the same number to the next row. Under a key that the database has given, most values
-  // are enough, because others may have changed some. What every new row has at the beginning does not tell.
+  // key. After a rollback, some servers also give the same number to the next row. So all its values must be those that were sent, or that
+  // the database has put in their place.
   bool isNewRowRecognised(const Row& row, const Row& sent) const {
-    Evaluation evaluation(vantile_);
-    int equalCount = 0;
-    int differentCount = 0;
-    for (const auto& [column, value] : reader_.items()) {
-      const VnValueType type = builder_.valueType(column);
-      const Cell& sentValue = sent.cells()[column];
-      const Cell initial = cellOf(initialValue(vantile_.table->columns[std::size_t(column) - 1], evaluation));
-      if (builder_.isKey(column) || !builder_.isInserted(column) || cellsEqual(sentValue, initial, type)) continue;
-      (cellsEqual(value, sentValue, type) ? equalCount : differentCount)++;
-    }
-    return differentCount == 0 || hasGivenGuid(row, sent) || (hasGivenKey(row) && equalCount > differentCount);
+    return hasGivenGuid(row, sent) || std::ranges::all_of(reader_.items(), [&](const SavedItem& item) {
+             return builder_.isKey(item.column) || !builder_.isInserted(item.column) || isAsSent(item, sent);
+           });
   }
 
   // No two rows get the same GUID, such as 6F9619FF-8B86-D011-B42D-00C04FC964FF.
@@ -301,7 +289,6 @@ class OutcomeSearch {
     return true;
   }
 
-  VnInstance& vantile_;
   const std::shared_ptr<Rows> rows_;
   SentRows& sentRows_;
   const RowSqlBuilder builder_;
