@@ -58,6 +58,14 @@ const VnUpdateMethod* procedureFor(const VnTable& table, VnSqlKind kind) {
   return method.type == MethodType::procedure && !method.name.empty() ? &method : nullptr;
 }
 
+// Returns whether the procedure gets the current value of the column, or returns a new one.
+bool hasCurrentValue(const VnUpdateMethod& method, int column) {
+  return std::ranges::any_of(method.arguments, [&](const VnUpdateArgument& argument) {
+    return argument.kind == VnUpdateArgument::Kind::column && argument.column == column &&
+           argument.version == VnUpdateArgument::Version::current;
+  });
+}
+
 // A statement that an update is going to send. Its text is built only when its turn comes, from the values that the row has then.
 struct PlannedStatement {
   enum Kind {
@@ -581,11 +589,7 @@ class UpdateRun {
   // Returns whether saving the row sends the item in the column to the database.
   bool isSent(int column, const PlannedStatement& planned, const Row& row, const VnUpdateMethod* method) const {
     if (planned.kind != PlannedStatement::updateRow) return builder_.isWritable(column);
-    if (!method) return builder_.isWritable(column) && rows_->isChanged(row, column);
-    return std::ranges::any_of(method->arguments, [&](const VnUpdateArgument& argument) {
-      return argument.kind == VnUpdateArgument::Kind::column && argument.column == column &&
-             argument.version == VnUpdateArgument::Version::current;
-    });
+    return method ? hasCurrentValue(*method, column) : builder_.isWritable(column) && rows_->isChanged(row, column);
   }
 
   // Returns whether the retrieve may have fetched only the beginning of the text, so that saving the item would delete the rest. A null is
@@ -622,7 +626,7 @@ class UpdateRun {
 
     const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
     Outcome written = endsUpdate(sent) ? sent : writeBlobs(planned);
-    if (sent == succeeded && written == succeeded && !method) written = readSavedRow(planned);
+    if (sent == succeeded && written == succeeded) written = method ? readRowOfProcedure(planned, *method) : readSavedRow(planned);
     if (!endRowTransaction(written)) return failed;
     if (endsUpdate(written)) return written;
     if (sent == hadNothingToInsert) return leaveNew(planned);
@@ -848,6 +852,28 @@ class UpdateRun {
     sentRows_->setHasUnsentNulls(false);
     correctPreparedItems();
     return succeeded;
+  }
+
+  // Nobody knows where a procedure stores the row. If it cannot be found by its key in the update table, it keeps the values that were
+  // sent.
+  Outcome readRowOfProcedure(const PlannedStatement& planned, const VnUpdateMethod& method) {
+    const bool isInUpdateTable = vantile_.table->updateTable != procedureTableName;
+    if (sqlKindOf(planned.kind) == VNK_DELETE || !isInUpdateTable || !knowsKey(planned, method)) return succeeded;
+
+    const bool isRead = savedRow_.read(sentRows_->prepared());
+    if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
+    if (savedRow_.hasLostTransaction()) return failed;
+    if (isRead) correctPreparedItems();
+    return succeeded;
+  }
+
+  // Returns whether the row has the key that was prepared. The procedure chooses another one, or keeps the old one, if it is not told.
+  bool knowsKey(const PlannedStatement& planned, const VnUpdateMethod& method) const {
+    const auto position = locate(planned);
+    return position && std::ranges::all_of(builder_.keyColumns(), [&](int column) {
+             const bool isKept = planned.kind == PlannedStatement::updateRow && !rows_->isChanged(rowAt(*position), column);
+             return isKept || hasCurrentValue(method, column);
+           });
   }
 
   // Replaces what was sent by what has just been read.
