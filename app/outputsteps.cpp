@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <system_error>
@@ -127,17 +128,21 @@ std::string causeOfFailedSave(const std::filesystem::path& file, int error) {
 }
 
 // Returns false if the text does not have what was changed, for example because its author has used another keyword for the same property.
-bool applyChanges(DefinitionText& definition, const LetterChanges& changes) {
+bool applyChanges(const Session& session, DefinitionText& definition, const LetterChanges& changes) {
   bool hasNewText = false;
   for (const auto& [name, value] : changes) {
     if (!definition.set(name, value)) return false;
     hasNewText |= name.keyword == "text";
   }
 
-  // The document from this file would replace the text.
+  // The document from this file would be added to the new text. The texts that have not changed come from it, too.
   const SettingName initialFile{"vantile", "", "richtext.initialfile"};
-  if (hasNewText && definition.settings().contains(initialFile)) definition.set(initialFile, "\"\"");
-  return true;
+  if (!hasNewText || !definition.settings().contains(initialFile)) return true;
+
+  for (const auto& [name, value] : letterSettings(session)) {
+    if (name.keyword == "text" && !definition.set(name, value)) return false;
+  }
+  return definition.set(initialFile, std::nullopt);
 }
 
 // Without --retrieve a file would get headings and no rows, in place of the rows that it may have had.
@@ -233,7 +238,7 @@ void saveLetter(Session& session, const LetterChanges& changes) {
   // The written syntax leaves out some properties, so everything else stays as the author of the definition has written it.
   std::ifstream stream(file, std::ios::binary);
   DefinitionText definition(std::string(std::istreambuf_iterator<char>(stream), {}));
-  if (definition.has("vantile") && applyChanges(definition, changes)) return writeText(file, definition.text());
+  if (definition.has("vantile") && applyChanges(session, definition, changes)) return writeText(file, definition.text());
 
   // The definition was an image, its file has gone, or the changes do not fit into it.
   std::string syntax = session.describe("vantile.syntax") + "\n";

@@ -530,6 +530,35 @@ TEST_F(LetterWindow, AsksForEachKindOfChangeAndSavesIt) {
   }
 }
 
+// The header of the letter has the text of the document, too.
+TEST_F(LetterWindow, SavesAllTextsOfTheDocumentWithWhichItOpens) {
+  const std::string document = testing::TempDir() + "choir" + std::to_string(getpid()) + ".rtf";
+  std::ofstream(document) << R"({\rtf1{\header Logo\par}{\footer Bank\par}Body})";
+  open(session, "richtext.initialfile=\"" + document + "\"");
+  person->type("By hand ");
+  EXPECT_EQ(close({platform::IDYES}), Texts{question});
+  std::filesystem::remove(document);
+
+  app::Session again;
+  again.open(file);
+  const struct {
+    const char* property;
+    std::vector<std::string> words;
+  } cases[] = {
+      {"vantile.header.text", {"Logo", "Choir"}},
+      {"vantile.detail.text", {"By hand", "Dear member", "Body"}},
+      {"vantile.footer.text", {"Bank"}},
+  };
+  for (const auto& [property, words] : cases) {
+    const std::string text = again.describe(property);
+    for (const std::string& word : words) {
+      const std::size_t found = text.find(word);
+      EXPECT_NE(found, std::string::npos) << property << ": " << word;
+      EXPECT_EQ(text.find(word, found + 1), std::string::npos) << property << ": " << word;
+    }
+  }
+}
+
 // The written syntax calls this property "richtext.displayonly".
 TEST_F(LetterWindow, SavesAPropertyWithAnotherName) {
   constexpr int displayOnly = 2046;
