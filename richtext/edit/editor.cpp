@@ -294,7 +294,7 @@ bool Editor::canHoldObject(Position position) const {
   const Run& run = text()[position.paragraph].runAt(position.offset);
   const Field* const field = run.field();
   if (!field) return run.object != nullptr;
-  return (field->flags & visible) || options.showsHiddenFields || (!(field->flags & showsValue) && field->width == 0);
+  return isFieldShown(options, *field) || (!(field->flags & showsValue) && field->width == 0);
 }
 
 CharFormat Editor::formatAtCaret() const {

@@ -68,17 +68,16 @@ void changeListedFields(Editor& editor, const FieldIds& ids, const ObjectChange&
 
 // ---- Searching
 
-bool isFieldShown(const Editor& editor, const Field& field) { return (field.flags & visible) || editor.options.showsHiddenFields; }
-
 // A search passes over the field that the caret holds, and over one that the caret cannot hold because it is invisible.
 bool isCaretOnField(const Editor& editor, Position place) {
-  return place == editor.selection().caret && (editor.heldObject() || !isFieldShown(editor, *fieldRunAt(editor.text(), place)->field()));
+  return place == editor.selection().caret &&
+         (editor.heldObject() || !isFieldShown(editor.options, *fieldRunAt(editor.text(), place)->field()));
 }
 
 bool meetsLocateOptions(const Editor& editor, Position place, int options) {
   const Field& field = *fieldRunAt(editor.text(), place)->field();
   if ((options & editableOnly) && !(field.flags & editable) && !editor.options.showsFieldNumbers) return false;
-  return !(options & visibleOnly) || (isFieldShown(editor, field) && !editor.text().lineOf(place).line->marks.hidden);
+  return !(options & visibleOnly) || (isFieldShown(editor.options, field) && !editor.text().lineOf(place).line->marks.hidden);
 }
 
 // ---- Flags

@@ -1,10 +1,30 @@
 #include "richtext/edit/fillin.h"
 
 #include <algorithm>
+#include <functional>
 #include <string_view>
 #include <utility>
 
 namespace richtext {
+namespace {
+
+std::string selectedTextFrom(const Editor& editor, const std::function<std::string(Range)>& textOf) {
+  const Range range = editor.selection().range();
+  if (editor.runTypeAtCaret() != fillInRun) return textOf(range);
+
+  const LinePosition from = editor.text().locate(range.from);
+  const LinePosition to = editor.text().locate(range.to);
+  std::string result;
+  for (int number = from.line; number <= to.line; number++) {
+    const LineView line = editor.text().line(number);
+    const int first = number == from.line ? from.column : 0;
+    result += textOf(narrowedToStretch(line, first, number == to.line ? to.column : line.columns()));
+    if (number < to.line && !line.line->isWrapped()) result += "\r\n";
+  }
+  return result;
+}
+
+}  // namespace
 
 Range narrowedToStretch(const LineView& line, int first, int end) {
   const std::string_view text = line.text();
@@ -43,19 +63,11 @@ Outcome joinFillInStretches(Editor& editor, int upperLine, CaretAfterJoin caret)
 }
 
 std::string selectedPlainText(const Editor& editor) {
-  const Range range = editor.selection().range();
-  if (editor.runTypeAtCaret() != fillInRun) return plainText(editor.document, range);
+  return selectedTextFrom(editor, [&](Range range) { return plainText(editor.document, range); });
+}
 
-  const LinePosition from = editor.text().locate(range.from);
-  const LinePosition to = editor.text().locate(range.to);
-  std::string result;
-  for (int number = from.line; number <= to.line; number++) {
-    const LineView line = editor.text().line(number);
-    const int first = number == from.line ? from.column : 0;
-    result += plainText(editor.document, narrowedToStretch(line, first, number == to.line ? to.column : line.columns()));
-    if (number < to.line && !line.line->isWrapped()) result += "\r\n";
-  }
-  return result;
+std::string selectedShownText(const Editor& editor) {
+  return selectedTextFrom(editor, [&](Range range) { return shownPlainText(editor.document, editor.options, range); });
 }
 
 }  // namespace richtext

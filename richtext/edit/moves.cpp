@@ -33,7 +33,7 @@ int startingColumn(const Editor& editor, MoveMode mode) {
 }
 
 bool isHoldable(const Run& run, const Options& options) {
-  return run.field() ? (run.field()->flags & visible) || options.showsHiddenFields : run.object != nullptr;
+  return run.field() ? isFieldShown(options, *run.field()) : run.object != nullptr;
 }
 
 bool hasSpaceAt(const Editor& editor, const LineView& line, int column) {

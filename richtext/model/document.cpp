@@ -5,8 +5,8 @@
 namespace richtext {
 namespace {
 
-// Appends the bytes from `from` up to `to` of a paragraph.
-void appendPlainText(std::string& result, const Document& document, const Paragraph& paragraph, int from, int to) {
+// Appends the bytes from `from` up to `to` of a paragraph. With `options`, this leaves out the fields that they do not show.
+void appendPlainText(std::string& result, const Document& document, const Options* options, const Paragraph& paragraph, int from, int to) {
   int start = 0;
   for (const Run& run : paragraph.runs) {
     if (start >= to) break;
@@ -17,11 +17,44 @@ void appendPlainText(std::string& result, const Document& document, const Paragr
     if (run.endsLine()) {
       result += "\r\n";
     } else if (run.object) {
-      result += textOfField(document, run);
+      const bool isLeftOut = options && run.field() && !isFieldShown(*options, *run.field());
+      if (!isLeftOut) result += textOfField(document, run);
     } else {
       result.append(paragraph.bytes, first, std::min(start, to) - first);
     }
   }
+}
+
+// With `options`, this leaves out what they do not show.
+std::string plainTextOf(const Document& document, const Options* options, Range range) {
+  const Position from = document.text.normalize(range.from);
+  const Position to = document.text.normalize(range.to);
+
+  std::string result;
+  for (int index = from.paragraph; index <= to.paragraph; ++index) {
+    const Paragraph& paragraph = document.text[index];
+    const int first = index == from.paragraph ? from.offset : 0;
+    const int last = index == to.paragraph ? to.offset : paragraph.size();
+
+    int written = first;
+    const auto writeUpTo = [&](int end) {
+      if (written < end) appendPlainText(result, document, options, paragraph, written, end);
+      written = std::max(written, end);
+    };
+    int lineStart = 0;
+    for (const Line& line : paragraph.lines) {
+      if (options && line.height() == 0) {
+        writeUpTo(std::min(lineStart, last));
+        written = std::max(written, line.end);
+      } else if (line.marks.pageBreak && lineStart >= first && line.end <= last) {
+        writeUpTo(line.end);
+        result += '\f';
+      }
+      lineStart = line.end;
+    }
+    writeUpTo(last);
+  }
+  return result;
 }
 
 }  // namespace
@@ -41,31 +74,11 @@ std::string_view textOfField(const Document& document, const Run& run) {
   return field->flags & showsValue ? fieldValue(*document.fields, run.type) : std::string_view(field->text);
 }
 
-std::string plainText(const Document& document, Range range) {
-  const Position from = document.text.normalize(range.from);
-  const Position to = document.text.normalize(range.to);
-
-  std::string result;
-  for (int index = from.paragraph; index <= to.paragraph; ++index) {
-    const Paragraph& paragraph = document.text[index];
-    const int first = index == from.paragraph ? from.offset : 0;
-    const int last = index == to.paragraph ? to.offset : paragraph.size();
-
-    int written = first;
-    int lineStart = 0;
-    for (const Line& line : paragraph.lines) {
-      if (line.marks.pageBreak && lineStart >= first && line.end <= last) {
-        appendPlainText(result, document, paragraph, written, line.end);
-        result += '\f';
-        written = line.end;
-      }
-      lineStart = line.end;
-    }
-    if (written < last) appendPlainText(result, document, paragraph, written, last);
-  }
-  return result;
-}
-
+std::string plainText(const Document& document, Range range) { return plainTextOf(document, nullptr, range); }
 std::string plainText(const Document& document) { return plainText(document, document.text.all()); }
+
+bool isFieldShown(const Options& options, const Field& field) { return (field.flags & visible) || options.showsHiddenFields; }
+
+std::string shownPlainText(const Document& document, const Options& options, Range range) { return plainTextOf(document, &options, range); }
 
 }  // namespace richtext

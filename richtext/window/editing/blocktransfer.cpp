@@ -44,9 +44,10 @@ Range copiedRange(const Editor& editor) {
   return range;
 }
 
-// The marks of fill-in stretches belong to their form.
+// They receive what the user sees. The marks of fill-in stretches belong to their form.
 std::string textForOtherPrograms(const Editor& editor) {
-  std::string text = editor.hasSelection() ? selectedPlainText(editor) : plainText(editor.document, copiedRange(editor));
+  std::string text =
+      editor.hasSelection() ? selectedShownText(editor) : shownPlainText(editor.document, editor.options, copiedRange(editor));
   std::erase_if(text, [](char byte) { return byte == fillInStartByte || byte == fillInEndByte; });
   return text;
 }

@@ -185,6 +185,38 @@ TEST_F(Fields, InvisibleFieldHidesItsLineUnlessThatIsTheLast) {
   EXPECT_GT(text.line(0).line->height(), 0);
 }
 
+TEST_F(Fields, OtherProgramsReceiveOnlyWhatTheWindowShows) {
+  setText("Dear ,\nWe owe  francs.\nYou are a  customer.\nBye");
+  add({5, 0}, 10, userField, "Ida");
+  add({7, 1}, 11, userField, "99");
+  add({10, 2}, 12, 0, "bad");
+  const FieldIds ids{11};
+  send(window, msg::assignFlagsOf, hidesLine, &ids);
+
+  const std::string whole = plain();
+  const struct {
+    Range copied;
+    bool showsHidden;
+    std::string received;
+  } cases[] = {
+      {{{0, 0}, {3, 3}}, false, "Dear Ida,\r\nYou are a  customer.\r\nBye"},
+      {{{0, 5}, {2, 11}}, false, "Ida,\r\nYou are a "},
+      {{{1, 3}, {1, 9}}, false, ""},
+      {{{0, 0}, {3, 3}}, true, whole},
+  };
+  for (const auto& [copied, showsHidden, received] : cases) {
+    send(window, msg::showsHiddenFields.set, showsHidden);
+    send(window, msg::showsHiddenLines.set, showsHidden);
+    engine().editor.select(copied.from, copied.to);
+    window.sendMessage(WM_COPY);
+    EXPECT_EQ(getClipboardData(CF_TEXT), received);
+  }
+
+  send(window, msg::selectAll);
+  window.sendMessage(WM_PASTE);
+  EXPECT_EQ(plain(), whole) << "The window itself also gets what is hidden.";
+}
+
 TEST_F(Fields, Locating) {
   setText("abc\nde\nfg");
   add({2, 0}, 11, visible);
