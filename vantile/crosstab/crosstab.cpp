@@ -90,7 +90,7 @@ std::vector<Headers> valueKeysOfStored(std::vector<Headers> headersOfKeys, std::
     for (const Headers& headers : headersOfKeys) written.push_back(headers[level]);
 
     const VnValueType type = comparedType(levels[level]);
-    const std::vector<std::optional<DbValue>> values = parseWrittenValues(written, {type});
+    const std::vector<std::optional<DbValue>> values = parseWrittenValues(written, {type, levels[level].type.size});
     for (std::size_t key = 0; key < values.size(); key++) {
       if (values[key]) headersOfKeys[key][level] = valueKey(cellOf(*values[key]), type);
     }

@@ -936,9 +936,15 @@ TEST_F(Crosstabs, StoredColumnsThatDoNotFitGiveNoRows) {
 }
 
 TEST_F(Crosstabs, StoredHeadersAreValuesUnderOtherSettings) {
-  for (const char* columns :
-       {"amount / 8", "relativedate(date(2000, 3, 5), sold)", "sold / 16, datetime(date(2024, 3, amount), time('00:00'))"}) {
-    const CrosstabLists lists{.columns = columns, .values = "count(amount for crosstab)"};
+  const std::string decimals = "retrieve='select city, sold, qtr, cast(amount / 8 as decimal(9, 3)) amount from sales'";
+  CrosstabLists cases[] = {
+      {.columns = "amount / 8"},
+      {.columns = "amount", .source = decimals},
+      {.columns = "relativedate(date(2000, 3, 5), sold)"},
+      {.columns = "sold / 16, datetime(date(2024, 3, amount), time('00:00'))"},
+  };
+  for (CrosstabLists& lists : cases) {
+    lists.values = "count(amount for crosstab)";
     for (const vm::CountrySettings& origin : vm::countrySettings) {
       std::string expected;
       std::string definition;
@@ -952,7 +958,7 @@ TEST_F(Crosstabs, StoredHeadersAreValuesUnderOtherSettings) {
       for (const vm::CountrySettings& country : vm::countrySettings) {
         const vm::ScopedCountry settings(country);
         EXPECT_EQ(retrieve(open(definition)), 3);
-        EXPECT_EQ(cells(), expected) << columns << ", made in " << origin.country << ", used in " << country.country;
+        EXPECT_EQ(cells(), expected) << lists.columns << ", made in " << origin.country << ", used in " << country.country;
       }
     }
   }
