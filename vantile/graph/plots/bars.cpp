@@ -109,8 +109,8 @@ void addBars(const PlotContext& context) {
 
     const Slots starts{bars.groups().first + (number - overlayCount - 1) * stepInGroup, bars.groups().step};
     for (int position = 1; position <= itemCountOf(series); position++) {
-      const Item* item = visibleItem(series, position);
-      if (item) flatBars.add(bars.rectangle(starts.at(position), baseline, frame.endOfBar(*item)), number, position);
+      const Item* item = frame.itemWithBar(series, position);
+      if (item) flatBars.add(bars.rectangle(starts.at(position), baseline, frame.positionOf(*item)), number, position);
     }
   }
   flatBars.finish();
@@ -162,10 +162,10 @@ void addBars3D(const PlotContext& context) {
     const int front = depths.front(seriesBehind++);
     for (int visited = 0; visited < itemCountOf(series); visited++) {
       const int position = frame.isLastCategoryFarthest() ? itemCountOf(series) - visited : visited + 1;
-      const Item* item = visibleItem(series, position);
+      const Item* item = frame.itemWithBar(series, position);
       if (!item) continue;
-      addBox(context.scene, bars.rectangle(bars.groups().at(position), baseline, frame.endOfBar(*item)), {front, front + depths.thickness},
-             bodyOfItem(graph, number, position, order));
+      addBox(context.scene, bars.rectangle(bars.groups().at(position), baseline, frame.positionOf(*item)),
+             {front, front + depths.thickness}, bodyOfItem(graph, number, position, order));
       order -= boxFaceCount;
     }
   }

@@ -24,6 +24,11 @@ Slots PlotFrame::categoryCenters() const {
   return {double(categories_.from), double(length) / (count - 1)};
 }
 
+const Item* PlotFrame::itemWithBar(const Series& series, int position) const {
+  const Item* const item = visibleItem(series, position);
+  return item && isOnScale(context_.graph.axes[BGR_VALUE_AXIS], item->value) ? item : nullptr;
+}
+
 DepthSlots depthSlotsOf(const PlotContext& context) {
   const Graph& graph = context.graph;
   const bool hasBars = graph.graphClass() == GraphClass::bar;

@@ -46,10 +46,8 @@ class PlotFrame {
 
   int positionOf(const Item& item) const { return context_.rulers.values.position(item.value, values_.from, values_.to); }
 
-  // The bar of a number that the scale cannot show has no length.
-  int endOfBar(const Item& item) const {
-    return isOnScale(context_.graph.axes[BGR_VALUE_AXIS], item.value) ? positionOf(item) : baseline();
-  }
+  // Returns null for an item without a bar, because it is not drawn at all or the scale cannot show its number.
+  const Item* itemWithBar(const Series& series, int position) const;
   int baseline() const { return context_.rulers.values.baseline(values_.from, values_.to); }
 
   // The items of a 3-D graph are drawn from the farthest to the nearest.

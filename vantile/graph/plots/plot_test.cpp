@@ -374,13 +374,20 @@ TEST(GraphPlot, LogarithmicStacksShowPartsBelow1) {
   }
 }
 
-// A column that hung down to the end of the scale would make 0 look like the largest value.
+// The thin bar of 1, from which the others grow, would be as wrong for 0 as one that reached to the end of the scale.
 TEST(GraphPlot, ZeroHasNoBarOnALogarithmicScale) {
-  Graph graph = bareGraph(BGR_COLUMN, {{0.05, 0.0}});
-  graph.axes[BGR_VALUE_AXIS].scaleType = BGR_SCALE_LOG10;
-  const DrawnPlot drawn(graph);
-  EXPECT_EQ(drawn.click(drawn.at(0.3, 0.5)), itemClick(1, 1));
-  EXPECT_EQ(drawn.click(drawn.at(0.7, 0.5)), noClick);
+  const struct {
+    double value;
+    bool hasBar;
+  } cases[] = {{0, false}, {-3, false}, {0.1, true}, {1, true}};
+  for (const int type : {BGR_COLUMN, BGR_BAR, BGR_COLUMN_3D, BGR_BAR_3D}) {
+    const auto inkWith = [&](const Cell& value) {
+      Graph graph = bareGraph(type, {{0.05, value, 20.0}});
+      graph.axes[BGR_VALUE_AXIS].scaleType = BGR_SCALE_LOG10;
+      return DrawnPlot(graph).inkIn({0, 0, plotTestSize.cx, plotTestSize.cy});
+    };
+    for (const auto& [value, hasBar] : cases) EXPECT_EQ(inkWith(value) > inkWith(nullItem), hasBar) << type << " " << value;
+  }
 }
 
 TEST(GraphPlot, DatesCountAsTheirPositionsInStacksAndPies) {
