@@ -242,6 +242,23 @@ TEST_F(Crosstabs, SortKeysAndConditionsFollowTheirColumnsToNewNames) {
   }
 }
 
+TEST_F(Crosstabs, AFilterOfADesignMayNameColumnsThatComeWithTheRows) {
+  const struct {
+    const char* filter;
+    bool isIgnored;
+  } cases[] = {{"amount_2 > 1", false}, {"amuont_2 > 1", true}, {"amount_x > 1", true}};
+  const std::string definition = generate(vnCrosstabDefDynamic);
+  for (const auto& [filter, isIgnored] : cases) {
+    std::string withFilter = definition;
+    withFilter.replace(withFilter.find("table("), 6, "table(filter=" + quoteForStatement(filter) + " ");
+    open(withFilter);
+    EXPECT_EQ(ignoredValues(shown->vantile()).size(), isIgnored ? 1u : 0u) << filter;
+    shown->person.answer(platform::IDOK);
+    retrieve(*shown);
+    EXPECT_EQ(shown->describe("vantile.table.filter"), isIgnored ? "?" : filter);
+  }
+}
+
 TEST_F(Crosstabs, ASavedSortOrderLosesOnlyTheColumnThatHasGone) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic);
   ASSERT_TRUE(fixture.modify("vantile.table.sort='amount_2 D, city D' vantile.table.filter='amount_2 > 1'"));
