@@ -99,7 +99,9 @@ int divisionsOf(const Axis& axis, double baseSteps) {
 
   auto count = std::int64_t(std::clamp(baseSteps + 0.5, 0.0, maxStepCount));
   if (count == 0) return fallbackDivisions;
-  if (count == 1) return 4;
+
+  // Parts of a decade on a scale to the base 10 would end at numbers such as 3.16227766.
+  if (count == 1) return axis.scaleType == BGR_SCALE_LOG10 ? 1 : 4;
 
   while (count > maxAutomaticDivisions) {
     constexpr int divisors[] = {2, 3, 5, 7};

@@ -36,6 +36,7 @@ TEST(Ruler, RoundsBoundsAndCountsTicks) {
       {{.majorDivisions = 5}, -20, 50, {0, 20, 40, 60, 80, -20}},
       {{.roundTo = 25}, 0, 180, {0, 50, 100, 150, 200}},
       {{.scaleType = BGR_SCALE_LOG10}, 0.5, 700, {0.1, 1, 10, 100, 1000}},
+      {{.scaleType = BGR_SCALE_LOG10}, 2, 8, {1, 10}},
       {{.autoScale = 0, .minimum = 0.1, .maximum = 0.5, .majorDivisions = 2}, 0, 9, {0.1, 0.3, 0.5}},
       {{.autoScale = 0, .minimum = -50, .maximum = -10}, 0, 9, {-10, -20, -30, -40, -50}},
       {{.autoScale = 0, .maximum = 2e-8, .majorDivisions = 2}, 0, 9, {0, 1e-8, 2e-8}},
