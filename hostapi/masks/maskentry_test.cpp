@@ -227,6 +227,32 @@ TEST(MaskEntry, StaysAsItIsWhereAKeyHasNothingToErase) {
   EXPECT_EQ(typeKeys(*number, "<", {1, 1}), "| = ");
 }
 
+// A mask without a zero in front of the point shows only the point once the digits have gone.
+TEST(MaskEntry, IsEmptyOnceNoDigitIsLeft) {
+  for (const char* const mask : {"###.##", "#.##", "###,###.##", "#.00", "#.##%", "#.## kg"}) {
+    for (const double value : {0.0, 0.5, 0.25, 7.0, 12.75}) {
+      const auto entry = MaskEntry::forMask(mask, MaskKind::number);
+      entry->setValue(value);
+      const std::size_t end = entry->displayText().size();
+      EXPECT_EQ(typeKeys(*entry, "<<<<<<", {end, end}), "| = ") << mask << " " << value;
+      entry->setValue(value);
+      EXPECT_EQ(typeKeys(*entry, ">>>>>>"), "| = ") << mask << " " << value;
+    }
+  }
+
+  const auto number = MaskEntry::forMask("#.##", MaskKind::number);
+  for (const char* const keys : {">5", "<5"}) {
+    for (const std::size_t caret : {0, 1}) {
+      number->setValue(0.0);
+      EXPECT_EQ(typeKeys(*number, keys, {caret, caret}), "5|. = 5") << keys << " at " << caret;
+    }
+  }
+  number->setValue(0.5);
+  EXPECT_EQ(typeKeys(*number, "<7", {2, 2}), ".7| = 0.7");
+  number->setValue(-0.5);
+  EXPECT_EQ(typeKeys(*number, "<<7", {3, 3}), "-7|. = -7");
+}
+
 TEST(MaskEntry, RefusesWhatWouldMakeANumberThatCannotBeStored) {
   const auto fitOf = [](const std::string& number) { return number.size() <= 6 ? NumberFit::exact : NumberFit::none; };
   const auto entry = MaskEntry::forMask("#,##0", MaskKind::number, fitOf);

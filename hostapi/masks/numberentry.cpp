@@ -88,6 +88,17 @@ void NumberEntry::clear() {
   groupDigits_.reset();
 }
 
+void NumberEntry::clearDigits() {
+  const std::string sign = isNegative() ? "-" : "";
+  clear();
+  typed_ = sign;
+}
+
+bool NumberEntry::showsDigit() const {
+  const Layout layout = layOut();
+  return hasDigit(std::string_view(layout.text).substr(layout.firstDigit, layout.numberEnd - layout.firstDigit));
+}
+
 void NumberEntry::showNext(Layout& layout) const {
   layout.text += typed_[layout.offsets.size()];
   layout.offsets.push_back(layout.text.size() - 1);
@@ -447,12 +458,19 @@ void NumberEntry::erase(MaskSelection& selection, Direction direction) {
   const bool isForward = direction == Direction::forward;
   const std::size_t numberBegin = isNegative() ? shown.offsets.front() : shown.firstDigit;
   const bool hasNothingToErase = isForward ? selection.end >= shown.numberEnd : selection.end <= numberBegin;
-  if (selection.isCaret() && hasNothingToErase) return;
+  if (selection.isCaret() && hasNothingToErase) {
+    if (!isNull() && !showsDigit()) clearDigits();
+    if (isNull()) selection = {};
+    return;
+  }
 
-  // Zeros that the mask has added count as erased, too, but not the decimal separator, which always stays.
+  // Zeros that the mask has added count as erased, too, but not the decimal separator, which stays as long as a digit is in front of it.
+  const std::string_view shownText = shown.text;
   const std::size_t erasedBegin = selection.isCaret() && !isForward ? selection.begin - 1 : selection.begin;
   const std::size_t erasedSize = selection.isCaret() ? 1 : selection.end - selection.begin;
-  const bool erasesShownDigit = hasDigit(std::string_view(shown.text).substr(erasedBegin, erasedSize));
+  const bool erasesShownDigit = hasDigit(shownText.substr(erasedBegin, erasedSize));
+  const std::size_t shownPoint = pointIndex() == typed_.npos ? shown.firstDigit : shown.offsets[pointIndex()];
+  const bool beginsWithPoint = !hasDigit(shownText.substr(shown.firstDigit, shownPoint - shown.firstDigit));
   const auto previousDigits = std::ranges::count_if(typed_, isDigit);
   const std::size_t caret = selection.isCaret() ? eraseNext(selection.end, direction) : removeRange(selection.begin, selection.end);
   const bool hasErasedDigit = erasesShownDigit || std::ranges::count_if(typed_, isDigit) < previousDigits;
@@ -460,11 +478,7 @@ void NumberEntry::erase(MaskSelection& selection, Direction direction) {
   // Nothing is left once the digits before the point have gone and only zeros follow.
   const std::size_t point = pointIndex();
   const bool hasOnlyZeros = caret <= point && point == integerBegin() && typed_.find_first_not_of('0', point + 1) == typed_.npos;
-  if (hasErasedDigit && (hasOnlyZeros || (erasesOverPoint_ && !hasDigit(typed_)))) {
-    const std::string sign = isNegative() ? "-" : "";
-    clear();
-    typed_ = sign;
-  }
+  if ((hasErasedDigit || beginsWithPoint) && (hasOnlyZeros || (erasesOverPoint_ && !hasDigit(typed_)))) clearDigits();
   selection = isNull() ? MaskSelection() : caretAt(caret);
 }
 

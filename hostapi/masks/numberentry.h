@@ -81,6 +81,12 @@ class NumberEntry : public MaskEntry {
 
   void clear();
 
+  // Leaves only the sign.
+  void clearDigits();
+
+  // Returns whether the number has a digit in the display text, which may be a zero that the mask adds.
+  bool showsDigit() const;
+
   // Shows all digits in the groups of the mask. The selection stays on the same digits.
   void regroup(MaskSelection& selection);
 
