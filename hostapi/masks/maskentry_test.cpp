@@ -151,6 +151,10 @@ TEST(MaskEntry, TellsTypedCharactersFromWordsOfTheMask) {
       {"0### ######", "0316 1234", "3161234"},
       {"0### ######", "031612345", "refused"},  // 0316 12345 or 0031 612345
       {"K-!!!!", "KIEL", "KIEL"},
+      {"K-!!!!", "KIEL ", "KIEL"},
+      {"K-!!!!", "KA12  ", "KA12"},
+      {"K-!!!!", "K-KIEL ", "KIEL"},
+      {"K-!!!!", "KKIEL ", "KIEL"},
       {"K-!!!!", "K-KI", "KI"},
       {"K-!!!!", "KI", "KI"},
       {"Nr. xxxx", "Nora", "Nora"},
@@ -304,6 +308,17 @@ TEST(MaskEntry, TakesAPastedValueAsAWhole) {
       {"xxx", MaskKind::text, "1.25", "refused"},
       {"xxxxx", MaskKind::text, "5 - 10", "refused"},
       {"##!!", MaskKind::text, "1-2ab", "refused"},
+
+      // Another program has put the blanks in front, unless the text is one that a cell with this mask shows.
+      {"!!!!-!!!!", MaskKind::text, " KX12-34", "KX1234"},
+      {"!!!!-!!!!", MaskKind::text, " KX12-345", "KX12345"},
+      {"!!!! !!!! !!!! !!", MaskKind::text, "  DE89 3704 0044 05", "DE893704004405"},
+      {"!!!!!!!!!!", MaskKind::text, " AB12", "AB12"},
+      {"!!-####", MaskKind::text, " AT-1234", "AT1234"},
+      {"xxx-xxx", MaskKind::text, " ABC-12", "ABC12"},
+      {"K-!!!!", MaskKind::text, " KIEL ", "KIEL"},
+      {"##-##", MaskKind::text, "  -34", "  34"},
+      {"!!!!-!!!!", MaskKind::text, "   A-1234", "   A1234"},
   };
   for (const auto& [mask, kind, text, value] : cases) {
     const auto entry = MaskEntry::forMask(mask, kind);

@@ -367,10 +367,18 @@ int TextEntry::retype(std::string_view keys, MaskSelection& selection) {
 bool TextEntry::typeReadingWords(std::string_view character, MaskSelection& selection) {
   const std::string keys = run_.takenKeys() + std::string(character);
   const std::optional<WordlessKeys> wordless = withoutWords(keys);
+
+  // Where the text fills the mask, a blank behind it does not show that its first letters are words of the mask.
+  const bool isBlankBehindText = character == " " && SlotEntry::isFull(selection);
   MaskSelection typedSelection;
   const int refusedWithWords = wordless ? retype(wordless->text, typedSelection) : 0;
   const bool isFullWithWords = wordless && SlotEntry::isFull(typedSelection);
   const int refused = retype(keys, typedSelection);
+
+  if (isBlankBehindText && wordless && !wordless->hasMarkOfWord && refusedWithWords == 0) {
+    retype(run_.takenKeys(), selection);
+    return true;
+  }
 
   bool hasWords = false;
   isUnclear_ = false;
@@ -556,11 +564,18 @@ bool TextEntry::takesPunctuation() const {
   });
 }
 
+bool TextEntry::followsMask(std::string_view text) const {
+  const auto isInPlace = [](std::string_view character, const Slot& slot) { return !slot.isLiteral() || slot.text == character; };
+  return std::ranges::equal(splitCharacters(text), slots_, isInPlace);
+}
+
 bool TextEntry::paste(std::string_view copied, MaskSelection& selection) {
   endRun();
   std::string text;
   for (const std::string_view character : splitCharacters(selection.begin == 0 ? withoutCopiedIndent(copied) : copied))
     text += withPlainBlank(character);
+  const std::string_view withoutBlanks = trimLeadingBlanks(text);
+  if (selection.begin == 0 && !withoutBlanks.empty() && !followsMask(text)) text = std::string(withoutBlanks);
 
   // A text that is as long as the mask comes from another cell, whose blanks also count.
   const std::vector<Slot> previous = slots_;

@@ -179,7 +179,8 @@ class TextEntry : public SlotEntry {
     return isStorable() ? std::nullopt : std::optional(textAround(run_, /*typesPartsAnew=*/false));
   }
 
-  // Separators that the mask does not have are left out if all its places are for digits and letters.
+  // Separators that the mask does not have are left out if all its places are for digits and letters, and so are blanks in front of a text
+  // that does not come from another cell with this mask.
   bool paste(std::string_view copied, MaskSelection& selection) override;
 
   // A text cannot be incremented.
@@ -208,6 +209,9 @@ class TextEntry : public SlotEntry {
 
   // Returns an ordinary blank for one of another kind, because nobody sees the difference. The mask itself can have such a blank.
   std::string_view withPlainBlank(std::string_view character) const;
+
+  // Returns whether the text has a character for each place and the literals where the mask has them, as a cell shows it.
+  bool followsMask(std::string_view text) const;
 
   // Returns whether any place of the mask can hold a separator, which is then a part of the text.
   bool takesPunctuation() const;
