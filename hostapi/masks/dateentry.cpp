@@ -639,12 +639,15 @@ bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
   if (isDateMark(character) && typeSeparator(selection)) return true;
   if (typeFullYear(character, selection)) return true;
 
-  // Whoever goes on from the field before types the whole field anew, perhaps with fewer digits.
+  // Whoever goes on from the field before types the whole field anew, perhaps with fewer digits. So does whoever types in front of a year:
+  // 27 in front of 2018 is not 2718.
   const std::vector<Slot> previous = slots_;
   const std::size_t slot = nextEditableSlot(slotAtOffset(selection.begin));
   const auto field = std::ranges::find(fields_, slot, &Field::firstSlot);
-  const bool goesOn = isTypingOn(selection) && !leavesCorrectedPart(selection);
-  const bool isTypedAnew = field != fields_.end() && field != fields_.begin() && goesOn && isDigit(character.front());
+  const bool isInFrontOfYear = field != fields_.end() && field->unit == Unit::year && field->slotCount == fullYearDigits &&
+                               selection.isCaret() && !slots_[slot].isBlank();
+  const bool goesOn = isTypingOn(selection) && field != fields_.end() && field != fields_.begin();
+  const bool isTypedAnew = (goesOn || isInFrontOfYear) && !leavesCorrectedPart(selection) && isDigit(character.front());
   if (isTypedAnew) blankSlots(slot, field->end());
   const bool isAccepted = SlotEntry::typeCharacter(character, selection);
   const auto typedField = std::ranges::find_if(fields_, [slot](const Field& each) { return each.firstSlot <= slot && slot < each.end(); });

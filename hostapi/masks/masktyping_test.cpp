@@ -814,6 +814,28 @@ TEST(MaskTyping, GoesOnIntoTheNextPartsFromTheBeginningOfAPart) {
   }
 }
 
+// The digits that are left of the old year must not make another century.
+TEST(MaskTyping, TypesAYearAnewFromItsBeginning) {
+  const KeysInCell cases[] = {
+      {"dd.mm.yyyy", MaskKind::date, "2018-08-20", 6, "27", "2027-08-20"},
+      {"dd.mm.yyyy", MaskKind::date, "2018-08-20", 6, "2027", "2027-08-20"},
+      {"dd.mm.yyyy", MaskKind::date, "1985-08-20", 6, "2", "2002-08-20"},
+      {"dd.mm.yyyy", MaskKind::date, "1985-08-20", 6, "202", refused},
+      {"dd.mm.yyyy", MaskKind::date, "1918-08-20", 6, ">>20", "2018-08-20"},
+      {"dd.mm.20yy", MaskKind::date, "2018-08-20", 6, "27", "2027-08-20"},
+      {"mm/yyyy", MaskKind::date, "2018-08-20", 3, "27", "2027-08-20"},
+      {"dd.mm.yyyy hh:mm", MaskKind::dateTime, "2018-08-20 10:15", 6, "27", "2027-08-20 10:15:00:000000"},
+      {"yyyy-mm-dd", MaskKind::date, "2018-08-20", 0, "27", refused},
+      {"yyyy-mm-dd", MaskKind::date, "2018-08-20", 0, "2027", "2027-08-20"},
+  };
+  for (const KeysInCell& typing : cases) {
+    const Mask mask = typing.maskOfCell();
+    MaskedCell cell(mask);
+    typing.pressIn(cell);
+    EXPECT_EQ(cell.value(), typing.result) << typing << " gives " << cell.text();
+  }
+}
+
 // A separator that groups no thousands makes the text one that the person can correct anywhere, in any order.
 TEST(MaskTyping, ShowsAWrongSeparatorUntilItIsCorrected) {
   const struct {
