@@ -469,6 +469,7 @@ void DateEntry::forgetTypedParts() {
   forgetDigits();
   hasSeparatorBefore_ = false;
   hasRunIntoTime_ = false;
+  replacesYear_ = false;
   typedSeparators_ = 0;
   lastTypedField_.reset();
 }
@@ -525,7 +526,8 @@ bool DateEntry::endsInPartOfField() const {
   if (!lastTypedField_ || typedSeparators_ > 0 || lastTypedField_->unit == Unit::fraction) return false;
   const std::size_t digits = textOf(*lastTypedField_).size();
   const bool isPart = lastTypedField_->unit == Unit::year ? digits == 1 : digits < lastTypedField_->slotCount;
-  return isPart && typedDigits_.size() - separatedDigits_ > digits;
+  const bool isDigitOfOldYear = replacesYear_ && lastTypedField_->unit == Unit::year;
+  return isPart && (isDigitOfOldYear || typedDigits_.size() - separatedDigits_ > digits);
 }
 
 bool DateEntry::endsWithHiddenYear() const {
@@ -649,6 +651,7 @@ bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
   const bool goesOn = isTypingOn(selection) && field != fields_.end() && field != fields_.begin();
   const bool isTypedAnew = (goesOn || isInFrontOfYear) && !leavesCorrectedPart(selection) && isDigit(character.front());
   if (isTypedAnew) blankSlots(slot, field->end());
+  replacesYear_ |= isTypedAnew && !goesOn;
   const bool isAccepted = SlotEntry::typeCharacter(character, selection);
   const auto typedField = std::ranges::find_if(fields_, [slot](const Field& each) { return each.firstSlot <= slot && slot < each.end(); });
   const DateUnit typedUnit = typedField == fields_.end() ? DateUnit::year : dateUnitOf(typedField->unit);

@@ -819,7 +819,7 @@ TEST(MaskTyping, TypesAYearAnewFromItsBeginning) {
   const KeysInCell cases[] = {
       {"dd.mm.yyyy", MaskKind::date, "2018-08-20", 6, "27", "2027-08-20"},
       {"dd.mm.yyyy", MaskKind::date, "2018-08-20", 6, "2027", "2027-08-20"},
-      {"dd.mm.yyyy", MaskKind::date, "1985-08-20", 6, "2", "2002-08-20"},
+      {"dd.mm.yyyy", MaskKind::date, "1985-08-20", 6, "2", refused},
       {"dd.mm.yyyy", MaskKind::date, "1985-08-20", 6, "202", refused},
       {"dd.mm.yyyy", MaskKind::date, "1918-08-20", 6, ">>20", "2018-08-20"},
       {"dd.mm.20yy", MaskKind::date, "2018-08-20", 6, "27", "2027-08-20"},

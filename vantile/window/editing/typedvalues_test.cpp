@@ -996,8 +996,8 @@ TEST(TypedValues, MessageNamesWhatStandsInAMaskedCell) {
     const char* typed;
     const char* shown;
   } cases[] = {
-      {"dd.mm.yyyy", 6, "0", "05.11.0024"},
-      {"yyyy-mm-dd", 0, "0", "0024-11-05"},
+      {"dd.mm.yyyy", 6, "0", "05.11.0   "},
+      {"yyyy-mm-dd", 0, "0", "0   -11-05"},
       {"mm/dd/yy", 0, "13", "13/05/24"},  // which the settings would read as 13 May
   };
   const vm::ScopedCountry german(vm::countrySettings[1]);
