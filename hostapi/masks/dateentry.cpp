@@ -524,10 +524,13 @@ bool DateEntry::hasUnclearYear() const {
 
 bool DateEntry::endsInPartOfField() const {
   if (!lastTypedField_ || typedSeparators_ > 0 || lastTypedField_->unit == Unit::fraction) return false;
-  const std::size_t digits = textOf(*lastTypedField_).size();
-  const bool isPart = lastTypedField_->unit == Unit::year ? digits == 1 : digits < lastTypedField_->slotCount;
-  const bool isDigitOfOldYear = replacesYear_ && lastTypedField_->unit == Unit::year;
-  return isPart && (isDigitOfOldYear || typedDigits_.size() - separatedDigits_ > digits);
+  const std::string text = textOf(*lastTypedField_);
+  const std::size_t digits = text.size();
+  const bool isYear = lastTypedField_->unit == Unit::year;
+  if (isYear && replacesYear_ && (digits == 1 || (digits == 2 && beginsWithCentury(text)))) return true;
+
+  const bool isPart = isYear ? digits == 1 : digits < lastTypedField_->slotCount;
+  return isPart && typedDigits_.size() - separatedDigits_ > digits;
 }
 
 bool DateEntry::endsWithHiddenYear() const {

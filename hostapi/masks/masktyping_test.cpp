@@ -821,6 +821,7 @@ TEST(MaskTyping, TypesAYearAnewFromItsBeginning) {
       {"dd.mm.yyyy", MaskKind::date, "2018-08-20", 6, "2027", "2027-08-20"},
       {"dd.mm.yyyy", MaskKind::date, "1985-08-20", 6, "2", refused},
       {"dd.mm.yyyy", MaskKind::date, "1985-08-20", 6, "202", refused},
+      {"dd.mm.yyyy", MaskKind::date, "1918-08-20", 6, "20", refused},  // 2018 or 2020
       {"dd.mm.yyyy", MaskKind::date, "1918-08-20", 6, ">>20", "2018-08-20"},
       {"dd.mm.20yy", MaskKind::date, "2018-08-20", 6, "27", "2027-08-20"},
       {"mm/yyyy", MaskKind::date, "2018-08-20", 3, "27", "2027-08-20"},
