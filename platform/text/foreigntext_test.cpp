@@ -18,7 +18,7 @@ TEST(ForeignText, KeepsWhatTheCodePageCanExpress) {
   } cases[] = {
       {1252, "Ame\u0301lie Bjo\u0308rk, A\u030Angstro\u0308m", "Amélie Björk, Ångström"},
       {1252, "\uFB01nance, o\uFB03ce, \u0132sselmeer", "finance, office, IJsselmeer"},
-      {1252, "\u22125\u202F000 e\u2011mail \u25CF 12\u2003km", "-5\u00A0000 e-mail • 12 km"},
+      {1252, "\u22125\u202F000 e\u2011mail \u25CF 12\u2003km 3\u20124\u20155", "-5\u00A0000 e-mail • 12 km 3-4-5"},
       {1252, "Donau\u00ADdampf\u200Bschiff\uFEFF", "Donaudampfschiff"},
       {1252, "\u2610 Milk \u2611 Bread", "[ ] Milk [x] Bread"},
       {1250, "Ne\u030Cmcova\u0301, Z\u030Cofie", "Němcová, Žofie"},
