@@ -918,7 +918,7 @@ TEST(WebPage, KeepsTheOtherChangesOfAVisitorWhoseRowHasChanged) {
   first.press("save_b", "Saved.");
 
   // The new page is the one with the row of the first visitor.
-  second.press("save_b", "somebody else has changed these rows");
+  second.press("save_b", "somebody else has changed these rows meanwhile: 1. Please");
   EXPECT_EQ(second.valueOf("price_0"), "20.00");
   EXPECT_EQ(second.valueOf("price_1"), "31.00");
   second.press("next_b", "Page 2 of 6");
@@ -928,6 +928,23 @@ TEST(WebPage, KeepsTheOtherChangesOfAVisitorWhoseRowHasChanged) {
   EXPECT_EQ(products.at(1), "1\tClaw hammer\th\t20.00\t140\ty");
   EXPECT_NE(products.at(2).find("\t31.00\t"), std::string::npos) << products.at(2);
   EXPECT_NE(products.at(12).find("\t32.00\t"), std::string::npos) << products.at(12);
+
+  // The message also names the rows of other pages, and says that a row is gone.
+  second.replace("price_11", "42");
+  second.press("prior_b", "Page 1 of 6");
+  second.replace("price_0", "40");
+  second.replace("price_2", "41");
+  shop.begin(
+      "update products set price = 50 where id in (1, 12) delete lines where product = 3 delete documents where id = 3 delete "
+      "products where id = 3");
+  shop.commit();
+  second.press("save_b",
+               "these rows meanwhile: 1, 11. Please look at them again. At least one other row that you have changed has been deleted.");
+  second.replace("price_2", "43");
+  second.press("next_b", "Page 2 of 6");
+  shop.begin("delete lines where product = 4 delete documents where id = 4 delete products where id = 4");
+  shop.commit();
+  second.press("save_b", "at least one row that you have changed has been deleted");
 }
 
 TEST(WebPage, ConnectsAgainAfterALostConnection) {

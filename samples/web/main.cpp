@@ -25,6 +25,7 @@
 #include <memory>
 #include <optional>
 #include <random>
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -121,6 +122,9 @@ bool hasActionFailed;
 VnParam savedRowCount;
 std::string unsavedColumns;
 
+// The numbers of the rows whose changes the last action has refused, because somebody else has changed them. 0 stands for deleted rows.
+std::set<VnParam> refusedRows;
+
 // Copies a text that the libraries have allocated, and frees it.
 std::string takeText(char* text) {
   const std::unique_ptr<char, void (*)(void*)> owner(text, std::free);
@@ -137,6 +141,7 @@ std::string withoutAny(std::string text, const std::string& characters) {
 // follows a failed update can fail too, but only the first error says what has become of the changes.
 void onNotification(VnWindow window, int notice) {
   if (notice == VNN_UPDATESTART) unsavedColumns = app::toUtf8(takeText(vnUnsavedColumns(window)).c_str());
+  if (notice == VNN_ITEMERROR) refusedRows.insert(vnGetEventArg(window, 0));
   if (notice == VNN_UPDATEEND) savedRowCount = vnGetEventArg(window, 0) + vnGetEventArg(window, 1) + vnGetEventArg(window, 2);
 
   const char* text = nullptr;
@@ -188,6 +193,7 @@ int perform(VnWindow window, const std::string& action, const std::string& conte
   databaseError.clear();
   unsavedColumns.clear();
   savedRowCount = 0;
+  refusedRows.clear();
   const int result = vnSetHTMLAction(window, action.c_str(), context.c_str());
   hasActionFailed = result < 0 && !databaseError.empty();
 
@@ -238,8 +244,17 @@ bool renewLostConnection() {
 
 // ---- Actions ----
 
-constexpr const char* rowsHaveChanged =
-    "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
+// Names all rows, because only some of them may be on the next page. They are numbered as in `refusedRows`.
+std::string describeRefusal(const std::set<VnParam>& rows) {
+  std::string numbers;
+  for (const VnParam row : rows)
+    if (row > 0) numbers += (numbers.empty() ? ": " : ", ") + std::to_string(row);
+
+  const bool isAnyDeleted = rows.contains(0);
+  if (isAnyDeleted && numbers.empty()) return "Not done, because at least one row that you have changed has been deleted meanwhile.";
+  return "Not done, because you or somebody else has changed these rows meanwhile" + numbers + ". Please look at them again." +
+         (isAnyDeleted ? " At least one other row that you have changed has been deleted." : "");
+}
 
 // Performs an action and returns a message for the visitor.
 std::string performAndDescribe(Visitor& visitor, const std::string& action, const std::string& context) {
@@ -278,7 +293,7 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
     return "The database has refused this: " + databaseError + advice;
   }
   if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
-  if (result == VNE_BADROW) return rowsHaveChanged;
+  if (result == VNE_BADROW) return describeRefusal(refusedRows);
   if (result < 0) return "This is not possible here.";
   if (lacksRow) return "Click on the row that you want to delete, and then on the button.";
   if (isSaved) {
@@ -620,7 +635,7 @@ MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& vi
   if (!refusedCharacters.empty()) action.clear();
   std::string outcome;
   if (repeatsNewRows(visitor, text, shownAt))
-    outcome = rowsHaveChanged;
+    outcome = describeRefusal({});
   else
     outcome = action == "Retrieve" ? retrieveUnlessChanged(visitor, text, shownAt) : performOnce(visitor, action, text);
   if (!refusedCharacters.empty() && outcome.empty())

@@ -18,6 +18,7 @@
 #include "vantile/html/context/readcontext.h"
 #include "vantile/html/context/writecontext.h"
 #include "vantile/html/settings.h"
+#include "vantile/record/columns.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
@@ -56,11 +57,11 @@ void keepPageOnRows(VnInstance& vantile) {
   if (pageStateOf(vantile).firstRow >= rowCountOf(vantile)) showPageBefore(vantile, rowCountOf(vantile));
 }
 
-// Turns to the page with the first of the rows, unless one of them is on the current page.
-void showOneOf(VnInstance& vantile, const std::vector<TrackedRow>& trackedRows) {
+// Turns to the page with the first row whose changes were refused, unless one of these rows is on the current page.
+void showOneOf(VnInstance& vantile, const std::vector<RefusedChange>& changes) {
   std::vector<long> rows;
-  for (const TrackedRow& tracked : trackedRows) {
-    if (const std::optional<long> row = tracked.find(*viewOf(vantile).displayedRows())) rows.push_back(*row);
+  for (const RefusedChange& change : changes) {
+    if (const std::optional<long> row = change.row.find(*viewOf(vantile).displayedRows())) rows.push_back(*row);
   }
   if (rows.empty() || std::ranges::any_of(rows, [&](long row) { return isOnPage(vantile, row); })) return;
 
@@ -339,6 +340,21 @@ bool isFinished(VnInstance& vantile, const Action& action, std::string_view cont
   return context && vantile.state.get<IssuedPages>().find(context->generation);
 }
 
+// Tells the owner which rows have not taken what the user has typed. Only some of them may be on the next page.
+void reportRefusedChanges(VnInstance& vantile, const std::vector<RefusedChange>& changes) {
+  const auto report = [&](const RefusedChange& change, int column, std::string_view text) {
+    const std::optional<long> row = change.row.find(*viewOf(vantile).displayedRows());
+    notify(vantile, itemError, row ? *row + 1 : 0, columnReference(vantile, column), text);
+  };
+  for (const RefusedChange& change : changes) {
+    if (change.values.empty()) report(change, /*column=*/0, "");
+    for (const PostedItem& item : change.values) {
+      if (columnAt(vantile, item.column))
+        report(change, item.column, plainValueText(cellOf(item.value), itemTypeOf(vantile, item.column).type));
+    }
+  }
+}
+
 // The whole context is read before anything changes.
 int applyPostedPage(VnInstance& vantile, const Action* action, std::string_view contextText) {
   const std::optional<Context> context = readContext(vantile, contextText);
@@ -348,7 +364,8 @@ int applyPostedPage(VnInstance& vantile, const Action* action, std::string_view 
   if (applied.result == VN_OK) vantile.state.get<PostedPage>() = {context->currentRow, context->sort, applied};
 
   // The user has to see what somebody else has changed, also if that was on another page.
-  showOneOf(vantile, applied.refusedRows);
+  showOneOf(vantile, applied.refusedChanges);
+  reportRefusedChanges(vantile, applied.refusedChanges);
 
   // The next page shows all changes, and can save them.
   const bool savesUnseenChanges = applied.hasUnseenChanges && action && action->perform == updateRows;

@@ -418,7 +418,9 @@ TEST_F(WebActions, SecondVisitorDoesNotOverwriteTheFirst) {
   EXPECT_EQ(post("Update", first), VN_DONE) << "A double click posts the page twice.";
 
   // Nothing of the second page is saved. It keeps the change of the other row, which the next click saves.
+  form.owner->takeLog();
   EXPECT_EQ(post("Update", second), VNE_BADROW);
+  EXPECT_EQ(form.owner->takeLog(), "ITEMERROR (1, price, 30)");
   EXPECT_EQ(database.rows(), "3\tSaw\t20.00|5\tAwl\t6.00");
   EXPECT_EQ(form.item(1, 3) + " " + form.item(2, 3), "20 7");
   EXPECT_EQ(post("DeleteRow", deletion), VNE_BADROW);
@@ -429,6 +431,24 @@ TEST_F(WebActions, SecondVisitorDoesNotOverwriteTheFirst) {
   // Pages of earlier versions have no row versions.
   EXPECT_EQ(post("Update", "(stock 0)(1390145327 )((ModifyRow 1 ((1 0 '5')) ((3 0 '8')))(row 1 ((1 0 '5'))))"), VN_DONE);
   EXPECT_EQ(database.rows(), "3\tSaw\t20.00|5\tAwl\t8.00");
+}
+
+// The row that now has the number of the deleted one is not to blame.
+TEST_F(WebActions, TellTheOwnerWhichChangedRowsAreDeleted) {
+  const std::string page = makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))");
+  database.run("delete tools where id = 3");
+  vmCommit(database.connection);
+  vnRetrieve(form.window.id(), 0, nullptr);
+  form.owner->takeLog();
+  EXPECT_EQ(post("Update", page), VNE_BADROW);
+  EXPECT_EQ(form.owner->takeLog(), "ITEMERROR (0, price, 30)");
+
+  // A hidden row is not deleted.
+  form.modify("vantile.table.filter='id > 5'");
+  form.send(VNM_FILTER);
+  form.owner->takeLog();
+  EXPECT_EQ(post("", "(stock 0)(1 )((ModifyRow 0 ((1 0 '5')) ((3 0 '7'))))"), VNE_BADROW);
+  EXPECT_EQ(form.owner->takeLog(), "");
 }
 
 // A page finds the same conflicts as a window that has been open since the page was made, whatever the other user and this one change.

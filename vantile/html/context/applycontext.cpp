@@ -112,8 +112,7 @@ class ContextChanges {
     return apply(changes, &ContextChanges::applyChange);
   }
 
-  // The displayed rows that another user has changed, and to which the changes of the context have therefore not been applied.
-  const std::vector<TrackedRow>& refusedRows() const { return refusedRows_; }
+  const std::vector<RefusedChange>& refusedChanges() const { return refusedChanges_; }
 
   // Returns false if foreign code has given the Vantile other rows.
   bool hasSameRows() const { return viewOf(vantile_).displayedRows() == rows_; }
@@ -162,13 +161,19 @@ class ContextChanges {
     if (change.kind == RowChange::insertRow) return insertRow(change).result;
 
     const std::optional<long> row = find(change.row, change.key);
-    if (!row) return VNE_BADROW;
+    if (!row) {
+      if (isDeleted(change.key)) refusedChanges_.push_back({.values = change.values});
+      return VNE_BADROW;
+    }
     if (hasOtherVersion(rows_->row(*row), change.key, change.values)) {
-      refusedRows_.emplace_back(*rows_, *row);
+      refusedChanges_.push_back({TrackedRow(*rows_, *row), change.values});
       return VNE_BADROW;
     }
     return change.kind == RowChange::modifyRow ? storeItems(TrackedRow(*rows_, *row), change.values) : deleteRow(*row);
   }
+
+  // Returns whether a row that is not displayed has been deleted. It may also be hidden, or be a new one that is known only by its number.
+  bool isDeleted(const RowKey& key) { return !isInQueryMode(vantile_) && !key.columns.empty() && !key.hasNull && !hidden_.find(key); }
 
   // The filter has been applied to the rows as they are in the database, but the page was made when it had been applied to the changed
   // rows. Each changed row goes where it was then: those without a number were hidden.
@@ -281,7 +286,7 @@ class ContextChanges {
   // The rows that pending changes have inserted, by their numbers on the page.
   std::unordered_map<long, TrackedRow> insertedRows_;
   std::string keyText_;
-  std::vector<TrackedRow> refusedRows_;
+  std::vector<RefusedChange> refusedChanges_;
 };
 
 }  // namespace
@@ -325,7 +330,7 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
     if (applied.result == VN_OK) applied.result = result;
   }
   if (applied.result == VN_OK && context.generation && !context.userChanges.empty()) issued.takenPages.push_back(*context.generation);
-  applied.refusedRows = changes.refusedRows();
+  applied.refusedChanges = changes.refusedChanges();
   applied.hasUnseenChanges = hasOtherPosts && !isInQueryMode(vantile) && hasUnseenChanges(vantile, context);
   if (context.firstRow >= 0) pageStateOf(vantile).firstRow = context.firstRow;
   return applied;

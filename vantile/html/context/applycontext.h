@@ -10,6 +10,15 @@
 
 namespace vn::html {
 
+// A change that has not been applied, because another user has changed or deleted the row since the page was made.
+struct RefusedChange {
+  // Tracks no row if that has been deleted.
+  TrackedRow row{};
+
+  // These are empty if the row was to be deleted.
+  std::vector<PostedItem> values{};
+};
+
 struct AppliedContext {
   // VN_OK, or the negative code of the first change that failed. Earlier changes remain.
   int result = VN_OK;
@@ -20,8 +29,7 @@ struct AppliedContext {
   // Another user has changed the current row, so that it must not be deleted.
   bool hasCurrentRowChanged = false;
 
-  // The rows that have kept the values of another user instead of those of the context.
-  std::vector<TrackedRow> refusedRows{};
+  std::vector<RefusedChange> refusedChanges{};
 
   // The Vantile has unsaved changes from another page, which the user of this one has not seen.
   bool hasUnseenChanges = false;
