@@ -281,8 +281,8 @@ void MaskEditControl::setValue(const DbValue& value) {
 
   setEntry_ = shownEntry();
 
-  // What is typed replaces the whole text, as in a field without a mask, so that nothing stays behind a shorter code. Only dates and times are
-  // typed over part by part.
+  // What is typed replaces the whole text, as in a field without a mask, so that nothing stays behind a shorter code. Only dates and times
+  // are typed over part by part.
   const bool hasParts = !isNumberMask(settings_.kind) && settings_.kind != MaskKind::text && !hasChoices();
   sendToEdit(EM_SETSEL, 0, hasParts ? 0 : -1);
 }
