@@ -1,6 +1,7 @@
 #pragma once
 // Tells the text engine and the control around it where the user is typing.
 
+#include "platform/window/focus.h"
 #include "platform/window/input.h"
 
 namespace richtext {
@@ -11,9 +12,10 @@ inline bool isWithin(platform::Window inner, platform::Window outer) {
   return bool(inner);
 }
 
-// Returns whether the keyboard is in a window that neither lies within `window` nor contains it. Somebody may be typing there.
+// Returns whether the keyboard is in a window that neither lies within `window` nor contains it. Somebody may be typing there, or go on
+// there after a look at another program.
 inline bool isKeyboardElsewhere(platform::Window window) {
-  const platform::Window focus = platform::getFocus();
+  const platform::Window focus = platform::getFocusOnReturn();
   return focus && !isWithin(focus, window) && !isWithin(window, focus);
 }
 

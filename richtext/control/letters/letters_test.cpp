@@ -833,10 +833,20 @@ TEST_F(Letters, ScrollingToASharedRowShowsItAsItIsNow) {
   EXPECT_EQ(call(rtcScrollPriorPage), "1");
 }
 
+// The user turns to another program, and later returns. The actions of a program in between must not change where he types.
+void whileAway(const std::function<void()>& act) {
+  const Window active = getActiveWindow();
+  activationInput({});
+  pumpMessages();
+  act();
+  activationInput(active);
+  pumpMessages();
+}
+
 // The next letters go where the user is typing, and after a click on a button of the program to the selected text.
 TEST_F(Letters, SelectingTextTakesTheKeyboardOnlyFromWhereNobodyTypes) {
   const auto createChild = [&](const char* className) {
-    return createWindow({.className = className, .style = WS_CHILD | WS_VISIBLE, .width = 50, .height = 20, .parent = letterFrame});
+    return createWindow({.className = className, .style = WS_CHILD | WS_VISIBLE, .width = 50, .height = 20, .parent = frame});
   };
   const struct {
     const char* name;
@@ -858,12 +868,15 @@ TEST_F(Letters, SelectingTextTakesTheKeyboardOnlyFromWhereNobodyTypes) {
   } selections[] = {{rtcSelectText, {1, 1, 1, 3}}, {rtcSelectTextAll, {}}, {rtcSelectTextLine, {}}, {rtcSelectTextWord, {}}};
   for (const auto& [name, place, isTyping] : places) {
     for (const auto& selection : selections) {
-      setText("one two");
-      place.setFocus();
-      call(selection.function, selection.arguments);
-      EXPECT_NE(call(rtcSelectedText), "") << name;
-      person.type("x");
-      EXPECT_EQ(text() == "one two", isTyping) << name << " " << &selection - selections;
+      for (const bool isAway : {false, true}) {
+        setText("one two");
+        place.setFocus();
+        const auto select = [&] { call(selection.function, selection.arguments); };
+        isAway ? whileAway(select) : select();
+        EXPECT_NE(call(rtcSelectedText), "") << name;
+        person.type("x");
+        EXPECT_EQ(text() == "one two", isTyping) << name << " " << &selection - selections << isAway;
+      }
     }
   }
 }
@@ -1392,6 +1405,13 @@ TEST_F(Letters, PreviewAndScrollingLeaveTheKeyboardToWhoeverIsTypingElsewhere) {
     if (isPainted) picture(letterFrame, "preview");
     modify("vantile.print.preview=no");
     request(VNM_SCROLLNEXTPAGE);
+    EXPECT_EQ(platform::getFocus(), focus);
+
+    whileAway([&] {
+      modify("vantile.print.preview=yes");
+      modify("vantile.print.preview=no");
+      request(VNM_SCROLLNEXTPAGE);
+    });
     EXPECT_EQ(platform::getFocus(), focus);
   }
 

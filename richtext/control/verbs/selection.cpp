@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <utility>
 
+#include "platform/window/focus.h"
 #include "platform/window/input.h"
 #include "richtext/keyboard.h"
 
@@ -15,10 +16,11 @@ struct ScriptSearch {
   int options = 0;
 };
 
-// Returns whether the keys that the user presses go to another window that takes them, such as a cell of a Vantile.
+// Returns whether the keys that the user presses go to another window that takes them, such as a cell of a Vantile. If he is in another
+// program, that is about the keys after his return.
 bool isTypingElsewhere(const Control& control) {
   using namespace platform;
-  const Window focus = getFocus();
+  const Window focus = getFocusOnReturn();
   return focus && !isWithin(focus, control.window) && focus.sendMessage(WM_GETDLGCODE) & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);
 }
 
