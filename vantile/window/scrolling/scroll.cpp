@@ -63,6 +63,25 @@ long positionWithCurrentRecord(VnInstance& vantile, const Layout& layout, long y
   return current >= shown.first && current < shown.end ? y : layout.blockTop(current);
 }
 
+// Returns `y`, or the last position at which the current record fills the window. Below the end of a record that is taller than the window,
+// the user would see the fields of only the next one, and take that for the current one.
+long positionWithoutNextRecord(VnInstance& vantile, const Layout& layout, long y, long maxVertical) {
+  const long current = currentCell(vantile).row;
+  if (current < 0 || current >= layout.rowCount()) return y;
+
+  // If several rows follow the current one in the window, as in a list, the user does not expect to be in a certain one of them.
+  const VisibleRows shown = layout.visibleRowsFrom(y);
+  const long nextLine = layout.firstRowOfNextLine(current);
+  if (layout.firstRowOfLine(current) != shown.first || nextLine == layout.rowCount()) return y;
+  if (shown.end > layout.firstRowOfNextLine(nextLine)) return y;
+
+  // The rows below must stay reachable, even if the window cannot scroll as far as the top of the next one.
+  const long nextTop = layout.blockTop(nextLine);
+  const long lastPosition = nextTop - layout.pageHeight();
+  const bool fillsWindow = lastPosition > layout.blockTop(current);
+  return fillsWindow && nextTop <= maxVertical ? std::min(y, lastPosition) : y;
+}
+
 ScrollAnchor anchorAt(long y, const Layout& layout, int zoom) {
   // At the very top the anchor is the first row, even if that row has no height at present.
   const long row = y > 0 ? layout.rowAt(y) : 0;
@@ -86,6 +105,7 @@ void storePosition(VnInstance& vantile, ScrollPosition position) {
   } else {
     position.y = std::clamp(position.y, 0L, maxVertical);
     position.y = std::min(positionWithCurrentRecord(vantile, *layout, position.y), maxVertical);
+    position.y = positionWithoutNextRecord(vantile, *layout, position.y, maxVertical);
     position.offsetInRow = 0;
   }
   for (const PaneSide side : {PaneSide::left, PaneSide::right}) {

@@ -1,11 +1,14 @@
 // Scrolling through rows by lines, pages and the thumb, and the scroll bars that come with it.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "vantile/rows/store/view.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -164,6 +167,61 @@ TEST(VerticalScroll, AFormWithOneRecordFollowsItWhenRowsMove) {
       const Param current = fixture.send(VNM_GETROW);
       EXPECT_EQ(visibleRows(fixture.vantile()).first + 1, current) << name << " " << height;
       EXPECT_EQ(fixture.item(int(current), 1), "3") << name << " " << height;
+    }
+  }
+}
+
+// A record with its group bands or a long text can be taller than the window, although the window has space for all its fields.
+TEST(VerticalScroll, AFormNeverShowsTheFieldsOfAnotherRecordInsteadOfTheCurrentOne) {
+  constexpr int recordCount = 8;
+  const TestTable grouped{.columns = {{"a", "long"}},
+                          .data = numbersUpTo(recordCount),
+                          .rowHeight = 190,
+                          .statements = "group(level=1 header.height=24 trailer.height=20 by=('a'))"};
+  const TestTable growing{.columns = {{"a", "long"}},
+                          .data = numbersUpTo(recordCount),
+                          .rowHeight = 100,
+                          .statements =
+                              "compute(band=detail expression=\"fill('word ', 100 * mod(a, 4))\" x='2' y='40' width='100' "
+                              "height='16' height.autosize=yes)"};
+  const struct {
+    const char* name;
+    std::string definition;
+    std::string autosize;
+    std::vector<int> windowHeights;
+  } forms[] = {
+      {"grouped", grouped.definition(), "no", {190, 200, 214, 225, 240}},
+      {"growing", growing.definition(), "yes", {90, 110, 140, 180}},
+  };
+  for (const auto& [name, definition, autosize, windowHeights] : forms) {
+    for (const int windowHeight : windowHeights) {
+      WindowFixture fixture(definition, {200, windowHeight}, VNS_VSCROLL);
+      fixture.modify("vantile.detail.height.autosize=" + autosize);
+      const auto top = [&] {
+        const ScrollPosition position = scrollPositionOf(fixture.vantile());
+        return position.y + position.offsetInRow;
+      };
+      const auto recordsWithVisibleField = [&] {
+        constexpr int fieldHeight = 18;
+        const auto layout = screenLayout(fixture.vantile());
+        std::vector<Param> records;
+        for (long row = 0; row < recordCount; row++) {
+          const long fieldTop = layout->detailTop(row) - top();
+          if (fieldTop >= 0 && fieldTop + fieldHeight <= layout->pageHeight()) records.push_back(row + 1);
+        }
+        return records;
+      };
+      for (const int code : {SB_LINEDOWN, SB_LINEUP, SB_PAGEDOWN, SB_PAGEUP}) {
+        const std::string place = std::string(name) + " " + std::to_string(windowHeight) + " code " + std::to_string(code);
+        for (long before = -1; top() != before;) {
+          before = top();
+          fixture.send(WM_VSCROLL, code);
+          const std::vector<Param> seen = recordsWithVisibleField();
+          EXPECT_TRUE(seen.empty() || std::ranges::count(seen, fixture.send(VNM_GETROW))) << place << " at " << top();
+        }
+        const bool isDown = code == SB_LINEDOWN || code == SB_PAGEDOWN;
+        EXPECT_EQ(fixture.send(VNM_GETROW), isDown ? recordCount : 1) << place;
+      }
     }
   }
 }
