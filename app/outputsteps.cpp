@@ -42,14 +42,16 @@ std::string withUnixLineEnds(const std::string& rows) {
   return text + '\n';
 }
 
-// A job that has not begun had no space for rows or no printer. If its file cannot be written, it ends later. It also fails if it has left
-// out what lies beyond the edge of the paper.
+// A job that has not begun lacked rows, space for them, or a printer. If its file cannot be written, it ends later. It also fails if it has
+// left out what lies beyond the edge of the paper.
 Failure printFailure(const Session& session, const std::string& file, bool hasBegun) {
   constexpr const char* addPrinter = "There is no printer: the section [devices] of your win.ini removes them all. Delete \"PDF=\" there.";
 
   char* const message = vnGetExceedPageMessage(session.window());
   const std::string problem = message ? toUtf8(message) : "";
   vnStgFree(session.window(), message);
+  const std::string databaseError = takeDatabaseError();
+  if (!databaseError.empty()) return {file + " could not be printed", databaseError};
   if (hasBegun && !problem.empty()) return {file + " is incomplete", problem};
   return {file + " could not be printed", !problem.empty() ? problem : hasBegun ? checkFile : addPrinter};
 }
