@@ -121,8 +121,14 @@ class ScriptWriter {
 
     table.state = Table::begun;
     table.info.view ? writeView(table.info) : writeTable(table);
-    if (hasAttributes(table.info)) database_.request(dbrequest::saveAttributes, &table.info);
+    if (hasAttributes(table.info)) writeAttributes(table.info);
     table.state = Table::written;
+  }
+
+  // The script's database may still have the attributes of a table of this name that was dropped.
+  void writeAttributes(const DbTableInfo& table) {
+    database_.request(dbrequest::deleteAttributes, &table);
+    database_.request(dbrequest::saveAttributes, &table);
   }
 
   bool isUsed(const std::string& name, std::string DbColumnAttributes::*reference) const {
