@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstddef>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -9,6 +11,7 @@
 #include "platform/draw/dc.h"
 #include "platform/draw/fontface.h"
 #include "platform/draw/testing/asciiart.h"
+#include "platform/draw/textlines.h"
 #include "platform/text/testing/scopedcodepage.h"
 
 namespace platform {
@@ -190,6 +193,34 @@ TEST(DrawText, FormatFlagsPositionTheLines) {
     EXPECT_EQ(paintedBoxes(bitmap), lines) << text << ' ' << format;
     if (escapement == 0) {
       EXPECT_EQ(fixedFont().calcRect(text, rect.width(), format).cy, height) << text;
+    }
+  }
+}
+
+// Breaks a text of words and blanks into lines of at most `lineSize` characters.
+std::vector<std::string> simpleLinesOf(std::string text, std::size_t lineSize, bool dividesWords) {
+  std::vector<std::string> lines;
+  while (text.size() > lineSize) {
+    std::size_t end = text.rfind(' ', lineSize);
+    if (end == text.npos) end = dividesWords ? lineSize : std::min(text.find(' '), text.size());
+    lines.push_back(text.substr(0, text.find_last_not_of(' ', end - 1) + 1));
+    text.erase(0, std::min(text.find_first_not_of(' ', end), text.size()));
+  }
+  if (!text.empty()) lines.push_back(text);
+  return lines;
+}
+
+TEST(DrawText, LongWordsAreBrokenLikeShortOnes) {
+  // The second word is a number that may be divided anywhere unless its zeros fit a line.
+  std::string text =
+      "ab 7," + std::string(9000, '0') + ' ' + std::string(9000, 'c') + " de" + std::string(600, ' ') + std::string(700, 'f');
+  for (int size = 1; size < 90; size++) text += ' ' + std::string(std::size_t(size), 'g');
+
+  for (const int lineSize : {2, 7, 100, 255, 256, 257, 511, 512, 513, 3000, 8999, 20000}) {
+    for (const unsigned format : {DT_WORDBREAK, DT_WORDBREAK | DT_EDITCONTROL}) {
+      std::vector<std::string> lines;
+      for (const TextLine& line : fixedFont().linesOf(text, lineSize * 6, format)) lines.emplace_back(line.text);
+      EXPECT_EQ(lines, simpleLinesOf(text, std::size_t(lineSize), format & DT_EDITCONTROL)) << lineSize << ' ' << format;
     }
   }
 }

@@ -143,13 +143,28 @@ TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, u
   return {.text = text.substr(0, end), .width = width};
 }
 
+// Does the same as fitWords, but examines only as much of `text` as the line needs. A word can be so long that it fills thousands of lines,
+// and measuring the rest of it for each of them would take minutes.
+TextLine fitLine(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
+  constexpr std::size_t firstSampleSize = 512;
+  for (std::size_t size = firstSampleSize; size < text.size(); size *= 2) {
+    const std::string_view sample = text.substr(0, font.codePage.charStart(text, size));
+    const TextLine line = fitWords(font, sample, maxWidth, format);
+
+    // The line can depend on whether the next number fits a line of its own, so the sample must contain more than another line.
+    const std::string_view rest = sample.substr(line.text.size());
+    if (line.isWrapped && line.text.size() <= size / 2 && font.width(rest) / 2 > maxWidth) return line;
+  }
+  return fitWords(font, text, maxWidth, format);
+}
+
 void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int maxWidth, unsigned format, std::vector<TextLine>& lines) {
   bool isBehindDigit = false;
   do {
     // A mark between digits, such as the dash of "10:30-12:45", has its own line if the one before has no space for it.
     const std::string_view mark = paragraph.substr(0, isBehindDigit ? skipMark(paragraph, 0) : 0);
     const TextLine line =
-        mark.empty() ? fitWords(font, paragraph, maxWidth, format) : TextLine{.text = mark, .width = font.width(mark), .isWrapped = true};
+        mark.empty() ? fitLine(font, paragraph, maxWidth, format) : TextLine{.text = mark, .width = font.width(mark), .isWrapped = true};
     lines.push_back(line);
     const std::size_t next = skipBlanks(paragraph, line.text.size());
     isBehindDigit = next > 0 && next == line.text.size() && digits.find(line.text.back()) != digits.npos;
