@@ -470,6 +470,7 @@ TEST_F(Network, ChangesAreNotReportedAsSavedIfOthersHaveReplacedThem) {
     storeItem(*visits, row, feeColumn, 5.0);
   };
   const auto addAndCorrectFirst = [&] { add(), correct(0); };
+  const auto addAndDeleteSecond = [&] { add(), removeRow(*visits, 1); };
   const auto addTwo = [&] { add(), add(); };
   const struct {
     const char* moment;
@@ -485,6 +486,7 @@ TEST_F(Network, ChangesAreNotReportedAsSavedIfOthersHaveReplacedThem) {
       {"before", correctBoth, "update visits set fee = 1 where id = 3", saved},
       {"before", addAndCorrectFirst, "update visits set name = 'theirs' where id = 1 insert visits values ('mine', 5, null)", nothingTells},
       {"before", addAndCorrectFirst, "insert visits values ('mine', 5, null)", nothingTells},
+      {"before", addAndDeleteSecond, "delete visits where id = 2 insert visits values ('theirs', 77, null)", nothingTells},
       {"after", correctBoth, "update visits set name = 'theirs' where id = 2", conflict},
       {"after", correctFirst, "update visits set fee = 77 where id = 1", saved},
       {"after", deleteSecondAndCorrectFirst, "update visits set fee = 77 where id = 1", saved},
