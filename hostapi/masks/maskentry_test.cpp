@@ -314,6 +314,7 @@ TEST(MaskEntry, TakesAPastedValueAsAWhole) {
       {"!!!!-!!!!", MaskKind::text, " KX12-345", "KX12345"},
       {"!!!! !!!! !!!! !!", MaskKind::text, "  DE89 3704 0044 05", "DE893704004405"},
       {"!!!!!!!!!!", MaskKind::text, " AB12", "AB12"},
+      {"!!!!", MaskKind::text, " B12", "B12"},
       {"!!-####", MaskKind::text, " AT-1234", "AT1234"},
       {"xxx-xxx", MaskKind::text, " ABC-12", "ABC12"},
       {"K-!!!!", MaskKind::text, " KIEL ", "KIEL"},

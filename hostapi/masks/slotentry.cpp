@@ -566,7 +566,7 @@ bool TextEntry::takesPunctuation() const {
 
 bool TextEntry::followsMask(std::string_view text) const {
   const auto isInPlace = [](std::string_view character, const Slot& slot) { return !slot.isLiteral() || slot.text == character; };
-  return std::ranges::equal(splitCharacters(text), slots_, isInPlace);
+  return std::ranges::any_of(slots_, &Slot::isLiteral) && std::ranges::equal(splitCharacters(text), slots_, isInPlace);
 }
 
 bool TextEntry::paste(std::string_view copied, MaskSelection& selection) {

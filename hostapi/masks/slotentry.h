@@ -210,7 +210,8 @@ class TextEntry : public SlotEntry {
   // Returns an ordinary blank for one of another kind, because nobody sees the difference. The mask itself can have such a blank.
   std::string_view withPlainBlank(std::string_view character) const;
 
-  // Returns whether the text has a character for each place and the literals where the mask has them, as a cell shows it.
+  // Returns whether the text has a character for each place and the literals where the mask has them, as a cell shows it. A mask without
+  // literals does not tell.
   bool followsMask(std::string_view text) const;
 
   // Returns whether any place of the mask can hold a separator, which is then a part of the text.

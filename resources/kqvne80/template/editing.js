@@ -1943,7 +1943,8 @@ HTVN_VantileClass.prototype.readMaskedText = function (control, text)
     var placeholders = control.gob.placeholders;
 
     // Nobody sees that a blank is of another kind. In front of the text, another program has put it there, unless another control shows the text like this.
-    var followsMask = text.length == places.length && places.every(function (place, i) { return place === null || place == text.charAt(i); });
+    var hasLiterals = places.some(function (place) { return place !== null; });
+    var followsMask = hasLiterals && text.length == places.length && places.every(function (place, i) { return place === null || place == text.charAt(i); });
     text = text.replace(followsMask ? /^ *[^\S \u3000][^\S\u3000]*(?=\S)/ : /^[^\S\u3000]+(?=\S)/, "");
     text = text.replace(/[^\S\u3000]/g, function (blank) { return places.indexOf(blank) < 0 ? " " : blank; });
     if (places.some(HTVN_isWordOfMask)) return HTVN_readWithWords(places, placeholders, text);
