@@ -385,8 +385,8 @@ int LayoutBuilder::usablePageHeight() const {
   const int available = std::max(target_.page.cy, 0);
   const int rowHeight = measurer_.defaultHeight();
 
-  // A row that is taller than the window makes up a page of its own, and the window scrolls within it.
-  if (isScreen() && available > 0 && available < rowHeight) return rowHeight;
+  // If all rows are taller than the window, each makes up a page of its own, and the window scrolls within it.
+  if (isScreen() && available > 0 && available < rowHeight && measurer_.areHeightsEqual()) return rowHeight;
 
   const bool holdsWholeRowsOnly = !target_.isNested && !groups_ && measurer_.areHeightsEqual() && rowHeight > 0 && available > rowHeight;
   return holdsWholeRowsOnly ? available / rowHeight * rowHeight : available;

@@ -89,7 +89,7 @@ void PageGeometry::appendBandsOfLine(long row, std::vector<PlacedBand>& bands) c
 
 std::vector<PlacedBand> PageGeometry::rowBandsBetween(int top, int bottom) const {
   std::vector<PlacedBand> bands;
-  long row = top > rowsArea_.top ? layout_.rowAt(viewport_.scrollY + top - rowsArea_.top) : visibleRows_.first;
+  long row = top == rowsArea_.top ? visibleRows_.first : layout_.rowAt(viewport_.scrollY + top - rowsArea_.top);
   while (row >= 0 && row < layout_.rowCount() && deviceY(layout_.blockTop(row)) < std::min(bottom, rowsArea_.bottom)) {
     appendBandsOfLine(row, bands);
 

@@ -77,9 +77,10 @@ void BandPainter::paintAll() {
 
   // In a window a nested report may be far taller than the screen.
   const Rect dirty = context_.dirtyRegion.getRgnBox();
-  const std::vector<PlacedBand> rowBands = context_.target.isNested
-                                               ? geometry_.rowBandsBetween(dirty.top - borderOverhang, dirty.bottom + borderOverhang)
-                                               : geometry_.rowBands();
+  const std::vector<PlacedBand> rowBands =
+      context_.target.isNested
+          ? geometry_.rowBandsBetween(std::max(dirty.top - borderOverhang, geometry_.rowsArea().top), dirty.bottom + borderOverhang)
+          : geometry_.rowBands();
 
   paintLayer(vantile_.background.get());
   for (const PlacedBand& header : geometry_.headers()) paintBand(header, deviceRect);

@@ -336,10 +336,10 @@ TEST_F(Network, NewRowsAreNotStoredTwiceWhateverOthersDoAfterALostCommit) {
       {timed, 1, "update notes set text = 'theirs', state = 'done'", false},
       {guid, 1, "update notes set text = 'theirs', state = 'done'", true},
       {numbered, 1, "update notes set text = 'theirs', state = 'done'", false},
-      {numbered, 3, "update notes set text = 'theirs', state = 'done' where text = 'new 0'", true},
-      {numbered, 3, "delete notes where text = 'new 0'", true},
+      {numbered, 3, "update notes set text = 'theirs', state = 'done' where text = 'new 0'", false},
+      {numbered, 3, "delete notes where text = 'new 0'", false},
       {typed, 1, "update notes set state = 'done'", false},
-      {typed, 2, "update notes set state = 'done' where text = 'new 0'", true},
+      {typed, 2, "update notes set state = 'done' where text = 'new 0'", false},
   };
   for (const auto& [key, newRowCount, theirChange, isFoundOut] : cases) {
     SCOPED_TRACE(key + ": " + theirChange);
@@ -491,7 +491,9 @@ TEST_F(Network, ChangesAreNotReportedAsSavedIfOthersHaveReplacedThem) {
       {"after", correctFirst, "update visits set fee = 77 where id = 1", saved},
       {"after", deleteSecondAndCorrectFirst, "update visits set fee = 77 where id = 1", saved},
       {"after", addAndCorrectFirst, "update visits set name = 'theirs' where id = 1", nothingTells},
-      {"after", addTwo, "update visits set name = 'theirs', fee = 77 where id = 3", saved},
+      {"before", addTwo, "insert visits values ('mine', 5, null)", nothingTells},
+      {"before", addTwo, "insert visits values ('theirs', 77, null) insert visits values ('mine', 5, null)", nothingTells},
+      {"after", addTwo, "update visits set name = 'theirs', fee = 77 where id = 3", nothingTells},
       {"before", add, "insert visits values ('mine', 77, null)", nothingTells},
       {"before", add, "insert visits values ('mine', 5, 'theirs')", nothingTells},
       {"before", add, "delete visits where fee = 5", saved},

@@ -180,15 +180,13 @@ class OutcomeSearch {
       : rows_(viewOf(vantile).rows), sentRows_(sentRows), builder_(*vantile.table, database), reader_(vantile, database, builder_) {}
 
   // Returns `unknown` if nothing tells, and nullopt if the database cannot be asked. The changes count as committed only if the database
-  // has every changed and deleted row as it was sent, and at least one of the new ones: others may have made the same change, or given a
-  // row of their own the key of a new one. A single row that has not been stored is enough to send the changes again, unless a new row is
-  // found by the key that the database has given to it. After a commit, the sent rows get what others have changed in them since.
+  // has every row as it was sent: others may have made the same change, or entered the same row, to which some servers then give the number
+  // of one that was rolled back. A single row that has not been stored is enough to send the changes again, unless a new row is found by
+  // the key that the database has given to it. After a commit, the sent rows get what others have changed in them since.
   std::optional<TransactionOutcome> run() {
     bool isAnyStored = false;
     bool isAnyMissing = false;
-    bool isOldRowDifferent = false;
-    bool isNewRowDifferent = false;
-    bool isNewRowFound = false;
+    bool isAnyReplaced = false;
     bool isGivenKeyFound = false;
     for (const Rows::Buffer buffer : Rows::allBuffers) {
       for (long index = 0; index < rows_->count(buffer); index++) {
@@ -198,18 +196,12 @@ class OutcomeSearch {
 
         isAnyStored |= finding == stored;
         isAnyMissing |= finding == notStored;
+        isAnyReplaced |= finding == replaced;
         isGivenKeyFound |= finding == stored && hasGivenKey(row);
-        if (row.hasFlag(Row::isNew)) {
-          isNewRowFound |= finding == stored;
-          isNewRowDifferent |= finding == replaced;
-        } else {
-          isOldRowDifferent |= finding == notStored || finding == replaced;
-        }
       }
     }
     if (isAnyMissing && !isGivenKeyFound) return TransactionOutcome::rolledBack;
-    const bool mayBeRowOfOthers = isNewRowDifferent && !isNewRowFound;
-    if (!isAnyStored || isOldRowDifferent || mayBeRowOfOthers) return TransactionOutcome::unknown;
+    if (!isAnyStored || isAnyMissing || isAnyReplaced) return TransactionOutcome::unknown;
     return readChangedRows() ? std::optional(TransactionOutcome::committed) : std::nullopt;
   }
 

@@ -5,12 +5,15 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "platform/controls/controls.h"
 #include "platform/window/input.h"
+#include "platform/window/messages.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/preview/paging.h"
@@ -21,6 +24,8 @@
 #include "vantile/window/scrolling/scrollbars.h"
 
 namespace vn {
+
+using namespace platform;
 
 namespace {
 
@@ -70,7 +75,7 @@ class TargetFinder {
         return fromEndOfLine(lastRow_, CellOrder::backward).value_or(CellPosition{lastRow_, nullptr});
       case NavigationAction::priorPage:
       case NavigationAction::nextPage:
-        return inRow(screenLayout(vantile_)->rowAt(argument) + origin_.row - origin_.firstRowOfLine());
+        return inRow(firstRowInSight(argument) + origin_.row - origin_.firstRowOfLine());
       case NavigationAction::toRow:
         return inRow(std::max(argument, 1L) - 1);
       case NavigationAction::toColumn:
@@ -85,6 +90,15 @@ class TargetFinder {
   // Without a current row, actions that stay in the row use the first one.
   long originRow() const { return std::clamp(origin_.row, 0L, lastRow_); }
   CellPosition originCell() const { return {originRow(), origin_.object}; }
+
+  // A page of a list can begin with the rest of a row that is taller than the window. The user sees the cells of the rows below it.
+  long firstRowInSight(long pageTop) const {
+    const auto layout = screenLayout(vantile_);
+    const auto [first, end] = layout->visibleRowsFrom(pageTop);
+    const long next = layout->firstRowOfNextLine(first);
+    const bool showsSeveralBelow = next < end && layout->firstRowOfNextLine(next) < end;
+    return showsSeveralBelow && layout->blockTop(first) < pageTop ? next : first;
+  }
 
   std::optional<CellPosition> inAdjacentRow(CellOrder order) const {
     if (origin_.object) return findFocusableCell(vantile_, adjacentCell(vantile_, origin_, order), order);
@@ -209,6 +223,28 @@ int offsetShowingCell(VnInstance& vantile, long line, const Rect& cellRect, int 
   return offset + scrollDistanceToShow(top - marginAbove, top + cellRect.height() + marginBelow, screenTargetOf(vantile).page.cy);
 }
 
+// Returns the part of a cell in which the next character will appear, if the cell is taller than the window. The argument and the result
+// are in client coordinates.
+Rect rectOfNextCharacter(VnInstance& vantile, const Rect& cellRect) {
+  const Window edit = editWindowOf(vantile);
+  if (!edit || cellRect.height() <= screenTargetOf(vantile).page.cy) return cellRect;
+
+  int selectionBegin = 0;
+  int selectionEnd = 0;
+  edit.sendMessage(EM_GETSEL, param(&selectionBegin), param(&selectionEnd));
+  const int lineTop = cellRect.top + (selectionBegin == 0 ? 0 : getCaretPos().y);
+  const CellPosition cell = currentCell(vantile);
+  return {cellRect.left, lineTop, cellRect.right, lineTop + appearanceOf(vantile, *cell.object, cell.row).font.getTextMetrics().height};
+}
+
+// A row that is taller than the window can be in sight although the cell is not. Returns the vertical scroll position at which the cell is
+// visible. It is as close to `position` as possible.
+long positionShowingCell(VnInstance& vantile, const Rect& cellRect, long position) {
+  const Rect area = detailArea(vantile);
+  const Rect shown = rectOfNextCharacter(vantile, cellRect).offsetRect(0, int(scrollPositionOf(vantile).y - position) - area.top);
+  return position + scrollDistanceToShow(shown.top, shown.bottom, area.height());
+}
+
 bool isRowAction(NavigationAction action) {
   switch (action) {
     case NavigationAction::priorRow:
@@ -240,6 +276,8 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
   if (const std::optional<Rect> rect = cell.object ? objectRect(vantile, *cell.object, line) : std::nullopt) {
     if (!isRowAction(action) && isRowTallerThanWindow(vantile)) {
       wanted.offsetInRow = offsetShowingCell(vantile, line, *rect, wanted.offsetInRow);
+    } else if (!pageTop && cell.object->band == &vantile.detail) {
+      wanted.y = positionShowingCell(vantile, *rect, wanted.y);
     }
     if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL)) {
       // The lines on both sides of a grid cell come into view with it.

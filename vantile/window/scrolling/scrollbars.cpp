@@ -214,38 +214,54 @@ bool isDecoration(const VnObject& object) {
   return std::ranges::count(decorations, object.type) > 0;
 }
 
-// Returns whether there is anything to read in the `hiddenHeight` pixels above or below the displayed part of a row. A text of which only
-// the edge is cut off can be read already.
-bool hidesContent(VnInstance& vantile, int code, long hiddenHeight) {
-  constexpr int legibleCut = 4;
-  const WindowGeometry geometry(vantile);
-  const Rect area = geometry.page().rowsArea();
-  const int top = isUpwards(code) ? area.top - int(hiddenHeight) : area.bottom + legibleCut;
-  const int bottom = isUpwards(code) ? area.top - legibleCut : area.bottom + int(hiddenHeight);
-  if (top >= bottom) return false;
+// A text of which only this much is cut off can be read already.
+constexpr int legibleCut = 4;
 
-  const auto reachesIntoHiddenPart = [&](const VnObject& object, const PlacedBand& placed) {
+// Returns whether there is anything to read between these positions, which may be out of sight.
+bool hasContentBetween(VnInstance& vantile, long from, long to) {
+  if (from >= to) return false;
+
+  const WindowGeometry geometry(vantile);
+  const ScrollPosition position = scrollPositionOf(vantile);
+  const long origin = geometry.page().rowsArea().top - position.y - position.offsetInRow;
+  const int top = int(origin + from);
+  const int bottom = int(origin + to);
+
+  const auto reachesBetween = [&](const VnObject& object, const PlacedBand& placed) {
     const std::optional<Rect> rect = isDecoration(object) ? std::nullopt : geometry.objectRect(object, placed);
     return rect && rect->top < bottom && rect->bottom > top;
   };
   return std::ranges::any_of(geometry.page().rowBandsBetween(top, bottom), [&](const PlacedBand& placed) {
-    return std::ranges::any_of(placed.band->objects, [&](const auto& object) { return reachesIntoHiddenPart(*object, placed); });
+    return std::ranges::any_of(placed.band->objects, [&](const auto& object) { return reachesBetween(*object, placed); });
   });
+}
+
+// Whether there is anything to read above or below the displayed part of a row that is taller than the window.
+bool hidesContent(VnInstance& vantile, const ScrollAxis& axis, int code) {
+  const long rowTop = scrollPositionOf(vantile).y;
+  const long top = rowTop + axis.position;
+  const long bottom = top + axis.pageSize;
+  return isUpwards(code) ? hasContentBetween(vantile, rowTop, top - legibleCut)
+                         : hasContentBetween(vantile, bottom + legibleCut, rowTop + axis.maximum + axis.pageSize);
+}
+
+// Whether it is worth a page to show this part of a row, above which the rest can be seen. The end of a record that has not grown can be
+// empty.
+bool isWorthAPage(VnInstance& vantile, const Layout& layout, long row, long from, long to) {
+  const bool hasGrown = layout.rowHeight(row) > bandHeight(vantile.detail, screenTargetOf(vantile).scale);
+  return hasGrown || hasContentBetween(vantile, from + legibleCut, to);
 }
 
 // In a window that displays a single row, a step that would show nothing more of that row leads to its neighbour. Returns false if the step
 // stays inside the row, or if there is no neighbour.
 bool continueInNextRow(VnInstance& vantile, const ScrollAxis& axis, int code) {
-  if (!isStep(code)) return false;
-
-  const long hiddenHeight = isUpwards(code) ? axis.position : axis.maximum - axis.position;
-  if (hidesContent(vantile, code, hiddenHeight)) return false;
+  if (!isStep(code) || hidesContent(vantile, axis, code)) return false;
 
   const NavigationAction action = isUpwards(code) ? NavigationAction::priorRow : NavigationAction::nextRow;
   if (performNavigation(vantile, action) == NavigationResult::atEdge) return false;
 
   // The upper neighbour shows its end, unless its beginning shows that too.
-  if (isUpwards(code) && hidesContent(vantile, SB_LINEDOWN, maxVerticalScroll(vantile))) onVerticalScroll(vantile, SB_BOTTOM, 0);
+  if (isUpwards(code) && hidesContent(vantile, verticalAxis(vantile), SB_LINEDOWN)) onVerticalScroll(vantile, SB_BOTTOM, 0);
   return true;
 }
 
@@ -325,9 +341,14 @@ long nextPagePosition(VnInstance& vantile) {
   const long top = scrollPositionOf(vantile).y;
   if (layout->rowCount() == 0) return 0;
 
+  const long lastVisible = visibleRows(vantile).end - 1;
+  const long firstUnseen = layout->nextBlockTop(lastVisible);
+  if (isRowTallerThanWindow(vantile)) return firstUnseen;
+
   // If the last visible row does not end on this page, the next page continues it.
-  const long firstUnseen = layout->nextBlockTop(visibleRows(vantile).end - 1);
-  return firstUnseen > top ? std::min(firstUnseen, top + layout->pageHeight()) : top + layout->pageHeight();
+  const long bottom = top + layout->pageHeight();
+  if (firstUnseen <= top) return bottom;
+  return firstUnseen > bottom && isWorthAPage(vantile, *layout, lastVisible, bottom, firstUnseen) ? bottom : firstUnseen;
 }
 
 long previousPagePosition(VnInstance& vantile) {
@@ -338,8 +359,10 @@ long previousPagePosition(VnInstance& vantile) {
 
   // The page begins with the first line that fits on it completely. If none does, it begins in the middle of a line.
   const long row = layout->rowAt(onePageUp);
-  const bool startsInsideLine = layout->blockTop(row) < onePageUp;
-  return startsInsideLine && layout->nextBlockTop(row) < top ? layout->nextBlockTop(row) : onePageUp;
+  const long rowTop = layout->blockTop(row);
+  if (rowTop == onePageUp) return onePageUp;
+  if (layout->nextBlockTop(row) < top) return layout->nextBlockTop(row);
+  return isWorthAPage(vantile, *layout, row, rowTop + layout->pageHeight(), top) ? onePageUp : rowTop;
 }
 
 Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {

@@ -190,8 +190,8 @@ TEST(VerticalScroll, AFormNeverShowsTheFieldsOfAnotherRecordInsteadOfTheCurrentO
     std::string autosize;
     std::vector<int> windowHeights;
   } forms[] = {
-      {"grouped", grouped.definition(), "no", {190, 200, 214, 225, 240}},
-      {"growing", growing.definition(), "yes", {90, 110, 140, 180}},
+      {"grouped", grouped.definition(), "no", {100, 150, 189, 190, 191, 200, 214, 225, 240}},
+      {"growing", growing.definition(), "yes", {60, 80, 90, 110, 140, 180}},
   };
   for (const auto& [name, definition, autosize, windowHeights] : forms) {
     for (const int windowHeight : windowHeights) {
@@ -211,17 +211,74 @@ TEST(VerticalScroll, AFormNeverShowsTheFieldsOfAnotherRecordInsteadOfTheCurrentO
         }
         return records;
       };
-      for (const int code : {SB_LINEDOWN, SB_LINEUP, SB_PAGEDOWN, SB_PAGEUP}) {
-        const std::string place = std::string(name) + " " + std::to_string(windowHeight) + " code " + std::to_string(code);
+      const struct {
+        const char* name;
+        bool isDown;
+        std::function<void()> scroll;
+      } steps[] = {
+          {"line down", true, [&] { fixture.send(WM_VSCROLL, SB_LINEDOWN); }},
+          {"line up", false, [&] { fixture.send(WM_VSCROLL, SB_LINEUP); }},
+          {"page down", true, [&] { fixture.send(WM_VSCROLL, SB_PAGEDOWN); }},
+          {"page up", false, [&] { fixture.send(WM_VSCROLL, SB_PAGEUP); }},
+          {"PageDown key", true, [&] { fixture.person.press(VK_NEXT); }},
+          {"PageUp key", false, [&] { fixture.person.press(VK_PRIOR); }},
+      };
+      for (const auto& [step, isDown, scroll] : steps) {
+        const std::string place = std::string(name) + " " + std::to_string(windowHeight) + " " + step;
         for (long before = -1; top() != before;) {
           before = top();
-          fixture.send(WM_VSCROLL, code);
+          scroll();
           const std::vector<Param> seen = recordsWithVisibleField();
           EXPECT_TRUE(seen.empty() || std::ranges::count(seen, fixture.send(VNM_GETROW))) << place << " at " << top();
+
+          // Only the lower part of a record without a text is empty.
+          const auto layout = screenLayout(fixture.vantile());
+          const long firstUnseen = before + screenTargetOf(fixture.vantile()).page.cy;
+          const bool skipsLines = isDown && before >= 0 && top() > firstUnseen && layout->rowHeight(layout->rowAt(firstUnseen)) > 100;
+          EXPECT_FALSE(autosize == "yes" && skipsLines) << place << " from " << before << " to " << top();
         }
-        const bool isDown = code == SB_LINEDOWN || code == SB_PAGEDOWN;
         EXPECT_EQ(fixture.send(VNM_GETROW), isDown ? recordCount : 1) << place;
       }
+    }
+  }
+}
+
+TEST(VerticalScroll, TypedTextIsSeenBesideARowThatIsTallerThanTheWindow) {
+  // Each row begins with a field. Only the fourth has a long text below it.
+  constexpr int fieldHeight = 18;
+  const TestTable list{.columns = {{"a", "long"}},
+                       .data = numbersUpTo(12),
+                       .statements =
+                           "compute(band=detail expression=\"if(a = 4, fill('word ', 900), '')\" x='2' y='20' width='100' height='0' "
+                           "height.autosize=yes)"};
+  const struct {
+    const char* name;
+    std::function<void(WindowFixture&)> scroll;
+  } steps[] = {
+      {"PageDown", [](WindowFixture& fixture) { fixture.person.press(VK_NEXT); }},
+      {"wheel",
+       [](WindowFixture& fixture) {
+         fixture.person.wheel(fixture.window, {50, 10}, -1);
+       }},
+      {"End and PageUp",
+       [](WindowFixture& fixture) {
+         if (fixture.send(VNM_GETROW) == 1) fixture.person.press(VK_END, MK_CONTROL);
+         fixture.person.press(VK_PRIOR);
+       }},
+  };
+  for (const auto& [name, scroll] : steps) {
+    for (int count = 1; count < 9; count++) {
+      SCOPED_TRACE(std::string(name) + " " + std::to_string(count));
+      WindowFixture fixture(list.definition(), tenRowWindow, VNS_VSCROLL);
+      fixture.modify("vantile.detail.height.autosize=yes");
+      ASSERT_GT(screenLayout(fixture.vantile())->rowHeight(3), 2 * tenRowWindow.cy);
+      for (int step = 0; step < count; step++) scroll(fixture);
+      fixture.person.type("7");
+
+      const long row = fixture.send(VNM_GETROW) - 1;
+      const long fieldTop = screenLayout(fixture.vantile())->detailTop(row) - scrollPositionOf(fixture.vantile()).y;
+      EXPECT_GE(fieldTop, 0) << "row " << row;
+      EXPECT_LE(fieldTop + fieldHeight, tenRowWindow.cy) << "row " << row;
     }
   }
 }
