@@ -599,6 +599,12 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText) {
   return isAllowed;
 }
 
+VnColumnObject* objectOfUserIn(VnInstance& vantile, long row) {
+  const TypedItem& item = editorOf(vantile).typedItem;
+  const bool isInRow = isTypingElsewhere(vantile) && item.record && item.record->isAt(vantile, row);
+  return isInRow ? findTabStop(vantile, row, item.column) : nullptr;
+}
+
 void meanItemChosenBefore(VnInstance& vantile) {
   const std::shared_ptr<const TypedItem> item = editorOf(vantile).typedItem.chosenBefore;
   if (!item || !findTypedCell(vantile, *item)) return;

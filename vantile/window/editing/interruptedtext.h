@@ -25,6 +25,10 @@ bool returnToTypedItem(VnInstance& vantile, bool addsToText);
 // Does the same for a click on another row, which the window must not scroll away from the pointer.
 bool returnWithoutScrolling(VnInstance& vantile, bool addsToText);
 
+// Returns the object of the cell in which the user has been in this row before the program took him away, or null. A program that goes back
+// to his row does not name his column.
+VnColumnObject* objectOfUserIn(VnInstance& vantile, long row);
+
 // The user presses a button that deletes his row or adds one beside it. If the program has only read the rows in answer to his last
 // command, he means the row that he had chosen before, and not the first one.
 void meanItemChosenBefore(VnInstance& vantile);

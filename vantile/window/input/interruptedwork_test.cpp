@@ -126,6 +126,13 @@ struct JobsWindow : WindowFixture {
     isBusy = false;
   }
 
+  // The program knows the row of the user, but not his column.
+  void readAndReturnToRow() {
+    const Param row = send(VNM_GETROW);
+    saveAndRead();
+    send(VNM_SCROLLTOROW, 0, row);
+  }
+
   // The program tells the user of the first update.
   bool showsMessage = false;
   bool isBusy = false;
@@ -257,6 +264,8 @@ std::string rowsAfter(const JobsDatabase& database, const std::string& words, co
       if (hasClock) doByClock(fixture.person, [&] { fixture.saveAndRead(); });
     } else if (word == "program") {
       if (hasClock) fixture.saveAndRead();
+    } else if (word == "clockToRow") {
+      if (hasClock) doByClock(fixture.person, [&] { fixture.readAndReturnToRow(); });
     } else if (word == "clockWithoutSaving") {
       doByClock(fixture.person, [&] { fixture.send(VNM_RETRIEVE); });
     } else {
@@ -286,6 +295,10 @@ TEST(InterruptedWork, IsStoredInTheRecordOfTheUser) {
       {{}, "Tab F4 clock Enter b"},
       {{}, "Ctrl+A program x"},
       {{}, "Ctrl+C program End x"},
+      {{}, "Tab clockToRow b"},
+      {{}, "Tab Tab clockToRow Space clockToRow Tab Space"},
+      {{}, "x clockToRow y"},
+      {{}, "Ctrl+A clockToRow x clockToRow y"},
       {{VNN_DOUBLECLICKED}, "clickNumber doubleClickNumber x"},
       {{VNN_DOUBLECLICKED}, "doubleClickState b"},
       {{VNN_LEFTBUTTONUP}, "doubleClickState b"},

@@ -14,6 +14,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/preview/paging.h"
@@ -77,7 +78,7 @@ class TargetFinder {
       case NavigationAction::nextPage:
         return inRow(firstRowInSight(argument) + origin_.row - origin_.firstRowOfLine());
       case NavigationAction::toRow:
-        return inRow(std::max(argument, 1L) - 1);
+        return inRow(std::max(argument, 1L) - 1, /*returnsUser=*/true);
       case NavigationAction::toColumn:
         return inColumn(int(argument));
       case NavigationAction::ensureVisible:
@@ -123,10 +124,12 @@ class TargetFinder {
     return findFocusableCell(vantile_, cellInLine(line, stop), order);
   }
 
-  // The column stays the same if possible. When no cell from there on can have the focus, the row becomes current nevertheless.
-  CellPosition inRow(long wantedRow) const {
+  // The column stays the same if possible, or is that in which the user has been in this row. When no cell from there on can have the focus,
+  // the row becomes current nevertheless.
+  CellPosition inRow(long wantedRow, bool returnsUser = false) const {
     const long row = std::clamp(wantedRow, 0L, lastRow_);
-    VnColumnObject* object = origin_.object;
+    VnColumnObject* const objectOfUser = returnsUser ? objectOfUserIn(vantile_, row) : nullptr;
+    VnColumnObject* object = objectOfUser ? objectOfUser : origin_.object;
     if (object && rowsPerLine(vantile_) > 1) object = findTabStop(vantile_, row, origin_.column());
 
     const std::optional<CellPosition> cell = findFocusableCell(vantile_, {row, object}, CellOrder::forward);
