@@ -9,6 +9,7 @@
 #include "hostapi/masks/maskedit.h"
 #include "include/kqvne80.h"
 #include "mbcs/mbcs.h"
+#include "platform/window/background.h"
 #include "platform/window/queue.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
@@ -165,10 +166,19 @@ bool acceptText(VnInstance& vantile) {
 
   if (!editor.text.isEdited) return runAcceptance(vantile, cell, {});
 
+  // A clock of the program may ask for the text while the user is typing. If half of it is no value, he goes on in the mask as if nothing
+  // had happened.
+  const platform::Window window = editor.control.window;
+  const bool isTyping = window && editor.hasFocus && platform::isInBackground();
+  const std::optional<InterruptedTyping> typing = isTyping ? std::optional<InterruptedTyping>(window) : std::nullopt;
+  const auto focusLosses = editor.focusLossCount;
   showRefusedKeys(vantile);
 
   // A cell without an edit window counts as edited only while the owner is being asked about the chosen value.
-  return runAcceptance(vantile, cell, editor.control.window ? enteredItem(vantile) : editor.acceptance.entered);
+  const bool mayLeave = runAcceptance(vantile, cell, window ? enteredItem(vantile) : editor.acceptance.entered);
+  const bool isStillTyping = editor.control.window == window && editor.text.isEdited && editor.focusLossCount == focusLosses;
+  if (!mayLeave && isStillTyping && typing && typing->masked) putBackText(vantile, *typing);
+  return mayLeave;
 }
 
 bool acceptTypedText(VnInstance& vantile) { return !editorOf(vantile).text.isEdited || acceptText(vantile); }

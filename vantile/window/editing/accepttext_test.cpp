@@ -12,6 +12,7 @@
 #include "platform/files/file.h"
 #include "platform/storage/testing/storagetools.h"
 #include "platform/window/input.h"
+#include "platform/window/testing/byclock.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -512,6 +513,39 @@ TEST(AcceptText, GetTextReturnsTextBeingEditedOrAccepted) {
   fixture.owner->once(VNN_ITEMCHANGED, [&] { duringNotification = getText(); });
   fixture.send(VNM_ACCEPTTEXT);
   EXPECT_EQ(duringNotification, "n");
+}
+
+// A clock of the program stores what has been typed, and answers half a value without a message.
+TEST(AcceptText, AClockDisturbsNoTypedText) {
+  const struct {
+    const char* type;
+    const char* style;
+    const char* text;
+  } cases[] = {
+      {"number", "editmask.mask='#,##0.00'", "1,234.56"},
+      {"number", "editmask.mask='#,##0.00'", "-1,234.5"},
+      {"number", "format='#,##0.00'", "1,234.56"},
+      {"date", "editmask.mask='dd.mm.yyyy'", "24.03.2058"},
+      {"datetime", "editmask.mask='dd.mm. hh:mm'", "24.03. 17:05"},
+      {"char(20)", "editmask.mask='(###) ###-####'", "(212) 555-1234"},
+  };
+  for (const auto& [type, style, text] : cases) {
+    const std::string typed = text;
+    const auto storedText = [&](std::size_t clockAt) {
+      WindowFixture fixture(TestTable{{{"a", type, style}}, "null"}.definition());
+      fixture.owner->on(VNN_ITEMERROR, [] { return 1; });
+      fixture.person.click(fixture.window, {10, 5});
+      fixture.person.type(typed.substr(0, clockAt));
+      if (clockAt < typed.size()) doByClock(fixture.person, [&] { fixture.send(VNM_ACCEPTTEXT); });
+      fixture.person.type(typed.substr(clockAt));
+      fixture.send(VNM_ACCEPTTEXT);
+      return fixture.item(1, 1);
+    };
+    const std::string expected = storedText(typed.size());
+    EXPECT_NE(expected, "null") << text;
+    for (std::size_t clockAt = 1; clockAt < typed.size(); clockAt++)
+      EXPECT_EQ(storedText(clockAt), expected) << style << " " << typed.substr(0, clockAt);
+  }
 }
 
 }  // namespace

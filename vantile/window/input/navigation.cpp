@@ -124,8 +124,8 @@ class TargetFinder {
     return findFocusableCell(vantile_, cellInLine(line, stop), order);
   }
 
-  // The column stays the same if possible, or is that in which the user has been in this row. When no cell from there on can have the focus,
-  // the row becomes current nevertheless.
+  // The column stays the same if possible, or is that in which the user has been in this row. When no cell from there on can have the
+  // focus, the row becomes current nevertheless.
   CellPosition inRow(long wantedRow, bool returnsUser = false) const {
     const long row = std::clamp(wantedRow, 0L, lastRow_);
     VnColumnObject* const objectOfUser = returnsUser ? objectOfUserIn(vantile_, row) : nullptr;
