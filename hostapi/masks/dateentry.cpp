@@ -527,7 +527,8 @@ bool DateEntry::endsInPartOfField() const {
   const std::string text = textOf(*lastTypedField_);
   const std::size_t digits = text.size();
   const bool isYear = lastTypedField_->unit == Unit::year;
-  if (isYear && replacesYear_ && (digits == 1 || (digits == 2 && beginsWithCentury(text)))) return true;
+  const bool isCentury = lastTypedField_->slotCount == fullYearDigits && digits == 2 && beginsWithCentury(text);
+  if (isYear && replacesYear_ && (digits == 1 || isCentury)) return true;
 
   const bool isPart = isYear ? digits == 1 : digits < lastTypedField_->slotCount;
   return isPart && typedDigits_.size() - separatedDigits_ > digits;
@@ -649,8 +650,7 @@ bool DateEntry::typeOver(std::string_view character, MaskSelection& selection) {
   const std::vector<Slot> previous = slots_;
   const std::size_t slot = nextEditableSlot(slotAtOffset(selection.begin));
   const auto field = std::ranges::find(fields_, slot, &Field::firstSlot);
-  const bool isInFrontOfYear = field != fields_.end() && field->unit == Unit::year && field->slotCount == fullYearDigits &&
-                               selection.isCaret() && !slots_[slot].isBlank();
+  const bool isInFrontOfYear = field != fields_.end() && field->unit == Unit::year && selection.isCaret() && !slots_[slot].isBlank();
   const bool goesOn = isTypingOn(selection) && field != fields_.end() && field != fields_.begin();
   const bool isTypedAnew = (goesOn || isInFrontOfYear) && !leavesCorrectedPart(selection) && isDigit(character.front());
   if (isTypedAnew) blankSlots(slot, field->end());

@@ -128,7 +128,8 @@ class DateEntry : public SlotEntry {
   // be 03-05-27 10:20, and a digit of the year is missing or doubled in 5.3.202 and 5.3.20266.
   bool hasUnclearYear() const;
 
-  // Returns whether digits without separators end within a field: 215 can be 2:15 and 21:5. So do 2 and 20 in front of 1918.
+  // Returns whether digits without separators end within a field: 215 can be 2:15 and 21:5. So does 2 in front of
+  // an old year, and 20 in front of 1918.
   bool endsInPartOfField() const;
 
   // Returns whether the text ends with digits that can be a year although the mask shows none: 4.12.2026 is not 20:26, and 4.12.20 not
@@ -196,7 +197,7 @@ class DateEntry : public SlotEntry {
   // The digits have gone on from the date into the time.
   bool hasRunIntoTime_ = false;
 
-  // The keys have begun in front of an old year. A single digit there, or 20 alone, may be meant for the old ones.
+  // The keys have begun in front of an old year. A single digit there, or 20 alone in front of four, may be meant for the old ones.
   bool replacesYear_ = false;
   std::optional<Field> lastTypedField_;
 };

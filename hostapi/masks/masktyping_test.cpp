@@ -828,6 +828,17 @@ TEST(MaskTyping, TypesAYearAnewFromItsBeginning) {
       {"dd.mm.yyyy hh:mm", MaskKind::dateTime, "2018-08-20 10:15", 6, "27", "2027-08-20 10:15:00:000000"},
       {"yyyy-mm-dd", MaskKind::date, "2018-08-20", 0, "27", refused},
       {"yyyy-mm-dd", MaskKind::date, "2018-08-20", 0, "2027", "2027-08-20"},
+      {"mm/dd/yy", MaskKind::date, "2018-08-20", 6, "9", refused},
+      {"mm/dd/yy", MaskKind::date, "2018-08-20", 6, "2", refused},
+      {"mm/dd/yy", MaskKind::date, "2018-08-20", 6, "27", "2027-08-20"},
+      {"mm/dd/yy", MaskKind::date, "2018-08-20", 6, "20", "2020-08-20"},  // which fills the year
+      {"mm/dd/yy", MaskKind::date, "2018-08-20", 6, "201", refused},
+      {"mm/dd/yy", MaskKind::date, "2018-08-20", 6, "1998", "1998-08-20"},
+      {"mm/dd/yy", MaskKind::date, "2018-08-20", 7, "9", "2019-08-20"},  // behind a digit, the others stay
+      {"yy-mm-dd", MaskKind::date, "2018-08-20", 0, "2", refused},
+      {"yy-mm-dd", MaskKind::date, "2018-08-20", 0, "270305", "2027-03-05"},
+      {"dd.mm.yy hh:mm", MaskKind::dateTime, "2018-08-20 10:15", 6, "2", refused},
+      {"dd.mm.yy hh:mm", MaskKind::dateTime, "2018-08-20 10:15", 6, "27", "2027-08-20 10:15:00:000000"},
   };
   for (const KeysInCell& typing : cases) {
     const Mask mask = typing.maskOfCell();
