@@ -121,6 +121,9 @@ struct ShownEntry {
   // This is false if the person has typed more than the entry shows.
   bool isStorable = true;
 
+  // A number mask can show the same for null as for zero.
+  bool isNull = false;
+
   bool operator==(const ShownEntry&) const = default;
 };
 
@@ -321,7 +324,12 @@ bool MaskEditControl::resume(const MaskTyping& typing) {
 ShownEntry MaskEditControl::shownEntry() const {
   if (!entry_) return {.displayText = window_.getWindowText()};
   if (refusedText_) return {.displayText = refusedText_->text, .isStorable = refusedText_->isValue};
-  return {.displayText = entry_->displayText(), .choice = hasChoices() ? entry_->valueText() : "", .isStorable = entry_->isStorable()};
+
+  const std::string value = entry_->valueText();
+  return {.displayText = entry_->displayText(),
+          .choice = hasChoices() ? value : "",
+          .isStorable = entry_->isStorable(),
+          .isNull = value.empty()};
 }
 
 Param MaskEditControl::copyValueText(char* buffer, Param bufferSize) const {
@@ -496,8 +504,10 @@ void MaskEditControl::rememberState(const MaskSelection& selection) {
 
   std::unique_ptr<MaskEntry> entryBefore = entry_->clone();
   MaskSelection selectionBefore = selection;
-  // The first key replaces the selection, even if the mask refuses it.
-  if (!isTypingOn && !selection.isCaret()) entryBefore->erase(selectionBefore, MaskEntry::Direction::forward);
+
+  // The first key replaces the selection, even if the mask refuses it. A zero that the mask does not show is always selected.
+  const bool replacesText = !selection.isCaret() || entryBefore->displayText().empty();
+  if (!isTypingOn && replacesText) entryBefore->erase(selectionBefore, MaskEntry::Direction::forward);
   typedKeys_.push_back({.entryBefore = std::move(entryBefore), .selectionBefore = selectionBefore, .selectionBehind = selection});
 }
 

@@ -848,6 +848,43 @@ TEST(MaskTyping, TypesAYearAnewFromItsBeginning) {
   }
 }
 
+// What is left of .5 without the 5 is no number, and neither is a sign alone. Many masks show no digit for zero.
+TEST(MaskTyping, RefusesANumberWithoutDigits) {
+  const KeysInCell cases[] = {
+      {"#.##", MaskKind::number, "0.5", 2, "<", refused},  {"#.##", MaskKind::number, "0.5", 2, "<7", "0.7"},
+      {"#.##", MaskKind::number, "-0.5", 3, "<", refused}, {"#.## kg", MaskKind::number, "0.5", 2, "<", refused},
+      {"0.##", MaskKind::number, "0.5", 3, "<", "0"},      {"#.##", MaskKind::number, "0.5", 2, "<<", ""},
+      {"####", MaskKind::number, "", 0, "-", refused},     {"####", MaskKind::number, "0", 0, "-", refused},
+      {"####", MaskKind::number, "0", 0, "-5", "-5"},      {"#,##0.00", MaskKind::decimal, "", 0, "-", refused},
+      {"$####", MaskKind::number, "", 0, "$", refused},    {"#.##", MaskKind::number, "0", 0, "", "0"},
+  };
+  for (const CountrySettings& country : countrySettings) {
+    const ScopedCountry settings(country);
+    for (const KeysInCell& typing : cases) {
+      const Mask mask = typing.maskOfCell();
+      MaskedCell cell(mask);
+      typing.pressIn(cell);
+      EXPECT_EQ(cell.value(), typing.result) << country.country << " " << typing << " gives " << cell.text();
+    }
+  }
+}
+
+// A cell that shows nothing for zero looks the same when it is empty.
+TEST(MaskTyping, EmptiesACellThatShowsNothingForZero) {
+  for (const char* const mask : {"####", "#,###", "#.##", "#### kg"}) {
+    const Mask numbers{mask, MaskKind::number, {}};
+    for (const char* const keys : {">", "<", "5<", "-<"}) {
+      MaskedCell cell(numbers);
+      cell.setValue("0");
+      EXPECT_EQ(cell.value(), "0") << mask;
+      cell.select(0, endOfText);
+      cell.pressKeys(keys);
+      EXPECT_EQ(cell.value(), "") << mask << " " << keys;
+      EXPECT_FALSE(cell.showsOldValue()) << mask << " " << keys;
+    }
+  }
+}
+
 // A separator that groups no thousands makes the text one that the person can correct anywhere, in any order.
 TEST(MaskTyping, ShowsAWrongSeparatorUntilItIsCorrected) {
   const struct {

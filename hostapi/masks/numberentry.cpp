@@ -186,11 +186,11 @@ std::optional<std::string> NumberEntry::refusedText() const {
   return run_.typedText() + written.substr(std::min(run_.caret(), written.size()));
 }
 
-// A number without digits, such as a sign alone, is no number, and is refused like any other invalid text.
 std::string NumberEntry::numberText() const {
+  if (isNull()) return {};
+  if (lacksDigits()) return displayText();
   if (exactValue_) return toValueText(*exactValue_);
   const std::size_t point = pointIndex();
-  if (point == typed_.npos) return typed_;
 
   std::string integer = typed_.substr(integerBegin(), point - integerBegin());
   std::string fraction = typed_.substr(point + 1);

@@ -35,7 +35,9 @@ class NumberEntry : public MaskEntry {
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
   bool isFull(const MaskSelection& selection) const override;
-  bool isStorable() const override { return !hasIncompleteGroup() && !run_.hasRefusedText() && fit() == NumberFit::exact; }
+  bool isStorable() const override {
+    return !lacksDigits() && !hasIncompleteGroup() && !run_.hasRefusedText() && fit() == NumberFit::exact;
+  }
   std::string writtenText() const override;
   std::optional<std::string> refusedText() const override;
 
@@ -72,8 +74,12 @@ class NumberEntry : public MaskEntry {
   bool isNull() const { return typed_.empty(); }
   bool isNegative() const { return typed_.starts_with('-'); }
 
-  // A sign alone is no number yet.
-  NumberFit fit() const { return pointIndex() == typed_.npos ? NumberFit::exact : fitOf_(numberText()); }
+  // Returns whether the person has typed or left no digit, but a sign, the decimal separator or a mark of the mask. A zero that was set is
+  // a number even if the mask does not show it.
+  bool lacksDigits() const { return !isNull() && (isNegative() || !exactValue_) && !showsDigit(); }
+
+  // What has no digit is no number yet.
+  NumberFit fit() const { return isNull() || lacksDigits() ? NumberFit::exact : fitOf_(numberText()); }
 
   // The number without separators of thousands, whether its last group is complete or not.
   std::string numberText() const;

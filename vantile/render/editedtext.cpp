@@ -46,7 +46,8 @@ bool hasOnlyMarks(std::string_view text, const ShownItem& shown) {
     if (piece.kind == vm::DisplayFormat::PieceKind::literal) marks += piece.text;
   }
   const std::string_view visible = vm::trimSurroundingBlanks(text);
-  return !visible.empty() && visible == vm::trimSurroundingBlanks(marks);
+  const bool isSign = visible == "-" || visible == "+";
+  return !visible.empty() && !isSign && visible == vm::trimSurroundingBlanks(marks);
 }
 
 }  // namespace vn

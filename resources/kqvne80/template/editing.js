@@ -2094,7 +2094,8 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
     return gob.format.readOtherNotation(formatOfField, text, oldValue, column.convertFromString);
 };
 
-// Returns whether the user has erased the number and left the marks around it, such as the "kg" of "3 kg".
+// Returns whether the user has erased the number and left the marks around it, such as the "kg" of "3 kg". A sign alone can also be the beginning of a
+// number.
 HTVN_VantileClass.prototype.hasOnlyMarks = function (control, text)
 {
     var gob = control.gob;
@@ -2102,7 +2103,7 @@ HTVN_VantileClass.prototype.hasOnlyMarks = function (control, text)
 
     var sections = VN_compiledFormat(gob.format, HTVN_formatText(gob.getEditFormat, this.contextAt(control.row)));
     var trim = function (marks) { return VN_Trim(VN_plainBlanks(marks)); };
-    return sections != null && trim(text) != "" && trim(text) == trim(VN_literalsOf(sections[0]));
+    return sections != null && ["", "-", "+"].indexOf(trim(text)) < 0 && trim(text) == trim(VN_literalsOf(sections[0]));
 };
 
 // Returns whether what looks like a minus can be a mark of the format, as in what is left of 555-1234.

@@ -48,6 +48,8 @@ const TypedColumn typedColumns[] = {
     {Typed::numbers, {"number", "format='#,##0'", "1234.56"}},
     {Typed::numbers, {"decimal(2)", "editmask.mask='#,##0.00'", "1234.56"}},
     {Typed::numbers, {"number", "editmask.mask='0.0'", "7"}},
+    {Typed::numbers, {"long", "editmask.mask='####'", "0"}},
+    {Typed::numbers, {"long", "format='000-0000' edit.format='000-0000' edit.nilisnull=yes", "5551234"}},
     {Typed::dates, {"date", "", "2026-03-04"}},
     {Typed::dates, {"date", "format='dd.mm.yyyy'", "2026-03-04"}},
     {Typed::dates, {"datetime", "format='m/d/yyyy'", "2026-03-04 08:15:30"}},
@@ -98,6 +100,7 @@ std::string typeAtRandom(Typed kind, RandomSource& random) {
   };
   switch (kind) {
     case Typed::numbers:
+      if (random.oneIn(6)) return random.oneIn(2) ? "-" : "";
       return (random.oneIn(5) ? "-" : "") + join(numbers, numberMarks);
     case Typed::dates:
       return join(dates, dateMarks);
@@ -316,6 +319,13 @@ TEST(TypedKeys, AreStoredByAPageAsByAWindow) {
       {{"long", "format='(00)-000' edit.format='(00)-000'", "41"}, "(41)", "41"},
       {{"long", "format='000 (00)'", "12345"}, "(45)", "45"},
       {{"long", "format=\"0 'pieces'\" edit.format=\"0 'pieces'\" edit.nilisnull=yes", "3"}, " pieces", "null"},
+
+      // A sign alone is no number, also where the format writes it, and no deletion. A mask may show nothing for zero.
+      {{"long", "format='000-0000' edit.format='000-0000' edit.nilisnull=yes", "5551234"}, "-", "5551234"},
+      {{"long", "format='000-0000' edit.format='000-0000' edit.nilisnull=yes", "null"}, "-", "null"},
+      {{"long", "editmask.mask='####'", "0"}, "-", "0"},
+      {{"long", "editmask.mask='####'", "0"}, "", "null"},
+      {{"number", "editmask.mask='#.##'", "0.5"}, ".", "0.5"},
 
       {{"char(9)", "edit.nilisnull=yes", "'old'"}, "", "null"},
       {{"char(9)", "edit.limit=0", "'old'"}, "", ""},
