@@ -112,6 +112,9 @@ struct Browser::Session {
     client->set_read_timeout(timeLimit);
     client->set_keep_alive(true);
 
+    // Otherwise the body of each request waits until the driver has acknowledged the header, which takes it 40 milliseconds.
+    client->set_tcp_nodelay(true);
+
     const json session = post("/session", {{"capabilities", {{"alwaysMatch", browserOptions()}}}});
     path = "/session/" + session.at("sessionId").get<std::string>();
   }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <iterator>
 #include <span>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -178,6 +179,16 @@ std::vector<std::string> postedValues(platform::Browser& browser, const std::vec
   return values;
 }
 
+// Returns the values with which the page computes. One request for all of them is much faster than one for each.
+std::vector<std::string> valuesOnPage(platform::Browser& browser, std::size_t columnCount) {
+  const std::string lines = browser.run("var lines = ''; for (var i = 1; i <= " + std::to_string(columnCount) +
+                                        "; i++) lines += stock.GetItem(1, 'c' + i) + '\\n'; return lines;");
+  std::istringstream values(platform::CodePage::active().fromUtf8(lines));
+  std::vector<std::string> result;
+  for (std::string value; std::getline(values, value);) result.push_back(value);
+  return result;
+}
+
 // Types one text into each column. Both the owner and the page's script keep the old value if a text is refused.
 StoredValues typeIntoBoth(platform::Browser& browser, const std::vector<EditedColumn>& columns, const std::vector<std::string>& texts) {
   WindowFixture typed(definition(columns));
@@ -196,10 +207,7 @@ StoredValues typeIntoBoth(platform::Browser& browser, const std::vector<EditedCo
   browser.type(keys);
 
   stored.byPage = postedValues(browser, columns);
-  for (std::size_t i = 0; i < columns.size(); i++) {
-    const std::string value = browser.run("return String(stock.GetItem(1, 'c" + std::to_string(i + 1) + "'))");
-    stored.onPage.push_back(platform::CodePage::active().fromUtf8(value));
-  }
+  stored.onPage = valuesOnPage(browser, columns.size());
   return stored;
 }
 
@@ -765,10 +773,10 @@ TEST(TypedKeys, CorrectATextInAWindowAsOnAPage) {
     }
     browser.run("document.getElementsByName('c1_0')[0].focus()");
     browser.type(keys);
-    for (std::size_t i = 0; i < std::size(columns); i++) {
-      const std::string onPage = browser.run("return String(stock.GetItem(1, 'c" + std::to_string(i + 1) + "'))");
-      EXPECT_EQ(onPage, window.item(typedRow, firstTypedColumn + int(i))) << columns[i].object << ": " << corrections[i];
-    }
+    const std::vector<std::string> onPage = valuesOnPage(browser, std::size(columns));
+    ASSERT_EQ(onPage.size(), std::size(columns));
+    for (std::size_t i = 0; i < std::size(columns); i++)
+      EXPECT_EQ(onPage[i], window.item(typedRow, firstTypedColumn + int(i))) << columns[i].object << ": " << corrections[i];
   });
   EXPECT_EQ(browser.consoleErrors(), std::vector<std::string>{});
 }
