@@ -349,7 +349,8 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
     addEditingAttributes(field, column.attributes, database, style);
     if (!style.isQuery) addDisplayAttributes(field, column.attributes, database, style);
     if (field.editStyle && hasMarks(*field.editStyle) && !showsMarks(style.presentation)) field.editStyle = textOfMarks(*field.editStyle);
-    if (column.valueType == DbValueType::bit && !style.isQuery && !field.hasStoredLook()) showAsYesOrNo(field, column, style.presentation);
+    if (column.valueType == DbValueType::bit && !style.isQuery && field.format.empty() && !field.editStyle)
+      showAsYesOrNo(field, column, style.presentation);
   }
 
   // Of some statements, such as one with DISTINCT, the server says of no column that it can be written.

@@ -85,9 +85,6 @@ struct Field {
   TextCase textCase = TextCase::any;
   bool isBitmap = false;
 
-  // A default look for the type may replace neither a stored format nor a stored edit style.
-  bool hasStoredLook() const { return !format.empty() || editStyle; }
-
   bool isComputedField() const { return !expression.empty(); }
   bool isNumeric() const { return type.type == VnValueType::number || type.type >= VnValueType::decimal; }
   const std::string& headingOrName() const { return heading.empty() ? name : heading; }

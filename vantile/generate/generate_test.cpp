@@ -551,6 +551,24 @@ TEST_F(Generator, AWordThatNamesNoStoredFormatIsNoFormat) {
   }
 }
 
+// An edit style without a mask says nothing about the time. With one, the format matters where the mask is not shown.
+TEST_F(Generator, ADateWithAStoredEditStyleShowsNoMidnightEither) {
+  storeAttributes(
+      "create table visits (came datetime) "
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('visits', 'dbo', 'came', 'style')");
+  constexpr int required = 1 << 19;
+  constexpr int useFormat = 1 << 26;
+  for (const int flags : {1 + required, 32, 32 + useFormat}) {
+    storeAttributes("delete kqcatedt insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('style', 0, 0, '" +
+                    std::string(flags & 32 ? "dd.mm.yyyy" : "") + "', " + std::to_string(flags) + ")");
+    for (const std::string style : {"tabular", "grid", "form", "label", "crosstab"}) {
+      const std::string syntax = generate("style(type=" + style + ")", "select came from visits").syntax;
+      EXPECT_PRED2(contains, syntax, "format=\"[shortdate]\tif(time(came) = 00:00:00, '[shortdate]', '[shortdate] [time]')\"")
+          << flags << style;
+    }
+  }
+}
+
 TEST_F(Generator, CopiedEditStylesKeepTheirSettings) {
   for (const std::string settings :
        {"edit.limit=4 edit.case=upper", "ddlb.limit=0 ddlb.sorted=yes ddlb.allowedit=yes",

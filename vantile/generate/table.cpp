@@ -80,8 +80,7 @@ void writeDescribedColumn(Draft& draft, Field& field, bool updates) {
 
   field.name = draft.claimName(generatedName(field.origin, NameOf::column), NameOf::column);
   draft << " name=" << field.name << "  dbname=" << Quoted{field.dbName} << ")";
-  if (field.type.type == VnValueType::dateTime && !draft.style.isQuery && !field.hasStoredLook())
-    field.format = dateTimeFormatOf(field.name);
+  if (field.type.type == VnValueType::dateTime && !draft.style.isQuery && field.format.empty()) field.format = dateTimeFormatOf(field.name);
 }
 
 void writeGivenColumn(Draft& draft, const Field& field) {
