@@ -112,7 +112,7 @@ constexpr PropertyOf<VnEditMask> editMaskRows[] = {
     {"spinrange", &VnEditMask::spinRange, overridesPlainEdit | writtenIfSpin},
     {"mask", &VnEditMask::mask},
     {"imemode", &VnEditMask::imeMode, alwaysWritten | sharedByStyles},
-    {"useformat", &VnEditMask::useFormat, unwritten | selectsNoStyle},
+    {"useformat", &VnEditMask::useFormat, selectsNoStyle},
 };
 
 constexpr PropertyOf<VnColumnObject> columnObjectRows[] = {
