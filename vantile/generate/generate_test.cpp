@@ -569,6 +569,35 @@ TEST_F(Generator, ADateWithAStoredEditStyleShowsNoMidnightEither) {
   }
 }
 
+// Nobody can click on marks in a letter, so their texts stand for them.
+TEST_F(Generator, TheFieldsOfALetterHaveTheEditStylesOfAForm) {
+  storeAttributes(
+      "create table loans (reader int) "
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('loans', 'dbo', 'reader', 'style')");
+  constexpr int password = 1 << 28;
+  const struct {
+    int flags;
+    std::string text;
+    std::string written;
+  } cases[] = {
+      {1 + password, "", "edit.password=yes"},
+      {2, "", "ddlb.limit=0"},
+      {4, "Member", "edit.codetable=yes"},
+      {8, "", "edit.codetable=yes"},
+      {16, "people", "ddvn.name=people ddvn.displaycolumn=name ddvn.datacolumn=id"},
+      {32, "#-###", "editmask.mask=\"#-###\""},
+  };
+  for (const auto& [flags, text, written] : cases) {
+    storeAttributes("delete kqcatedt insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('style', 0, 0, '" + text +
+                    "', " + std::to_string(flags) +
+                    ") insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('style', 0, 1, 'name', 0) "
+                    "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('style', 0, 2, 'id', 0)");
+    const Generated letter = generate("style(type=richtext) vantile(processing=7)", "select reader from loans");
+    EXPECT_TRUE(compiles(letter));
+    EXPECT_PRED2(contains, letter.syntax, written);
+  }
+}
+
 TEST_F(Generator, CopiedEditStylesKeepTheirSettings) {
   for (const std::string settings :
        {"edit.limit=4 edit.case=upper", "ddlb.limit=0 ddlb.sorted=yes ddlb.allowedit=yes",

@@ -59,7 +59,7 @@ void writeLetterEntry(Draft& draft, const Fields& fields, const Field& field) {
   const bool isInTabOrder = fields.areDescribed ? isEditable(draft, fields, field) : !draft.style.isReport;
   draft << "\r\ncolumn(name=" << field.name << " id=" << field.id << plainLook << "tabsequence=" << long(isInTabOrder) << " ";
   if (!field.format.empty()) draft << "format=" << Quoted{field.format} << " ";
-  if (field.editStyle && showsCodeTable(*field.editStyle)) draft << "edit.codetable=yes ";
+  if (field.editStyle) writeEditStyle(draft, *field.editStyle);
   draft << ")";
 }
 

@@ -15,6 +15,7 @@
 #include "hostapi/text.h"
 #include "include/kqrtc80.h"
 #include "platform/support/cstring.h"
+#include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/units.h"
@@ -22,6 +23,7 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/giventext.h"
 #include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
@@ -132,6 +134,12 @@ RtcEntryInfo describeEntry(VnInstance& vantile, Entry& entry, std::string& forma
   return info;
 }
 
+// The text that somebody would change in such a field consists of asterisks.
+bool isPassword(const VnColumnObject& entry) {
+  const auto* const edit = std::get_if<VnEdit>(&entry.style);
+  return edit && edit->password;
+}
+
 // ---- Rows
 
 bool hasItemAt(VnInstance& vantile, long row, int column) { return tableColumnAt(vantile, column) && viewOf(vantile).cells(row); }
@@ -145,22 +153,20 @@ const VnColumnObject* entryShowing(const VnInstance& vantile, int column) {
   return nullptr;
 }
 
-// A column object that exists only to format items of the column. It shows the texts of a code table if the entry does.
-VnColumnObject columnWithFormat(const VnInstance& vantile, int column, const std::string& format) {
+// A column without an entry is shown like one that has neither a format nor an edit style.
+VnColumnObject plainColumn(int column) {
   VnColumnObject object;
   object.column.value = column;
-  const VnColumnObject* const entry = entryShowing(vantile, column);
-  if (entry && showsCodes(entry->style)) object.style = entry->style;
-  object.format = FormatAttr(std::make_shared<const AttrValue>(AttrValue{.source = format, .constantSize = format.size()}));
   return object;
 }
 
 const char* formatItem(VnInstance& vantile, const char* format, int column, long row, std::uint32_t* color) {
   if (!hasItemAt(vantile, row, column) || tableColumnAt(vantile, column)->type.type == VnValueType::blob) return nullptr;
 
-  const VnColumnObject object = columnWithFormat(vantile, column, std::string(platform::textOrEmpty(format)));
+  const VnColumnObject plain = plainColumn(column);
+  const VnColumnObject* const entry = entryShowing(vantile, column);
   Evaluation evaluation(vantile, viewOf(vantile), row);
-  const FormattedText formatted = displayText(object, evaluation);
+  const FormattedText formatted = displayTextWithFormat(entry ? *entry : plain, platform::textOrEmpty(format), evaluation);
   if (color) *color = formatted.color;
 
   // The user types behind a short text, and not behind the blanks with which its format fills it up.
@@ -168,19 +174,28 @@ const char* formatItem(VnInstance& vantile, const char* format, int column, long
   return (servicesOf(vantile).itemText = isText ? vm::trimTrailingBlanks(formatted.text) : formatted.text).c_str();
 }
 
-// The text is read by the format that the field has in the document.
+// The text is read by the list, the mask or the format with which the field shows its value.
 std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& text, long row, int column) {
-  const VnColumnType type = tableColumnAt(vantile, column)->type;
+  const VnColumn& definition = *tableColumnAt(vantile, column);
+  const VnColumnType type = definition.type;
   if (type.type == VnValueType::blob) return std::nullopt;
 
-  Evaluation evaluation(vantile, viewOf(vantile), row);
+  const VnColumnObject plain = plainColumn(column);
   const VnColumnObject* const entry = entryShowing(vantile, column);
-  const VnColumnObject object = columnWithFormat(vantile, column, entry ? std::string(evalText(entry->format, evaluation)) : "");
+  const VnColumnObject& object = entry ? *entry : plain;
+  const Lookup* const lookup = lookupOf(object);
   const CodeTable* const codes = showsCodes(object.style) ? displayedCodesOf(vantile, column) : nullptr;
-  if (codes && codes->isAmbiguous(text)) return std::nullopt;
+  if ((lookup && lookup->isAmbiguous(text)) || (codes && codes->isAmbiguous(text))) return std::nullopt;
 
-  const std::string typed = codes ? codes->valueFor(text).value_or(text) : text;
-  return parseEditedText(typed, shownItem(object, evaluation), toDbValue(viewOf(vantile).cells(row)[column], type.type), type);
+  const std::optional<std::string> listed = lookup ? lookup->valueFor(text) : codes ? codes->valueFor(text) : std::nullopt;
+  if (listed) return isNullValueText(*listed) ? DbValue() : parseValue(vm::UserText(*listed), type, NumberParsing::strict);
+
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  const DbValue oldValue = toDbValue(viewOf(vantile).cells(row)[column], type.type);
+  if (!std::holds_alternative<VnEditMask>(object.style)) return parseEditedText(text, shownItem(object, evaluation), oldValue, type);
+
+  const std::string shown(displayText(object, evaluation).text);
+  return text == shown ? oldValue : parseGivenText(text, definition, evaluation, NumberParsing::strict, shown, oldValue);
 }
 
 // The results of vnrte_update_inputfield.
@@ -323,7 +338,7 @@ int vnrte_column_updateable(VnEntry* firstColumn, int column) {
 
 int vnrte_check_gobcol_update(VnEntry* column) {
   VnColumnObject* const entry = cast<VnColumnObject>(objectOfEntry(column));
-  if (!entry || entry->tabSequence == 0) return false;
+  if (!entry || entry->tabSequence == 0 || isPassword(*entry)) return false;
 
   const VnInstance* const vantile = entry->state.get<EntryLink>().vantile;
   return !vantile || !isReadOnly(*vantile);

@@ -127,7 +127,10 @@ bool canReadProperties(const VnInstance& vantile) {
 
 void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
-  if (LiveDocument* const document = liveDocumentOf(vantile)) return document->definitionChanged();
+  if (LiveDocument* const document = liveDocumentOf(vantile)) {
+    if (hasAny(modification.effects, Effects::editWindows)) prepareLookups(vantile);
+    return document->definitionChanged();
+  }
 
   Effects effects = modification.effects;
   if (updateGridTable(vantile)) {

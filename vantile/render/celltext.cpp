@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
 #include <optional>
 #include <unordered_map>
 #include <utility>
@@ -272,9 +273,8 @@ FormattedText criterionDisplayText(const VnColumnObject& column, const ObjectFor
   return {entry ? formatter.codes->displayOf(*entry) : text};
 }
 
-FormattedText columnDisplayText(const VnColumnObject& column, Evaluation& evaluation, DigitLimit limit) {
+FormattedText columnDisplayText(const VnColumnObject& column, ObjectFormatter& formatter, Evaluation& evaluation, DigitLimit limit) {
   const Cell* value = itemOf(column.column.value, evaluation);
-  ObjectFormatter& formatter = formatterOf(column, evaluation);
   if (!value || !formatter.formatting) return {};
   if (formatter.isCriterion) return criterionDisplayText(column, formatter, value->text(), evaluation);
   if (const std::optional<FormattedText> text = findLookupText(column, &formatter, evaluation, limit)) return *text;
@@ -315,12 +315,22 @@ FormattedText computeDisplayText(const VnCompute& compute, Evaluation& evaluatio
 FormattedText displayText(const VnObject& object, Evaluation& evaluation) { return displayText(object, evaluation, readableDigits); }
 
 FormattedText displayText(const VnObject& object, Evaluation& evaluation, DigitLimit limit) {
-  if (const auto* column = cast<VnColumnObject>(&object)) return columnDisplayText(*column, evaluation, limit);
+  if (const auto* column = cast<VnColumnObject>(&object))
+    return columnDisplayText(*column, formatterOf(*column, evaluation), evaluation, limit);
   if (const auto* compute = cast<VnCompute>(&object)) return computeDisplayText(*compute, evaluation, limit);
   if (const auto* text = cast<VnText>(&object)) return {evalText(text->text, evaluation)};
   if (const auto* button = cast<VnButton>(&object)) return {evalText(button->text, evaluation)};
   if (const auto* box = cast<VnGroupBox>(&object)) return {evalText(box->text, evaluation)};
   return {};
+}
+
+FormattedText displayTextWithFormat(const VnColumnObject& column, std::string_view format, Evaluation& evaluation) {
+  ObjectFormatter formatter = makeFormatter(column, evaluation);
+  if (!formatter.formatting) return {};
+
+  const AttrValue constant{.source = std::string(format), .constantSize = format.size()};
+  formatter.format.emplace(FormatAttr(std::make_shared<const AttrValue>(constant)), *formatter.formatting);
+  return columnDisplayText(column, formatter, evaluation, readableDigits);
 }
 
 FormattedText itemText(const VnObject& object, Evaluation& evaluation) {

@@ -35,6 +35,9 @@ FormattedText displayText(const VnObject& object, Evaluation& evaluation);
 // Does the same with another limit than vm::readableDigits for numbers without a format.
 FormattedText displayText(const VnObject& object, Evaluation& evaluation, vm::DigitLimit limit);
 
+// The text that would be painted for a column object if it had this format instead of its own.
+FormattedText displayTextWithFormat(const VnColumnObject& column, std::string_view format, Evaluation& evaluation);
+
 // The formatted value of a column on the evaluation's row; a null value is empty. For other objects this is the display text.
 FormattedText itemText(const VnObject& object, Evaluation& evaluation);
 

@@ -658,6 +658,65 @@ TEST_F(Letters, AFieldShowsTheTextOfACodeAndATimeWhereThereIsOne) {
   }
 }
 
+// The second row gets the value of the first one, as the edit style of the field shows it.
+TEST_F(Letters, AFieldShowsAndReadsItsValueAsACellWithTheSameEditStyle) {
+  const std::string folder = std::getenv("VANTILE_DATA");
+  std::ofstream(folder + "/teachers.vn")
+      << "release 8; table(column=(type=long name=id dbname=\"id\") column=(type=char(20) name=name dbname=\"name\")) "
+         "data(1, \"Oeztuerk\", 2, \"Moser\", null, \"nobody\") detail(height=10)";
+  const std::string ofTeacher = "ddvn.name=teachers ddvn.datacolumn=id ddvn.displaycolumn=name";
+  const struct {
+    std::string type;
+    std::string style;
+    std::string values;
+    std::string shown;
+  } cases[] = {
+      {"datetime", "editmask.mask='dd.mm.yyyy'", "2014-03-05 00:00:00, 2015-12-11 00:00:00", "05.03.2014"},
+      {"date", "editmask.mask='dd.mm.yyyy'", "2014-03-05, 2015-12-11", "05.03.2014"},
+      {"decimal(2)", "editmask.mask='#,##0.00'", "1234.5, 7", "1,234.50"},
+      {"number", "editmask.mask='0.0' format='0.000' editmask.useformat=yes", "2.5, 7", "2.500"},
+      {"char(10)", "editmask.mask='(####) ######'", "\"0316123456\", \"0664\"", "(0316) 123456"},
+      {"char(10)", "editmask.mask='!!-##'", "\"AB12\", \"\"", "AB-12"},
+      {"long values='one~t1/'", "editmask.mask='000' editmask.codetable=yes", "1, 2", "one"},
+      {"long values='one~t1/'", "editmask.mask='000' editmask.codetable=yes", "2, 1", "002"},
+      {"long", ofTeacher, "1, 2", "Oeztuerk"},
+      {"long", ofTeacher, "2, null", "Moser"},
+      {"long", ofTeacher, "null, 1", "nobody"},
+      {"long", ofTeacher, "7, 1", "7"},
+  };
+  for (const auto& [type, style, values, text] : cases) {
+    SCOPED_TRACE(type + " " + style + " " + values);
+    const std::string definition = "release 8; vantile(processing=7) detail(text=\"{\\rtf1 " + rtfField("value") +
+                                   "}\") table(column=(type=" + type + " name=value dbname=\"value\")) data(" + values +
+                                   ") column(id=1 name=value tabsequence=10 " + style + ")";
+    VnVantile* const vantile = vnCompile(definition.c_str(), nullptr, nullptr, 0);
+    const char* const libraries[] = {folder.c_str()};
+    ASSERT_TRUE(vantile);
+    ASSERT_EQ(vnSetLibrary(vantile, libraries, 1), VN_OK);
+    openLetter(vantile);
+    EXPECT_EQ(letterFields().value("value"), text);
+
+    vnSetCurrentRowCol(letter.id(), 2, 1);
+    person.type(text + "\r");
+    EXPECT_TRUE(person.modals.empty());
+    EXPECT_EQ(letterFields().value("value"), text);
+    const std::string data = describe("vantile.data");
+    EXPECT_EQ(data.substr(0, data.find('\r')), data.substr(data.find('\n') + 1));
+
+    // A saved letter still has the style.
+    const std::string saved = describe("vantile.syntax");
+    EXPECT_NE(saved.find(style.substr(0, style.find('='))), saved.npos) << saved;
+  }
+}
+
+TEST_F(Letters, APasswordIsHiddenAndCannotBeTyped) {
+  openLetter("release 8; vantile(processing=7) detail(text=\"{\\rtf1 " + rtfField("value") +
+             "}\") table(column=(type=char(9) name=value dbname=\"value\")) data(\"secret\") "
+             "column(id=1 name=value tabsequence=10 edit.password=yes)");
+  EXPECT_EQ(letterFields().value("value"), "******");
+  EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 1, 1), VNE_FAILED);
+}
+
 TEST_F(Letters, ATypedTextThatSeveralCodesHaveKeepsItsCodeOrIsRefused) {
   openLetter("release 8; vantile(processing=7) detail(text=\"{\\rtf1 " + rtfField("value") +
              "}\") table(column=(type=long values='Anna~t1/Max~t2/Anna~t3' name=value dbname=\"value\")) data(2, 3) "

@@ -146,15 +146,19 @@ constexpr PropertyOf<VnColumnObject> columnObjectRows[] = {
     {"multiline", &VnColumnObject::multiLine, unwritten},
 };
 
-// An edit style matters to a field of a document only if it shows the texts of the column's values. Of these styles just enough is written
-// to select them again.
-constexpr PropertyOptions writtenIfCodeTable =
-    writtenIf([](const VnInstance&, const Record& mask) { return static_cast<const VnEditMask&>(mask).codeTable; });
-constexpr PropertyOf<VnEdit> richTextEditRows[] = {{"codetable", &VnEdit::codeTable}};
+// Of its edit style, a field of a document needs only what decides which text stands for a value.
+constexpr PropertyOf<VnEdit> richTextEditRows[] = {{"codetable", &VnEdit::codeTable}, {"password", &VnEdit::password}};
 constexpr PropertyOf<VnDropDownList> richTextListRows[] = {{"limit", &VnDropDownList::limit, alwaysWritten}};
+constexpr PropertyOf<VnDropDownVantile> richTextDropDownRows[] = {
+    {"autoretrieve", &VnDropDownVantile::autoRetrieve, alwaysWritten},
+    {"datacolumn", &VnDropDownVantile::dataColumn, asWord | required},
+    {"displaycolumn", &VnDropDownVantile::displayColumn, asWord | required},
+    {"name", &VnDropDownVantile::name, asWord | required},
+};
 constexpr PropertyOf<VnEditMask> richTextMaskRows[] = {
     {"codetable", &VnEditMask::codeTable},
-    {"mask", &VnEditMask::mask, writtenIfCodeTable},
+    {"mask", &VnEditMask::mask},
+    {"useformat", &VnEditMask::useFormat},
 };
 
 constexpr PropertyOf<VnColumnObject> richTextColumnRows[] = {
@@ -169,6 +173,7 @@ constexpr PropertyOf<VnColumnObject> richTextColumnRows[] = {
     {"width.autosize", &VnColumnObject::widthAutosize, alwaysWritten},
     {richTextEditRows, styleRecord<VnEdit>, "edit.", editStyle},
     {richTextListRows, styleRecord<VnDropDownList>, "ddlb.", editStyle},
+    {richTextDropDownRows, styleRecord<VnDropDownVantile>, "ddvn.", editStyle},
     {richTextMaskRows, styleRecord<VnEditMask>, "editmask.", editStyle},
 };
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "include/kqrtc80.h"
+#include "vantile/children/lists.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/rows.h"
@@ -29,6 +30,10 @@ struct ControlLink {
 class ControlRowsListener : public RowsListener, public TypingWindow {
  public:
   explicit ControlRowsListener(Window window) : window_(window) { haveSameIds(); }
+
+  void retrieveStarting() override {
+    enterVantile(window_, [](VnInstance& vantile) { prepareLookups(vantile); });
+  }
 
   void rowsReplaced() override {
     const bool areSameRows = haveSameIds();

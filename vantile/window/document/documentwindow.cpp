@@ -10,6 +10,7 @@
 #include "platform/files/library.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "vantile/children/lists.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/print.h"
 #include "vantile/render/printersettings.h"
@@ -56,6 +57,7 @@ const bool isDocumentClassRegistered = [] {
 void attachToControl(VnInstance& vantile, Window window, unsigned style) {
   const std::shared_ptr<Owner> owner = adoptVantile(vantile, window, style);
   installControlDocument(vantile);
+  loadLookups(vantile);
   loadDataStatement(vantile);
   makeControlFollowRows(vantile);
 
