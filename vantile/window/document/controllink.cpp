@@ -31,9 +31,7 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
  public:
   explicit ControlRowsListener(Window window) : window_(window) { haveSameIds(); }
 
-  void retrieveStarting() override {
-    enterVantile(window_, [](VnInstance& vantile) { prepareLookups(vantile); });
-  }
+  void retrieveStarting() override { fillLists(); }
 
   void rowsReplaced() override {
     const bool areSameRows = haveSameIds();
@@ -55,7 +53,11 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
   }
 
   void changesAccepted() override { showRowAgain(); }
-  void rowInserted(long row) override { followRow(row < currentRow() ? currentRow() + 1 : currentRow()); }
+
+  void rowInserted(long row) override {
+    if (window_.sendMessage(VNM_ROWCOUNT) == 1) fillLists();
+    followRow(row < currentRow() ? currentRow() + 1 : currentRow());
+  }
 
   void rowsMoved(const RowMapping& mapping) override {
     const std::optional<long> index = currentRow() > 0 ? mapping.newIndexOf(currentRow() - 1) : std::nullopt;
@@ -109,6 +111,11 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
 
   // It counts from 1.
   long currentRow() const { return window_.sendMessage(RTCM_GETROW); }
+
+  // The lists of drop-down columns are retrieved before the fields show or take a text of theirs.
+  void fillLists() const {
+    enterVantile(window_, [](VnInstance& vantile) { prepareLookups(vantile); });
+  }
 
   bool hasRows() const { return window_.sendMessage(VNM_ROWCOUNT) > 0; }
 
