@@ -657,7 +657,8 @@ void vnrte_set_units(VnWindow window, int unitsPerInch);
 /* Returns the formatted value of a computed field. `row` counts from 0, and a row beyond the end stands for the last. */
 const char* vnrte_expr_compute(VnWindow window, VnEntry* compute, int row);
 
-/* Returns an item in a display format, or null for a blob. `row` counts from 0. `color` receives the color that the format names, or 0. */
+/* Returns the text of an item, or null for a blob: that of a list or an edit mask if the entry of the column has one, and else the item in
+   this display format. `row` counts from 0. `color` receives the color that the format names, or 0. */
 const char* vnrte_format_column(VnWindow window, const char* format, int column, int row, uint32_t* color);
 
 /* Converts a text by the format of its field and stores it in an item. With `notifies` it is checked like a text that is typed into a cell:

@@ -185,6 +185,7 @@ TEST(HostItems, MarksOfAFormatAreNotStored) {
       {"char(11)", "editmask.mask='!!-####'", "AT-17  ", "AT17"},
       {"char(11)", "format='@@@@ @@@@'", "4711     ", "4711"},
       {"char(11)", "format='@@-@@' editmask.mask='####' editmask.useformat=yes", "47-11", "4711"},
+      {"char(11)", "editmask.mask='##-##' editmask.useformat=yes", "47-11", "4711"},
       {"char(11)", "format='[General]'", "4711  ", "4711  "},
       {"char(12)", "", "(0316) 12345", "(0316) 12345"},
       {"long", "format=\"0 'pieces'\"", "7 pieces", "7"},

@@ -192,7 +192,7 @@ std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& tex
 
   Evaluation evaluation(vantile, viewOf(vantile), row);
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(row)[column], type.type);
-  if (!std::holds_alternative<VnEditMask>(object.style)) return parseEditedText(text, shownItem(object, evaluation), oldValue, type);
+  if (!showsMask(object)) return parseEditedText(text, shownItem(object, evaluation), oldValue, type);
 
   const std::string shown(displayText(object, evaluation).text);
   return text == shown ? oldValue : parseGivenText(text, definition, evaluation, NumberParsing::strict, shown, oldValue);

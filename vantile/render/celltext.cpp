@@ -158,10 +158,7 @@ ObjectFormatter makeFormatter(const VnColumnObject& column, const Evaluation& ev
   formatter.format.emplace(isCriterion ? FormatAttr() : column.format, *formatter.formatting);
   if (showsCodes(column.style)) formatter.codes = displayedCodesOf(vantile, column.column.value);
   if (const auto* edit = std::get_if<VnEdit>(&column.style)) formatter.isPassword = edit->password;
-  if (const auto* style = std::get_if<VnEditMask>(&column.style)) {
-    const bool prefersFormat = style->useFormat && column.format && !isGeneralFormat(column.format->constant());
-    if (style->mask && !prefersFormat) formatter.mask.emplace(style->mask, maskKindOf(formatter.formatting->type));
-  }
+  if (showsMask(column)) formatter.mask.emplace(std::get<VnEditMask>(column.style).mask, maskKindOf(formatter.formatting->type));
   return formatter;
 }
 
@@ -402,6 +399,12 @@ bool showsCodes(const VnEditStyle& style) {
   if (const auto* edit = std::get_if<VnEdit>(&style)) return edit->codeTable;
   if (const auto* mask = std::get_if<VnEditMask>(&style)) return mask->codeTable;
   return std::holds_alternative<VnDropDownList>(style);
+}
+
+bool showsMask(const VnColumnObject& column) {
+  const auto* const style = std::get_if<VnEditMask>(&column.style);
+  const bool prefersFormat = style && style->useFormat && column.format && !isGeneralFormat(column.format->constant());
+  return style && style->mask && !prefersFormat;
 }
 
 std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation, DigitLimit limit) {

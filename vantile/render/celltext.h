@@ -63,6 +63,9 @@ std::optional<int> codeOfItem(const VnColumnObject& column, Evaluation& evaluati
 // Whether a column with this edit style displays the texts of its code table in place of its values.
 bool showsCodes(const VnEditStyle& style);
 
+// Whether cells of this object are displayed as its edit mask writes them, and not in its format.
+bool showsMask(const VnColumnObject& column);
+
 // The text that the drop-down Vantile of table column `column`, or else its code table, has for its item on the evaluation's row. If they
 // have none, this is the item formatted by `object`, or its raw text if `object` is null. The row must exist.
 std::string codeTableText(int column, const VnColumnObject* object, Evaluation& evaluation, vm::DigitLimit limit = vm::allDigits);

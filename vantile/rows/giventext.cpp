@@ -36,7 +36,12 @@ std::optional<DisplayFormat> formatOf(const VnColumn& column, Evaluation& evalua
   const auto* const object = cast<VnColumnObject>(column.object);
   if (!object || !object->format) return std::nullopt;
   const auto kind = isNumericType(column.type.type) ? DisplayFormat::Kind::number : DisplayFormat::Kind::text;
-  std::optional<DisplayFormat> format = DisplayFormat::compile(kind, evalText(object->format, evaluation));
+  const std::string_view source = evalText(object->format, evaluation);
+
+  // This stands for a text as it is, or for the edit mask if the column has one.
+  if (kind == DisplayFormat::Kind::text && vm::equalsIgnoringAsciiCase(source, "[general]")) return std::nullopt;
+
+  std::optional<DisplayFormat> format = DisplayFormat::compile(kind, source);
   if (format) format->requirePercentSign();
   return format;
 }
