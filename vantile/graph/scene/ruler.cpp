@@ -78,19 +78,28 @@ double baseStepOf(int scaleType, double length) {
   return scaleType == BGR_SCALE_LINEAR && firstDigit <= 3 ? step / 2 : step;
 }
 
-double automaticBaseStep(const Axis& axis, double length) {
+Interval widenToSteps(int scaleType, const Interval& interval, double step) {
+  const Interval widened{std::trunc(interval.low / step - (1 - stepTolerance)) * step,
+                         std::trunc(interval.high / step + (1 - stepTolerance)) * step};
+  return widened.length() > 0 ? widened : Interval{0, toLinear(scaleType, 100)};
+}
+
+// Returns how many decades lie between the ticks of a scale to the base 10, so that all of them are powers of ten and one of them is 1.
+double decadesPerStep(const Interval& interval) {
+  double decades = 1;
+  while (widenToSteps(BGR_SCALE_LOG10, interval, decades).length() / decades > maxAutomaticDivisions) decades++;
+  return decades;
+}
+
+double automaticBaseStep(const Axis& axis, const Interval& interval) {
+  const double length = interval.length();
   if (axis.roundTo > 0) {
     const double linear = std::abs(toLinear(axis.scaleType, axis.roundTo));
     const double step = linear == 0 ? axis.roundTo : linear;
     if (length / step < maxStepCount) return step;
   }
-  return baseStepOf(axis.scaleType, length);
-}
-
-Interval widenToSteps(int scaleType, const Interval& interval, double step) {
-  const Interval widened{std::trunc(interval.low / step - (1 - stepTolerance)) * step,
-                         std::trunc(interval.high / step + (1 - stepTolerance)) * step};
-  return widened.length() > 0 ? widened : Interval{0, toLinear(scaleType, 100)};
+  const bool hasDecades = axis.scaleType == BGR_SCALE_LOG10 && axis.majorDivisions <= 0;
+  return hasDecades ? decadesPerStep(interval) : baseStepOf(axis.scaleType, length);
 }
 
 // Returns a small number of divisions, each of which is a whole number of base steps where that is possible.
@@ -137,7 +146,7 @@ void Ruler::scaleNumbers(Axis& axis, const ValueRange& data) {
   int divisions = 0;
   if (axis.autoScale) {
     interval = intervalOfData(scaleType_, data);
-    const double step = limitMagnitude(automaticBaseStep(axis, interval.length()));
+    const double step = limitMagnitude(automaticBaseStep(axis, interval));
     interval = widenToSteps(scaleType_, interval, step);
     divisions = divisionsOf(axis, interval.length() / step);
     if (interval.low < 0 && interval.high > 0) {

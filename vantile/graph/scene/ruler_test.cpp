@@ -37,6 +37,8 @@ TEST(Ruler, RoundsBoundsAndCountsTicks) {
       {{.roundTo = 25}, 0, 180, {0, 50, 100, 150, 200}},
       {{.scaleType = BGR_SCALE_LOG10}, 0.5, 700, {0.1, 1, 10, 100, 1000}},
       {{.scaleType = BGR_SCALE_LOG10}, 2, 8, {1, 10}},
+      {{.scaleType = BGR_SCALE_LOG10}, 0.05, 5e6, {0.01, 1, 100, 1e4, 1e6, 1e8}},
+      {{.scaleType = BGR_SCALE_LOG10}, 1, 5e10, {1, 100, 1e4, 1e6, 1e8, 1e10, 1e12}},
       {{.autoScale = 0, .minimum = 0.1, .maximum = 0.5, .majorDivisions = 2}, 0, 9, {0.1, 0.3, 0.5}},
       {{.autoScale = 0, .minimum = -50, .maximum = -10}, 0, 9, {-10, -20, -30, -40, -50}},
       {{.autoScale = 0, .maximum = 2e-8, .majorDivisions = 2}, 0, 9, {0, 1e-8, 2e-8}},
