@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "hostapi/testing/userlocale.h"
+#include "hostapi/text.h"
 #include "include/kqvne80.h"
 #include "platform/controls/messagebox.h"
 #include "platform/storage/testing/storagetools.h"
@@ -369,21 +370,26 @@ TEST_F(Crosstabs, HeadingsOfEveryLevelHaveSpace) {
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
-// What a person reads on each sheet of the first page.
-std::vector<std::set<std::string>> readSheets(VnInstance& vantile) {
+// What a person reads on each sheet of the first page, from the top of a text to its last line.
+std::vector<std::vector<VisibleText>> readSheets(VnInstance& vantile) {
   const platform::Device paper = printerOf(vantile)->deviceFor(paperSettings(vantile));
   const Sheets sheets(vantile, paper, Target::paper);
-  std::vector<std::set<std::string>> contents;
+  std::vector<std::vector<VisibleText>> contents;
   for (const int strip : sheets.stripsToPrint(0)) {
     platform::MetafileDc dc({paper.horzRes, paper.vertRes});
     sheets.paint(dc, {0, strip}, Rect{0, 0, paper.horzRes, paper.vertRes});
-    std::set<std::string>& texts = contents.emplace_back();
-    for (const VisibleText& text : visibleTextsOf(dc.closeMetaFile())) texts.insert(text.text);
+    contents.push_back(visibleTextsOf(dc.closeMetaFile()));
   }
   return contents;
 }
 
-// The headings of a group begin with the letter of the group.
+std::string withoutBlanks(std::string text) {
+  std::erase(text, ' ');
+  return text;
+}
+
+// The headings of a group begin with the letter of the group. Where only a part of its columns is on a sheet, the heading can have several
+// lines, all of which are above the headings of the columns.
 TEST_F(Crosstabs, EveryHeadingIsWholeOnEachSheetOfPaper) {
   const std::string paperSizes[] = {"1", "9"};  // Letter and A4
   constexpr std::string_view letters = "aaccdeeeeehiiilmnnnoooprrsssttttuuvwy";
@@ -414,15 +420,28 @@ TEST_F(Crosstabs, EveryHeadingIsWholeOnEachSheetOfPaper) {
     const int width = Scale{.units = units}.toUnitsX(random.between(30, 90)) + random.between(-2, 2);
     ASSERT_TRUE(shown->modify(shown->describe("#2.name") + ".width=" + std::to_string(width) +
                               " vantile.print.paper.size=" + random.pick(paperSizes)));
+    const bool hasComputedColumn = random.oneIn(2);
+    if (hasComputedColumn) {
+      const Scale scale{.units = units};
+      ASSERT_TRUE(shown->modify("create compute(band=detail name=twice expression='" + shown->describe("#2.name") + " * 2' x='" +
+                                std::to_string(scale.toUnitsX(900)) + "' y='0' height='" + std::to_string(scale.toUnitsY(16)) +
+                                "' width='" + std::to_string(scale.toUnitsX(random.between(30, 90))) + "' " + font + ")"));
+    }
     retrieve(*shown);
 
     std::size_t printedColumns = 0;
-    for (const std::set<std::string>& sheet : readSheets(shown->vantile())) {
+    for (const std::vector<VisibleText>& sheet : readSheets(shown->vantile())) {
       for (const std::string& heading : headings) {
-        std::size_t columns = 0;
-        for (int key = 1; key <= 9; key++) columns += sheet.contains(heading[0] + std::to_string(key));
-        printedColumns += columns;
-        EXPECT_TRUE(columns == 0 || sheet.contains(heading)) << heading << " is cut: " << testing::PrintToString(sheet);
+        const auto isColumn = [&](const VisibleText& text) {
+          return text.text.size() == 2 && text.text[0] == heading[0] && vm::isDigit(text.text[1]);
+        };
+        const auto column = std::ranges::find_if(sheet, isColumn);
+        if (column == sheet.end()) continue;
+        printedColumns += std::size_t(std::ranges::count_if(sheet, isColumn));
+
+        std::string textsAbove;
+        for (const VisibleText& text : sheet) textsAbove += text.position.y < column->position.y ? withoutBlanks(text.text) : "";
+        EXPECT_TRUE(textsAbove.find(withoutBlanks(heading)) != std::string::npos) << heading << " is cut: " << textsAbove;
       }
     }
     EXPECT_EQ(printedColumns, columnCount);

@@ -238,9 +238,8 @@ void GridTable::widenSpanningHeadings(std::size_t index, int delta) {
   const int middle = middleOfColumn(*entries_[index].column);
   for (const Entry& entry : entries().first(index)) {
     for (VnObject* member : entry.members) {
-      const bool isUpperHeading = member->type == VnObjectType::text && isInUpperHeader(vantile_, *member);
       const int width = member->width.integer();
-      if (isUpperHeading && width > 0 && member->x.integer() + width >= middle) widenGridMember(*member, delta);
+      if (isUpperHeading(vantile_, *member) && width > 0 && member->x.integer() + width >= middle) widenGridMember(*member, delta);
     }
   }
 }
@@ -309,6 +308,10 @@ bool updateGridTable(VnInstance& vantile) {
 
   if (!gridTableOf(vantile)) vantile.state.set(std::make_shared<GridTable>(vantile));
   return gridTableOf(vantile)->update();
+}
+
+bool isUpperHeading(const VnInstance& vantile, const VnObject& object) {
+  return object.type == VnObjectType::text && isGrid(vantile) && isInUpperHeader(vantile, object);
 }
 
 bool movesWithGridColumn(const VnObject& object) {

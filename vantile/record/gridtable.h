@@ -97,6 +97,9 @@ bool updateGridTable(VnInstance& vantile);
 // A heading over several columns stands over those whose middle is below it, because its own edges can be off by rounding errors.
 inline int middleOfColumn(const VnObject& column) { return column.x.integer() + column.width.integer() / 2; }
 
+// Whether the object is a text in any header band of a grid but the last, where it may stand over several columns.
+bool isUpperHeading(const VnInstance& vantile, const VnObject& object);
+
 // Whether a member takes the position of its column. Other members, such as lines and pictures, follow only when a column is resized.
 bool movesWithGridColumn(const VnObject& object);
 

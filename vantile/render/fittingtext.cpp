@@ -66,9 +66,11 @@ bool hasEndlessWord(std::string_view text) {
   return false;
 }
 
-// Whether dots replace the end of a text that is too long. The totals of a crosstab are right-aligned, and would lack their beginning.
+// Whether dots replace the end of a text that is too long. The totals of a crosstab are right-aligned, and would lack their beginning. A
+// heading over several columns would seem to end where the next one begins.
 bool endsWithDots(const VnObject& object, const TextSpace& space, const VnInstance& vantile) {
-  return object.type == VnObjectType::compute && vantile.processing == crosstabStyle && space.flags & DT_SINGLELINE && isCutOff(space);
+  const bool isTotal = object.type == VnObjectType::compute && vantile.processing == crosstabStyle;
+  return (isTotal || isUpperHeading(vantile, object)) && space.flags & DT_SINGLELINE && isCutOff(space);
 }
 
 }  // namespace
@@ -125,6 +127,13 @@ GrowingText growingText(const VnInstance& vantile, const VnObject& object, const
   const Rect endless{0, 0, appearance.rect.width(), Scale::maxPixels};
   flags |= wordSplittingFlags(value, {appearance.font, endless, flags});
   return {.text = fittingText(value.text, {appearance.font, endless, flags}), .flags = flags};
+}
+
+int widthInFewLines(const platform::Font& font, std::string_view text) {
+  // A longer heading gets more width instead of more lines.
+  constexpr int usualLines = 4;
+  const int longestWord = font.calcRect(text, 1, DT_WORDBREAK).cx;
+  return std::max(longestWord, font.calcRect(text, 0, DT_LEFT).cx / usualLines);
 }
 
 bool hasSingleLine(const VnEditStyle& style) {

@@ -2,6 +2,7 @@
 // Shows the value of an object as its field can show it; see hostapi/fittingtext.h.
 
 #include <string>
+#include <string_view>
 
 #include "hostapi/fittingtext.h"
 #include "vantile/expr/evaluation.h"
@@ -16,7 +17,8 @@ using vm::fittingText;
 using vm::TextSpace;
 
 // Returns the display text of an object, given as `value`, with "#" in place of a number or a date that does not fit. A number without a
-// format has as many decimals as fit. In a crosstab, a text of a computed field that does not fit on its only line ends with dots.
+// format has as many decimals as fit. In a crosstab, a text of a computed field that does not fit on its only line ends with dots,
+// and so does a heading over several columns.
 FormattedText fittingDisplayText(const VnObject& object, FormattedText value, const TextSpace& space, Evaluation& evaluation);
 
 // Returns DT_EDITCONTROL if the field breaks its text into lines and has to divide a word that is too wide for one, otherwise 0. It does so
@@ -35,6 +37,9 @@ struct GrowingText {
 
 GrowingText growingText(const VnInstance& vantile, const VnObject& object, const FormattedText& value, const Appearance& appearance,
                         const Scale& scale);
+
+// Returns the width that the text of a heading needs so that no word is broken and that it has only a few lines.
+int widthInFewLines(const platform::Font& font, std::string_view text);
 
 // Returns whether the style shows a text on one line, however long it is, unless the field grows with it.
 bool hasSingleLine(const VnEditStyle& style);

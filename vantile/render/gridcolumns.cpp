@@ -37,11 +37,13 @@ class ColumnPlacer {
       if (sheetWidth_ > 0 && (!fitsOnSheet(x, column.width) || (beginsSheet(x) && index > firstOnSheet))) {
         // Columns before this one go with it if a heading over them would be cut at the edge.
         index = firstOfNextSheet(firstOnSheet, index);
+        widenForHeadings(firstOnSheet, index);
         firstOnSheet = index;
         columns_[index].left = leftEdgeOnNextSheet(columns_[index].left, columns_[index].width);
       }
       x = std::min(columns_[index].right() + gap_, Scale::maxPixels);
     }
+    widenForHeadings(firstOnSheet, columns_.size());
   }
 
  private:
@@ -72,29 +74,31 @@ class ColumnPlacer {
     return width;
   }
 
-  // A text that is wider than the columns of its heading on a sheet can also use the free paper beside them.
-  enum class HeadingSpace { overItsColumns, overFreePaperToo };
+  // A text that is wider than the columns of its heading on a sheet is broken into lines. For a long word the columns can take the free
+  // paper beside them.
+  enum class HeadingLines { one, few };
 
   // The space that a heading has on the sheet that ends before `end`.
-  int headingSpaceBefore(std::size_t begin, std::size_t end, HeadingSpace space) const {
+  int headingSpaceBefore(std::size_t begin, std::size_t end, HeadingLines lines) const {
     const int left = columns_[begin].left;
-    const int freePaper = space == HeadingSpace::overFreePaperToo ? sheetLeftOf(left) + sheetWidth_ - left : 0;
+    const int freePaper = lines == HeadingLines::few ? sheetLeftOf(left) + sheetWidth_ - left : 0;
     return std::max(widthOf(begin, end), freePaper);
   }
 
   // The space that a heading has on the sheet that begins with `begin`. The next heading begins at `next`.
-  int headingSpaceFrom(std::size_t begin, std::size_t next, HeadingSpace space) const {
+  int headingSpaceFrom(std::size_t begin, std::size_t next, HeadingLines lines) const {
     const bool isNextOnSheet = next < columns_.size() && columns_[next].takesUpSpace() && widthOf(begin, next + 1) <= sheetWidth_;
-    return space == HeadingSpace::overItsColumns || isNextOnSheet ? widthOnNextSheet(begin, next) : sheetWidth_;
+    return lines == HeadingLines::one || isNextOnSheet ? widthOnNextSheet(begin, next) : sheetWidth_;
   }
 
   // Whether the headings that continue on the next sheet are whole on both, if that sheet begins at `index`.
-  bool leavesSpaceForHeadings(std::size_t firstOnSheet, std::size_t index, HeadingSpace space) const {
+  bool leavesSpaceForHeadings(std::size_t firstOnSheet, std::size_t index, HeadingLines lines) const {
     return std::ranges::all_of(headings_, [&](const UpperHeading& heading) {
       if (heading.begin >= index || heading.end <= index) return true;
-      const int needed = std::min(heading.textWidth, widthOf(heading.begin, heading.end));
-      return headingSpaceBefore(std::max(heading.begin, firstOnSheet), index, space) >= needed &&
-             headingSpaceFrom(index, heading.next, space) >= needed;
+      const int textWidth = lines == HeadingLines::one ? heading.textWidth : heading.widthInLines;
+      const int needed = std::min(textWidth, widthOf(heading.begin, heading.end));
+      return headingSpaceBefore(std::max(heading.begin, firstOnSheet), index, lines) >= needed &&
+             headingSpaceFrom(index, heading.next, lines) >= needed;
     });
   }
 
@@ -103,14 +107,38 @@ class ColumnPlacer {
   std::size_t firstOfNextSheet(std::size_t firstOnSheet, std::size_t index) const {
     // The column at `index` may stand exactly where the next sheet begins.
     const int sheetLeft = sheetLeftOf(columns_[index].left - 1);
-    const bool isWholeAnyway = leavesSpaceForHeadings(firstOnSheet, index, HeadingSpace::overFreePaperToo);
+    const bool isWholeAnyway = leavesSpaceForHeadings(firstOnSheet, index, HeadingLines::few);
     const int leftmost = isWholeAnyway ? sheetLeft + sheetWidth_ / 2 : sheetLeft;
-    for (const HeadingSpace space : {HeadingSpace::overItsColumns, HeadingSpace::overFreePaperToo}) {
+    for (const HeadingLines lines : {HeadingLines::one, HeadingLines::few}) {
       for (std::size_t first = index; first > firstOnSheet && columns_[first].left >= leftmost; first--) {
-        if (columns_[first].takesUpSpace() && leavesSpaceForHeadings(firstOnSheet, first, space)) return first;
+        if (columns_[first].takesUpSpace() && leavesSpaceForHeadings(firstOnSheet, first, lines)) return first;
       }
     }
     return index;
+  }
+
+  // Widens columns of a sheet, as far as it has free paper, where only a part of the columns of a heading is there. `end` is the first
+  // column of the next sheet.
+  void widenForHeadings(std::size_t firstOnSheet, std::size_t end) {
+    for (const UpperHeading& heading : headings_) {
+      const std::size_t begin = std::max(heading.begin, firstOnSheet);
+      std::size_t last = std::min(heading.end, end);
+      const bool isDivided = begin < last && (begin > heading.begin || last < heading.end);
+      if (!isDivided) continue;
+
+      while (last > begin && !columns_[last - 1].takesUpSpace()) last--;
+      if (last == begin) continue;
+
+      std::size_t lastOnSheet = end;
+      while (!columns_[lastOnSheet - 1].takesUpSpace()) lastOnSheet--;
+      const int freePaper = sheetLeftOf(columns_[begin].left) + sheetWidth_ - columns_[lastOnSheet - 1].right();
+      const int added = std::min(heading.widthInLines - widthOf(begin, last), freePaper);
+      if (added <= 0) continue;
+
+      columns_[last - 1].width += added;
+      columns_[last - 1].addedWidth += added;
+      for (std::size_t column = last; column < end; column++) columns_[column].left += added;
+    }
   }
 
   std::vector<GridColumn>& columns_;

@@ -20,6 +20,9 @@ struct GridColumn {
   int left = 0;
   int width = 0;
 
+  // The part of the width that only this sheet of paper adds, for a long word in a heading above the column.
+  int addedWidth = 0;
+
   // Hiding a column also hides all its members.
   bool isHidden = false;
 

@@ -6,10 +6,10 @@
 #include <utility>
 #include <vector>
 
-#include "vantile/crosstab/headers.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/repeatedvalues.h"
+#include "vantile/render/upperheadings.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -27,14 +27,6 @@ Color gridLineColor(const PaintContext& context, long row) {
   const Color background = resolveColor(detailColor & transparentColor ? context.vantile.color : detailColor);
   const Color grey = getSysColor(COLOR_BTNFACE);
   return background == grey ? getSysColor(COLOR_BTNSHADOW) : grey;
-}
-
-// Returns whether a text of the band stands over both columns.
-bool haveOneHeading(const VnObject& left, const VnObject& right, const VnBand& header) {
-  return std::ranges::any_of(header.objects, [&](const auto& object) {
-    const long x = object->x.integer();
-    return object->type == VnObjectType::text && x <= middleOfColumn(left) && middleOfColumn(right) < x + object->width.integer();
-  });
 }
 
 class GridLinePainter {
@@ -57,7 +49,7 @@ class GridLinePainter {
   void drawColumnLines(int top, int bottom, const Rect& clip);
   void drawLineAcross(const GridColumn& column, int y, const Rect& clip);
   void drawLineAboveBand(int y, const PlacedBand& above, const PlacedBand& below);
-  bool endsUpperHeading(std::size_t index, const VnBand& header, std::size_t level) const;
+  bool endsUpperHeading(std::size_t index, const VnBand& header) const;
   bool sharesUpperHeading(std::size_t index, const VnBand& header) const;
   void paintUpperHeaderLines(const PlacedBand& header, std::size_t position);
 
@@ -139,24 +131,18 @@ void GridLinePainter::drawLineAboveBand(int y, const PlacedBand& above, const Pl
   }
 }
 
-// Between the first and the last header band, neighbouring columns share one heading. In a crosstab, each row column and each header of the
-// band's level has its own, and so has each sheet. A computed field has its own unless a text stands over it and its neighbour.
-bool GridLinePainter::endsUpperHeading(std::size_t index, const VnBand& header, std::size_t level) const {
+// Each sheet has its own headings.
+bool GridLinePainter::endsUpperHeading(std::size_t index, const VnBand& header) const {
   if (index + 1 == columns_.size()) return true;
   if (context_.target.hasSheets() && columns_[index + 1].left >= geometry_.viewport().deviceRect.right) return true;
-
-  const auto* const left = cast<VnColumnObject>(columns_[index].object);
-  const auto* const right = cast<VnColumnObject>(columns_[index + 1].object);
-  if (!left || !right) return !haveOneHeading(*columns_[index].object, *columns_[index + 1].object, header);
-
-  const auto* const shape = primaryVantile(context_.vantile).state.find<crosstab::TableShape>();
-  return shape && !shape->standUnderOneHeader(left->column.value, right->column.value, level);
+  return !haveOneUpperHeading(context_.vantile, *columns_[index].object, *columns_[index + 1].object, header);
 }
 
 // The neighbour may be on another sheet.
 bool GridLinePainter::sharesUpperHeading(std::size_t index, const VnBand& header) const {
   const auto sharesWith = [&](std::size_t neighbour) {
-    return haveOneHeading(*columns_[std::min(index, neighbour)].object, *columns_[std::max(index, neighbour)].object, header);
+    return haveOneUpperHeading(context_.vantile, *columns_[std::min(index, neighbour)].object, *columns_[std::max(index, neighbour)].object,
+                               header);
   };
   return columns_[index].object->type != VnObjectType::compute || (index > 0 && sharesWith(index - 1)) ||
          (index + 1 < columns_.size() && sharesWith(index + 1));
@@ -169,7 +155,7 @@ void GridLinePainter::paintUpperHeaderLines(const PlacedBand& header, std::size_
   const int bottom = header.rect.bottom + gapBelowHeader;
   for (std::size_t index = 0; index < columns_.size(); index++) {
     const GridColumn& column = columns_[index];
-    if (isFirst || endsUpperHeading(index, *header.band, position - 1))
+    if (isFirst || endsUpperHeading(index, *header.band))
       drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
     if (isFirst || sharesUpperHeading(index, *header.band)) drawLineAcross(column, bottom - 1, clip);
   }

@@ -22,9 +22,6 @@ namespace vn {
 
 namespace {
 
-// A longer heading gets a wider column instead of more lines.
-constexpr int usualLines = 4;
-
 // A text does not touch the next column.
 constexpr int spareWidth = 6;
 
@@ -135,10 +132,7 @@ int WidthMeter::neededWidth(const VnObject& object, int spare, const Measure& me
 int WidthMeter::widthOfHeading(const VnObject& heading) {
   evaluation_.moveTo(0);
   const std::string_view text = displayText(heading, evaluation_).text;
-  return neededWidth(heading, spareWidth, [&](const platform::Font& font) {
-    const int longestWord = font.calcRect(text, 1, platform::DT_WORDBREAK).cx;
-    return std::max(longestWord, font.calcRect(text, 0, platform::DT_LEFT).cx / usualLines);
-  });
+  return neededWidth(heading, spareWidth, [&](const platform::Font& font) { return widthInFewLines(font, text); });
 }
 
 int WidthMeter::widthOfUpperHeading(const VnObject& heading) {

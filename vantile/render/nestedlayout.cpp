@@ -102,7 +102,7 @@ PlacedReport::PlacedReport(const VnReport& report, const NestedRows& rows, const
       target_(nestedTarget(report, rows.vantile, parent, wanted.left - origin.bandLeft, width_)),
       layout_(layoutOf(rows.vantile, *rows.view, target_)),
       rect_(wanted),
-      headersHeight_(headersHeight(rows.vantile, target_.scale)),
+      headersHeight_(headersHeight(rows.vantile, target_)),
       footerHeight_(bandHeight(rows.vantile.footer, target_.scale)) {
   const NewspaperColumns columns = columnsInObject(report, rows.vantile, parent, target_);
   columnCount_ = columns.count;

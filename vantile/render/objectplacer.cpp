@@ -49,20 +49,6 @@ bool growsWithContent(const VnInstance& vantile, const VnObject& object) {
   return object.heightAutosize && displaysText(object) && !showsNameInstead;
 }
 
-int heightOfText(const VnObject& object, const Appearance& appearance, const Scale& scale, Evaluation& evaluation) {
-  const FormattedText value = displayText(object, evaluation);
-  const std::string_view text = value.text;
-  if (text.find_first_not_of(' ') == text.npos) return 0;
-
-  // Most texts are too short to wrap even in the widest characters, and need not be measured.
-  const TextMetrics& metrics = appearance.font.getTextMetrics();
-  const int width = appearance.rect.width();
-  if (std::ssize(text) * metrics.maxCharWidth <= width && text.find_first_of("\r\n") == text.npos) return metrics.height;
-
-  const GrowingText growing = growingText(evaluation.vantile(), object, value, appearance, scale);
-  return appearance.font.calcRect(growing.text, width, growing.flags).cy;
-}
-
 std::optional<NestedRows> nestedRowsAt(const VnReport& report, const Evaluation& evaluation) {
   const auto* const view = dynamic_cast<const View*>(&evaluation.rows());
   return view ? findNestedRows(*view, evaluation.row(), report) : std::nullopt;
@@ -101,6 +87,20 @@ bool hasSeveralLinesIn(const VnObject& object, const Appearance& appearance, con
 }
 
 }  // namespace
+
+int heightOfText(const VnObject& object, const Appearance& appearance, const Scale& scale, Evaluation& evaluation) {
+  const FormattedText value = displayText(object, evaluation);
+  const std::string_view text = value.text;
+  if (text.find_first_not_of(' ') == text.npos) return 0;
+
+  // Most texts are too short to wrap even in the widest characters, and need not be measured.
+  const TextMetrics& metrics = appearance.font.getTextMetrics();
+  const int width = appearance.rect.width();
+  if (std::ssize(text) * metrics.maxCharWidth <= width && text.find_first_of("\r\n") == text.npos) return metrics.height;
+
+  const GrowingText growing = growingText(evaluation.vantile(), object, value, appearance, scale);
+  return appearance.font.calcRect(growing.text, width, growing.flags).cy;
+}
 
 Rect wholePartOf(const VnObject& object, const Appearance& appearance, Rect rect, const Target& target) {
   const auto* const column = cast<VnColumnObject>(&object);

@@ -25,6 +25,9 @@ long dataRowOf(const VnObject& object, long firstRow);
 // The width that an object really uses on the evaluation's row. Only left-aligned text can leave space on its right.
 int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluation& evaluation);
 
+// Returns the height of the object's text on the evaluation's row, broken into lines that are as wide as the object.
+int heightOfText(const VnObject& object, const Appearance& appearance, const Scale& scale, Evaluation& evaluation);
+
 // Returns the part of an object's rectangle that a page break must not cut. Fields that overlap a little are common in forms, and so these
 // are only the lines of text if the field has no border.
 Rect wholePartOf(const VnObject& object, const Appearance& appearance, Rect rect, const Target& target);

@@ -4,6 +4,7 @@
 #include <cstddef>
 
 #include "vantile/render/bandstack.h"
+#include "vantile/render/upperheadings.h"
 #include "vantile/rows/ordering/groups.h"
 
 namespace vn {
@@ -24,9 +25,10 @@ PageGeometry::PageGeometry(VnInstance& vantile, const View& view, const Target& 
       viewport_(viewport),
       visibleRows_(layout.visibleRowsFrom(viewport.scrollY)),
       repeatedHeadersHeight_(layout.repeatedHeadersHeightAt(viewport.scrollY)),
+      headerHeights_(headerHeightsOf(vantile, target)),
       rowsArea_(viewport.deviceRect) {
   const Rect& device = viewport.deviceRect;
-  rowsArea_.top += headersHeight(vantile, scale_) + repeatedHeadersHeight_;
+  rowsArea_.top += headersHeight(vantile, target) + repeatedHeadersHeight_;
   footerTop_ = std::max(device.bottom - bandHeight(vantile.footer, scale_), rowsArea_.top);
 
   // On the screen a page can be taller than the window, if a single row is.
@@ -45,9 +47,9 @@ Rect PageGeometry::detailRect(long row) const { return fullWidth(deviceY(layout_
 std::vector<PlacedBand> PageGeometry::headers() const {
   std::vector<PlacedBand> bands;
   int top = viewport_.deviceRect.top;
-  for (const auto& header : vantile_.headers) {
-    const int bottom = top + bandHeight(*header, scale_);
-    bands.push_back(place(*header, top, bottom, visibleRows_.first));
+  for (std::size_t index = 0; index < headerHeights_.size(); index++) {
+    const int bottom = top + headerHeights_[index];
+    bands.push_back(place(*vantile_.headers[index], top, bottom, visibleRows_.first));
     top = std::min(bottom + gapBelowHeader, rowsArea_.top);
   }
   return bands;

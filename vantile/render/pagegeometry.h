@@ -116,6 +116,7 @@ class PageGeometry {
   const Viewport viewport_;
   const VisibleRows visibleRows_;
   const int repeatedHeadersHeight_;
+  const std::vector<int> headerHeights_;
   Rect rowsArea_;
   int footerTop_ = 0;
 };

@@ -199,48 +199,26 @@ bool isInClosedColumn(const VnInstance& vantile, const VnObject& object, const R
   return rect.width() == 0 && isGrid(vantile) && movesWithGridColumn(object);
 }
 
-// A heading over several columns of a grid stands on each sheet over those of its columns that are there. If these are too narrow for its
-// text, it takes the space up to the next heading.
+// A heading over several columns of a grid stands on each sheet over those of its columns that are there. Returns nullopt if there are
+// none.
 std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect,
                                                 BandObjects& objects) const {
-  const bool mayCoverSheets = context_.target.hasSheets() && context_.target.page.cx > 0 && object.type == VnObjectType::text &&
-                              placed.band->kind == VnBand::header && placed.band != vantile_.headers.back().get() && isGrid(vantile_);
-  if (!mayCoverSheets) return rect;
+  if (!context_.target.hasSheets() || context_.target.page.cx <= 0 || !isUpperHeading(vantile_, object)) return rect;
+
+  const Appearance& appearance = objects.appearances.of(object, context_.evaluation);
+  const std::vector<Rect> rects = upperHeadingOnSheets(vantile_, *cast<VnText>(&object), appearance, context_.target, context_.evaluation);
+  if (rects.empty()) return rect;
 
   const int sheetLeft = context_.target.margins.left;
-  const int origin = placed.rect.left - geometry_.viewport().scrollX;
-  const auto rightOf = [](const VnObject& heading) { return heading.x.integer() + heading.width.integer(); };
-  const int end = rightOf(object);
-  const auto isUnderNextHeading = [&](int x) {
-    return std::ranges::any_of(placed.band->objects, [&](const auto& other) {
-      return other->x.integer() > object.x.integer() && other->x.integer() <= x && rightOf(*other) > end;
-    });
-  };
-  std::optional<Rect> onSheet;
-  int nextHeading = sheetLeft + context_.target.page.cx;
-  bool coversSheets = false;
-  for (const GridColumn& column : gridColumnsOf(vantile_, context_.target)) {
-    const int x = middleOfColumn(*column.object);
-    if (!column.takesUpSpace() || x < object.x.integer()) continue;
+  for (const Rect& part : rects) {
+    Rect onSheet = part.offsetRect(rect.left - appearance.rect.left, rect.top - appearance.rect.top);
+    if (rects.size() > 1 && (onSheet.left < sheetLeft || onSheet.left >= sheetLeft + context_.target.page.cx)) continue;
 
-    const int left = origin + column.left;
-    const bool isHere = left >= sheetLeft && left < sheetLeft + context_.target.page.cx;
-    if (x >= end) {
-      if (isHere && isUnderNextHeading(x)) nextHeading = std::min(nextHeading, left);
-      continue;
-    }
-    coversSheets |= !isHere;
-    if (!isHere) continue;
-    if (!onSheet) onSheet = {left, rect.top, left, rect.bottom};
-    onSheet->right = left + column.width;
+    // Where the band could not grow, the text has one line.
+    if (onSheet.bottom > placed.rect.bottom) onSheet.bottom = rect.bottom;
+    return onSheet;
   }
-  if (!coversSheets) return rect;
-  if (!onSheet) return std::nullopt;
-
-  const std::string_view text = displayText(object, context_.evaluation).text;
-  const int textWidth = objects.appearances.of(object, context_.evaluation).font.calcRect(text, 0, DT_SINGLELINE).cx;
-  onSheet->right = std::max(onSheet->right, std::min(onSheet->left + textWidth, nextHeading));
-  return onSheet;
+  return std::nullopt;
 }
 
 // Returns the left edge that decides where the columns of a nested grid avoid the edges of the sheets. If the grid has been moved to other

@@ -303,8 +303,8 @@ TEST_F(PrintJob, NoPartOfAGrowingTextIsPrintedTwice) {
   EXPECT_EQ(std::set(words.begin(), words.end()).size(), words.size());
 }
 
-// The second sheet shows only one of the two columns below the first heading, and has space for its text beside that. A number that is
-// cut off would become "#".
+// The second sheet shows only one of the two columns below the first heading, which gets wider there. A number that is cut off would become
+// "#".
 TEST_F(PrintJob, AHeadingOverSeveralColumnsIsWholeOnEachSheet) {
   const auto column = [](const std::string& name, int x, int width) {
     return " compute(band=detail expression=\"'" + name + "'\" x='" + std::to_string(x) + "' y='0' height='200' width='" +
@@ -318,7 +318,7 @@ TEST_F(PrintJob, AHeadingOverSeveralColumnsIsWholeOnEachSheet) {
                                   "header[1](height=250) header[2](height=250) detail(height=250)" + column("a", 900, 5000) +
                                       column("b", 6000, 900) + column("c", 7000, 900) + column("d", 8000, 900) +
                                       heading("2024202520262027", 900, 5700) + heading("Others", 8000, 900));
-  EXPECT_EQ(print(*vantile), "2024202520262027 1 a | 2024202520262027 Others b d c | ");
+  EXPECT_EQ(print(*vantile), "2024202520262027 1 a | 2024202520262027 b Others c d | ");
 
   // The inner heading needs more than the column "c". On the second sheet the outer one has space above the column "total" too.
   const auto nested = makeReport(
@@ -327,6 +327,42 @@ TEST_F(PrintJob, AHeadingOverSeveralColumnsIsWholeOnEachSheet) {
           column("b", 4600, 600) + column("c", 5300, 600) + column("d", 6000, 600) + column("e", 6700, 600) + column("total", 7400, 2000) +
           heading("20242025202620272028202920", 900, 6400) + heading("2024202520262027", 5300, 2000, /*level=*/2));
   EXPECT_EQ(print(*nested), "20242025202620272028202920 1 a b | 20242025202620272028202920 2024202520262027 c d e total | ");
+}
+
+// A sheet has space for one of the two columns.
+TEST_F(PrintJob, AHeadingThatIsWiderThanItsColumnsOnASheetHasSeveralLines) {
+  constexpr int columnWidth = 3500;
+  const auto printWithHeading = [&](const std::string& text) {
+    const std::string look = " y='0' height='200' font.face='Arial' font.height='-10' width=";
+    const auto vantile = makeReport(1, "processing=1",
+                                    "header[1](height=250) header[2](height=250) detail(height=250)"
+                                    " compute(band=detail expression=\"'left'\" x='900'" +
+                                        look + "'3500') compute(band=detail expression=\"'right'\" x='4500'" + look +
+                                        "'3500') text(band=header[1] x='900' text='" + text + "'" + look + "'7100')");
+    EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+    return wordsOfDocument(pdfPath);
+  };
+
+  const std::vector<PrintedWord> words = printWithHeading("Saint Elizabeth Hospital for Children and their Parents in Greater Manchester");
+  const auto topOfRow = [&](int sheet) {
+    const auto value = std::ranges::find(words, sheet == 0 ? "left" : "right", &PrintedWord::text);
+    return value == words.end() ? 0 : value->rect.top;
+  };
+  int wordsOfHeading = 0;
+  for (const PrintedWord& word : words) {
+    if (word.text.size() == 1 || word.text == "left" || word.text == "right") continue;
+    wordsOfHeading++;
+    EXPECT_LE(word.rect.right, columnWidth + (word.sheet == 0 ? 900 : 50)) << word.text;
+    EXPECT_LE(word.rect.bottom, topOfRow(word.sheet)) << word.text;
+  }
+  EXPECT_EQ(wordsOfHeading, 2 * 11);
+
+  // Dots say where a heading ends that would fill the page.
+  std::string endless;
+  while (endless.size() < 3000) endless += "hospital ";
+  int endsWithDots = 0;
+  for (const PrintedWord& word : printWithHeading(endless)) endsWithDots += word.text.ends_with("...");
+  EXPECT_EQ(endsWithDots, 2);
 }
 
 // A group of columns is divided only where both of its parts have space for the heading.

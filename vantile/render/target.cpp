@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "vantile/render/upperheadings.h"
+
 namespace vn {
 
 using namespace platform;
@@ -69,8 +71,9 @@ Target paperTarget(const VnInstance& vantile, const Device& printer) {
   paper.margins = printMargins(vantile, printer, paper.scale);
   paper.scale.zoom = vantile.zoom;
 
-  const int fixedBands = headersHeight(vantile, paper.scale) + bandHeight(vantile.footer, paper.scale);
+  // The width of the paper decides how high the headers are.
   paper.page.cx = printer.horzRes - paper.margins.left - paper.margins.right;
+  const int fixedBands = headersHeight(vantile, paper) + bandHeight(vantile.footer, paper.scale);
   paper.page.cy = printer.vertRes - paper.margins.top - paper.margins.bottom - fixedBands;
   return paper;
 }

@@ -59,7 +59,7 @@ int bandHeight(const VnBand& band, const Scale& scale);
 // Every header band is followed by a gap of this many pixels, in which a grid draws its line.
 inline constexpr int gapBelowHeader = 1;
 
-// The height in pixels of all header bands, including the gap below each.
+// The height in pixels that the definition gives to all header bands, including the gap below each.
 int headersHeight(const VnInstance& vantile, const Scale& scale);
 
 // The height in pixels of the summary band, which takes up space only if it contains objects.

@@ -1,15 +1,20 @@
 #include "vantile/render/upperheadings.h"
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <span>
+#include <string_view>
 
 #include "platform/draw/constants.h"
 #include "vantile/crosstab/headers.h"
 #include "vantile/expr/attributes.h"
-#include "vantile/record/gridtable.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/render/appearance.h"
+#include "vantile/render/celltext.h"
+#include "vantile/render/fittingtext.h"
+#include "vantile/render/gridcolumns.h"
+#include "vantile/render/objectplacer.h"
+#include "vantile/render/painters/common.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -34,15 +39,6 @@ std::vector<UpperHeading> measureHeadings(VnInstance& vantile, Target target) {
     return std::size_t(std::ranges::find_if(columns, isThere) - columns.begin());
   };
 
-  // A text can be wider than the columns of its header in a crosstab, and reach into the space above their subtotal. The subtotals of inner
-  // headers stand between its columns.
-  const auto* const crosstab = primaryVantile(vantile).state.find<crosstab::TableShape>();
-  const auto areUnderOneHeader = [&](std::size_t first, std::size_t other, std::size_t level) {
-    const auto* const left = cast<VnColumnObject>(columns[first].column);
-    const auto* const right = cast<VnColumnObject>(columns[other].column);
-    return !crosstab || (left && right && crosstab->standUnderOneHeader(left->column.value, right->column.value, level));
-  };
-
   // The font of a heading can call a function of the host, which must not change the columns meanwhile.
   const DefinitionInUse guard(vantile);
   std::vector<UpperHeading> headings;
@@ -62,13 +58,104 @@ std::vector<UpperHeading> measureHeadings(VnInstance& vantile, Target target) {
       const std::size_t widthEnd = firstColumnFrom(left + text->width.integer());
       std::size_t end = position > 0 ? std::min(begin + 1, widthEnd) : widthEnd;
       for (std::size_t column = end; column < widthEnd; column++) {
-        if (areUnderOneHeader(begin, column, position - 1)) end = column + 1;
+        if (haveOneUpperHeading(vantile, *columns[begin].column, *columns[column].column, band)) end = column + 1;
       }
       const std::size_t next = *std::ranges::lower_bound(begins, end);
-      headings.push_back({begin, end, next, appearances.of(*text, evaluation).font.calcRect(text->text->constant(), 0, DT_SINGLELINE).cx});
+      const Font& font = appearances.of(*text, evaluation).font;
+      headings.push_back({.begin = begin,
+                          .end = end,
+                          .next = next,
+                          .textWidth = font.calcRect(text->text->constant(), 0, DT_SINGLELINE).cx,
+                          .widthInLines = widthInFewLines(font, text->text->constant())});
     }
   }
   return headings;
+}
+
+// The columns of a heading on one sheet, in pixels from the left edge of the page.
+struct HeadingPart {
+  int left;
+  int right;
+  int sheetEnd;
+
+  // Where the next heading or the sheet ends the space that a long word can take.
+  int limit;
+};
+
+std::vector<HeadingPart> partsOnSheets(const VnInstance& vantile, const VnObject& heading, const Target& target) {
+  const auto rightOf = [](const VnObject& object) { return object.x.integer() + object.width.integer(); };
+  const int end = rightOf(heading);
+  const auto isUnderNextHeading = [&](int x) {
+    return std::ranges::any_of(heading.band->objects, [&](const auto& other) {
+      return other->x.integer() > heading.x.integer() && other->x.integer() <= x && rightOf(*other) > end;
+    });
+  };
+
+  std::vector<HeadingPart> parts;
+  for (const GridColumn& column : gridColumnsOf(vantile, target)) {
+    const int x = middleOfColumn(*column.object);
+    if (!column.takesUpSpace() || x < heading.x.integer()) continue;
+
+    const int sheetEnd = ((target.start.x + column.left) / target.page.cx + 1) * target.page.cx - target.start.x;
+    const bool continuesPart = !parts.empty() && column.left < parts.back().sheetEnd;
+    if (x >= end) {
+      if (continuesPart && isUnderNextHeading(x)) parts.back().limit = std::min(parts.back().limit, column.left);
+    } else if (continuesPart) {
+      parts.back().right = column.right();
+    } else {
+      parts.push_back({column.left, column.right(), sheetEnd, sheetEnd});
+    }
+  }
+  return parts;
+}
+
+// A heading that would need more lines than this has only one, which ends with dots.
+constexpr int mostLinesOnPaper = 12;
+
+struct HeaderHeightsKey {
+  long definitionVersion = 0;
+  Scale scale{};
+  int sheetWidth = 0;
+  int left = 0;
+
+  bool operator==(const HeaderHeightsKey&) const = default;
+};
+
+struct CachedHeaderHeights {
+  HeaderHeightsKey key{};
+  std::vector<int> heights{};
+};
+
+std::vector<int> definedHeaderHeights(const VnInstance& vantile, const Scale& scale) {
+  std::vector<int> heights;
+  for (const auto& header : vantile.headers) heights.push_back(bandHeight(*header, scale));
+  return heights;
+}
+
+// Returns the heights with space for the lines of all headings, unless that would take up too much of the paper.
+std::vector<int> heightsForHeadings(VnInstance& vantile, const Target& target) {
+  constexpr int partOfPaper = 4;
+  const std::vector<int> defined = definedHeaderHeights(vantile, target.scale);
+  std::vector<int> heights = defined;
+  int added = 0;
+
+  // The font of a heading can call a function of the host, which must not change the columns meanwhile.
+  const DefinitionInUse guard(vantile);
+  Evaluation evaluation(vantile, viewOf(vantile));
+  for (std::size_t position = 0; position + 1 < vantile.headers.size(); position++) {
+    const VnBand& band = *vantile.headers[position];
+    BandAppearances appearances(vantile, band, target);
+    for (const auto& object : band.objects) {
+      const auto* const text = cast<VnText>(object.get());
+      if (!text || !text->text || hasExpression(text->text) || !text->visible.integer(1)) continue;
+
+      const Appearance& appearance = appearances.of(*text, evaluation);
+      for (const Rect& rect : upperHeadingOnSheets(vantile, *text, appearance, target, evaluation))
+        heights[position] = std::max(heights[position], defined[position] + rect.bottom - appearance.rect.bottom);
+    }
+    added += heights[position] - defined[position];
+  }
+  return added <= target.device.vertRes / partOfPaper ? heights : defined;
 }
 
 }  // namespace
@@ -81,6 +168,70 @@ const std::vector<UpperHeading>& upperHeadingsOf(const VnInstance& vantile, cons
   if (!cached.headings || cached.definitionVersion != version || cached.scale != target.scale)
     cached = {version, target.scale, measureHeadings(owner, target)};
   return *cached.headings;
+}
+
+bool haveOneUpperHeading(VnInstance& vantile, const VnObject& left, const VnObject& right, const VnBand& header) {
+  const auto* const leftColumn = cast<VnColumnObject>(&left);
+  const auto* const rightColumn = cast<VnColumnObject>(&right);
+  if (!leftColumn || !rightColumn) {
+    return std::ranges::any_of(header.objects, [&](const auto& object) {
+      const long x = object->x.integer();
+      return object->type == VnObjectType::text && x <= middleOfColumn(left) && middleOfColumn(right) < x + object->width.integer();
+    });
+  }
+
+  const auto* const shape = primaryVantile(vantile).state.find<crosstab::TableShape>();
+  const auto position = std::size_t(std::ranges::find(vantile.headers, &header, &std::unique_ptr<VnBand>::get) - vantile.headers.begin());
+  return !shape || shape->standUnderOneHeader(leftColumn->column.value, rightColumn->column.value, position - 1);
+}
+
+std::vector<Rect> upperHeadingOnSheets(const VnInstance& vantile, const VnText& heading, const Appearance& appearance, const Target& target,
+                                       Evaluation& evaluation) {
+  const std::vector<HeadingPart> parts = partsOnSheets(vantile, heading, target);
+  const std::string_view text = displayText(heading, evaluation).text;
+  const int widthInLines = widthInFewLines(appearance.font, text);
+
+  std::vector<Rect> rects;
+  Appearance onSheet = appearance;
+  for (const HeadingPart& part : parts) {
+    Rect rect = appearance.rect;
+    if (parts.size() > 1) {
+      rect.left = part.left;
+      rect.right = std::max(part.right, std::min(part.left + widthInLines, part.limit));
+    }
+    rect.right = std::min(rect.right, part.sheetEnd);
+    onSheet.rect = rect;
+    if (!fitsOnOneLine({appearance.font, rect, DT_SINGLELINE}, text)) {
+      const int height = heightOfText(heading, onSheet, target.scale, evaluation);
+      if (height <= mostLinesOnPaper * lineSpacingOf(appearance.font)) rect.bottom = std::max(rect.bottom, rect.top + height);
+    }
+    rects.push_back(rect);
+  }
+  return rects;
+}
+
+std::vector<int> headerHeightsOf(const VnInstance& vantile, const Target& target) {
+  const bool canGrow =
+      target.hasSheets() && target.page.cx > 0 && vantile.headers.size() > 1 && gridTableOf(vantile) && !vantile.print.clipText;
+  if (!canGrow) return definedHeaderHeights(vantile, target.scale);
+
+  // The cache is no part of the definition, and no caller can observe its creation.
+  VnInstance& owner = const_cast<VnInstance&>(vantile);
+  const HeaderHeightsKey key{definitionVersion(vantile), target.scale, target.page.cx, target.start.x};
+  CachedHeaderHeights& cached = owner.state.get<CachedHeaderHeights>();
+  if (cached.heights.empty() || cached.key != key) {
+    // An expression that asks for the page while the headings are measured gets the defined heights.
+    cached = {key, definedHeaderHeights(vantile, target.scale)};
+    const std::vector<int> heights = heightsForHeadings(owner, target);
+    cached.heights = heights;
+  }
+  return cached.heights;
+}
+
+int headersHeight(const VnInstance& vantile, const Target& target) {
+  int height = 0;
+  for (const int header : headerHeightsOf(vantile, target)) height = std::min(height + header + gapBelowHeader, Scale::maxPixels);
+  return height;
 }
 
 }  // namespace vn

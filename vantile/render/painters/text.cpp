@@ -248,9 +248,11 @@ void paintCompute(PaintContext& context, const VnObject& object, const Appearanc
 }
 
 void paintText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  const FormattedText value = displayText(object, context.evaluation);
+  FormattedText value = displayText(object, context.evaluation);
   unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, object, appearance, rect);
   if (mayOverflow(context.vantile, object, appearance, context.target.scale)) flags |= DT_NOCLIP;
+  if (isUpperHeading(context.vantile, object))
+    value = fittingDisplayText(object, value, {appearance.font, rect, flags}, context.evaluation);
   flags |= wordSplittingFlags(value, {appearance.font, rect, flags});
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, object, appearance), flags);
   drawBorder(context.dc, context.target.scale, rect, appearance.border);
