@@ -212,7 +212,8 @@ std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const 
   const int sheetLeft = context_.target.margins.left;
   for (const Rect& part : rects) {
     Rect onSheet = part.offsetRect(rect.left - appearance.rect.left, rect.top - appearance.rect.top);
-    if (rects.size() > 1 && (onSheet.left < sheetLeft || onSheet.left >= sheetLeft + context_.target.page.cx)) continue;
+    const int middle = (onSheet.left + onSheet.right) / 2;
+    if (middle < sheetLeft || middle >= sheetLeft + context_.target.page.cx) continue;
 
     // Where the band could not grow, the text has one line.
     if (onSheet.bottom > placed.rect.bottom) onSheet.bottom = rect.bottom;

@@ -222,8 +222,7 @@ std::vector<int> headerHeightsOf(const VnInstance& vantile, const Target& target
   if (cached.heights.empty() || cached.key != key) {
     // An expression that asks for the page while the headings are measured gets the defined heights.
     cached = {key, definedHeaderHeights(vantile, target.scale)};
-    const std::vector<int> heights = heightsForHeadings(owner, target);
-    cached.heights = heights;
+    cached = {key, heightsForHeadings(owner, target)};
   }
   return cached.heights;
 }
