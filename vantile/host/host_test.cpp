@@ -176,6 +176,7 @@ TEST(HostItems, MarksOfAFormatAreNotStored) {
       {"char(11)", "format='(@@@@) @@@@@@'", "a-b (c)", "a-b (c)"},
       {"char(11)", "format='CHE-@@@.@@@.@@@'", "123.456.789", "123456789"},
       {"char(11)", "format='CHE-@@@.@@@.@@@'", "12.345.6789", "12.345.6789"},
+      {"char(11)", "editmask.mask='(###) ### ## ##'", "071 555 12 34", "0715551234"},  // as somebody types it
       {"char(11)", "editmask.mask='(####) ######'", "(0316) 12345", "031612345"},
       {"char(11)", "editmask.mask='xx-xxx'", "A-12", "A-12"},
 

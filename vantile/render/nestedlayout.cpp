@@ -8,6 +8,7 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/render/contentwidth.h"
 #include "vantile/render/objectplacer.h"
+#include "vantile/render/upperheadings.h"
 
 namespace vn {
 

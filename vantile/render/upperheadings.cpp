@@ -201,7 +201,7 @@ std::vector<Rect> upperHeadingOnSheets(const VnInstance& vantile, const VnText& 
     }
     rect.right = std::min(rect.right, part.sheetEnd);
     onSheet.rect = rect;
-    if (!fitsOnOneLine({appearance.font, rect, DT_SINGLELINE}, text)) {
+    if (!vm::fitsOnOneLine({appearance.font, rect, DT_SINGLELINE}, text)) {
       const int height = heightOfText(heading, onSheet, target.scale, evaluation);
       if (height <= mostLinesOnPaper * lineSpacingOf(appearance.font)) rect.bottom = std::max(rect.bottom, rect.top + height);
     }

@@ -112,6 +112,13 @@ std::string leadingWord(const std::vector<vm::MaskPiece>& pieces) {
   return vm::hasLetterOrDigit(word) ? word : "";
 }
 
+// Returns the value that a cell with this mask has if the text is typed into it, or nullopt if the cell refuses the text.
+std::optional<std::string> valueTypedIntoMask(std::string_view mask, std::string_view text) {
+  const std::unique_ptr<vm::MaskEntry> entry = vm::MaskEntry::forMask(mask, vm::MaskKind::text);
+  vm::MaskSelection replaced{0, entry->displayText().size()};
+  return entry->paste(text, replaced) && entry->isStorable() ? std::optional(entry->valueText()) : std::nullopt;
+}
+
 // Returns whether the column has the values of a list, a check box or radio buttons. Blanks in front of these mean nothing.
 bool holdsCodes(const VnColumn& column) {
   const auto* const object = cast<VnColumnObject>(column.object);
@@ -147,6 +154,7 @@ std::string withoutShownMarks(std::string_view text, const VnColumn& column, Eva
   const std::vector<vm::MaskPiece> pieces = vm::splitMask(mask, vm::MaskKind::text);
   std::optional<std::string> value = valueShownByMask(pieces, text);
   if (!value) value = valueShownByMask(pieces, leadingWord(pieces) + std::string(text));
+  if (!value) value = valueTypedIntoMask(mask, text);
   return value.value_or(std::string(text));
 }
 
