@@ -80,10 +80,6 @@ std::string protectLiterals(std::string_view sql, bool knowsUnicode) {
   return result;
 }
 
-std::string quotedName(const std::string& name, bool knowsBrackets) {
-  constexpr std::string_view nameCharacters = "abcdefghijklmnopqrstuvwxyz_0123456789";
-  const bool isWord = lowerCase(name).find_first_not_of(nameCharacters) == name.npos && tokenize(name)[0].kind == Token::Kind::word;
-  return !knowsBrackets && isWord && !isReserved(name) ? name : inBrackets(name);
-}
+std::string quotedName(const std::string& name, bool knowsBrackets) { return knowsBrackets ? inBrackets(name) : bracketedIfNeeded(name); }
 
 }  // namespace platform::sqlserver

@@ -236,4 +236,11 @@ std::vector<Token> tokenize(std::string_view batch) {
 
 bool isReserved(std::string_view word) { return std::binary_search(std::begin(reservedWords), std::end(reservedWords), lowerCase(word)); }
 
+std::string bracketedIfNeeded(const std::string& name) {
+  constexpr std::string_view nameCharacters = "abcdefghijklmnopqrstuvwxyz_0123456789";
+  const bool isWord = lowerCase(name).find_first_not_of(nameCharacters) == name.npos && tokenize(name)[0].kind == Token::Kind::word;
+  const bool isFunction = std::ranges::count(functionsWithoutParentheses, lowerCase(name)) > 0;
+  return isWord && !isFunction && !isReserved(name) ? name : inBrackets(name);
+}
+
 }  // namespace platform::sqlserver

@@ -35,4 +35,10 @@ std::vector<Token> tokenize(std::string_view batch);
 // True if `word` can be a name or alias only in brackets. This is what separates statements, which need no separator.
 bool isReserved(std::string_view word);
 
+// Functions that are called without parentheses. Columns with these names need brackets.
+constexpr std::string_view functionsWithoutParentheses[] = {"user", "current_timestamp", "system_user"};
+
+// Returns `name` as a statement can use it, in brackets unless it is an ordinary word.
+std::string bracketedIfNeeded(const std::string& name);
+
 }  // namespace platform::sqlserver

@@ -30,8 +30,6 @@ struct ComparisonSpelling {
 constexpr ComparisonSpelling comparisonSpellings[] = {{"=", "="},   {"<>", "<>"}, {"!=", "<>"}, {"<=", "<="}, {"!>", "<="},
                                                       {">=", ">="}, {"!<", ">="}, {"<", "<"},   {">", ">"}};
 
-constexpr std::string_view functionsWithoutParentheses[] = {"user", "current_timestamp", "system_user"};
-
 Expression withOperand(Expression::Kind kind, Expression operand) {
   Expression expression{kind};
   expression.operands.push_back(std::move(operand));

@@ -31,7 +31,7 @@ TranslatedQuery translateViewQuery(TranslationState& state, const Table& view) {
   return query;
 }
 
-// The query's tables may have gained columns since the view was created, so an asterisk can stand for more than the view has.
+// Older views still have the asterisks of their query, whose tables may have gained columns since.
 std::size_t itemIndexOf(const Table& view, std::size_t columnIndex, const TranslatedSelect& select) {
   if (!view.viewDefinition->columns.empty()) {
     if (select.items.size() != view.columns.size()) throw ServerError(ErrorCode::valueCountMismatch, {view.name});

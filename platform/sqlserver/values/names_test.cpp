@@ -41,6 +41,7 @@ TEST(SqlNames, CaseDoesNotCountInAnyAlphabet) {
 TEST(SqlNames, OlderTableKeepsColumnsThatDifferOnlyInCase) {
   TestClient().run("create table t(first int, second int) insert t values (1, 2)");
   TestClient().run("create view v as select * from t");
+  replaceSourcesInFile("sales", "create view v as select * from t");
   renameColumnInFile("sales", "t", "first", "ÄÜ");
   renameColumnInFile("sales", "t", "second", "äü");
 
