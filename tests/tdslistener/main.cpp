@@ -9,12 +9,17 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
+#include <charconv>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
+#include <fstream>
 #include <iterator>
 #include <string>
 #include <string_view>
+#include <system_error>
 
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/storage/server.h"
@@ -75,16 +80,25 @@ Listener listenOnLoopback() {
   return {descriptor, ntohs(address.sin_port)};
 }
 
+// Returns false, after a message, if `text` is not the number of a code page.
+bool setCodePage(const std::string& text) {
+  int number = 0;
+  const char* const end = text.data() + text.size();
+  const auto [unread, error] = std::from_chars(text.data(), end, number);
+  const bool isNumber = error == std::errc() && unread == end;
+  if (isNumber) platform::CodePage::setActive(number);
+  if (isNumber && platform::CodePage::active().number() == number) return true;
+  std::fprintf(stderr, "kqlistener: there is no code page %s\n", text.data());
+  return false;
+}
+
 struct TextOption {
   std::string_view name;
   std::string& value;
 };
 
 bool readOption(tds::SessionOptions& options, std::string_view name, const char* value) {
-  if (name == "--code-page") {
-    platform::CodePage::setActive(std::atoi(value));
-    return true;
-  }
+  if (name == "--code-page") return setCodePage(value);
   if (name == "--drop-at-row") {
     options.faults.dropAtRow = std::atol(value);
     return options.faults.dropAtRow > 0;
@@ -110,14 +124,24 @@ bool readOption(tds::SessionOptions& options, std::string_view name, const char*
   return true;
 }
 
-// Without this check, the program would start and then refuse every login.
-bool checkServerExists(const std::string& name) {
+// A session cannot report that it cannot write one of these files.
+bool checkFilesCanBeWritten(const tds::SessionOptions& options) {
+  for (const std::string& file : {options.logFile, options.lockFile}) {
+    if (file.empty() || std::ofstream(file, std::ios::app)) continue;
+    std::fprintf(stderr, "kqlistener: %s cannot be written: %s\n", file.c_str(), std::strerror(errno));
+    return false;
+  }
+  return true;
+}
+
+// Without this check, the program would start and then refuse every login. `name` is in the active code page, and `typedName` in UTF-8.
+bool checkServerExists(const std::string& name, const char* typedName) {
   using platform::sqlserver::Server;
   try {
     if (Server::find(name)) return true;
     std::fprintf(stderr,
                  "kqlistener: there is no server %s, because there is no folder %s. The path of a folder needs a slash, as in ./data.\n",
-                 name.c_str(), Server::folderOf(name).c_str());
+                 typedName, Server::folderOf(name).c_str());
   } catch (const platform::sqlserver::ServerError& error) {
     std::fprintf(stderr, "kqlistener: %s\n", error.text.c_str());
   }
@@ -150,8 +174,9 @@ int main(int count, char** arguments) {
     std::fputs(usage, stderr);
     return EXIT_FAILURE;
   }
-  options.server = arguments[index];
-  if (!checkServerExists(options.server)) return EXIT_FAILURE;
+  const char* const serverName = arguments[index];
+  options.server = platform::CodePage::active().fromUtf8(serverName);
+  if (!checkFilesCanBeWritten(options) || !checkServerExists(options.server, serverName)) return EXIT_FAILURE;
   options.ownerPassword = randomPassword();
 
   const Listener listener = listenOnLoopback();
