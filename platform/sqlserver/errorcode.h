@@ -60,6 +60,7 @@ enum class ErrorCode : int {
   notAConstraint = 3728,
   commitWithoutBegin = 3902,
   rollbackWithoutBegin = 3903,
+  partlyCommitted = 3950,
   loginFailed = 4002,
   unknownGrantee = 4604,
   privilegeDoesNotApply = 4606,

@@ -73,6 +73,8 @@ constexpr ErrorDefinition errorDefinitions[] = {
     {ErrorCode::tableIsReferenced, 16, Aborts::statement, "Cannot drop table '{}': a foreign key refers to it."},
     {ErrorCode::commitWithoutBegin, 13, Aborts::statement, "COMMIT without a BEGIN TRANSACTION."},
     {ErrorCode::rollbackWithoutBegin, 13, Aborts::statement, "ROLLBACK without a BEGIN TRANSACTION."},
+    {ErrorCode::partlyCommitted, 16, Aborts::batch,
+     "Only a part of the transaction is saved: the changes of database {}, but not those of {}. {}"},
     {ErrorCode::loginFailed, 14, Aborts::batch, "Login failed."},
     {ErrorCode::unnamedViewColumn, 16, Aborts::batch, "Column {} of view '{}' needs a name."},
     {ErrorCode::firstPlanLine, 0, Aborts::statement, "{}"},

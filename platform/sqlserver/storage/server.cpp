@@ -48,6 +48,11 @@ bool isDatabaseName(std::string_view name) { return !name.empty() && name.find_f
 
 std::string systemErrorText() { return std::generic_category().message(errno); }
 
+// The log and its index, which SQLite shares between all processes that use the database.
+constexpr const char* filesBesideDatabase[] = {"-wal", "-shm"};
+
+bool isWriteProtected(const std::string& file) { return access(file.c_str(), W_OK) != 0 && errno != ENOENT; }
+
 ServerError cannotBeCreated(const fs::path& path, std::string_view cause) {
   return ServerError(ErrorCode::engineFailure, {path.native() + " cannot be created: " + std::string(cause)});
 }
@@ -190,7 +195,33 @@ void Server::createDatabase(const std::string& database) const {
   if (!failure.empty()) throw cannotBeCreated(file, failure);
 }
 
+void Server::updatePermissionsBeside(std::string_view database) const {
+  const fs::path file = databaseFile(database);
+  const auto blocking = writeProtectedFile(database);
+  if (!blocking || *blocking == file) return;
+
+  std::error_code ignored;
+  const fs::perms permissions = fs::status(file, ignored).permissions();
+  for (const char* ending : filesBesideDatabase) {
+    const std::string beside = file.native() + ending;
+    if (isWriteProtected(beside)) fs::permissions(beside, permissions, ignored);
+  }
+}
+
+std::optional<fs::path> Server::writeProtectedFile(std::string_view database) const {
+  const std::string file = databaseFile(database).native();
+  if (isWriteProtected(file)) return file;
+  for (const char* ending : filesBesideDatabase) {
+    if (isWriteProtected(file + ending)) return file + ending;
+  }
+  return std::nullopt;
+}
+
 bool Server::removeDatabase(std::string_view database) const {
+  updatePermissionsBeside(database);
+  if (const auto file = writeProtectedFile(database))
+    throw ServerError(ErrorCode::engineFailure, {file->native() + " is write-protected, so the database cannot be dropped."});
+
   std::error_code ignored;
   return !isOpenElsewhere(databaseFile(database)) && fs::remove(databaseFile(database), ignored);
 }

@@ -11,7 +11,7 @@
 
 #include "platform/files/testing/fulldisk.h"
 #include "platform/sqlserver/storage/sqlite.h"
-#include "platform/sqlserver/testing/readonlymedium.h"
+#include "platform/sqlserver/testing/disks.h"
 #include "platform/sqlserver/testing/testclient.h"
 
 namespace platform::sqlserver {
@@ -154,6 +154,23 @@ TEST(ServerFiles, DatabaseOnAReadOnlyMediumCanBeRead) {
     EXPECT_EQ(client.run("select a from n"), "1");
     EXPECT_EQ(client.run("insert n values (2)"), "!50000");
     EXPECT_NE(TestClient::lastMessage().find("/sales.db: The database can only be read"), std::string::npos) << TestClient::lastMessage();
+  });
+}
+
+// SQLite gives the files beside a database its permissions, and leaves them behind if it could only read the database.
+TEST(ServerFiles, DatabaseCanBeChangedAgainAfterItsWriteProtection) {
+  { TestClient().run("create table n(a int not null) insert n values (1)"); }
+  { TestClient("master"); }
+
+  runAsOrdinaryUser([] {
+    const std::filesystem::path file = Server::find("")->databaseFile("sales");
+    std::filesystem::permissions(file, std::filesystem::perms::owner_read);
+    EXPECT_EQ(TestClient().run("select a from n"), "1");
+    EXPECT_EQ(TestClient().run("insert n values (2)"), "!50000");
+
+    std::filesystem::permissions(file, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    EXPECT_EQ(TestClient().run("insert n values (3) select a from n"), "(1) ; 1, 3") << TestClient::lastMessage();
+    EXPECT_EQ(TestClient("master").run("drop database sales"), "(-1)") << TestClient::lastMessage();
   });
 }
 

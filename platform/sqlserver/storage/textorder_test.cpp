@@ -14,7 +14,7 @@
 #include "platform/files/testing/fulldisk.h"
 #include "platform/sqlserver/storage/server.h"
 #include "platform/sqlserver/storage/sqlite.h"
-#include "platform/sqlserver/testing/readonlymedium.h"
+#include "platform/sqlserver/testing/disks.h"
 #include "platform/sqlserver/testing/testclient.h"
 #include "platform/text/testing/scopedcodepage.h"
 

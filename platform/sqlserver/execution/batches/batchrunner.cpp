@@ -66,11 +66,12 @@ void BatchRunner::reportFailure(ServerError error, bool wasInTransaction) {
   if (abortsTransaction) error.endsBatch = true;
   if (error.endsBatch && procedureTransactions_ > 0) attempt([&] { endProcedureTransactions(); });
 
-  // The rest of the batch must not run outside the transaction for which it was written. A deadlock's own text mentions the rollback.
+  // The rest of the batch must not run outside the transaction for which it was written. Some texts say themselves what became of it.
   if (wasInTransaction && connection_.session->transactionCount() == 0) {
     error.endsBatch = true;
     if (!error.text.ends_with('.')) error.text += '.';
-    if (error.code != ErrorCode::deadlock) error.text += " The transaction has been rolled back.";
+    const bool namesOutcome = error.code == ErrorCode::deadlock || error.code == ErrorCode::partlyCommitted;
+    if (!namesOutcome) error.text += " The transaction has been rolled back.";
   }
 
   if (error.endsBatch) abandonBatch(connection_);

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdint>
 #include <filesystem>
+#include <iterator>
 #include <optional>
 #include <ranges>
 #include <system_error>
@@ -11,6 +12,7 @@
 #include <utility>
 
 #include "platform/sqlserver/execution/schema/foreignkeys.h"
+#include "platform/sqlserver/execution/session/jointcommit.h"
 #include "platform/sqlserver/execution/session/sqliteerrors.h"
 #include "platform/sqlserver/functions/functions.h"
 #include "platform/sqlserver/storage/textorder.h"
@@ -99,6 +101,7 @@ void Session::attach(std::string_view database) {
   }
 
   const std::string file = server_.databaseFile(name).native();
+  server_.updatePermissionsBeside(name);
   try {
     rebuildInTextOrder(server_.attachableName(name), file);
     sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.attachableName(name)});
@@ -140,10 +143,7 @@ void Session::prepareToRead() {
 void Session::write(const std::string& database, const std::function<void()>& work) {
   attach(database);
 
-  // A cancel at this point interrupts the query that is being buffered, but it was meant for this statement.
-  bufferOpenResults();
-  if (waitMonitor_.wasCancelled()) throw ServerError(ErrorCode::timedOut);
-
+  bufferOpenResultsBeforeChange();
   beginSqliteTransaction();
   waitMonitor_.runUninterrupted("SAVEPOINT statement");
   callContext_.writtenDatabase = lowerCase(database);
@@ -201,6 +201,12 @@ void Session::bufferOpenResults() {
   callContext_.connection = active;
 }
 
+// A cancel at this point interrupts the query that is being buffered, but it was meant for the statement that is about to run.
+void Session::bufferOpenResultsBeforeChange() {
+  bufferOpenResults();
+  if (waitMonitor_.wasCancelled()) throw ServerError(ErrorCode::timedOut);
+}
+
 // Inside a transaction, the results are not the only ones to need the log.
 void Session::releaseGrownLogs() {
   if (waitMonitor_.isCallingBack() || isInSqliteTransaction()) return;
@@ -232,17 +238,26 @@ ServerError Session::handleFailure(const SqliteFailure& failure, const Table* ch
 
   if (const auto error = std::exchange(callContext_.pendingError, std::nullopt)) return *error;
   if (waitMonitor_.wasCancelled()) return ServerError(ErrorCode::timedOut);
-  if (!isLockConflict(failure)) {
-    const int primaryCode = failure.code & 0xff;
-    const bool isWriteFailure = primaryCode == SQLITE_READONLY || primaryCode == SQLITE_FULL;
-    return toServerError(failure, changedTable, isWriteFailure ? server_.databaseFile(callContext_.writtenDatabase).native() : "");
-  }
+  if (!isLockConflict(failure)) return toServerError(failure, changedTable, placeOfWriteFailure(failure));
 
   rollBackSqliteTransaction();
   endTransactionAfterFailure();
   return ServerError(ErrorCode::deadlock, {failure.code == SQLITE_BUSY_SNAPSHOT
                                                ? "Another session has changed the database since this transaction's first query."
                                                : "Another session is writing to the database."});
+}
+
+std::string Session::placeOfWriteFailure(const SqliteFailure& failure) {
+  const std::string& database = callContext_.writtenDatabase;
+  const std::filesystem::path file = server_.databaseFile(database);
+  switch (failure.code & 0xff) {
+    case SQLITE_READONLY:
+      return server_.writeProtectedFile(database).value_or(file);
+    case SQLITE_FULL:
+      return isOnlyTemporaryDiskFull(sqlite_, database, server_.folder()) ? temporaryFiles : file.native();
+    default:
+      return "";
+  }
 }
 
 // Transactions
@@ -261,9 +276,55 @@ void Session::commit() {
   }
   if (isInSqliteTransaction()) {
     requireFilesInPlace();
-    waitMonitor_.runUninterrupted("COMMIT");
+    const std::vector<std::string> databases = writtenDatabases();
+    if (databases.size() > 1)
+      commitTogether(databases);
+    else
+      waitMonitor_.runUninterrupted("COMMIT");
   }
   endTransaction(TransactionOutcome::committed);
+}
+
+void Session::commitTogether(const std::vector<std::string>& databases) {
+  bufferOpenResultsBeforeChange();
+
+  std::int64_t mark = 0;
+  sqlite3_randomness(sizeof mark, &mark);
+  const auto forEachDatabase = [&](auto prepare) {
+    for (const std::string& database : databases) {
+      callContext_.writtenDatabase = database;
+      prepare(database);
+    }
+  };
+  try {
+    forEachDatabase([&](const std::string& database) { markTransaction(sqlite_, database, mark); });
+    writeChangesToLogs(sqlite_);
+    forEachDatabase([&](const std::string& database) { prepareLogForCommit(sqlite_, database); });
+  } catch (const SqliteFailure&) {
+    rollBackSqliteTransaction();
+    endTransactionAfterFailure();
+    throw;
+  }
+
+  try {
+    waitMonitor_.runUninterrupted("COMMIT");
+  } catch (const SqliteFailure& failure) {
+    if (isInSqliteTransaction()) throw;
+
+    std::vector<std::string> committed;
+    std::vector<std::string> rolledBack;
+    for (const std::string& database : databases) (hasCommittedMark(sqlite_, database, mark) ? committed : rolledBack).push_back(database);
+    if (committed.empty()) throw;
+    if (!rolledBack.empty()) failAfterPartialCommit(failure, committed, rolledBack);
+  }
+}
+
+void Session::failAfterPartialCommit(const SqliteFailure& failure, const std::vector<std::string>& committed,
+                                     const std::vector<std::string>& rolledBack) {
+  setOutcomesFrom(0, TransactionOutcome::unknown);
+  callContext_.writtenDatabase = rolledBack.front();
+  const std::string cause = handleFailure(failure).text;
+  throw ServerError(ErrorCode::partlyCommitted, {join(", ", committed), join(", ", rolledBack), cause});
 }
 
 void Session::rollback(const std::string& name) {
@@ -391,11 +452,17 @@ bool Session::waitForWriteLock() {
   return true;
 }
 
+std::vector<std::string> Session::writtenDatabases() const {
+  std::vector<std::string> written;
+  std::ranges::copy_if(attachedDatabases_, std::back_inserter(written), [this](const auto& database) { return holdsWriteLock(database); });
+  return written;
+}
+
 // SQLite goes on writing to a file that has been deleted or replaced, and the changes would be lost without an error.
 void Session::requireFilesInPlace() {
-  for (const std::string& database : attachedDatabases_) {
+  for (const std::string& database : writtenDatabases()) {
     int hasMoved = 0;
-    if (holdsWriteLock(database)) sqlite3_file_control(sqlite_.handle(), schemaName(database).c_str(), SQLITE_FCNTL_HAS_MOVED, &hasMoved);
+    sqlite3_file_control(sqlite_.handle(), schemaName(database).c_str(), SQLITE_FCNTL_HAS_MOVED, &hasMoved);
     if (hasMoved) throw ServerError(ErrorCode::databaseFileMoved, {database});
   }
 }

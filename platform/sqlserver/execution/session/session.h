@@ -105,17 +105,27 @@ class Session {
     bool followsChanges;
   };
 
+  // Returns the file that is write-protected or whose disk is full, as a message names it, or "" for other failures.
+  std::string placeOfWriteFailure(const SqliteFailure& failure);
+
   static int onBusy(void* session, int attempt);
   bool waitForWriteLock();
   bool holdsWriteLock(const std::string& database) const;
   void takeWriteLock(const std::string& database);
   void requireFilesInPlace();
+  std::vector<std::string> writtenDatabases() const;
+
+  // Commits all of `databases` or none, unless a disk fails in the very moment of the commit. Then the error says which are committed.
+  void commitTogether(const std::vector<std::string>& databases);
+  [[noreturn]] void failAfterPartialCommit(const SqliteFailure& failure, const std::vector<std::string>& committed,
+                                           const std::vector<std::string>& rolledBack);
 
   bool isInSqliteTransaction() const { return sqlite3_get_autocommit(sqlite_.handle()) == 0; }
   void beginSqliteTransaction();
   void endUnusedSqliteTransaction();
   void rollBackSqliteTransaction();
   void bufferOpenResults();
+  void bufferOpenResultsBeforeChange();
   void releaseGrownLogs();
   void undoStatement();
   void beginOutcome();

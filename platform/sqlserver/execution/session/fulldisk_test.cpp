@@ -1,0 +1,124 @@
+// What a full disk does to transactions, and which disk the messages name.
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+#include "platform/sqlserver/storage/server.h"
+#include "platform/sqlserver/storage/sqlite.h"
+#include "platform/sqlserver/testing/disks.h"
+#include "platform/sqlserver/testing/testclient.h"
+
+namespace platform::sqlserver {
+namespace {
+
+constexpr int smallDiskSize = 1200;  // kilobytes
+
+// Creates the databases shop and depot, each with an empty table.
+void createShopAndDepot() {
+  for (const char* database : {"shop", "depot"}) TestClient(database).run("create table moved (n int primary key, t varchar(250))");
+}
+
+std::string bookInBoth(TestClient& client, int number) {
+  const std::string values = " values (" + std::to_string(number) + ", replicate('x', 200)) ";
+  return client.run("begin tran insert shop..moved" + values + "insert depot..moved" + values + "commit tran");
+}
+
+std::string countsOf(int number) {
+  const std::string condition = " where n = " + std::to_string(number) + " ";
+  return TestClient("master").run("select count(*) from shop..moved" + condition + "select count(*) from depot..moved" + condition);
+}
+
+TEST(FullDisk, SavesATransactionInBothDatabasesOrInNone) {
+  const std::filesystem::path folder = Server::folderOf("");
+  runWithSmallDisk(folder, smallDiskSize, [&] {
+    createShopAndDepot();
+    int savedCount = 0;
+    int refusedCount = 0;
+    for (int freeKilobytes = 0; freeKilobytes <= 200; freeKilobytes += 4) {
+      std::string outcome;
+      {
+        TestClient client("master");
+        const ScopedBallast ballast(folder, freeKilobytes);
+        outcome = bookInBoth(client, freeKilobytes);
+      }
+      const bool isSaved = outcome.find('!') == std::string::npos;
+      EXPECT_EQ(countsOf(freeKilobytes), isSaved ? "1 ; 1" : "0 ; 0") << freeKilobytes << ": " << TestClient::lastMessage();
+      (isSaved ? savedCount : refusedCount)++;
+    }
+    EXPECT_GT(savedCount, 0);
+    EXPECT_GT(refusedCount, 0);
+  });
+}
+
+// For the lifetime of this object, the disk is full in the moment in which SQLite commits the database depot. That is when it writes a
+// frame to the log whose header gives the size of the database.
+class ScopedFailureAtCommit {
+ public:
+  ScopedFailureAtCommit() { replace(writeUnlessCommit); }
+  ScopedFailureAtCommit(const ScopedFailureAtCommit&) = delete;
+  ~ScopedFailureAtCommit() { replace(nullptr); }
+
+ private:
+  using Write = ssize_t (*)(int, const void*, size_t, off_t);
+
+  // SQLite uses the first of these functions that it has been built with. The last one ignores the offset.
+  static void replace(Write function) {
+    sqlite3_vfs* const vfs = sqlite3_vfs_find(nullptr);
+    for (const char* name : {"pwrite64", "pwrite", "write"}) {
+      if (!vfs->xGetSystemCall(vfs, name)) continue;
+      if (function) original = reinterpret_cast<Write>(vfs->xGetSystemCall(vfs, name));
+      vfs->xSetSystemCall(vfs, name, reinterpret_cast<sqlite3_syscall_ptr>(function));
+      return;
+    }
+  }
+
+  static ssize_t writeUnlessCommit(int descriptor, const void* bytes, size_t size, off_t offset) {
+    constexpr std::size_t frameHeaderSize = 24;
+    const std::string_view header(static_cast<const char*>(bytes), size);
+    const bool isCommit = size == frameHeaderSize && header.substr(4, 4) != std::string_view("\0\0\0\0", 4);
+    const std::string file = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor));
+    if (!isCommit || !file.ends_with("/depot.db-wal")) return original(descriptor, bytes, size, offset);
+    errno = ENOSPC;
+    return -1;
+  }
+
+  static inline Write original = nullptr;
+};
+
+TEST(FullDisk, InTheMomentOfTheCommitIsReportedWithWhatIsSaved) {
+  createShopAndDepot();
+  TestClient client("master");
+  {
+    const ScopedFailureAtCommit failure;
+    EXPECT_EQ(bookInBoth(client, 1), "(-1) ; (1) ; (1) ; !3950");
+  }
+  const std::string message = TestClient::lastMessage();
+  EXPECT_NE(message.find("the changes of database shop, but not those of depot."), std::string::npos) << message;
+  EXPECT_NE(message.find("/depot.db: The disk is full."), std::string::npos) << message;
+  EXPECT_EQ(message.find("rolled back"), std::string::npos) << message;
+  EXPECT_EQ(countsOf(1), "1 ; 0");
+  EXPECT_EQ(bookInBoth(client, 2), "(-1) ; (1) ; (1) ; (1)");
+}
+
+TEST(FullDisk, OfTheTemporaryFilesIsNotThatOfTheDatabase) {
+  TestClient client;
+  client.run("create table h (id int identity, a varchar(100)) insert h (a) values ('x')");
+  for (int i = 0; i < 16; i++) client.run("insert h (a) select replicate('z', 60) from h");
+
+  const std::filesystem::path temporaryFolder = Server::folderOf("") / "temporary";
+  runWithSmallDisk(temporaryFolder, /*kilobytes=*/100, [&] {
+    sqlite3_temp_directory = sqlite3_mprintf("%s", temporaryFolder.c_str());
+    TestClient ownClient;
+    for (const char* statement : {"select a from h order by a, id", "create index hx on h (a, id)", "insert h (a) select a from h"}) {
+      EXPECT_NE(ownClient.run(statement).find("!50000"), std::string::npos) << statement;
+      EXPECT_NE(TestClient::lastMessage().find("temporary files: The disk is full"), std::string::npos) << TestClient::lastMessage();
+    }
+  });
+}
+
+}  // namespace
+}  // namespace platform::sqlserver
