@@ -12,6 +12,7 @@
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/editlines.h"
+#include "platform/draw/textlines.h"
 #include "platform/text/codepage.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"
@@ -541,7 +542,7 @@ int Edit::lineLeft(const EditLine& line) const {
 // The end of a wrapped line is also the start of the next line, and a caret there is displayed on that next line.
 // To stay on a wrapped line, the caret has to stop one character earlier.
 std::size_t Edit::lastCaretPosition(const EditLine& line) const {
-  const bool isWrapped = line.end < text_.size() && text_[line.end] != '\r';
+  const bool isWrapped = line.end < text_.size() && endOfLineBreak(text_, line.end) == line.end;
   return isWrapped ? previousCharacter(text_, line.end) : line.end;
 }
 

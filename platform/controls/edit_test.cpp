@@ -214,6 +214,47 @@ TEST_F(Edits, WrapLinesAtWords) {
   EXPECT_EQ(edit.sendMessage(EM_LINEFROMCHAR, -1), 0);
 }
 
+// Texts from other systems and from files have lines that end with LF or CR alone.
+TEST_F(Edits, TreatEveryKindOfLineBreakAlike) {
+  constexpr int shift = MK_SHIFT;
+  const struct {
+    const char* name;
+    int caret;
+    std::vector<Press> keys;
+    std::string result;  // "|" stands for the line break, and "X" shows where the caret was.
+  } cases[] = {
+      {"right over the break", 3, {{VK_RIGHT}}, "one|Xtwo||end"},
+      {"left over the break", 4, {{VK_LEFT}}, "oneX|two||end"},
+      {"end of the line", 0, {{VK_END}}, "oneX|two||end"},
+      {"down", 1, {{VK_DOWN}}, "one|tXwo||end"},
+      {"down to an empty line", 5, {{VK_DOWN}}, "one|two|X|end"},
+      {"backspace joins lines", 4, {{VK_BACK}}, "oneXtwo||end"},
+      {"delete joins lines", 3, {{VK_DELETE}}, "oneXtwo||end"},
+      {"next word", 0, {{VK_RIGHT, MK_CONTROL}}, "one|Xtwo||end"},
+      {"selected break", 3, {{VK_RIGHT, shift}}, "oneXtwo||end"},
+      {"selected line", 4, {{VK_END, shift}}, "one|X||end"},
+      {"copied break", 3, {{VK_RIGHT, shift}, {'C', MK_CONTROL}, {VK_END, MK_CONTROL}, {'V', MK_CONTROL}}, "one|two||end|X"},
+  };
+  const auto withBreaks = [](std::string text, const std::string& lineBreak) {
+    for (std::size_t bar = 0; (bar = text.find('|', bar)) != text.npos; bar += lineBreak.size()) text.replace(bar, 1, lineBreak);
+    return text;
+  };
+  for (const std::string lineBreak : {"\r\n", "\n", "\r"}) {
+    for (const auto& [name, caret, keys, result] : cases) {
+      SCOPED_TRACE(std::string(name) + " with a break of " + std::to_string(lineBreak.size()) + " bytes, the first " +
+                   std::to_string(int(lineBreak[0])));
+      const Window edit = addEdit(ES_MULTILINE, withBreaks("one|two||end", lineBreak).c_str(), 200, 100);
+      EXPECT_EQ(edit.sendMessage(EM_GETLINECOUNT), 4);
+      const int position = caret > 3 ? caret - 1 + int(lineBreak.size()) : caret;
+      edit.sendMessage(EM_SETSEL, position, position);
+      for (const Press& press : keys) person.press(press.key, press.modifiers);
+      edit.sendMessage(EM_REPLACESEL, 0, param("X"));
+      EXPECT_EQ(edit.getWindowText(), withBreaks(result, lineBreak));
+      edit.destroyWindow();
+    }
+  }
+}
+
 TEST_F(Edits, ScrollVerticallyByCaretAndScrollBar) {
   std::string lines;
   for (int line = 0; line < 20; line++) lines += std::to_string(line) + "\r\n";

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
+#include "platform/draw/textlines.h"
 #include "platform/text/codepage.h"
 
 namespace platform {
 namespace {
 
-constexpr std::string_view lineBreak = "\r\n";
+constexpr std::string_view twoByteLineBreak = "\r\n";
 
 bool isWhitespace(char character) { return character == ' ' || character == '\t' || character == '\r' || character == '\n'; }
 
@@ -34,7 +35,7 @@ std::vector<EditLine> breakLines(std::string_view text, const Font& font, int wr
   std::vector<EditLine> lines;
   std::size_t begin = 0;
   while (true) {
-    const std::size_t paragraphEnd = std::min(text.find(lineBreak, begin), text.size());
+    const std::size_t paragraphEnd = std::min(text.find_first_of("\r\n", begin), text.size());
     do {
       const std::size_t end = wrapWidth > 0 ? findWrapPosition(text, begin, paragraphEnd, font, wrapWidth) : paragraphEnd;
       lines.push_back({begin, end});
@@ -42,19 +43,19 @@ std::vector<EditLine> breakLines(std::string_view text, const Font& font, int wr
     } while (begin < paragraphEnd);
 
     if (paragraphEnd == text.size()) return lines;
-    begin = paragraphEnd + lineBreak.size();
+    begin = endOfLineBreak(text, paragraphEnd);
   }
 }
 
 std::size_t nextCharacter(std::string_view text, std::size_t position) {
   if (position >= text.size()) return text.size();
-  if (text.substr(position).starts_with(lineBreak)) return position + lineBreak.size();
+  if (const std::size_t end = endOfLineBreak(text, position); end > position) return end;
   return position + CodePage::active().charSize(text, position);
 }
 
 std::size_t previousCharacter(std::string_view text, std::size_t position) {
   if (position == 0) return 0;
-  if (text.substr(0, position).ends_with(lineBreak)) return position - lineBreak.size();
+  if (text.substr(0, position).ends_with(twoByteLineBreak)) return position - twoByteLineBreak.size();
   if (CodePage::active().maxCharSize() == 1) return position - 1;
 
   // Double-byte text can only be decoded forwards. A line feed is never a trail byte, so decoding can start after the last line feed.

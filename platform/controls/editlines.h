@@ -10,7 +10,7 @@
 
 namespace platform {
 
-// One displayed line. The range excludes the CR LF that may follow it.
+// One displayed line. The range excludes the line break that may follow it.
 struct EditLine {
   std::size_t begin;
   std::size_t end;
@@ -18,7 +18,8 @@ struct EditLine {
   std::size_t length() const { return end - begin; }
 };
 
-// Breaks the text at every CR LF and, unless `wrapWidth` is 0, wraps the lines to that many pixels. Returns at least one line.
+// Breaks the text at every CR, LF and CR LF, as painted texts are, and, unless `wrapWidth` is 0, wraps the lines to that many pixels.
+// Returns at least one line.
 std::vector<EditLine> breakLines(std::string_view text, const Font& font, int wrapWidth);
 
 // These return the start of the neighbouring character, and stop at either end of the text.

@@ -235,6 +235,12 @@ DrawnText::DrawnText(std::string_view source, unsigned format) : text(source) {
   text = storage_;
 }
 
+std::size_t endOfLineBreak(std::string_view text, std::size_t position) {
+  const std::string_view rest = text.substr(position);
+  if (rest.starts_with("\r\n")) return position + 2;
+  return position + (!rest.empty() && lineBreaks.find(rest.front()) != lineBreaks.npos ? 1 : 0);
+}
+
 std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
   if (text.empty()) return {};
   if (format & DT_SINGLELINE) return {{.text = text, .width = font.width(text)}};
@@ -248,7 +254,8 @@ std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view te
     } else {
       lines.push_back({.text = paragraph, .width = font.width(paragraph)});
     }
-    begin = end + (text.substr(end).starts_with("\r\n") ? 2 : 1);
+    if (end == text.size()) break;
+    begin = endOfLineBreak(text, end);
   }
   return lines;
 }

@@ -35,6 +35,9 @@ std::size_t endOfDate(std::string_view text, std::size_t begin);
 // Only at the start of the text can it have a sign, because "-" is a dash elsewhere.
 std::size_t endOfNumber(std::string_view text, std::size_t begin);
 
+// Returns the end of the line break at `position`, which is a CR, an LF or a CR LF, or `position` if there is none.
+std::size_t endOfLineBreak(std::string_view text, std::size_t position);
+
 struct TextLine {
   // A part of the original text, without the line break. Word wrapping also drops the blanks at its end.
   std::string_view text;

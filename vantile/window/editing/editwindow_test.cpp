@@ -148,6 +148,30 @@ TEST(EditWindow, GrowsWithTypedTextLikeItsCell) {
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
+// A definition with a header of 40 and a footer of 34 pixels, whose rows grow with the text of their first column.
+std::string growingList(const std::string& texts, const std::string& keywords = "edit.autoselect=no") {
+  return TestTable{.columns = {{"a", "char(0)", "width='200' height.autosize=yes " + keywords}, {"b", "char(9)", "x='210' height='18'"}},
+                   .data = texts,
+                   .statements = "detail(height=20 height.autosize=yes) header(height=40) footer(height=34)"}
+      .definition();
+}
+
+// Imported texts have such line breaks.
+TEST(EditWindow, ShowsTheLinesOfATextThatHasLineFeedsOnly) {
+  WindowFixture fixture(growingList("'not\nbefore ten', 'x', 'not\nafter ten', 'y'"));
+  EXPECT_EQ(fixture.editWindow().sendMessage(EM_GETLINECOUNT), 2);
+  fixture.person.press(VK_TAB);
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 0);
+  EXPECT_EQ(fixture.item(1, 1), "not\nbefore ten");
+
+  fixture.person.press(VK_HOME, MK_CONTROL);
+  fixture.person.press(VK_DOWN);
+  fixture.person.type("X");
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(2, 1), "not\nXafter ten");
+}
+
 TEST(EditWindow, EachObjectOfAColumnIsEditedInItsOwnMask) {
   const TestTable table{
       .columns = {{"starts", "datetime", "editmask.mask='hh:mm'"}},
