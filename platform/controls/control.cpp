@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <utility>
 
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
@@ -19,6 +20,11 @@ Param Control::handleMessage(unsigned message, Param wParam, Param lParam) {
     case WM_SETTEXT:
       window.invalidateRect();
       break;
+    case EM_SETTEXTAREA: {
+      const TextArea area{.top = int(wParam), .height = int(lParam)};
+      if (std::exchange(textArea_, area) != area) window.invalidateRect();
+      return 0;
+    }
     case WM_ENABLE:
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
@@ -57,6 +63,15 @@ Param Control::eraseBackground(Dc& dc, unsigned colorMessage) const {
   const Brush brush = requestColors(dc, colorMessage);
   dc.fillRect(window.getClientRect(), brush);
   return 1;
+}
+
+Rect Control::textFrame() const {
+  Rect frame = window.getClientRect();
+  if (!textArea_) return frame;
+
+  frame.top = textArea_->top;
+  frame.bottom = frame.top + textArea_->height;
+  return frame;
 }
 
 void Control::prepareText(Dc& dc, unsigned colorMessage) const {

@@ -4,6 +4,7 @@
 // Other modules may use controlProc for window classes of their own.
 
 #include <memory>
+#include <optional>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -53,6 +54,9 @@ class Control {
   // Fills the client area with the brush from requestColors. Returns the result for WM_ERASEBKGND.
   Param eraseBackground(Dc& dc, unsigned colorMessage) const;
 
+  // Returns the area in which the control lays out its text. It is the client area unless EM_SETTEXTAREA has given it another height.
+  Rect textFrame() const;
+
   // Prepares `dc` for text: the control's font, a transparent background, and the parent's text colour or grey if the control is disabled.
   void prepareText(Dc& dc, unsigned colorMessage) const;
 
@@ -64,6 +68,14 @@ class Control {
 
  private:
   void invalidateFieldFrame();
+
+  // What EM_SETTEXTAREA has set last.
+  struct TextArea {
+    int top = 0;
+    int height = 0;
+    bool operator==(const TextArea&) const = default;
+  };
+  std::optional<TextArea> textArea_;
 
   // Where the dialog's frame around this field was when it was last invalidated, in the dialog's client pixels.
   Rect fieldFrame_;

@@ -56,6 +56,13 @@ constexpr unsigned EM_SETREADONLY = 0xCF;
 constexpr unsigned EM_SETMARGINS = 0xD3;
 constexpr unsigned EM_CHARFROMPOS = 0xD7;
 
+// An edit or static control lays out its text in the client area. These messages concern a window that shows only a part of its text,
+// because the rest is out of sight. EM_SETTEXTAREA gives the text a height of its own in lParam. wParam is the y coordinate at which that
+// area begins, which is negative if its top is out of sight.
+// EM_GETLINETOP returns how far the line of the character at wParam is below the top of that area, in pixels. -1 means the caret.
+constexpr unsigned EM_SETTEXTAREA = 0xDC;
+constexpr unsigned EM_GETLINETOP = 0xDD;
+
 // These flags in wParam of EM_SETMARGINS select the margins to set. lParam packs the left and right margin in pixels.
 constexpr int EC_LEFTMARGIN = 1;
 constexpr int EC_RIGHTMARGIN = 2;

@@ -85,6 +85,7 @@ class Edit : public Control {
   int lineHeight() const { return std::max(1, font.getTextMetrics().height); }
   int lineCount() const { return int(lines_.size()); }
   int visibleLineCount() const { return std::max(1, textArea().height() / lineHeight()); }
+  int linesPerPage() const;
   Rect textArea() const;
   int lineNumberAt(std::size_t position) const;
   int lineLeft(const EditLine& line) const;
@@ -199,11 +200,16 @@ Param Edit::handleMessage(unsigned message, Param wParam, Param lParam) {
     case WM_LBUTTONUP:
       if (getCapture() == window) releaseCapture();
       return 0;
-    case WM_MOUSEWHEEL:
+    case WM_MOUSEWHEEL: {
       // If there is nothing to scroll, the default handling passes the message to the parent.
       if (lineCount() <= visibleLineCount()) break;
+      const int previousTopLine = topLine_;
       scrollToLine(topLine_ - wheelScrollLines(wParam));
+
+      // Where the text area is higher than the window, only the parent can bring the rest of it into sight.
+      if (topLine_ == previousTopLine && textFrame().height() > window.getClientRect().height()) break;
       return 0;
+    }
     case WM_VSCROLL:
       scrollToLine(requestedScrollPos(SB_VERT, wParam));
       return 0;
@@ -273,6 +279,13 @@ Param Edit::handleMessage(unsigned message, Param wParam, Param lParam) {
       return 0;
     case EM_GETLINECOUNT:
       return lineCount();
+    case EM_SETTEXTAREA:
+      Control::handleMessage(message, wParam, lParam);
+      if (isMultiline()) scrollToLine(topLine_);
+      updateCaretPos();
+      return 0;
+    case EM_GETLINETOP:
+      return Param(requestedLineNumber() - topLine_) * lineHeight();
     case EM_CHARFROMPOS:
       return Param(positionAt(pointOf(lParam)));
     case EM_LINEFROMCHAR:
@@ -445,7 +458,6 @@ void Edit::onKeyDown(int key) {
 std::optional<std::size_t> Edit::caretTarget(int key, bool shift, bool control) const {
   const std::size_t caret = selection_.caret;
   const EditLine& line = lines_[lineNumberAt(caret)];
-  const int linesPerPage = std::max(1, visibleLineCount() - 1);
   const bool collapsesSelection = !shift && !selection_.empty();
   const Anchor anchor = shift ? Anchor::keep : Anchor::follow;
 
@@ -461,9 +473,9 @@ std::optional<std::size_t> Edit::caretTarget(int key, bool shift, bool control) 
     case VK_DOWN:
       return positionLinesAway(1, anchor);
     case VK_PRIOR:
-      return positionLinesAway(-linesPerPage, anchor);
+      return positionLinesAway(-linesPerPage(), anchor);
     case VK_NEXT:
-      return positionLinesAway(linesPerPage, anchor);
+      return positionLinesAway(linesPerPage(), anchor);
     case VK_HOME:
       return control ? 0 : line.begin;
     case VK_END:
@@ -516,12 +528,18 @@ void Edit::layOut() {
   scrollToOffset(scrollOffset_);
 }
 
-// Returns the client area without the margins. In a dialog, a single line is centred vertically.
+// Returns the frame of the text without the margins. In a dialog, a single line is centred vertically.
 Rect Edit::textArea() const {
-  const Rect client = window.getClientRect();
-  Rect area{client.left + leftMargin_, client.top, client.right - rightMargin_, client.bottom};
-  if (style() & dialogFieldStyle) area.top += isMultiline() ? textPadding : std::max(0, (client.height() - lineHeight()) / 2);
+  const Rect frame = textFrame();
+  Rect area{frame.left + leftMargin_, frame.top, frame.right - rightMargin_, frame.bottom};
+  if (style() & dialogFieldStyle) area.top += isMultiline() ? textPadding : std::max(0, (frame.height() - lineHeight()) / 2);
   return area;
+}
+
+// Returns how far the caret goes in a page. The last line of the previous page stays in sight.
+int Edit::linesPerPage() const {
+  const int linesInSight = std::min(visibleLineCount(), window.getClientRect().height() / lineHeight());
+  return std::max(1, linesInSight - 1);
 }
 
 int Edit::lineNumberAt(std::size_t position) const {
@@ -642,8 +660,9 @@ void Edit::paint(Dc& dc) const {
   const Rect client = window.getClientRect();
   dc.intersectClipRect({area.left, client.top, area.right + 1, client.bottom});
 
-  int top = area.top;
-  for (int lineNumber = topLine_; lineNumber < lineCount() && top < area.bottom; lineNumber++) {
+  const int linesAboveWindow = std::max(0, (client.top - area.top) / lineHeight());
+  int top = area.top + linesAboveWindow * lineHeight();
+  for (int lineNumber = topLine_ + linesAboveWindow; lineNumber < lineCount() && top < std::min(area.bottom, client.bottom); lineNumber++) {
     paintLine(dc, lines_[lineNumber], top);
     top += lineHeight();
   }

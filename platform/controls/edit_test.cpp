@@ -6,7 +6,9 @@
 #include <vector>
 
 #include "platform/controls/controls.h"
+#include "platform/draw/bitmap.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/input.h"
 #include "platform/window/testing/fakedisplay.h"
 #include "platform/window/testing/messagelog.h"
 
@@ -268,6 +270,58 @@ TEST_F(Edits, ScrollVerticallyByCaretAndScrollBar) {
   EXPECT_EQ(edit.getScrollPos(SB_VERT), 16);
   edit.setWindowText("few");
   EXPECT_EQ(edit.getClientRect().right, 100);  // The scroll bar is gone.
+}
+
+TEST_F(Edits, ShowAPartOfATextAreaThatIsHigherThanTheirWindow) {
+  const std::string lines = "one\r\ntwo\r\nthree\r\nfour\r\nfive";
+  constexpr int width = 60;
+  constexpr int areaHeight = 100;
+  constexpr int hiddenHeight = 23;
+  constexpr int visibleHeight = 40;
+  const auto pictureOf = [&](Window control) {
+    person.wait(0);
+    Bitmap picture = main.picture();
+    control.destroyWindow();
+    return picture;
+  };
+  for (const char* const className : {"edit", "static"}) {
+    const auto addControl = [&](int height) {
+      const unsigned style = visibleChild | (className == std::string("edit") ? ES_MULTILINE : 0);
+      return createWindow({.className = className, .text = lines, .style = style, .width = width, .height = height, .parent = main});
+    };
+    const Bitmap whole = pictureOf(addControl(areaHeight));
+    const Window control = addControl(visibleHeight);
+    control.sendMessage(EM_SETTEXTAREA, -hiddenHeight, areaHeight);
+    const Bitmap part = pictureOf(control);
+    int differences = 0;
+    for (int y = 0; y < visibleHeight; y++) {
+      for (int x = 0; x < width; x++) differences += part.getPixel({x, y}) != whole.getPixel({x, y + hiddenHeight});
+    }
+    EXPECT_EQ(differences, 0) << className;
+  }
+
+  const Window edit = addEdit(ES_MULTILINE, lines.c_str(), width, visibleHeight);
+  edit.sendMessage(EM_SETTEXTAREA, -hiddenHeight, areaHeight);
+  const int lineHeight = Font().getTextMetrics().height;
+  person.click(edit, {0, 3 * lineHeight - hiddenHeight + 1});
+  EXPECT_EQ(edit.sendMessage(EM_LINEFROMCHAR, -1), 3);
+  EXPECT_EQ(edit.sendMessage(EM_GETLINETOP, -1), 3 * lineHeight);
+  EXPECT_EQ(getCaretPos().y, 3 * lineHeight - hiddenHeight);
+  person.press(VK_PRIOR);
+  EXPECT_EQ(edit.sendMessage(EM_LINEFROMCHAR, -1), 2) << "A page is what the window shows.";
+
+  // The text does not fit into an area of four lines, so the wheel first scrolls it there, and then the parent.
+  int wheelsOfParent = 0;
+  log.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
+    wheelsOfParent += window == main && message == WM_MOUSEWHEEL;
+    return std::nullopt;
+  };
+  edit.sendMessage(EM_SETTEXTAREA, -hiddenHeight, 4 * lineHeight);
+  person.wheel(edit, {5, 5}, -1);
+  EXPECT_EQ(wheelsOfParent, 0);
+  person.wheel(edit, {5, 5}, -1);
+  EXPECT_EQ(wheelsOfParent, 1);
+  log.intercept = nullptr;
 }
 
 TEST_F(Edits, ScrollHorizontallyIfLinesDoNotWrap) {

@@ -46,7 +46,7 @@ class Static : public Control {
   void paintText(Dc& dc, unsigned alignment) const {
     prepareText(dc, WM_CTLCOLORSTATIC);
     const unsigned format = alignment | DT_WORDBREAK | (style() & SS_NOPREFIX ? DT_NOPREFIX : 0);
-    dc.drawText(window.getWindowText(), window.getClientRect(), format);
+    dc.drawText(window.getWindowText(), textFrame(), format);
   }
 };
 

@@ -347,13 +347,26 @@ void updateFontAndColors(VnInstance& vantile, const Appearance& appearance) {
   }
 }
 
+// Moves the edit window to the part of `textRect` that lies among the rows. Like the painted text, it leaves the header and the footer
+// free. The text goes on taking up all of `textRect`.
+void moveToVisiblePart(VnInstance& vantile, const Rect& textRect) {
+  const Window window = editorOf(vantile).control.window;
+  const Rect rows = detailArea(vantile);
+  const int top = std::max(textRect.top, rows.top);
+  const int bottom = std::min(textRect.bottom, rows.bottom);
+  if (textRect.width() <= 0 || top >= bottom) return moveOutOfSight(window);
+
+  window.moveWindow(textRect.left, top, textRect.width(), bottom - top);
+  window.sendMessage(EM_SETTEXTAREA, textRect.top - top, textRect.height());
+}
+
 // The row grows only when the text is accepted. Until then the window covers what is below the cell, as far as there are rows.
 void growWithTypedText(VnInstance& vantile, const Rect& rect) {
   const Window window = editorOf(vantile).control.window;
   const int lineHeight = appearanceOf(vantile, *currentCell(vantile).object, currentCell(vantile).row).font.getTextMetrics().height;
   const int textBottom = rect.top + int(window.sendMessage(EM_GETLINECOUNT)) * lineHeight;
   const int bottom = std::min(textBottom, detailArea(vantile).bottom);
-  if (bottom > rect.bottom) window.moveWindow(rect.left, rect.top, rect.width(), bottom - rect.top);
+  if (bottom > rect.bottom) moveToVisiblePart(vantile, {rect.left, rect.top, rect.right, bottom});
 }
 
 bool hasOneLine(const Rect& cell, const Font& font) { return cell.height() < 2 * font.getTextMetrics().height; }
@@ -420,8 +433,7 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
   const int width = std::max(textArea.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});
   const Rect rect = clipToActivePane(vantile, {textArea.left, area.top, textArea.left + width, area.top + height});
-  if (rect.isRectEmpty()) return moveOutOfSight(editor.control.window);
-  editor.control.window.moveWindow(rect.left, rect.top, rect.width(), rect.height());
+  moveToVisiblePart(vantile, rect);
   if (growsDown) growWithTypedText(vantile, rect);
 }
 

@@ -2,7 +2,8 @@
 // Manages the edit window, the child control in which the user types into the current cell. All other cells are only painted.
 //
 // A Vantile has at most one edit window. It is reused as long as the cells need the same kind of control, and replaced otherwise. While
-// the current cell is not visible, the window waits outside the client area and keeps the keyboard focus.
+// the current cell is not visible, the window waits outside the client area and keeps the keyboard focus. Of a cell that is partly out of
+// sight, it covers the visible part.
 
 #include <string>
 

@@ -13,6 +13,8 @@
 #include "platform/window/input.h"
 #include "vantile/render/celltext.h"
 #include "vantile/window/editing/imemode.h"
+#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -154,6 +156,77 @@ std::string growingList(const std::string& texts, const std::string& keywords = 
                    .data = texts,
                    .statements = "detail(height=20 height.autosize=yes) header(height=40) footer(height=34)"}
       .definition();
+}
+
+std::string numberedLines(int count) {
+  std::string lines = "line 1";
+  for (int line = 2; line <= count; line++) lines += "\r\nline " + std::to_string(line);
+  return lines;
+}
+
+TEST(EditWindow, ClickIntoALongTextPlacesTheCaretInTheClickedLine) {
+  constexpr int lineCount = 3000;
+  constexpr Point clicked{20, 100};
+  for (const int percent : {0, 30, 90, 100}) {
+    WindowFixture fixture(growingList("'" + numberedLines(lineCount) + "', 'x'"), {400, 300}, VNS_VSCROLL);
+    fixture.send(WM_VSCROLL, makeParam(SB_THUMBPOSITION, percent * 100));
+    fixture.person.click(fixture.window, clicked);
+
+    const int lineHeight = Font::fromHandle(fixture.editWindow().sendMessage(WM_GETFONT)).getTextMetrics().height;
+    const long y = scrollPositionOf(fixture.vantile()).y + clicked.y - detailArea(fixture.vantile()).top;
+    const std::string line = "line " + std::to_string(y / lineHeight + 1);
+    fixture.person.press(VK_HOME);
+    fixture.person.type("X");
+    EXPECT_NE(fixture.editText().find("\nX" + line + "\r\n"), std::string::npos) << percent << " " << line;
+  }
+}
+
+bool haveSamePixelsIn(const Rect& area, const Bitmap& first, const Bitmap& second) {
+  for (int y = area.top; y < area.bottom; y++) {
+    for (int x = area.left; x < area.right; x++) {
+      if (first.getPixel({x, y}) != second.getPixel({x, y})) return false;
+    }
+  }
+  return true;
+}
+
+TEST(EditWindow, LeavesHeaderAndFooterFreeAndItsTextWhereItWasPainted) {
+  const std::string tall = "height='600' ";
+  const struct {
+    const char* name;
+    std::string definition;
+  } cases[] = {
+      {"growing text", growingList("'" + numberedLines(60) + "', 'x', 'y', 'z'")},
+      {"text in a high field", growingList("'" + numberedLines(40) + "', 'x'", tall + "height.autosize=no edit.autoselect=no")},
+      {"centered text", growingList("'" + numberedLines(60) + "', 'x'", "alignment='2' edit.autoselect=no")},
+      {"list", growingList("'" + numberedLines(40) + "', 'x'", tall + "height.autosize=no ddlb.limit=0")},
+  };
+  for (const auto& [name, definition] : cases) {
+    for (const int position : {0, 7, 100, 233, 5000}) {
+      SCOPED_TRACE(std::string(name) + " at " + std::to_string(position));
+      WindowFixture fixture(definition, {400, 300}, VNS_VSCROLL);
+      focusOtherWindow();
+      fixture.modify("vantile.verticalscrollposition='" + std::to_string(position) + "'");
+      fixture.settle();
+      const Bitmap painted = fixture.window.picture();
+
+      fixture.window.setFocus();
+      fixture.settle();
+      const Rect edit = fixture.rectOf(fixture.editWindow());
+      const Rect rows = detailArea(fixture.vantile());
+      EXPECT_GE(edit.top, rows.top);
+      EXPECT_LE(edit.bottom, rows.bottom);
+
+      // Only the focus rectangle and the highlight of a list are new.
+      const Bitmap edited = fixture.window.picture();
+      const Rect client = fixture.window.getClientRect();
+      constexpr int focusRectMargin = 1;
+      const bool isList = fixture.editWindow().getClass().name == "static";
+      EXPECT_TRUE(isList || haveSamePixelsIn(edit, painted, edited)) << "text";
+      EXPECT_TRUE(haveSamePixelsIn({0, 0, client.right, rows.top - focusRectMargin}, painted, edited)) << "header";
+      EXPECT_TRUE(haveSamePixelsIn({0, rows.bottom + focusRectMargin, client.right, client.bottom}, painted, edited)) << "footer";
+    }
+  }
 }
 
 // Imported texts have such line breaks.

@@ -70,8 +70,10 @@ void paintFocusRect(VnInstance& vantile, Dc& dc) {
   const std::optional<Rect> rect = focusRectOf(vantile);
   if (!rect) return;
 
+  // Like the edit window, the rectangle leaves the header and the footer free.
   const auto savedDc = dc.saveDC();
   dc.intersectClipRect(activePane(vantile).area);
+  dc.intersectClipRect(detailArea(vantile).inflateRect(0, 1));
   dc.drawFocusRect(*rect);
 }
 

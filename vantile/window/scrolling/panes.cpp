@@ -77,7 +77,6 @@ Rect clipToActivePane(VnInstance& vantile, Rect rect) {
   const Rect area = activePane(vantile).area;
   if (area.left > client.left) rect.left = std::max(rect.left, area.left);
   if (area.right < client.right) rect.right = std::min(rect.right, area.right);
-  if (area.bottom < client.bottom) rect.bottom = std::min(rect.bottom, area.bottom);
   return rect;
 }
 

@@ -40,8 +40,8 @@ Pane paneAt(VnInstance& vantile, Point point);
 Pane activePane(VnInstance& vantile);
 void activatePane(VnInstance& vantile, PaneSide side);
 
-// Cuts off what a control at `rect` would cover of the split bar, the other pane or a scroll bar. The result may be empty. What lies
-// outside the window is not cut off.
+// Cuts off what a control at `rect` would cover of the split bar, the other pane or the vertical scroll bar. The result may be empty. What
+// lies outside the window is not cut off.
 Rect clipToActivePane(VnInstance& vantile, Rect rect);
 
 // The split bar is the grey strip between the panes.
