@@ -306,6 +306,7 @@ Param onEditMouseButton(Window edit, unsigned message, Param keys, Param point) 
 
 // ---- Keys that are not meant for the current cell
 
+constexpr Param controlCharacterA = 'A' - '@';
 constexpr Param controlCharacterC = 'C' - '@';
 
 bool changesText(unsigned message, Param wParam) {
@@ -328,6 +329,12 @@ bool isCopy(unsigned message, Param wParam) { return message == WM_COPY || (mess
 
 bool isNavigation(unsigned message, Param key) {
   return message == WM_KEYDOWN && (key == VK_TAB || key == VK_ESCAPE || key == VK_RETURN || (key >= VK_PRIOR && key <= VK_DOWN));
+}
+
+// Returns whether the message can have moved the caret in the text. The user who selects all of it goes on looking at the same lines.
+bool movesCaret(unsigned message, Param wParam) {
+  if (message == WM_CHAR && wParam == controlCharacterA) return false;
+  return changesText(message, wParam) || isNavigation(message, wParam) || (message == WM_CHAR && wParam == VK_RETURN);
 }
 
 // Returns whether the key can act on the current cell although it neither types nor navigates. The program may do something with the row
@@ -464,7 +471,11 @@ Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) 
   enterVantile(parent, [&](VnInstance& vantile) { routing = routeMessage(vantile, edit, message, wParam, lParam); });
 
   if (routing == Routing::toVantile) return parent.sendMessage(message, wParam, lParam);
-  return routing == Routing::toControl ? controlProc(edit, message, wParam, lParam) : 1;
+  if (routing == Routing::handled) return 1;
+
+  const Param result = controlProc(edit, message, wParam, lParam);
+  if (movesCaret(message, wParam)) enterVantile(parent, scrollCaretIntoView);
+  return result;
 }
 
 bool redirectKey(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {

@@ -216,36 +216,46 @@ int scrollDistanceToShow(int begin, int end, int size) {
   return end > size ? std::min(begin, end - size) : 0;
 }
 
-// Returns the offset inside a row taller than the window at which the cell is visible. It is as close to `offset` as possible.
-int offsetShowingCell(VnInstance& vantile, long line, const Rect& cellRect, int offset) {
+// Returns the offset inside a row taller than the window at which `shown`, a part of the row in client coordinates, is visible. It is as
+// close to `offset` as possible.
+int offsetShowingCell(VnInstance& vantile, long line, const Rect& shown, int offset) {
   constexpr int marginAbove = 1;
   constexpr int marginBelow = 5;
   const ScrollPosition position = scrollPositionOf(vantile);
   const long rowTop = detailArea(vantile).top + screenLayout(vantile)->blockTop(line) - position.y - position.offsetInRow;
-  const int top = int(cellRect.top - rowTop) - offset;
-  return offset + scrollDistanceToShow(top - marginAbove, top + cellRect.height() + marginBelow, screenTargetOf(vantile).page.cy);
+  const int top = int(shown.top - rowTop) - offset;
+  return offset + scrollDistanceToShow(top - marginAbove, top + shown.height() + marginBelow, screenTargetOf(vantile).page.cy);
 }
 
-// Returns the part of a cell in which the next character will appear, if the cell is taller than the window. The argument and the result
-// are in client coordinates.
-Rect rectOfNextCharacter(VnInstance& vantile, const Rect& cellRect) {
+// The line of a text that has to be visible if the whole cell has no space in the window.
+enum class ShownLine {
+  caret,
+  // While the whole text is selected, as in a cell that has just been entered, the next character becomes the first one.
+  nextCharacter,
+};
+
+// Returns the cell or, if that is taller than the window, the line of its text. The argument and the result are in client coordinates.
+Rect rectToShow(VnInstance& vantile, const Rect& cellRect, ShownLine line) {
   const Window edit = editWindowOf(vantile);
-  if (!edit || cellRect.height() <= screenTargetOf(vantile).page.cy) return cellRect;
+  if (!edit || cellRect.height() <= detailArea(vantile).height()) return cellRect;
 
   int selectionBegin = 0;
   int selectionEnd = 0;
   edit.sendMessage(EM_GETSEL, param(&selectionBegin), param(&selectionEnd));
-  const int lineTop = cellRect.top + (selectionBegin == 0 ? 0 : getCaretPos().y);
+  const bool isAllSelected = selectionBegin == 0 && selectionEnd == edit.sendMessage(WM_GETTEXTLENGTH);
+  constexpr Param atCaret = -1;
+  const Param position = line == ShownLine::nextCharacter && isAllSelected ? 0 : atCaret;
+  const int lineTop = cellRect.top + int(edit.sendMessage(EM_GETLINETOP, position));
   const CellPosition cell = currentCell(vantile);
   return {cellRect.left, lineTop, cellRect.right, lineTop + appearanceOf(vantile, *cell.object, cell.row).font.getTextMetrics().height};
 }
 
-// A row that is taller than the window can be in sight although the cell is not. Returns the vertical scroll position at which the cell is
-// visible. It is as close to `position` as possible.
-long positionShowingCell(VnInstance& vantile, const Rect& cellRect, long position) {
+// A row that is taller than the window can be in sight although the cell is not. Returns the vertical scroll position at which `shown`, a
+// part of the cell in client coordinates, is visible. It is as close to `position` as possible.
+long positionShowingCell(VnInstance& vantile, const Rect& shown, long position) {
   const Rect area = detailArea(vantile);
-  const Rect shown = rectOfNextCharacter(vantile, cellRect).offsetRect(0, int(scrollPositionOf(vantile).y - position) - area.top);
-  return position + scrollDistanceToShow(shown.top, shown.bottom, area.height());
+  const int top = shown.top + int(scrollPositionOf(vantile).y - position) - area.top;
+  return position + scrollDistanceToShow(top, top + shown.height(), area.height());
 }
 
 bool isRowAction(NavigationAction action) {
@@ -264,7 +274,8 @@ bool isRowAction(NavigationAction action) {
 }
 
 // `pageTop` is the vertical position if the action dictates one.
-void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long previousRow, std::optional<long> pageTop) {
+void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long previousRow, std::optional<long> pageTop,
+                         ShownLine shownLine = ShownLine::nextCharacter) {
   const CellPosition cell = currentCell(vantile);
   const long line = cell.firstRowOfLine();
   if (line < 0 || isInPreview(vantile)) return;
@@ -278,9 +289,9 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
   // This rectangle is known even while the row is out of sight.
   if (const std::optional<Rect> rect = cell.object ? objectRect(vantile, *cell.object, line) : std::nullopt) {
     if (!isRowAction(action) && isRowTallerThanWindow(vantile)) {
-      wanted.offsetInRow = offsetShowingCell(vantile, line, *rect, wanted.offsetInRow);
+      wanted.offsetInRow = offsetShowingCell(vantile, line, rectToShow(vantile, *rect, shownLine), wanted.offsetInRow);
     } else if (!pageTop && cell.object->band == &vantile.detail) {
-      wanted.y = positionShowingCell(vantile, *rect, wanted.y);
+      wanted.y = positionShowingCell(vantile, rectToShow(vantile, *rect, shownLine), wanted.y);
     }
     if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL)) {
       // The lines on both sides of a grid cell come into view with it.
@@ -346,6 +357,10 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
 }
 
 void showCellBeforeChange(VnInstance& vantile) { performNavigation(vantile, NavigationAction::ensureVisible); }
+
+void scrollCaretIntoView(VnInstance& vantile) {
+  scrollToCurrentCell(vantile, NavigationAction::ensureVisible, currentRow(vantile), std::nullopt, ShownLine::caret);
+}
 
 void scrollRowIntoView(VnInstance& vantile, long row) {
   if (row < 0 || isInPreview(vantile)) return;

@@ -54,6 +54,9 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
 // scrolling, so the current cell must be looked up again afterwards.
 void showCellBeforeChange(VnInstance& vantile);
 
+// Scrolls to the caret after a key has moved it. The owner is notified of the scrolling.
+void scrollCaretIntoView(VnInstance& vantile);
+
 // Scroll only vertically, and only as far as it takes to show the row.
 void scrollRowIntoView(VnInstance& vantile, long row);
 void scrollCurrentRowIntoView(VnInstance& vantile);

@@ -6,6 +6,8 @@
 #include "platform/controls/controls.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"
+#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -117,6 +119,64 @@ TEST(Navigation, KeysLeadFromEveryOtherFieldToItsNeighbors) {
     fixture.person.press(key, modifiers);
     EXPECT_EQ(fixture.currentCellName(), cell);
     EXPECT_EQ(fixture.describe("vantile.data"), "1\tx\r\n2\ty\r\n3\tz");
+  }
+}
+
+TEST(Navigation, WindowFollowsTheCaretInATextThatIsTallerThanIt) {
+  std::string lines = "line";
+  for (int line = 1; line < 80; line++) lines += "\r\nline " + std::to_string(line);
+  const struct {
+    const char* name;
+    std::string field;
+    std::string rows;
+  } forms[] = {
+      {"growing rows", "width='180' height.autosize=yes", "detail(height=20 height.autosize=yes) "},
+      {"high fields", "width='180' height='1200'", "detail(height=1300) "},
+  };
+  struct Keys {
+    int key;
+    int modifiers;
+    int count;
+  };
+  constexpr int shift = MK_SHIFT;
+  constexpr Keys steps[] = {
+      {VK_HOME, MK_CONTROL, 1},
+      {VK_DOWN, 0, 45},
+      {VK_UP, 0, 30},
+      {VK_END, MK_CONTROL, 1},
+      {VK_UP, shift, 40},
+      {VK_HOME, MK_CONTROL, 1},
+      {VK_END, MK_CONTROL | shift, 1},
+      {VK_LEFT, 0, 1},
+      {VK_NEXT, shift, 3},
+      {VK_HOME, MK_CONTROL | shift, 1},
+      {VK_RIGHT, 0, 1},
+      {VK_RETURN, 0, 25},
+      {'Z', MK_CONTROL, 1},
+      {VK_DOWN, shift, 30},
+      {VK_BACK, 0, 1},
+  };
+  for (const auto& [name, field, rows] : forms) {
+    const TestTable table{.columns = {{"a", "char(0)", field}, {"b", "char(0)", field + " x='190'"}},
+                          .data = "'" + lines + "', '" + lines + "', 'x', 'y'",
+                          .statements = rows + "header(height=30) footer(height=30)"};
+    WindowFixture fixture(table.definition(), {400, 250}, VNS_VSCROLL);
+    for (const auto& [key, modifiers, count] : steps) {
+      for (int press = 0; press < count; press++) fixture.person.press(key, modifiers);
+
+      const Point caret = fixture.window.screenToClient(getFocus().clientToScreen(getCaretPos()));
+      const Rect area = detailArea(fixture.vantile());
+      const int lineHeight = Font::fromHandle(getFocus().sendMessage(WM_GETFONT)).getTextMetrics().height;
+      EXPECT_GE(caret.y, area.top) << name << " " << key << " " << modifiers;
+      EXPECT_LE(caret.y + lineHeight, area.bottom) << name << " " << key << " " << modifiers;
+      EXPECT_EQ(fixture.currentCellName(), "1 a") << name << " " << key << " " << modifiers;
+    }
+
+    fixture.person.press(VK_END, MK_CONTROL);
+    EXPECT_GT(verticalScrollPosition(fixture.vantile()), 0) << name;
+    fixture.person.press(VK_TAB);
+    EXPECT_EQ(fixture.currentCellName(), "1 b") << name;
+    EXPECT_EQ(verticalScrollPosition(fixture.vantile()), 0) << name << ": the next field is entered at its top";
   }
 }
 
