@@ -356,11 +356,15 @@ ShownItem shownItem(const VnColumnObject& column, Evaluation& evaluation) {
 }
 
 ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation) {
+  // A blob has no text.
+  const ObjectFormatter& formatter = formatterOf(column, evaluation);
+  if (!formatter.formatting) return {};
+
   ShownItem shown = shownItem(column, evaluation);
   const Cell* const value = itemOf(column.column.value, evaluation);
   if (!value || value->isNull()) {
     shown.text.clear();
-  } else if (const ObjectFormatter& formatter = formatterOf(column, evaluation); formatter.formatting->formatKind == FormatKind::text) {
+  } else if (formatter.formatting->formatKind == FormatKind::text) {
     const std::string_view text = withoutPadding(value->text(), formatter.type);
     if (!shown.format || !shown.format->hasPlaces()) return {.text = std::string(text)};
     shown.text = shown.format->textForEditing(trimTrailingBlanks(text));

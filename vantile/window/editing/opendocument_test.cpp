@@ -293,6 +293,16 @@ TEST_F(DocumentCells, FollowRowsToAnotherVantile) {
   EXPECT_EQ(rows.blob(rows.row(3), photo), std::string("\0unknown", 8));
 }
 
+TEST_F(DocumentCells, StayWhatTheyAreBehindATextField) {
+  open(definitionOf());
+  const std::string before = shown(0);
+  fixture->modify("create column(band=detail name=field id=2 x='200' y='5' width='60' height='20' tabsequence=20)");
+  vnSetCurrentRowCol(fixture->window.id(), 1, photo);
+  fixture->person.type("x\t");
+  EXPECT_EQ(shown(0), before);
+  EXPECT_EQ(fixture->send(VNM_MODIFIEDCOUNT), 0);
+}
+
 TEST_F(DocumentCells, OpenFromAWindowThatSharesTheRows) {
   open(definitionOf());
   WindowFixture other(definitionOf(), {400, 420});
