@@ -24,6 +24,9 @@ struct DigitLimit {
 inline constexpr DigitLimit allDigits{};
 inline constexpr DigitLimit readableDigits{.significant = 15};
 
+// Separators of thousands stand between groups of this size.
+inline constexpr int digitsPerGroup = 3;
+
 // The value is 0.<digits> * 10^pointPosition. The digits neither begin nor end with a zero, and the number 0 has none.
 struct Digits {
   // Whether numbers beyond 15 digits before or after the point are written as "1.5E+20".

@@ -25,10 +25,10 @@ void appendPadded(std::string& text, unsigned value, int width) {
 }
 
 // Appends the `count` digits that precede the digit at index `point`.
-void appendIntegerPart(std::string& text, const Digits& value, int point, int count, char thousandsSeparator) {
+void appendIntegerPart(std::string& text, const DisplayFormat::Section& section, const Digits& value, int point, int count) {
   for (int remaining = count - 1; remaining >= 0; remaining--) {
     text += value.digitAt(point - 1 - remaining);
-    if (thousandsSeparator != '\0' && remaining > 0 && remaining % 3 == 0) text += thousandsSeparator;
+    text += section.separatorInFrontOf(remaining);
   }
 }
 
@@ -38,6 +38,16 @@ std::string_view nameForWidth(std::string_view name, int width) {
 }
 
 }  // namespace
+
+std::string DisplayFormat::Section::separatorInFrontOf(int digitsBehind) const {
+  const auto mark = std::ranges::find(digitMarks, digitsBehind, &DigitMark::digitsBehind);
+  if (mark != digitMarks.end()) return mark->text;
+  if (!groupsThousands || digitsBehind <= 0 || digitsBehind % digitsPerGroup != 0) return {};
+  if (!digitMarks.empty()) return digitMarks.front().text;
+
+  const char separator = localeSettings().thousandsSeparator;
+  return separator == '\0' ? std::string() : std::string(1, separator);
+}
 
 const DisplayFormat::Section* DisplayFormat::findSection(SectionIndex index) const {
   return index < sections_.size() && !sections_[index].pieces.empty() ? &sections_[index] : nullptr;
@@ -130,8 +140,7 @@ void DisplayFormat::appendDigits(std::string& text, const Section& section, cons
         text += value.toGeneralText(locale.decimalSeparator, generalNotation);
         break;
       case PieceKind::integerPart:
-        appendIntegerPart(text, value, point, std::max({point, piece.width, 1}),
-                          section.groupsThousands ? locale.thousandsSeparator : '\0');
+        appendIntegerPart(text, section, value, point, std::max({point, piece.width, 1}));
         break;
       case PieceKind::digitGroup:
         for (int i = 0; i < piece.maxDigits && nextGroupDigit < std::max(point, 1); i++) text += value.digitAt(nextGroupDigit++);

@@ -89,7 +89,7 @@ class DisplayFormat {
     // [GENERAL] writes all digits of a number, or the rest of a text.
     general,
 
-    // The digits before the decimal point. If literals interrupt them, as in "###-####", each run is a digitGroup instead.
+    // The digits before the decimal point. If literals interrupt those of a code, as in "###-####", each run is a digitGroup instead.
     integerPart,
     digitGroup,
     decimalPoint,
@@ -109,6 +109,12 @@ class DisplayFormat {
     amPm
   };
 
+  // A mark between the digits of an amount, such as the blank in "# ##0.00", in front of the last three digits before the point.
+  struct DigitMark {
+    int digitsBehind;
+    std::string text;
+  };
+
   // A section is compiled into a sequence of pieces, each of which appends something to the result.
   struct Piece {
     PieceKind kind;
@@ -122,7 +128,8 @@ class DisplayFormat {
     // An exponent was written with "+", so that positive exponents have a sign too.
     bool showsPlus = false;
 
-    // The text of a literal, and the first letter of an exponent or AM/PM marker, whose case the result follows.
+    // The text of a literal, the marks between the digits of an integerPart, and the first letter of an exponent or AM/PM marker, whose
+    // case the result follows.
     std::string text{};
   };
 
@@ -140,8 +147,15 @@ class DisplayFormat {
 
     // A text without a percent sign is no percentage.
     bool needsPercentSign = false;
+
+    // The marks separate the digits of an amount from the right. If they separate its thousands, groupsThousands is set too, and the first
+    // of them stands in for the user's separator.
+    std::vector<DigitMark> digitMarks{};
     bool groupsThousands = false;
     bool hasAmPm = false;
+
+    // Returns what stands between two digits before the point if `digitsBehind` of them follow, or the empty text.
+    std::string separatorInFrontOf(int digitsBehind) const;
   };
 
   // Returns the compiled sections in the order of the mask, for readers outside this class. A section that the mask leaves empty has no

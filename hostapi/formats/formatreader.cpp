@@ -79,6 +79,38 @@ std::string withoutMarksOfFormat(std::string digits, Pieces pieces, bool groupsT
   return digits;
 }
 
+// Returns whether a person has written the digits before the point, possibly with the marks of an amount, as the section writes them.
+bool hasDigitMarks(const Section& section, std::string_view text, std::string_view digits) {
+  const auto isSame = [](char a, char b) { return isSameSeparator(a, b); };
+  std::string written;
+  for (std::size_t i = 0; i < digits.size(); i++) written += digits[i] + section.separatorInFrontOf(int(digits.size() - 1 - i));
+
+  // A zero in front is only written where the format demands one.
+  const auto places = std::size_t(std::ranges::find(section.pieces, PieceKind::integerPart, &Piece::kind)->width);
+  const bool hasNeedlessZero = digits.starts_with('0') && digits.size() > places;
+  return !hasNeedlessZero && std::ranges::equal(text, written, isSame);
+}
+
+// Removes the marks between the digits of an amount, such as the blank of "12 345.67", if all of them stand where the format writes them.
+// Any other text stays as it is, and is a number only if the user's settings write it so: 12 50 is probably 12.50.
+std::string withoutDigitMarks(const Section& section, std::string text) {
+  constexpr std::size_t longestNumber = 1000;
+  if (section.digitMarks.empty() || text.size() > longestNumber) return text;
+
+  // The mark can also be the one that separates the decimals, as in "1.234.50". The longest text that fits is the one before them.
+  const std::size_t begin = std::min(text.find_first_of("0123456789"), text.size());
+  for (std::size_t end = text.size(); end > begin; end--) {
+    const bool endsWithDigit = isDigit(text[end - 1]) && (end == text.size() || !isDigit(text[end]));
+    if (!endsWithDigit) continue;
+
+    const std::string_view integer = std::string_view(text).substr(begin, end - begin);
+    std::string digits;
+    std::ranges::copy_if(integer, std::back_inserter(digits), isDigit);
+    if (hasDigitMarks(section, integer, digits)) return text.replace(begin, integer.size(), digits);
+  }
+  return text;
+}
+
 // The literals around the digits are skipped where the text has them.
 std::optional<ReadNumber> readNumber(const Section& section, std::string_view text, InnerMarks marks) {
   const Pieces pieces = section.pieces;
@@ -109,6 +141,7 @@ std::optional<ReadNumber> readNumber(const Section& section, std::string_view te
   // A short number can end at a hyphen that the format writes between its digits, as 555- in "000-0000". That is no sign.
   const bool hasHyphen = std::any_of(first, last, [](const Piece& piece) { return piece.text.find('-') != piece.text.npos; });
   if (hasHyphen) digits.resize(withoutHyphensAtEnd(digits).size());
+  digits = withoutDigitMarks(section, std::move(digits));
   result.typedDigits = digits;
   if (marks == InnerMarks::ofFormat) digits = withoutMarksOfFormat(std::move(digits), std::span(first, last), section.groupsThousands);
 
@@ -139,7 +172,7 @@ bool hasUnclearSign(Pieces pieces, std::string_view text, bool mayBeRestOfShownT
   for (const char sign : {'-', '('}) {
     const auto countMarks = [sign](Pieces some) {
       std::ptrdiff_t count = 0;
-      for (const Piece& piece : some) count += piece.kind == PieceKind::literal ? std::ranges::count(piece.text, sign) : 0;
+      for (const Piece& piece : some) count += std::ranges::count(piece.text, sign);
       return count;
     };
     if (std::ranges::count(text, sign) > countMarks(pieces)) return false;

@@ -113,10 +113,9 @@ void activateUsersCodePage() {
   reloadLocaleSettings();
 }
 
-bool LocaleSettings::isThousandsSeparator(char c) const {
-  return thousandsSeparator != '\0' && (c == thousandsSeparator || (isAnyBlank(c) && isAnyBlank(thousandsSeparator)) ||
-                                        (isApostrophe(c) && isApostrophe(thousandsSeparator)));
-}
+bool isSameSeparator(char a, char b) { return a == b || (isAnyBlank(a) && isAnyBlank(b)) || (isApostrophe(a) && isApostrophe(b)); }
+
+bool LocaleSettings::isThousandsSeparator(char c) const { return thousandsSeparator != '\0' && isSameSeparator(c, thousandsSeparator); }
 
 std::string LocaleSettings::currencyMask(bool negative) const {
   std::string mask;

@@ -37,8 +37,6 @@ struct LocaleSettings {
   // Whether lengths are in centimeters instead of inches.
   bool isMetric = false;
 
-  // Where a blank separates thousands, every kind of blank does, because the no-break blank of the settings is hard to type. The same holds
-  // for the two kinds of apostrophes.
   bool isThousandsSeparator(char c) const;
 
   // In what the user types, a point is accepted besides the decimal separator, unless it separates thousands.
@@ -51,6 +49,10 @@ struct LocaleSettings {
   // Returns the display format that [CURRENCY] stands for, for positive or for negative amounts.
   std::string currencyMask(bool negative) const;
 };
+
+// Where a blank separates thousands, every kind of blank does, because the no-break blank of the settings is hard to type. The same holds
+// for the two kinds of apostrophes.
+bool isSameSeparator(char a, char b);
 
 // Reads the settings at the first call and returns the cached values afterwards.
 const LocaleSettings& localeSettings();

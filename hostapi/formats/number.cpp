@@ -93,13 +93,12 @@ std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
 // do not begin with 0, and between groups of three. Returns nullopt for others, because the person may mean another number: where a point
 // separates thousands, 12.50 is not 1250, and 0.125 not 125.
 std::optional<std::string> takeIntegerPart(std::string_view& text, const LocaleSettings& locale) {
-  constexpr int groupSize = 3;
   std::string digits;
   int digitsInGroup = 0;
   bool isGrouped = false;
   for (; !text.empty() && !locale.isDecimalSeparator(text.front()); text.remove_prefix(1)) {
     const char c = text.front();
-    const bool mayEndGroup = isGrouped ? digitsInGroup == groupSize : digitsInGroup >= 1 && digitsInGroup <= groupSize;
+    const bool mayEndGroup = isGrouped ? digitsInGroup == digitsPerGroup : digitsInGroup >= 1 && digitsInGroup <= digitsPerGroup;
     if (isDigit(c)) {
       digits += c;
       digitsInGroup++;
@@ -110,7 +109,7 @@ std::optional<std::string> takeIntegerPart(std::string_view& text, const LocaleS
       break;
     }
   }
-  if (isGrouped && (digitsInGroup != groupSize || digits.front() == '0')) return std::nullopt;
+  if (isGrouped && (digitsInGroup != digitsPerGroup || digits.front() == '0')) return std::nullopt;
   return digits;
 }
 

@@ -145,6 +145,9 @@ struct Mask {
   MaskKind kind;
   std::vector<std::string> values;
   std::vector<std::string> literals{};
+
+  // The mark of the mask that separates thousands, if it has one.
+  char thousandsSeparator = '\0';
 };
 
 const Mask masks[] = {
@@ -153,6 +156,7 @@ const Mask masks[] = {
     {"##0.0##", MaskKind::number, {"1.005", "-0.5", "10203.4", "100"}},
     {"#,###,##0.00", MaskKind::decimal, {"1005", "10.5", "-1234567.89"}},
     {"#,##0.00 Fr\\.", MaskKind::number, {"5", "-12.34"}, {" Fr."}},
+    {"# ##0.00", MaskKind::decimal, {"0.4", "999.5", "1005", "-1234567.89"}, {}, ' '},
     {"\\$#,##0%", MaskKind::number, {"5", "123456789012345678", "-1234"}, {"$", "%"}},
     {"0000", MaskKind::number, {"5", "70050", "1050"}},
     {"No\\. \\1/##0", MaskKind::number, {"5", "1020", "105"}, {"No. 1/"}},
@@ -225,7 +229,9 @@ class MaskedCell {
     if (mask_.kind == MaskKind::text) return edit_.showsRefusedText() ? refused : judgeText(text(), mask_.mask);
     if (!isNumberMask(mask_.kind)) return judgeMoment(text(), mask_.mask);
 
-    return judgeNumber(text(), mask_.literals, localeSettings());
+    LocaleSettings settings = localeSettings();
+    if (mask_.thousandsSeparator != '\0') settings.thousandsSeparator = mask_.thousandsSeparator;
+    return judgeNumber(text(), mask_.literals, settings);
   }
 
   // Returns whether the marks of a mask for texts or dates stand in their places. In a text that is corrected like a plain one, they need

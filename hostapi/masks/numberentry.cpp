@@ -29,11 +29,6 @@ std::string toValueText(const Digits& digits) { return digits.toGeneralText(loca
 
 bool hasDigit(std::string_view text) { return std::ranges::any_of(text, isDigit); }
 
-std::string withoutThousandsSeparators(std::string text) {
-  std::erase_if(text, [](char c) { return localeSettings().isThousandsSeparator(c); });
-  return text;
-}
-
 }  // namespace
 
 NumberEntry::NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind, NumberCheck fitOf)
@@ -46,13 +41,33 @@ NumberEntry::NumberEntry(const std::vector<MaskPiece>& pieces, MaskKind kind, Nu
     }
 
     const bool isFirstPlaceholder = integerPlaces_ == 0 && !hasSeparator_;
-    (isFirstPlaceholder ? prefix_ : innerLiterals_) += std::exchange(literals, {});
+    const bool separatesThousands = section().groupsThousands && !isFirstPlaceholder && !hasSeparator_ && piece.text != ".";
+    if (!separatesThousands) (isFirstPlaceholder ? prefix_ : innerLiterals_) += literals;
+    literals.clear();
     if (piece.text == ".") {
       hasSeparator_ = true;
     } else if (piece.text != ",") {
       (hasSeparator_ ? decimalPlaces_ : integerPlaces_)++;
     }
   }
+}
+
+// Where a mark of the mask separates thousands, as in "# ##0.00", the user's separator can be typed, too.
+bool NumberEntry::isThousandsSeparator(char c) const {
+  const LocaleSettings& locale = localeSettings();
+  const std::string separator = thousandsSeparator();
+  return locale.isThousandsSeparator(c) || (separator.size() == 1 && isSameSeparator(c, separator[0]) && !locale.isDecimalSeparator(c));
+}
+
+std::string NumberEntry::thousandsSeparator() const {
+  const char separator = localeSettings().thousandsSeparator;
+  if (section().groupsThousands) return section().separatorInFrontOf(digitsPerGroup);
+  return separator == '\0' ? std::string() : std::string(1, separator);
+}
+
+std::string NumberEntry::withoutThousandsSeparators(std::string text) const {
+  std::erase_if(text, [this](char c) { return isThousandsSeparator(c); });
+  return text;
 }
 
 void NumberEntry::setValue(const DbValue& value) {
@@ -70,7 +85,7 @@ void NumberEntry::setValue(const DbValue& value) {
   int integerDigits = std::max(shown.pointPosition, 0);
   int place = shown.pointPosition;
   std::string fraction;
-  for (const DisplayFormat::Piece& piece : format_->sections().front().pieces) {
+  for (const DisplayFormat::Piece& piece : section().pieces) {
     if (piece.kind == PieceKind::integerPart && integerDigits > 0) integerDigits = std::max(integerDigits, piece.width);
     if (piece.kind != PieceKind::fraction) continue;
     for (int i = 0; i < piece.maxDigits && (i < piece.width || place < shown.count); i++) fraction += shown.digitAt(place++);
@@ -105,7 +120,7 @@ void NumberEntry::showNext(Layout& layout) const {
 }
 
 // Shows the digits before the point that belong to one piece of the format, and the sign in front of the first one.
-void NumberEntry::showDigits(Layout& layout, const DisplayFormat::Piece& piece, bool groupsThousands) const {
+void NumberEntry::showDigits(Layout& layout, const DisplayFormat::Piece& piece) const {
   if (isNegative() && layout.offsets.empty()) showNext(layout);
   const bool isFirstPiece = layout.offsets.size() == integerBegin();
   if (isFirstPiece) layout.firstDigit = layout.text.size();
@@ -119,7 +134,6 @@ void NumberEntry::showDigits(Layout& layout, const DisplayFormat::Piece& piece, 
 
   // An incomplete group appears as it has been typed.
   const int openDigits = hasIncompleteGroup() ? *groupDigits_ : 0;
-  const char separator = groupsThousands || openDigits > 0 ? localeSettings().thousandsSeparator : '\0';
   for (int remaining = std::max(typedDigits, piece.width); remaining > 0; remaining--) {
     if (remaining > typedDigits) {
       layout.text += '0';
@@ -127,8 +141,9 @@ void NumberEntry::showDigits(Layout& layout, const DisplayFormat::Piece& piece, 
       showNext(layout);
     }
     const int digitsBehind = remaining - 1 - openDigits;
-    const bool isEndOfGroup = digitsBehind % digitsPerGroup == 0 && (digitsBehind > 0 || (digitsBehind == 0 && openDigits > 0));
-    if (separator != '\0' && isEndOfGroup) layout.text += separator;
+    const bool isInFrontOfTypedGroup = openDigits > 0 && digitsBehind >= 0 && digitsBehind % digitsPerGroup == 0;
+    if (openDigits == 0) layout.text += section().separatorInFrontOf(digitsBehind);
+    if (isInFrontOfTypedGroup) layout.text += thousandsSeparator();
   }
 }
 
@@ -142,8 +157,7 @@ NumberEntry::Layout NumberEntry::layOut() const {
     return layout;
   }
 
-  const DisplayFormat::Section& section = format_->sections().front();
-  for (const DisplayFormat::Piece& piece : section.pieces) {
+  for (const DisplayFormat::Piece& piece : section().pieces) {
     if (piece.kind == PieceKind::literal) {
       layout.text += piece.text;
       continue;
@@ -157,7 +171,7 @@ NumberEntry::Layout NumberEntry::layOut() const {
       for (int i = 0; i < piece.maxDigits && layout.offsets.size() < typed_.size(); i++) showNext(layout);
       addedZeros = std::max(piece.width - int(typed_.size() - point - 1), 0);
     } else {
-      showDigits(layout, piece, section.groupsThousands);
+      showDigits(layout, piece);
     }
     layout.typedEnd = layout.text.size();
     layout.text.append(std::size_t(addedZeros), '0');
@@ -247,8 +261,7 @@ bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selec
   if (!run_.isBlocked() && mayLeaveOut(character, selection)) {
     run_.add(character, selection);
   } else {
-    const bool isSeparator =
-        std::string_view(".,' ").find(character) != std::string_view::npos || localeSettings().isThousandsSeparator(character.front());
+    const bool isSeparator = std::string_view(".,' ").find(character) != std::string_view::npos || isThousandsSeparator(character.front());
     run_.refuse(character, selection, isSeparator && isBehindDigits(selection));
   }
   return false;
@@ -289,11 +302,11 @@ bool NumberEntry::typeAtCaret(std::string_view character, std::size_t& caret) {
   const char typed = character.front();
 
   // A blank can separate thousands, or the number from the words behind it. The next key decides.
-  if (groupDigits_ == 0 && !isDigit(typed) && localeSettings().isThousandsSeparator(' ')) {
+  if (groupDigits_ == 0 && !isDigit(typed) && isThousandsSeparator(' ')) {
     groupDigits_.reset();
     if (!typeLiteral(" ", caret)) return false;
   }
-  if (localeSettings().isThousandsSeparator(typed) && typeThousandsSeparator(caret)) return true;
+  if (isThousandsSeparator(typed) && typeThousandsSeparator(caret)) return true;
   if (typeLiteral(character, caret)) return true;
   if (isDigit(typed) && run_.hasBegun() && !isNull() && caret > layOut().numberEnd) return false;
 
@@ -333,7 +346,7 @@ bool NumberEntry::typeThousandsSeparator(std::size_t caret) {
   if (point == typed_.npos || !innerLiterals_.empty() || caret != layOut().offsets[point]) return false;
 
   const int digits = int(point - integerBegin());
-  const bool areGrouped = !run_.hasBegun() && format_->sections().front().groupsThousands;
+  const bool areGrouped = !run_.hasBegun() && section().groupsThousands;
   const bool endsGroup = groupDigits_ ? *groupDigits_ == digitsPerGroup : digits <= digitsPerGroup || areGrouped;
   if (digits == 0 || beginsWithZero() || !endsGroup) return false;
   groupDigits_ = 0;

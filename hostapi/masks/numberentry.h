@@ -52,8 +52,6 @@ class NumberEntry : public MaskEntry {
   bool spin(double amount, const MaskSelection& selection) override;
 
  private:
-  static constexpr int digitsPerGroup = 3;
-
   // The display text, and where it shows the typed characters.
   struct Layout {
     std::string text{};
@@ -69,7 +67,15 @@ class NumberEntry : public MaskEntry {
   };
   Layout layOut() const;
   void showNext(Layout& layout) const;
-  void showDigits(Layout& layout, const DisplayFormat::Piece& piece, bool groupsThousands) const;
+  void showDigits(Layout& layout, const DisplayFormat::Piece& piece) const;
+
+  // The form of the mask as a display format.
+  const DisplayFormat::Section& section() const { return format_->sections().front(); }
+
+  // What is typed or shown between groups of three digits. The separator is empty if the user's settings have none.
+  bool isThousandsSeparator(char c) const;
+  std::string thousandsSeparator() const;
+  std::string withoutThousandsSeparators(std::string text) const;
 
   bool isNull() const { return typed_.empty(); }
   bool isNegative() const { return typed_.starts_with('-'); }
@@ -142,7 +148,7 @@ class NumberEntry : public MaskEntry {
   int decimalPlaces_ = 0;
   bool hasSeparator_ = false;
 
-  // The literals before the number and between its digits.
+  // The literals before the number, and those between its digits that separate no thousands.
   std::string prefix_;
   std::string innerLiterals_;
 

@@ -25,7 +25,9 @@ int limitOfEditedText(int limit, const ShownItem& shown, VnValueType type) {
   const vm::DisplayFormat::Section& section = shown.format->sections().front();
   int marks = 0;
   for (const vm::DisplayFormat::Piece& piece : section.pieces) marks += int(piece.text.size());
-  if (section.groupsThousands) marks += (limit - 1) / 3;
+
+  // The pieces already have the separators that the format itself writes, as in "# ##0".
+  if (section.groupsThousands) marks += (limit - 1) / vm::digitsPerGroup - int(section.digitMarks.size());
 
   // The decimals that the format adds to a number can be erased and typed again.
   const int shownLength = section.isGeneral ? 0 : int(shown.text.size());

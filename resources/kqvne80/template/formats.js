@@ -553,9 +553,60 @@ function VN_addNumberToken(section, token)
     return true;
 }
 
+// Returns whether the same sign stands in front of each group of three digits.
+function VN_areThousandsMarks(marks)
+{
+    return /^[^a-z]$$/i.test(marks[0].text) && marks.every(function (mark, index) {
+        return mark.text == marks[0].text && mark.digitsBehind == 3 * (marks.length - index);
+    });
+}
+
+// A mark between the digits before the point either belongs to a code, as in "$#$#$# $#$#$#", or separates the digits of an amount. A format for amounts has a
+// decimal point, or it separates thousands and ends with the only "0" before the point, as "$# $#$#0" does. The digits of an amount become one piece.
+function VN_joinDigitsOfAmount(section)
+{
+    var isDigits = function (piece) { return piece.part == "integer" || piece.part == "group"; };
+    var first = section.pieces.indexOf(section.integer);
+    var end = section.pieces.map(isDigits).lastIndexOf(true) + 1;
+    var joined = section.pieces.slice(first, end);
+    if (!joined.every(function (piece) { return piece.part === undefined || isDigits(piece); })) return;
+
+    var digits = {part: "integer", width: 0, maxDigits: 0, text: ""};
+    var marks = [];
+    joined.forEach(function (piece) {
+        if (piece.part === undefined) {
+            marks.push({digitsBehind: 0, text: piece.text});
+            digits.text += piece.text;
+            return;
+        }
+        marks.forEach(function (mark) { mark.digitsBehind += piece.maxDigits; });
+        digits.width = digits.width > 0 ? digits.width + piece.maxDigits : piece.width;
+        digits.maxDigits += piece.maxDigits;
+    });
+
+    var separatesThousands = VN_areThousandsMarks(marks);
+    if (!section.point && !(separatesThousands && digits.width == 1)) return;
+    section.groupsThousands = separatesThousands;
+    section.digitMarks = marks;
+    section.integer = digits;
+    section.pieces.splice(first, joined.length, digits);
+}
+
+// Returns what stands between two digits before the point if this many of them follow, or the empty text.
+function VN_separatorInFrontOf(section, digitsBehind)
+{
+    var marks = section.digitMarks || [];
+    var mark = marks.filter(function (mark) { return mark.digitsBehind == digitsBehind; })[0];
+    if (mark) return mark.text;
+    if (!section.groupsThousands || digitsBehind == 0 || digitsBehind % 3 != 0) return "";
+    return marks.length > 0 ? marks[0].text : VN_thousandsChar;
+}
+
 // Makes the changes that depend on the section as a whole.
 function VN_finishNumberFormat(section)
 {
+    if (section.pieces.some(function (piece) { return piece.part == "group"; })) VN_joinDigitsOfAmount(section);
+
     // A format such as ".00" still shows the digits before the point.
     if (!section.integer && section.decimals > 0) {
         section.integer = {part: "integer", width: 0, maxDigits: 0};
@@ -566,7 +617,7 @@ function VN_finishNumberFormat(section)
         section.mantissaDigits = Math.max(section.integer.width, 1);
     }
 
-    // Groups such as "$#$#$#-$#$#$#$#" are filled from the left, and the last one takes all digits that remain.
+    // The groups of a code such as "$#$#$#-$#$#$#$#" are filled from the left, and the last one takes all digits that remain.
     var groups = section.pieces.filter(function (piece) { return piece.part == "group"; });
     if (groups.length > 0) {
         section.integer.part = "group";
@@ -620,8 +671,7 @@ function VN_numberText(section, number, sign)
         switch (piece.part) {
             case "integer":
                 for (var remaining = Math.max(point, piece.width, 1) - 1; remaining >= 0; remaining--) {
-                    text += number.digitAt(point - 1 - remaining);
-                    if (section.groupsThousands && remaining > 0 && remaining % 3 == 0) text += VN_thousandsChar;
+                    text += number.digitAt(point - 1 - remaining) + VN_separatorInFrontOf(section, remaining);
                 }
                 break;
             case "group":
@@ -699,16 +749,46 @@ VN_FormatNumber.partsOf = function (section)
             pieces: section.pieces.slice(first, last)};
 };
 
-// Returns a text without the literals around its number, or null if one of them is missing.
-VN_FormatNumber.digitsOf = function (parts, text)
+// Returns whether a user has written the digits before the point, possibly with the marks of an amount, as the section writes them.
+VN_FormatNumber.hasDigitMarks = function (section, text, digits)
+{
+    var plain = function (text) { return VN_plainBlanks(text).replace(/\u2019/g, "'"); };
+    var written = digits.replace(/\d/g, function (digit, index) { return digit + VN_separatorInFrontOf(section, digits.length - 1 - index); });
+
+    // A zero in front is only written where the format demands one.
+    var hasNeedlessZero = digits.charAt(0) == "0" && digits.length > section.pieces.filter(function (piece) { return piece.part == "integer"; })[0].width;
+    return !hasNeedlessZero && plain(text) == plain(written);
+};
+
+// Removes the marks between the digits of an amount, such as the blank of "12 345.67", if all of them stand where the format writes them. Any other text
+// stays as it is, and is a number only if the user's settings write it so: 12 50 is probably 12.50.
+VN_FormatNumber.withoutDigitMarks = function (section, text)
+{
+    var longestNumber = 1000;
+    var begin = text.search(/\d/);
+    if (!section.digitMarks || begin < 0 || text.length > longestNumber) return text;
+
+    // The mark can also be the one that separates the decimals, as in "1.234.50". The longest text that fits is the one before them.
+    for (var end = text.length; end > begin; end--) {
+        var integer = text.substring(begin, end);
+        var digits = integer.replace(/\D/g, "");
+        if (/\d$$/.test(integer) && !/\d/.test(text.charAt(end)) && VN_FormatNumber.hasDigitMarks(section, integer, digits)) {
+            return text.substring(0, begin) + digits + text.substring(end);
+        }
+    }
+    return text;
+};
+
+// Returns a text without the literals around its number and the marks of an amount, or null if one of the literals is missing.
+VN_FormatNumber.digitsOf = function (section, parts, text)
 {
     var sign = /^-/.test(text) && parts.before != "" && parts.before.charAt(0) != "-" ? "-" : "";
     var digits = VN_withoutEnds(text.substring(sign.length), parts.before, parts.after);
 
     // A short number can end at a hyphen that the format writes between its digits, as 555- in "000-0000". That is no sign.
-    var hasHyphen = parts.pieces.some(function (piece) { return piece.part === undefined && piece.text.indexOf("-") >= 0; });
+    var hasHyphen = parts.pieces.some(function (piece) { return (piece.text || "").indexOf("-") >= 0; });
     if (digits && hasHyphen) digits = digits.replace(/[- ]+$$/, "");
-    return digits ? sign + digits : null;
+    return digits ? VN_FormatNumber.withoutDigitMarks(section, sign + digits) : null;
 };
 
 // Removes the marks that a section writes between the digits, such as those of "###-##-####".
@@ -735,7 +815,7 @@ VN_FormatNumber.withoutMarks = function (digits, pieces, groupsThousands)
 VN_FormatNumber.numberOf = function (format, section, isNegative, text)
 {
     var parts = VN_FormatNumber.partsOf(section);
-    var digits = parts && VN_FormatNumber.digitsOf(parts, text);
+    var digits = parts && VN_FormatNumber.digitsOf(section, parts, text);
     if (digits == null) return null;
 
     // Behind a minus sign that the section writes, "-,50" can be a price below one, and "--5" is a slip.
@@ -745,7 +825,7 @@ VN_FormatNumber.numberOf = function (format, section, isNegative, text)
     var withSign = function (number) { return number != null && isNegative && number.charAt(0) != "-" ? "-" + number : number; };
     var number = withSign(read(VN_FormatNumber.withoutMarks(digits, parts.pieces, section.groupsThousands)));
     var written = number == null ? "" : VN_Trim(VN_plainBlanks(VN_FormatNumber(format, Number(number), null, number)));
-    return VN_FormatNumber.digitsOf(parts, written) == digits ? number : withSign(read(digits));
+    return VN_FormatNumber.digitsOf(section, parts, written) == digits ? number : withSign(read(digits));
 };
 
 VN_FormatNumber.read = function (format, text, oldValue, convert)
@@ -777,7 +857,7 @@ VN_FormatNumber.hasUnclearSign = function (pieces, text, mayBeRestOfShownText)
     var textBehind = /\D*$$/.exec(text)[0];
     var signs = ["-", "("].map(function (sign) {
         var count = function (text) { return text.split(sign).length - 1; };
-        var countMarks = function (some) { return some.reduce(function (sum, piece) { return sum + (piece.part === undefined ? count(piece.text) : 0); }, 0); };
+        var countMarks = function (some) { return some.reduce(function (sum, piece) { return sum + count(piece.text || ""); }, 0); };
         var isMarkInFront = count(textInFront) > 0 && countMarks(pieces.slice(0, isNumeric.lastIndexOf(true))) > 0;
         var isMarkBehind = count(textBehind) > 0 && countMarks(pieces.slice(isNumeric.indexOf(true))) > 0;
         return {isClear: count(text) > countMarks(pieces), isUnclear: isMarkBehind || (isMarkInFront && (sign == "(" || mayBeRestOfShownText))};

@@ -62,6 +62,17 @@ std::string pieceScript(const DisplayFormat::Piece& piece) {
   return object.text();
 }
 
+std::string digitMarksScript(const DisplayFormat::Section& section) {
+  std::string marks;
+  for (const DisplayFormat::DigitMark& mark : section.digitMarks) {
+    ScriptObject object;
+    object.addNumber("digitsBehind", mark.digitsBehind);
+    object.addText("text", mark.text);
+    marks += (marks.empty() ? "" : ",") + object.text();
+  }
+  return "[" + marks + "]";
+}
+
 std::string sectionScript(const DisplayFormat::Section& section) {
   std::string pieces;
   for (const DisplayFormat::Piece& piece : section.pieces) pieces += (pieces.empty() ? "" : ",") + pieceScript(piece);
@@ -72,6 +83,7 @@ std::string sectionScript(const DisplayFormat::Section& section) {
   object.addNumber("mantissaDigits", section.mantissaDigits);
   object.addFlag("isGeneral", section.isGeneral);
   object.addFlag("isPercentage", section.isPercentage);
+  if (!section.digitMarks.empty()) object.add("digitMarks", digitMarksScript(section));
   object.addFlag("groupsThousands", section.groupsThousands);
   object.addFlag("hasAmPm", section.hasAmPm);
   return object.text();

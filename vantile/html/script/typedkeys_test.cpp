@@ -51,6 +51,8 @@ const TypedColumn typedColumns[] = {
     {Typed::numbers, {"number", "editmask.mask='0.0'", "7"}},
     {Typed::numbers, {"long", "editmask.mask='####'", "0"}},
     {Typed::numbers, {"long", "format='000-0000' edit.format='000-0000' edit.nilisnull=yes", "5551234"}},
+    {Typed::numbers, {"decimal(2)", "format='# ##0.00' edit.format='# ##0.00'", "1234.56"}},
+    {Typed::numbers, {"decimal(2)", "editmask.mask='# ##0.00'", "1234.56"}},
     {Typed::dates, {"date", "", "2026-03-04"}},
     {Typed::dates, {"date", "format='dd.mm.yyyy'", "2026-03-04"}},
     {Typed::dates, {"datetime", "format='m/d/yyyy'", "2026-03-04 08:15:30"}},
