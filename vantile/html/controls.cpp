@@ -14,6 +14,7 @@
 #include "vantile/record/buttonaction.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/displayedcontent.h"
 #include "vantile/render/editedtext.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/codetable.h"
@@ -358,9 +359,7 @@ void ObjectWriter::writeColumn(const VnColumnObject& column) {
 }
 
 void ObjectWriter::writeCompute(const VnCompute& compute) {
-  const bool isPicture =
-      compute.expression && compute.expression->expression && compute.expression->expression->type() == ResultType::bitmap;
-  if (isPicture && !page_.vantile.showDefinition) return writePicture();
+  if (displaysNamedPicture(compute, evaluation_)) return writePicture();
   if (!hasOwnBorder(page_, compute, element_)) return writeText(element_.text);
 
   // The client computes the field anew whenever the user changes a column that it depends on.

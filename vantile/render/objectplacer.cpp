@@ -5,20 +5,15 @@
 #include <iterator>
 #include <optional>
 #include <set>
-#include <string_view>
 #include <utility>
 
 #include "vantile/children/child.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
-#include "vantile/render/border.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/displayedcontent.h"
 #include "vantile/render/dividedtext.h"
-#include "vantile/render/fittingtext.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/nestedlayout.h"
-#include "vantile/render/painters/checkmarks.h"
-#include "vantile/render/painters/common.h"
 #include "vantile/render/strips.h"
 #include "vantile/rows/store/view.h"
 
@@ -82,53 +77,10 @@ bool isAbove(const Rect& other, const Rect& own, SlideUp mode, Size pixel) {
 // The rectangle in the units of the definition.
 Rect definedRectOf(const VnObject& object) { return designRectOf(object, {.units = pixelUnits}); }
 
-bool hasSeveralLinesIn(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target) {
-  return displaysText(object) && lineBreakFlags(target, object, appearance, rect) & DT_WORDBREAK;
-}
-
 }  // namespace
-
-int heightOfText(const VnObject& object, const Appearance& appearance, const Scale& scale, Evaluation& evaluation) {
-  const FormattedText value = displayText(object, evaluation);
-  const std::string_view text = value.text;
-  if (text.find_first_not_of(' ') == text.npos) return 0;
-
-  // Most texts are too short to wrap even in the widest characters, and need not be measured.
-  const TextMetrics& metrics = appearance.font.getTextMetrics();
-  const int width = appearance.rect.width();
-  if (std::ssize(text) * metrics.maxCharWidth <= width && text.find_first_of("\r\n") == text.npos) return metrics.height;
-
-  const GrowingText growing = growingText(evaluation.vantile(), object, value, appearance, scale);
-  return appearance.font.calcRect(growing.text, width, growing.flags).cy;
-}
-
-Rect wholePartOf(const VnObject& object, const Appearance& appearance, Rect rect, const Target& target) {
-  const auto* const column = cast<VnColumnObject>(&object);
-  const bool hasOnlyLines = displaysText(object) && appearance.border == noBorder && !hasMarks(object) &&
-                            appearance.font.logFont().escapement == 0 && !(column && column->bitmapName);
-  if (!hasOnlyLines) return rect;
-
-  const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
-  const int textHeight = hasSeveralLinesIn(object, appearance, rect, target) ? rect.height() / lineHeight * lineHeight : lineHeight;
-  const bool isCentered = lineBreakFlags(target, object, appearance, rect) & DT_VCENTER;
-  const int spaceAbove = isCentered ? (rect.height() - textHeight + 1) / 2 : 0;
-  rect.bottom = std::min(rect.bottom, rect.top + spaceAbove + textHeight);
-  return rect;
-}
 
 bool hasSeveralGrowingTexts(const VnBand& band) {
   return std::ranges::count_if(band.objects, [](const auto& object) { return object->heightAutosize; }) > 1;
-}
-
-int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluation& evaluation) {
-  if (!displaysText(object) || appearance.alignment != alignLeft || hasMarks(object)) return appearance.rect.width();
-
-  // In a static text "&" marks a mnemonic, and the text may be wider than its rectangle.
-  const std::string_view text = displayText(object, evaluation).text;
-  const bool isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, appearance.rect);
-  const unsigned flags = isOneLine ? DT_SINGLELINE : DT_LEFT;
-  if (object.type == VnObjectType::text) return appearance.font.calcRect(text, 0, flags).cx;
-  return std::min(appearance.font.calcRect(text, 0, flags | DT_NOPREFIX).cx, appearance.rect.width());
 }
 
 long dataRowOf(const VnObject& object, long firstRow) {
@@ -272,14 +224,19 @@ void ObjectPlacer::placeReport(Item& item, const Evaluation& evaluation, PagePos
 }
 
 // An object that would cross the edge of a page moves below it. A text that no page can hold is divided between its lines.
-void ObjectPlacer::avoidPageEdge(Item& item, const Appearance& appearance, PagePosition position) {
+void ObjectPlacer::avoidPageEdge(Item& item, const Appearance& appearance, Evaluation& evaluation, PagePosition position) const {
   const VnObject& object = *item.object;
+  if (!mustNotBeCut(object)) return;
+
+  // The field of a text is moved whole, but that of a turned text need not be as high as the text.
+  const bool hasLines = contentKindOf(object, appearance, evaluation) == ContentKind::text;
+  const int height = hasLines ? item.rect.height() : wholePartOf(object, appearance, item.rect, target_, evaluation).height();
   const int space = position.spaceBelow(item.rect.top);
-  if (!mustNotBeCut(object) || item.rect.height() <= space) return;
+  if (height <= space) return;
 
   const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
-  const bool isDivided = displaysText(object) && isDividedBetweenPages(item.rect.height(), lineHeight, position);
-  if (item.rect.height() <= position.pageHeight || (isDivided && space < lineHeight)) item.rect = item.rect.offsetRect(0, space);
+  const bool isDivided = hasLines && isDividedBetweenPages(height, lineHeight, position);
+  if (height <= position.pageHeight || (isDivided && space < lineHeight)) item.rect = item.rect.offsetRect(0, space);
   if (isDivided) item.rect.bottom = item.rect.top + heightWithGaps(item.rect.top, item.rect.height(), lineHeight, position);
 }
 
@@ -314,7 +271,7 @@ void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
     item.rect = appearance.rect;
     const bool isReport = object.type == VnObjectType::report;
     if (item.isVisible && item.grows && !isReport)
-      item.rect.bottom = item.rect.top + heightOfText(object, appearance, target_.scale, evaluation);
+      item.rect.bottom = item.rect.top + heightOfContent(object, appearance, target_, evaluation);
     slideUp(item);
     if (item.isVisible && isReport) placeReport(item, evaluation, line.position);
     if (!item.isVisible || !isOnPages_) continue;
@@ -322,7 +279,7 @@ void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
     item.endlessRect = isReport ? item.unmovedRect : item.rect;
     const bool slides = !item.upperNeighbours.empty();
     if (!slides) stayBelow(pushed, item);
-    avoidPageEdge(item, appearance, line.position);
+    avoidPageEdge(item, appearance, evaluation, line.position);
     const bool hasMoved = item.rect.top != item.endlessRect.top || (!isReport && item.rect.bottom != item.endlessRect.bottom);
     if (!slides && hasMoved) pushed.push_back(&item);
   }
@@ -394,7 +351,7 @@ bool ObjectPlacer::hasObjectBelow(Evaluation& evaluation, int y) {
   return std::ranges::any_of(items_, [&](const Item& item) {
     const VnObject& object = *item.object;
     const Appearance& appearance = appearances_.of(object, evaluation);
-    return wholePartOf(object, appearance, rectOf(object, appearance), target_).bottom > y && isVisible(object, evaluation);
+    return wholePartOf(object, appearance, rectOf(object, appearance), target_, evaluation).bottom > y && isVisible(object, evaluation);
   });
 }
 
@@ -402,16 +359,18 @@ int ObjectPlacer::heightOfHighestText(Evaluation& evaluation) {
   int result = 0;
   for (const Item& item : items_) {
     const VnObject& object = *item.object;
-    if (!displaysText(object) || !isVisible(object, evaluation)) continue;
+    if (!isVisible(object, evaluation)) continue;
 
     const Appearance& appearance = appearances_.of(object, evaluation);
-    const bool isRotated = appearance.font.logFont().escapement != 0;
-    if (isRotated) continue;
+    const ContentKind kind = contentKindOf(object, appearance, evaluation);
+    const bool hasMark = kind == ContentKind::checkBox || kind == ContentKind::radioButtons;
+    if (kind != ContentKind::text && !hasMark) continue;
 
+    // The only line of a field can be higher than its letters, because the border belongs to it.
     const Rect rect = rectOf(object, appearance);
-    const int height = hasSeveralLinesIn(object, appearance, rect, target_) ? appearance.font.getTextMetrics().height
-                                                                            : wholePartOf(object, appearance, rect, target_).height();
-    result = std::max(result, height);
+    const bool isOnlyLine = !hasMark && heightBetweenBreaks(object, appearance, rect, target_, evaluation) == 0;
+    result = std::max(
+        result, isOnlyLine ? wholePartOf(object, appearance, rect, target_, evaluation).height() : appearance.font.getTextMetrics().height);
   }
   return result;
 }
@@ -426,11 +385,11 @@ int ObjectPlacer::pageBreakAbove(Evaluation& evaluation, int y) {
       if (!mustNotBeCut(object) || !isVisible(object, evaluation)) continue;
 
       const Appearance& appearance = appearances_.of(object, evaluation);
-      const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
-      const Rect rect = wholePartOf(object, appearance, rectOf(object, appearance), target_);
+      const Rect rect = wholePartOf(object, appearance, rectOf(object, appearance), target_, evaluation);
       if (rect.top >= y || rect.bottom <= y) continue;
 
-      y = hasSeveralLinesIn(object, appearance, rect, target_) ? rect.top + (y - rect.top) / lineHeight * lineHeight : rect.top;
+      const int distance = heightBetweenBreaks(object, appearance, rect, target_, evaluation);
+      y = distance > 0 ? rect.top + (y - rect.top) / distance * distance : rect.top;
     }
   } while (y < previousY);
   return y;

@@ -22,16 +22,6 @@ namespace vn {
 // side by side, and it may lie beyond the last row.
 long dataRowOf(const VnObject& object, long firstRow);
 
-// The width that an object really uses on the evaluation's row. Only left-aligned text can leave space on its right.
-int widthOfContent(const VnObject& object, const Appearance& appearance, Evaluation& evaluation);
-
-// Returns the height of the object's text on the evaluation's row, broken into lines that are as wide as the object.
-int heightOfText(const VnObject& object, const Appearance& appearance, const Scale& scale, Evaluation& evaluation);
-
-// Returns the part of an object's rectangle that a page break must not cut. Fields that overlap a little are common in forms, and so these
-// are only the lines of text if the field has no border.
-Rect wholePartOf(const VnObject& object, const Appearance& appearance, Rect rect, const Target& target);
-
 // Returns whether several objects of the band grow with their texts. In a row that is higher than a page, each object of such a band avoids
 // the edges of the pages for itself, because the texts need not have lines at the same heights.
 bool hasSeveralGrowingTexts(const VnBand& band);
@@ -118,7 +108,7 @@ class ObjectPlacer {
   void moveToNewPage(Item& item, PagePosition position) const;
   void placeReport(Item& item, const Evaluation& evaluation, PagePosition position) const;
   static void stayBelow(const std::vector<const Item*>& pushed, Item& item);
-  static void avoidPageEdge(Item& item, const Appearance& appearance, PagePosition position);
+  void avoidPageEdge(Item& item, const Appearance& appearance, Evaluation& evaluation, PagePosition position) const;
   void placeVertically(Evaluation& evaluation, const Line& line);
   void placeHorizontally(Evaluation& evaluation, const Line& line);
 

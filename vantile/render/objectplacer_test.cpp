@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "platform/testing/seededruns.h"
 #include "vantile/render/layout.h"
+#include "vantile/render/strips.h"
 #include "vantile/render/testing/paintedvantile.h"
 #include "vantile/rows/testing/fixtures.h"
 
@@ -218,6 +220,55 @@ TEST(ObjectPlacer, PageBreakSparesALineInTheMiddleOfItsField) {
   objects.placer.placeObjects(evaluation, 1);
   for (const auto& [y, pageBreak] : {std::pair(100, 100), {101, 100}, {115, 100}, {118, 118}})
     EXPECT_EQ(objects.placer.pageBreakAbove(evaluation, y), pageBreak) << y;
+}
+
+// The text of the value, which is a short file name or a digit, must not decide how much space there is for what the object displays.
+TEST(ObjectPlacer, PicturesMarksAndTurnedTextsHaveTheSpaceThatTheyNeed) {
+  const struct {
+    std::string object;
+    int height;
+    int width;
+    int pageBreak;  // Where a break is moved that would fall at 70, in the middle of a high object
+  } cases[] = {
+      {"bitmap(band=detail filename='a.png' height='80'", 80, 100, 20},
+      {"column(id=1 bitmapname=yes height='80'", 80, 100, 20},
+      {"compute(band=detail expression=\"bitmap('a.png')\" height='80'", 80, 100, 20},
+      {"column(id=1 bitmapname=yes height='16'", 16, 100, 70},
+      {"column(id=2 radiobuttons.columns=1 height='120'", 120, 100, 20},
+      {"column(id=2 radiobuttons.columns=1 height='16'", 5 * 15, 100, 20},
+      {"column(id=2 radiobuttons.columns=2 height='16'", 3 * 15, 100, 70},
+      {"column(id=2 checkbox.text='T' checkbox.on='1' checkbox.off='0' height='80'", 15, 100, 70},
+      {"column(id=1 edit.limit=0 height='80'", 15, 32, 70},
+      {"text(band=detail text='Turned text' font.escapement='900' height='16'", 66, 15, 20},
+  };
+  const Target paper{.mode = Target::paper, .scale = {.units = 1, .printing = true}, .page = {1000, 1000}};
+  for (const auto& [object, height, width, pageBreak] : cases) {
+    const std::string style = object.starts_with("bitmap") ? "" : " height.autosize=yes font.face='Arial' font.height='-10'";
+    const auto vantile = makeVantile(
+        "release 8; vantile(units=1) detail(height=200 height.autosize=yes) table(column=(type=char(9) name=picture dbname='p') "
+        "column=(type=long name=choice dbname='c' values='A~t1/B~t2/C~t3/D~t4/E~t5/')) data('a.png',3) " +
+        object + style +
+        " name=shown x='10' y='20' width='100') text(band=detail name=beside text='x' x='110' y='20' width='20' height='10' "
+        "slideleft=yes)");
+    BandObjects objects(*vantile, vantile->detail, paper);
+    Evaluation evaluation(*vantile, viewOf(*vantile), 0);
+    objects.placer.placeObjects(evaluation, 1);
+    const VnObject& shown = *vantile->findObject("shown");
+    const Appearance& appearance = objects.appearances.of(shown, evaluation);
+    const Rect rect = objects.placer.rectOf(shown, appearance);
+    EXPECT_EQ(rect.height(), height) << object;
+    EXPECT_EQ(objects.placer.pageBreakAbove(evaluation, 70), pageBreak) << object;
+
+    const VnObject& beside = *vantile->findObject("beside");
+    EXPECT_EQ(objects.placer.rectOf(beside, objects.appearances.of(beside, evaluation)).left, 10 + width) << object;
+    const std::optional<Span> content = contentOf(shown, appearance, rect, paper, evaluation);
+    EXPECT_EQ(content ? content->width() : 0, width) << object;
+
+    // What is higher than a page is cut there, but not stretched.
+    if (shown.type == VnObjectType::text) continue;
+    objects.placer.placeObjects(evaluation, 1, {.pageHeight = 50});
+    EXPECT_EQ(objects.placer.rectOf(shown, appearance).height(), height) << object;
+  }
 }
 
 TEST(ObjectPlacer, TallRowBreaksBetweenLinesOfText) {

@@ -12,6 +12,7 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/displayedcontent.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/gridlines.h"
 #include "vantile/render/labels.h"
@@ -294,7 +295,7 @@ bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appear
   // The band of a nested report can reach beyond the sheet.
   const Rect visible = context_.bandArea.intersectRect(context_.dirtyRegion.getRgnBox());
   const Rect whole = box ? groupBoxRects(*box, appearance, text, placed.rect, context_.target.scale).title
-                         : wholePartOf(object, appearance, placed.rect, context_.target);
+                         : wholePartOf(object, appearance, placed.rect, context_.target, context_.evaluation);
   if (!canLeaveItsHeight(object, appearance) && std::max(whole.bottom, whole.top + 1) <= visible.top) return false;
 
   const std::optional<Span> content = contentOf(object, appearance, placed.rect, context_.target, context_.evaluation);

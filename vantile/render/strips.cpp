@@ -1,7 +1,6 @@
 #include "vantile/render/strips.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstddef>
 #include <numeric>
 #include <set>
@@ -17,11 +16,11 @@
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/contentwidth.h"
+#include "vantile/render/displayedcontent.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/nestedinfo.h"
 #include "vantile/render/nestedlayout.h"
 #include "vantile/render/objectplacer.h"
-#include "vantile/render/painters/checkmarks.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/rows/store/view.h"
 
@@ -608,28 +607,25 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
     const Rect place = groupBoxRects(*box, appearance, title, rect, target.scale).title;
     return box->rightToLeft ? Span{place.left, frame.right} : Span{frame.left, place.right};
   }
-  if (!showsText(object)) return frame;
+  const ContentKind kind = contentKindOf(object, appearance, evaluation);
+  const bool hasMark = kind == ContentKind::checkBox || kind == ContentKind::radioButtons;
+  const bool hasWholeBorder = appearance.border != noBorder && frame.width() <= target.page.cx;
+  if (kind == ContentKind::other || hasMark || hasWholeBorder) return frame;
+
+  const std::string_view text = displayText(object, evaluation).text;
+  if (text.find_first_not_of(" \r\n") == text.npos) return std::nullopt;
+  if (kind == ContentKind::picture) return frame;
 
   const auto* const column = cast<VnColumnObject>(&object);
-  const bool hasWholeBorder = appearance.border != noBorder && frame.width() <= target.page.cx;
-  const std::string_view text = displayText(object, evaluation).text;
-  if (hasMarks(object) || hasWholeBorder) return frame;
-  if (text.find_first_not_of(" \r\n") == text.npos) return std::nullopt;
-  if (column && column->bitmapName) return frame;
-
-  const unsigned prefix = cast<VnText>(&object) ? 0 : DT_NOPREFIX;
   const auto aligned = [&](int width) {
     const unsigned alignment = column && column->rightToLeft ? DT_RIGHT : alignmentFlag(appearance.alignment);
     if (alignment == DT_RIGHT) return Span{frame.right - width, frame.right};
     const int left = frame.left + (alignment == DT_CENTER ? (frame.width() - width) / 2 : 0);
     return Span{left, left + width};
   };
-  if (appearance.font.logFont().escapement != 0) {
-    const Size line = appearance.font.calcRect(text, 0, prefix | DT_SINGLELINE);
-    const double angle = rotationOf(appearance.font);
-    return aligned(int(std::ceil(std::abs(line.cx * std::cos(angle)) + std::abs(line.cy * std::sin(angle)))));
-  }
+  if (kind == ContentKind::turnedText) return aligned(turnedTextSize(object, appearance, text).cx);
 
+  const unsigned prefix = cast<VnText>(&object) ? 0 : DT_NOPREFIX;
   const bool isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, rect);
   const int textWidth = appearance.font.calcRect(text, frame.width(), prefix | (isOneLine ? DT_SINGLELINE : DT_WORDBREAK)).cx;
 

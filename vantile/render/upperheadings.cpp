@@ -11,6 +11,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/displayedcontent.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/objectplacer.h"
@@ -202,7 +203,7 @@ std::vector<Rect> upperHeadingOnSheets(const VnInstance& vantile, const VnText& 
     rect.right = std::min(rect.right, part.sheetEnd);
     onSheet.rect = rect;
     if (!vm::fitsOnOneLine({appearance.font, rect, DT_SINGLELINE}, text)) {
-      const int height = heightOfText(heading, onSheet, target.scale, evaluation);
+      const int height = heightOfContent(heading, onSheet, target, evaluation);
       if (height <= mostLinesOnPaper * lineSpacingOf(appearance.font)) rect.bottom = std::max(rect.bottom, rect.top + height);
     }
     rects.push_back(rect);

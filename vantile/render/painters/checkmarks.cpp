@@ -117,6 +117,17 @@ MarkRects checkBoxRects(const VnColumnObject& column, const Appearance& appearan
   return {.mark = {left, cell.top, left + size, cell.top + size}, .label = label};
 }
 
+int markHeight(const VnColumnObject& column, const Appearance& appearance, const Target& target) {
+  const auto* const box = std::get_if<VnCheckBox>(&column.style);
+  const bool scalesWithFont = box ? box->scale : std::get<VnRadioButtons>(column.style).scale;
+  return std::max(markSize(appearance, scalesWithFont, target), lineSpacingOf(appearance.font));
+}
+
+int radioButtonLines(const VnColumnObject& column, int count) {
+  const int columns = std::get<VnRadioButtons>(column.style).columns;
+  return columns < 1 ? 1 : (std::max(count, 1) - 1) / columns + 1;
+}
+
 std::vector<MarkRects> radioButtonRects(const VnColumnObject& column, int count, const Appearance& appearance, const Rect& cell,
                                         const Target& target) {
   const auto& style = std::get<VnRadioButtons>(column.style);
@@ -125,7 +136,7 @@ std::vector<MarkRects> radioButtonRects(const VnColumnObject& column, int count,
   const int size = markSize(appearance, style.scale, target);
   const int lineHeight = lineSpacingOf(appearance.font);
   const int inset = scaledPixels(radioButtonInset, target.scale).cx;
-  const int buttonsPerColumn = (count - 1) / style.columns + 1;
+  const int buttonsPerColumn = radioButtonLines(column, count);
   const Size slot{cell.width() / style.columns, cell.height() / buttonsPerColumn};
 
   std::vector<MarkRects> buttons;

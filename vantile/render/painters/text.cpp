@@ -14,6 +14,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/displayedcontent.h"
 #include "vantile/render/dividedtext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/gridcolumns.h"
@@ -71,7 +72,8 @@ void drawTextOnPage(PaintContext& context, const Appearance& appearance, std::st
                     unsigned flags) {
   const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
   const PagePosition& pages = context.deviceOrigin;
-  const bool isDivided = isDividedBetweenPages(area.height(), lineHeight, pages);
+  const bool isTurned = appearance.font.logFont().escapement != 0;
+  const bool isDivided = !isTurned && isDividedBetweenPages(area.height(), lineHeight, pages);
   if (!isOnPaper(context) || (area.top >= context.bandArea.top && !isDivided))
     return drawLabel(context, appearance, text, withoutPartOfLine(context, appearance.font, area, flags), color, flags);
 
@@ -193,9 +195,8 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   if (context.vantile.showDefinition)
     return drawDefinitionText(context, column, appearance, definitionNameOf(context.vantile, column), rect);
 
-  if (column.bitmapName && &style == &column.style) {
+  if (displaysNamedPicture(column, context.evaluation))
     return drawPicture(context, column, {.name = std::string(displayText(column, context.evaluation).text)}, rect);
-  }
 
   Rect textArea = rect;
   if (showsSpinButtons(context, column, style)) textArea.right -= spinButtonsWidth();
@@ -221,8 +222,8 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
 void paintComputeContent(PaintContext& context, const VnCompute& compute, const Appearance& appearance, const Rect& rect) {
   if (context.vantile.showDefinition) return drawDefinitionText(context, compute, appearance, compute.expression->source, rect);
 
-  const bool namesPicture = compute.expression->expression->type() == ResultType::bitmap;
-  if (namesPicture) return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
+  if (displaysNamedPicture(compute, context.evaluation))
+    return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
 
   unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, compute, appearance, rect);
   const FormattedText whole = displayText(compute, context.evaluation);
