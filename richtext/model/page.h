@@ -82,6 +82,9 @@ struct PageSetup {
   // The width of the document's own text area, whatever the width of the window.
   Length documentWidth() const { return ownWidth.value_or(width); }
 
+  // The right edge of the text area for which the right indents are stored.
+  Length rightIndentEdge() const { return width - rightIndentShift; }
+
   // Makes the lines as wide as that text area.
   void setDocumentWidth(Length length) {
     width = length;

@@ -22,10 +22,9 @@ int asPageLength(int length) { return std::clamp(length, 0, 0xFFFF); }
 // Calls `change`, which gives the document another width, and leaves all right indents as far from the right margin as they were.
 void changeWidth(Engine& engine, const std::function<void(PageSetup&)>& change) {
   PageSetup& page = pageOf(engine);
-  const PageSetup former = page;
+  const Length formerEdge = page.rightIndentEdge();
   change(page);
-  const Length edge = former.width - former.rightIndentShift;
-  moveRightIndents(engine.editor, page.documentWidth() - edge);
+  moveRightIndents(engine.editor, page.documentWidth() - formerEdge);
 }
 
 // A width of 0 makes the lines as wide as the view, and leaves the document its own width.

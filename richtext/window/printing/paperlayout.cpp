@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/layout/pages.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/printing/pagination.h"
@@ -107,6 +108,7 @@ PageSetup paperPageOf(const PageSetup& own, const PrinterPage& printer, const st
 
 void changePage(Engine& engine, PageSetup page) {
   const PageSetup former = std::exchange(pageOf(engine), std::move(page));
+  moveRightIndents(engine.editor, pageOf(engine).rightIndentEdge() - former.rightIndentEdge());
   const bool movesLineEnds = pageOf(engine).width != former.width || pageOf(engine).rightIndentShift != former.rightIndentShift;
   if (movesLineEnds) engine.editor.refit();
 }

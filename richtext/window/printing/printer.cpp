@@ -7,6 +7,7 @@
 
 #include "hostapi/formats/localesettings.h"
 #include "mbcs/mbcs.h"
+#include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/paperlayout.h"
@@ -162,11 +163,13 @@ void applyPrinter(Engine& engine) {
 
   const bool rescales = changesResolution();
   const int formerScaleX = page.printer.scaleX;
+  const Length formerEdge = page.rightIndentEdge();
   changePrinter(engine, sharedPrinterOf(engine).page);
   remakeFonts(document.tables.fonts, page.printer);
   if (rescales) {
     editor.convertParagraphs([&](Paragraph& paragraph) { rescaleParagraph(paragraph, page, formerScaleX); });
   }
+  moveRightIndents(editor, page.rightIndentEdge() - (rescales ? page.xFromUnits(formerEdge.units) : formerEdge));
   editor.refit();
 
   mention(engine, Notification::faceChanged);
@@ -250,6 +253,7 @@ bool releasePrinterDc(Engine& engine) {
 void changePrinter(PageSetup& page, const PrinterPage& printer) {
   const bool rescales = printer.scaleX != page.printer.scaleX || printer.scaleY != page.printer.scaleY;
   adaptTextArea(page, printer);
+  if (page.ownWidth) page.rightIndentShift = page.width - *page.ownWidth;
   page.printer = printer;
   if (rescales) measureInPixels(page);
   if (!page.paper) keepMarginsPrintable(page);

@@ -1,6 +1,7 @@
 #include <cstdlib>
 #include <fstream>
 
+#include "richtext/model/tabs.h"
 #include "richtext/window/printing/testing/paperfixture.h"
 
 namespace richtext {
@@ -58,6 +59,33 @@ TEST_F(SharedPrinters, OtherPaperKeepsTheMarginsPrintable) {
   PrinterChoice choice{{"winspool", "Unknown", ""}};
   EXPECT_FALSE(send(window, msg::choosePrinter, &choice));
   EXPECT_EQ(send(window, msg::printer, &choice)->mode->paperSize, DMPAPER_A5);
+}
+
+// The lines may be as wide as the paper or the window, and laid out for paper meanwhile.
+TEST_F(SharedPrinters, RightIndentsKeepTheirDistanceFromTheEdgeOfAnyPaper) {
+  constexpr int indent = 700;
+  const PageSetup& page = engine().editor.document.tables.page;
+  const auto indentNow = [&] { return page.width.units - indentsOf(engine().editor.paragraphFormat(), page).right.units; };
+  const DevMode papers[] = {{.paperSize = DMPAPER_A5}, {.orientation = DMORIENT_LANDSCAPE}, {.paperSize = DMPAPER_A5}, {}};
+  for (const bool followsWindow : {false, true}) {
+    newText("some words");
+    const TabListChange change{.rightIndent = page.width.units - indent};
+    send(window, msg::changeTabs, &change);
+    if (followsWindow) send(window, msg::setTextWidth, 0);
+    for (const DevMode& paper : papers) {
+      choosePdfPrinter(paper);
+      EXPECT_NEAR(indentNow(), indent, 2) << followsWindow;
+    }
+
+    const PaperMargins margins;
+    for (const DevMode& paper : papers) {
+      send(window, msg::layOutForPaper, &margins);
+      choosePdfPrinter(paper);
+      EXPECT_NEAR(indentNow(), indent, 2) << followsWindow;
+      send(window, msg::layOutForPaper, nullptr);
+      EXPECT_NEAR(indentNow(), indent, 2) << followsWindow;
+    }
+  }
 }
 
 TEST_F(SharedPrinters, MarginsBeyondTheSheetCanBeReadAndSetAgain) {
