@@ -7,6 +7,7 @@
 #include "vantile/children/child.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/contentwidth.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/render/upperheadings.h"
 
@@ -41,7 +42,11 @@ Target nestedTarget(const VnReport& report, const VnInstance& child, const Targe
 }
 
 NewspaperColumns columnsInObject(const VnReport& report, VnInstance& child, const Target& parent, const Target& target) {
-  if (!target.hasSheets() || hasNestedReports(child)) return {};
+  if (!target.hasSheets()) return {};
+
+  // The edge of a sheet that the object reaches would cut the reports in the newspaper columns.
+  const bool reachesEdge = target.page.cx > 0;
+  if (reachesEdge && hasNestedReports(child)) return {};
   return newspaperColumnsOf(child, target, std::max(parent.scale.toPixelsX(report.width.integer()), 1));
 }
 
@@ -71,7 +76,9 @@ int reportWidth(const VnReport& report, const Target& parent, Span place) {
   if (!child || !(isGrid(*child) || hasNestedReports(*child))) return place.width();
 
   Target target = nestedTarget(report, *child, parent, place.left);
-  if (child->processing == crosstabStyle) return contentWidth(*child, target) + 1;
+
+  // The line behind the last column is in the middle of the gap before the next.
+  if (child->processing == crosstabStyle) return contentWidth(*child, target) + gapBetweenColumns(target.scale) / 2;
   if (target.page.cx == 0) return place.width();
 
   // The object becomes wider by as much as the columns of a grid, at any depth, have moved to avoid the edges of the sheets.

@@ -14,6 +14,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/draw/bitmap.h"
+#include "platform/files/file.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/render/metafile.h"
 #include "vantile/rows/testing/employeefixture.h"
@@ -266,6 +268,10 @@ TEST_F(NestedReports, SettingsOfTheChildAndItsObject) {
        growing, 3, "a Group a1 a2 | Group a3 End ", "End", "1: 0, 500"},
       {"newspaper columns", reportHead("print.columns=2 print.columns.width=1500") + numbersTable() + "detail(height=4000)" + numberField,
        growing, 5, "a a1 a3 a2 a4 | a5 End ", "a3", "0: 1500, 250"},
+      {"newspaper columns with reports",
+       reportHead("print.columns=2 print.columns.width=1500") + numbersTable() + "detail(height=4000)" + numberField +
+           " report(band=detail dataobject='grandchild'" + placeOf(0, 300, 1000, 300) + nestArguments({"1", "'x'"}) + ")",
+       growing, 5, "a a1 a3 x1 x1 a2 a4 x1 x1 | a5 x1 End ", "a3", "0: 1500, 250"},
       {"more newspaper columns than fit",
        reportHead("print.columns=3 print.columns.width=1400") + numbersTable() + "detail(height=4000)" + numberField, growing, 5,
        "a a1 a3 a2 a4 | a5 End ", "a3", "0: 1400, 250"},
@@ -277,6 +283,7 @@ TEST_F(NestedReports, SettingsOfTheChildAndItsObject) {
        growing, 11, "a | " + series("a", 1, 8) + "| a9 a10 a11 End ", "a9", "2: 0, 0"},
       {"wider than its object", plainChild + fieldAt("detail", "'Far'", 9000), growing, 1, "a a1 End ", "a1", "0: 0, 250"},
   };
+  writeDefinition("grandchild", plainChild);
   for (const auto& [subject, child, object, size, printed, word, place] : cases) {
     writeDefinition("kid", child);
     open(parentWith("'a', " + std::to_string(size), childAt("detail", "kid", usualPlace, object) + end));
@@ -817,6 +824,29 @@ TEST_F(NestedReports, GridChildHasLinesAllAround) {
   const auto isLine = [&](int x, int y) { return picture.pixels()[(97 + y) * picture.size().cx + 96 + x] != picture.pixels()[300 * 600]; };
   EXPECT_TRUE(isLine(60, 0) && isLine(60, 20) && isLine(60, 40) && isLine(60, 60) && isLine(0, 30) && isLine(102, 30));
   EXPECT_FALSE(isLine(60, 30) || isLine(0, 70) || isLine(110, 40));
+}
+
+TEST_F(NestedReports, CrosstabChildHasALineBehindItsLastColumnOnPaper) {
+  writeDefinition(
+      "kid",
+      "release 8; vantile(units=1 processing=4 crosstab.dynamic=yes grid.lines=0) header[1](height=20) header[2](height=20) "
+      "detail(height=20) table(column=(type=long name=r dbname='r') column=(type=long name=v dbname='v') "
+      "retrieve='SELECT n r, 1 c, n v FROM numbers WHERE n < 3') column(id=1" +
+          placeOf(2, 2, 58, 16) + ") column(id=2 crosstab.repeat=yes" + placeOf(62, 2, 58, 16) +
+          ") crosstab(band=foreground crosstabonly=yes rows='r' columns='c' values='sum(v for crosstab)' sourcenames='r, c, v')");
+  open(reportHead("processing=5") + "table(column=(type=char(1) name=a dbname='a') unbound='yes') detail(height=900 height.autosize=yes) " +
+       "report(band=detail dataobject='kid' height.autosize=yes" + placeOf(0, 0, 3000, 500) + ")");
+  ASSERT_EQ(vnRetrieve(window.id(), 0, nullptr), 1);
+  ASSERT_EQ(print(), "1 1 2 2 ") << takeBoxes();
+
+  // The headings have no texts, so that only the lines between them are black.
+  const std::string stem = testFolder() + "/nested";
+  const std::string firstHeading = " -r 600 -x 590 -y 640 -W 1000 -H 20 ";
+  ASSERT_EQ(std::system(("pdftoppm -png -singlefile" + firstHeading + stem + ".pdf " + stem).c_str()), 0);
+  const platform::Bitmap heading = platform::Bitmap::decode(platform::readFile(stem + ".png").value()).at(0).bitmap;
+  int lines = 0;
+  for (int x = 1; x < heading.size().cx; x++) lines += heading.getPixel({x, 10}) == 0 && heading.getPixel({x - 1, 10}) != 0;
+  EXPECT_EQ(lines, 3);
 }
 
 TEST_F(NestedReports, PreviewHasTheSheetsOfThePrintout) {
