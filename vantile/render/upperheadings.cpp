@@ -14,7 +14,6 @@
 #include "vantile/render/displayedcontent.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/gridcolumns.h"
-#include "vantile/render/objectplacer.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/rows/store/view.h"
 
