@@ -493,10 +493,10 @@ void Edit::moveCaret(std::size_t position, Anchor anchor) {
   scrollToCaret();
 }
 
-// The selection includes the spaces after the word.
+// The selection includes the spaces after the word, but not the end of its line.
 void Edit::selectWordAt(std::size_t position) {
   moveCaret(previousWord(text_, nextCharacter(text_, position)), Anchor::follow);
-  moveCaret(nextWord(text_, position), Anchor::keep);
+  moveCaret(std::min(nextWord(text_, position), text_.find_first_of("\r\n", position)), Anchor::keep);
 }
 
 // Handles EM_SETSEL. A negative anchor removes the selection, and a negative caret means the end of the text.

@@ -296,12 +296,24 @@ Param forwardMouseMessage(Window edit, unsigned message, Param keys, Param point
   return parent.sendMessage(message, keys, makeParam(pointInParent.x, pointInParent.y));
 }
 
+// The first press of a double click can have scrolled its row into view. The second one means the word that was under the pointer then.
+Param pointOfDoubleClick(Window edit, Param packedPoint) {
+  VnInstance* const vantile = instanceOf(edit.getParent());
+  const std::optional<ClickedSpot> spot = vantile ? mouseStateOf(*vantile).pressedSpot : std::nullopt;
+  if (!spot) return packedPoint;
+
+  const Point point = pointOf(packedPoint);
+  const Point distance = spot->distanceFromPointer(*vantile);
+  return makeParam(point.x + distance.x, point.y + distance.y);
+}
+
 // The Vantile sees every click first, and consumes it with a nonzero result.
 Param onEditMouseButton(Window edit, unsigned message, Param keys, Param point) {
   if (message == WM_LBUTTONDOWN && completesDoubleClick(edit)) message = WM_LBUTTONDBLCLK;
 
+  const Param pointInText = message == WM_LBUTTONDBLCLK ? pointOfDoubleClick(edit, point) : point;
   const Param result = forwardMouseMessage(edit, message, keys, point);
-  return result || !edit.isWindow() ? result : callControl(edit, message, keys, point);
+  return result || !edit.isWindow() ? result : callControl(edit, message, keys, pointInText);
 }
 
 // ---- Keys that are not meant for the current cell
@@ -496,5 +508,11 @@ bool redirectKey(VnInstance& vantile, unsigned message, Param wParam, Param lPar
 }
 
 void rememberFirstClick(VnInstance& vantile) { mouseStateOf(vantile).firstClick = currentPress(); }
+
+void doubleClickText(VnInstance& vantile, Point point) {
+  const Window edit = editWindowOf(vantile);
+  const Point pointInEdit = edit.screenToClient(windowOf(vantile).clientToScreen(point));
+  callForeign(vantile, [&] { callControl(edit, WM_LBUTTONDBLCLK, MK_LBUTTON, makeParam(pointInEdit.x, pointInEdit.y)); });
+}
 
 }  // namespace vn

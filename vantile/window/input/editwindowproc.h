@@ -19,4 +19,8 @@ bool redirectKey(VnInstance& vantile, unsigned message, Param wParam, Param lPar
 // this record lets the two be recognized as a pair.
 void rememberFirstClick(VnInstance& vantile);
 
+// The second press of a double click has reached the window beside the text of the current cell, because the first one has scrolled the row
+// into view. Selects the word at `point`, as if the pointer were there.
+void doubleClickText(VnInstance& vantile, Point point);
+
 }  // namespace vn

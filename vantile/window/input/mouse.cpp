@@ -360,6 +360,11 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
     if (cell.object && cell == currentCell(vantile)) {
       const CellChoice choice(vantile);
       clickInCurrentCell(vantile, point);
+
+      // A press over the text comes from the edit window, which then selects the word.
+      const Window edit = editWindowOf(vantile);
+      const bool isBesideText = edit && !edit.getWindowRect().ptInRect(windowOf(vantile).clientToScreen(pointOf(packedPoint)));
+      if (isBesideText) doubleClickText(vantile, point);
     }
     const VnObject* const object = hitTest(vantile, point).object;
     if (!(object && isCellObject(*object)) && !isInPreview(vantile)) openOleObjectAt(vantile, point);

@@ -6,6 +6,7 @@
 #include "platform/controls/controls.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
+#include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -347,6 +348,30 @@ TEST(Mouse, ClickOnProtectedRowMakesExactlyThatRowCurrent) {
 
     fixture.person.press(VK_TAB);
     EXPECT_EQ(fixture.currentCellName(), "4 a") << "the keyboard leads back into a cell";
+  }
+}
+
+// The first press scrolls the row into view, and takes its text away from under the pointer.
+TEST(Mouse, DoubleClickSelectsTheWordThatWasUnderThePointer) {
+  constexpr int lineCount = 30;
+  std::string note;
+  for (int line = 0; line < lineCount; line++) note += (line > 0 ? "~r~n" : "") + std::string("word") + char('A' + line);
+  for (const int windowHeight : {150, 250, 700}) {
+    const TestTable notes{.columns = {{"note", "char(0)", "width='200' height='0' height.autosize=yes"}},
+                          .data = "'short', '" + note + "', '" + note + "'"};
+    WindowFixture fixture(notes.definition(), {300, windowHeight}, VNS_VSCROLL);
+    fixture.modify("vantile.detail.height.autosize=yes");
+    const auto layout = screenLayout(fixture.vantile());
+    const int lineHeight = layout->rowHeight(1) / lineCount;
+    constexpr int clickedLine = 4;
+    const int y = int(layout->detailTop(1)) + clickedLine * lineHeight + lineHeight / 2;
+    fixture.person.doubleClick(fixture.window, {12, y});
+    fixture.person.type("x");
+    fixture.send(VNM_ACCEPTTEXT);
+    std::string expected = note;
+    expected.replace(expected.find("wordE"), 5, "x");
+    for (std::size_t at = 0; (at = expected.find("~r~n", at)) != expected.npos;) expected.replace(at, 4, "\r\n");
+    EXPECT_EQ(fixture.item(2, 1), expected) << windowHeight;
   }
 }
 

@@ -232,8 +232,13 @@ bool isRowTallerThanWindow(VnInstance& vantile) {
 }
 
 bool showsOneRecordAt(VnInstance& vantile, long y) {
+  if (isInPreview(vantile)) return false;
+
+  // A list can have a row that has grown until it fills the window.
+  const Target screen = screenTargetOf(vantile);
+  const bool isList = 2 * bandHeight(vantile.detail, screen.scale) <= screen.page.cy;
   const VisibleRows rows = screenLayout(vantile)->visibleRowsFrom(y);
-  return !isInPreview(vantile) && rows.end - rows.first <= rowsPerLine(vantile);
+  return !isList && rows.end - rows.first <= rowsPerLine(vantile);
 }
 
 bool showsOneRecord(VnInstance& vantile) { return showsOneRecordAt(vantile, scrollPositionOf(vantile).y); }

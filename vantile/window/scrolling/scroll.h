@@ -57,8 +57,8 @@ long rowsToFillWindow(VnInstance& vantile);
 
 bool isRowTallerThanWindow(VnInstance& vantile);
 
-// Returns whether the window shows only one record, or one line of records that stand side by side, when it is scrolled to `y`. The user
-// takes that record for the current one.
+// Returns whether the window is a form that shows only one record, or one line of records that stand side by side, when it is scrolled to
+// `y`. The user takes that record for the current one.
 bool showsOneRecordAt(VnInstance& vantile, long y);
 bool showsOneRecord(VnInstance& vantile);
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "vantile/rows/store/view.h"
@@ -275,7 +276,9 @@ TEST(VerticalScroll, TypedTextIsSeenBesideARowThatIsTallerThanTheWindow) {
       for (int step = 0; step < count; step++) scroll(fixture);
       fixture.person.type("7");
 
+      // Only keys lead to another row of a list.
       const long row = fixture.send(VNM_GETROW) - 1;
+      EXPECT_TRUE(row == 0 || std::string_view(name) != "wheel") << "row " << row;
       const long fieldTop = screenLayout(fixture.vantile())->detailTop(row) - scrollPositionOf(fixture.vantile()).y;
       EXPECT_GE(fieldTop, 0) << "row " << row;
       EXPECT_LE(fieldTop + fieldHeight, tenRowWindow.cy) << "row " << row;
