@@ -1619,7 +1619,7 @@ HTVN_VantileClass.prototype.enteredItem = function (control)
         text: text,
         userText: typeof value == "number" ? userText.replace(".", VN_decimalChar) : userText,
         value: value,
-        limit: this.exceededLimit(control, column.dataTextOf(text))
+        limit: value === null ? undefined : this.exceededLimit(control, column.dataTextOf(text))
     };
 };
 

@@ -89,6 +89,8 @@ const ColumnKind columnKinds[] = {
     {"char(5)", "checkbox.text='' checkbox.on='Y' checkbox.off='N'", {"'Y    '", "'N    '"}},
     {"char(5)", "radiobuttons.columns=3", {"'Y    '", "'N    '"}, "values='Yes~tY/No~tN'"},
     {"char(5)", "ddlb.limit=0", {"'Y    '", "'N    '"}, "values='Yes~tY/No~tN'"},
+    {"char(1)", "radiobuttons.columns=3", {"'y'", "null"}, "values='Yes~ty/Unknown~tnull!'"},
+    {"char(1)", "ddlb.limit=0", {"'y'", "null"}, "values='Yes~ty/Unknown~tnull!'"},
 };
 
 // The first row gives the texts and the second one takes them.
