@@ -166,6 +166,7 @@ TEST(TextFormat, FillsPlaceholdersFromTheLeft) {
     const char* text;
   } cases[] = {
       {"(###) ###-####", "1234567", "(123) 456-7   "},
+      {"(###) ###-####", "", ""},
       {"@@-[GENERAL]", "abcdef", "ab-cdef"},
       {"@@-@/", "12CDEF", "12-CDEF/"},
       {"@@-@@@@", "ABCDEF", "AB-CDEF"},

@@ -189,8 +189,10 @@ std::string fillPlaces(Pieces pieces, std::string_view value, bool isFilledUp) {
 }
 
 std::string showText(Pieces pieces, std::string_view value, bool isFilledUp) {
-  if (value.empty() && !isFilledUp) return "";
-  return takesFormat(Layout(pieces), trimTrailingBlanks(value)) ? fillPlaces(pieces, value, isFilledUp) : std::string(value);
+  // The marks around nothing say nothing.
+  const Layout layout(pieces);
+  if (value.empty() && (!isFilledUp || layout.count > 0)) return "";
+  return takesFormat(layout, trimTrailingBlanks(value)) ? fillPlaces(pieces, value, isFilledUp) : std::string(value);
 }
 
 // Returns what stands in the places if the text is divided as the format divides it, or nullopt. The text may lack blanks of the format,

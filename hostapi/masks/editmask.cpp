@@ -101,6 +101,8 @@ std::optional<EditMask> EditMask::compile(std::string_view mask, MaskKind kind) 
 }
 
 std::string EditMask::formatText(std::string_view value) const {
+  if (trimTrailingBlanks(value).empty()) return "";
+
   std::string text;
   for (const MaskPlace& place : fillTextMask(pieces_, value)) text += place.text;
   return text;

@@ -1067,8 +1067,9 @@ VN_FormatString.fillPlaces = function (pieces, value, isFilledUp)
 
 VN_FormatString.showText = function (pieces, value, isFilledUp)
 {
-    if (value == "" && !isFilledUp) return "";
-    var takesFormat = VN_FormatString.takesFormat(VN_FormatString.layoutOf(pieces), value.replace(/ +$$/, ""));
+    var layout = VN_FormatString.layoutOf(pieces);
+    if (value == "" && (!isFilledUp || layout.count > 0)) return "";
+    var takesFormat = VN_FormatString.takesFormat(layout, value.replace(/ +$$/, ""));
     return takesFormat ? VN_FormatString.fillPlaces(pieces, value, isFilledUp) : value;
 };
 
