@@ -54,7 +54,13 @@ std::string textWithoutAsterisks(const StatementContext& context, const CreateVi
 
     for (const SelectItem& item : std::views::reverse(select.items)) {
       if (item.value.kind != Expression::Kind::allColumns) continue;
-      if (const auto columns = columnsOf(item.value, scope)) text.replace(item.begin, item.end - item.begin, *columns);
+      const auto columns = columnsOf(item.value, scope);
+      if (!columns) continue;
+
+      // An asterisk can touch the words beside it, as in "select*from t".
+      const std::string before = item.begin > 0 && text[item.begin - 1] != ' ' ? " " : "";
+      const std::string behind = item.end < text.size() && text[item.end] != ' ' && text[item.end] != ',' ? " " : "";
+      text.replace(item.begin, item.end - item.begin, before + *columns + behind);
     }
   }
   return text;

@@ -203,6 +203,8 @@ TEST(SqlViews, KeepTheColumnsThatAnAsteriskStoodFor) {
   const BatchCase views[] = {
       {"create view v as select * from parts", "1|H-1|Hammer"},
       {"create view v (nr, code, title) as select * from parts", "1|H-1|Hammer"},
+      {"create view v as select*from parts", "1|H-1|Hammer"},
+      {"create view v as select p.*from parts p", "1|H-1|Hammer"},
       {"create view v (nr, code, title, nr2, place) as select * from parts p, stock where p.id = stock.id", "1|H-1|Hammer|1|A"},
       {"create view v (place, nr, code, title) as select s.[system_user], dbo.parts.* from parts, stock s /* * */", "A|1|H-1|Hammer"},
       {"create view v as select *, 'new' price from parts union select *, 'old' from parts where id = 2", "1|H-1|Hammer|new"},
