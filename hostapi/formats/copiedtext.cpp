@@ -20,6 +20,11 @@ std::string_view withoutSurroundingSpace(std::string_view text) {
   return text;
 }
 
+std::string_view withoutSurrounding(std::string_view text, std::string_view characters) {
+  text.remove_prefix(std::min(text.find_first_not_of(characters), text.size()));
+  return text.substr(0, text.find_last_not_of(characters) + 1);
+}
+
 std::string_view withoutCopiedIndent(std::string_view text) {
   const auto indent = std::size_t(std::ranges::find_if_not(text, isSpace) - text.begin());
   return indent < text.size() && text.find_first_not_of(' ') < indent ? text.substr(indent) : text;

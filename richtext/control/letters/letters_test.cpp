@@ -751,6 +751,23 @@ TEST_F(Letters, TypingGoesOnWhereTheTextWasAccepted) {
   EXPECT_EQ(shown(), "Max/-3.00");
 }
 
+TEST_F(Letters, APastedTextReplacesTheValueOfItsRowAndNeverTheTextOfAll) {
+  modify("name.tabsequence=20");
+  vnSetCurrentRowCol(letter.id(), 1, nameColumn);
+  person.type("Eva\r");
+  vnSetCurrentRowCol(letter.id(), 2, nameColumn);
+  person.press('X', MK_CONTROL);
+  EXPECT_EQ(shown(), "Max/-3.00");
+
+  // A spreadsheet ends a copied cell with a line break.
+  setClipboardData({{CF_TEXT, "Moritz\r\n"}});
+  person.press('V', MK_CONTROL);
+  person.press(VK_RETURN);
+  EXPECT_EQ(describe("vantile.data"), "Eva\t120.5\r\nMoritz\t-3\r\nZoe\t");
+  print();
+  EXPECT_EQ(printed(), "Dear Eva, you owe 120.50.|Dear Moritz, you owe -3.00.|" + zoe);
+}
+
 TEST_F(Letters, AnEmptiedNumberIsNull) {
   typeDebt(1, "5");
   person.press(VK_BACK);

@@ -4,9 +4,12 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 
+#include "hostapi/formats/copiedtext.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/input.h"
 #include "richtext/edit/erase.h"
 #include "richtext/edit/insert.h"
 #include "richtext/edit/pictures.h"
@@ -70,13 +73,32 @@ Outcome pasteTextOrPicture(Editor& editor) {
   return picture ? insertPicture(editor, std::move(*picture)) : Outcome::refused;
 }
 
-Outcome pasteFirstLine(Editor& editor) {
-  const std::string text = textToPaste().value_or("").c_str();
-  const std::string firstLine = text.substr(0, text.find_first_of("\r\n"));
-  if (firstLine.empty()) return Outcome::refused;
+// Puts the copied text into the value that is being typed into a field, which has neither formats nor pictures.
+Outcome pasteIntoOverlay(Engine& overlay) {
+  constexpr std::string_view lineBreaks = "\r\n";
+  const std::string copied = textToPaste().value_or("").c_str();
+  std::string_view text = vm::withoutSurrounding(copied, lineBreaks);
+  if (isOneLineOverlay(overlay)) text = text.substr(0, text.find_first_of(lineBreaks));
+  if (text.empty()) return Outcome::refused;
 
-  insertText(editor, firstLine);
+  insertText(overlay.editor, text);
   return Outcome::done;
+}
+
+// The value of a field looks selected while the caret holds the field. Between names instead of values, somebody is designing the text.
+bool hasSelectedValue(const Editor& editor) {
+  const Run* const held = editor.hasSelection() ? nullptr : editor.heldObject();
+  return held && held->field() && !editor.options.showsFieldNames;
+}
+
+// Opens the field as a typed blank does, and replaces its text. The parent may refuse that, and the user may not be allowed to edit it.
+void pasteOverSelectedValue(Engine& engine) {
+  if (textToPaste().value_or("").empty()) return messageBeep();
+
+  // The character of Ctrl+V would paste the text into the open field once more.
+  discardCharacterOfKey(engine);
+  engine.window.sendMessage(WM_CHAR, ' ');
+  if (engine.isAlive() && engine.editsField) engine.window.getDlgItem(overlayId).sendMessage(WM_PASTE);
 }
 
 void cutSelection(Engine& engine) {
@@ -167,10 +189,11 @@ void pasteFromClipboard(Engine& engine) {
     return;
   }
   if (!acceptsPaste(engine)) return;
+  if (hasSelectedValue(engine.editor)) return pasteOverSelectedValue(engine);
 
   const Blocks blocks = blocksOnClipboard();
-  if (isOneLineOverlay(engine)) {
-    beepIfRefused(pasteFirstLine(engine.editor));
+  if (engine.hasStyle(overlayEditor)) {
+    beepIfRefused(pasteIntoOverlay(engine));
   } else if (isLocked(engine.editor, engine.editor.caretLine())) {
     beepIfRefused(Outcome::refused);
   } else if (blocks.native.empty()) {

@@ -11,7 +11,7 @@ void copyToClipboard(Engine& engine);
 void cutToClipboard(Engine& engine);
 
 // Replaces the selection with the native block on the clipboard, or else its text, or else its picture. It beeps if there is none, and does
-// nothing in a read-only document.
+// nothing in a read-only document. If the caret holds a field, the text replaces the field's value as a typed one would.
 void pasteFromClipboard(Engine& engine);
 
 void copyPicture(Engine& engine, const Picture& picture);

@@ -423,6 +423,38 @@ TEST_F(Fields, ClipboardKeysWorkOnTheValue) {
   EXPECT_EQ(plain(), "Dear Ann Smith,");
 }
 
+TEST_F(Fields, APastedTextReplacesTheValueAndNeverTheTextAroundIt) {
+  const struct {
+    int flags;
+    const char* copied;
+    const char* plain;
+    int beeps;
+  } cases[] = {
+      {userField, "Bob\r\n", "Dear Bob,", 0},              // A spreadsheet ends a cell with a line break.
+      {userField | multiLine, "Bob\r\n", "Dear Bob,", 0},  // So it does if the value may have several lines.
+      {userField | multiLine, "Bob\r\nSmith\r\n", "Dear Bob\r\nSmith,", 0},
+      {visible, "Bob", "Dear Ann,", 1},
+      {userField, "", "Dear Ann,", 1},
+  };
+  for (const auto& [flags, copied, expected, beeps] : cases) {
+    setText("Dear ,");
+    add({5, 0}, 10, flags, "Ann");
+    setClipboardData({{CF_TEXT, copied}});
+    window.sendMessage(WM_PASTE);
+    EXPECT_EQ(isEditing(), beeps == 0);
+    if (isEditing()) person.press(VK_RETURN);
+    EXPECT_EQ(plain(), expected);
+    EXPECT_EQ(std::exchange(person.beeps, 0), beeps) << copied;
+  }
+
+  // Whoever designs the text sees the names of the fields.
+  send(window, msg::showsFieldNames.set, true);
+  setClipboardData({{CF_TEXT, "Mr "}});
+  window.sendMessage(WM_PASTE);
+  send(window, msg::showsFieldNames.set, false);
+  EXPECT_EQ(plain(), "Dear Mr Ann,");
+}
+
 TEST_F(Fields, RefuseAPastedTextWithLettersThatTheCodePageLacks) {
   setText("Dear ,");
   add({5, 0}, 10, userField, "Ann");

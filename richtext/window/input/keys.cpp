@@ -2,10 +2,8 @@
 // the parent does not see. The editing keys are the rows of one table.
 #include <algorithm>
 #include <iterator>
-#include <optional>
 
 #include "platform/window/input.h"
-#include "platform/window/queue.h"
 #include "richtext/edit/insert.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/editing/clipboard.h"
@@ -25,22 +23,13 @@ using namespace platform;
 
 // Ctrl+N produces this character.
 constexpr int openLineCharacter = 14;
-constexpr int deleteCharacter = 127;
 
 // The results of a character message.
 constexpr int characterUsed = 0;
 constexpr int characterIgnored = 1;
 
-bool isControlCharacter(Param character) { return character < ' ' || character == deleteCharacter; }
-
 // Returns whether characters can be changed at the caret, which is not the case while it holds a picture or a field.
 bool isOnEditableText(const Engine& engine) { return engine.usable && !engine.editor.heldObject(); }
-
-// Backspace, Tab and Enter act when they are pressed, so the character that they produce is of no further use.
-void discardCharacterOfKey(const Engine& engine) {
-  const std::optional<Message> next = peekMessage(engine.window, WM_CHAR, WM_CHAR, /*remove=*/false);
-  if (next && isControlCharacter(next->wParam)) peekMessage(engine.window, WM_CHAR, WM_CHAR);
-}
 
 // ---- The editing keys
 

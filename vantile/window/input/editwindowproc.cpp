@@ -247,9 +247,7 @@ Routing routePaste(VnInstance& vantile, Window edit) {
     constexpr const char* lineBreaks = "\r\n";
 
     // The tabs around a code are those between the cells of a spreadsheet.
-    const char* const surrounding = isMasked ? "\r\n\t" : lineBreaks;
-    text.erase(0, text.find_first_not_of(surrounding));
-    text.erase(text.find_last_not_of(surrounding) + 1);
+    text = withoutSurrounding(text, isMasked ? "\r\n\t" : lineBreaks);
     isRefused |= text.find_first_of(lineBreaks) != text.npos;
     std::ranges::replace(text, '\t', ' ');
   }
