@@ -4,10 +4,13 @@
 #include <cstddef>
 #include <iterator>
 #include <span>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
+#include "vantile/generate/names.h"
 #include "vantile/record/codetabletext.h"
 #include "vantile/syntax/wordchoices.h"
 
@@ -195,6 +198,15 @@ std::string checkBoxValues(const StoredEditStyle& style) {
   return text;
 }
 
+// An ampersand in the text of a radio button marks the key that chooses the button. Other styles would show it.
+std::vector<std::string> itemsWithoutAccessKeys(const StoredEditStyle& style) {
+  std::vector<std::string> items = style.items;
+  if (!(style.flags & StoredEditStyle::radioButtons)) return items;
+
+  for (std::size_t index = 0; index < items.size(); index += 2) items[index] = textOfHeading(items[index]);
+  return items;
+}
+
 std::string codeTableOf(const StoredEditStyle& style) {
   std::vector<CodeTableEntry> entries;
   for (std::size_t index = 0; index < style.items.size(); index += 2) {
@@ -223,7 +235,7 @@ StoredEditStyle editStyleOfBit(bool canClick) {
 bool hasMarks(const StoredEditStyle& style) { return style.flags & (StoredEditStyle::checkBox | StoredEditStyle::radioButtons); }
 
 StoredEditStyle textOfMarks(const StoredEditStyle& style) {
-  StoredEditStyle text{.flags = StoredEditStyle::edit | 1u << codeTableBit, .items = style.items};
+  StoredEditStyle text{.flags = StoredEditStyle::edit | 1u << codeTableBit, .items = itemsWithoutAccessKeys(style)};
   if (style.flags & StoredEditStyle::checkBox) {
     text.items.clear();
     constexpr std::string_view states[] = {"Yes", "No"};
@@ -275,7 +287,10 @@ platform::Size sizeOfChoices(const Draft& draft, const StoredEditStyle& style) {
 void writeCodeTable(Draft& draft, const StoredEditStyle& style) {
   const bool isCheckBox = style.flags & StoredEditStyle::checkBox;
   if (style.items.empty() || (style.flags & StoredEditStyle::dropDownVantile) || (isCheckBox && !draft.style.isQuery)) return;
-  draft << " values=" << Quoted{isCheckBox ? checkBoxValues(style) : codeTableOf(style)} << " ";
+
+  StoredEditStyle shown = style;
+  if (draft.style.isQuery) shown.items = itemsWithoutAccessKeys(style);
+  draft << " values=" << Quoted{isCheckBox ? checkBoxValues(shown) : codeTableOf(shown)} << " ";
 }
 
 }  // namespace vn::generator

@@ -598,6 +598,19 @@ TEST_F(Generator, TheFieldsOfALetterHaveTheEditStylesOfAForm) {
   }
 }
 
+TEST_F(Generator, OnlyRadioButtonsShowAndReadAmpersandsAsAccessKeys) {
+  storeAttributes(
+      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('emp', 'dbo', 'name', 'radio') "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('radio', 0, 0, '', 8) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('radio', 0, 1, '&Female', 0) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('radio', 0, 2, 'f&m', 0) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('radio', 0, 3, 'Research && &teaching', 0) "
+      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('radio', 0, 4, 'r', 0)");
+  EXPECT_PRED2(contains, generate("style(type=form)").syntax, "values=\"&Female\tf&m/Research && &teaching\tr\"");
+  for (const std::string style : {"richtext", "label", "crosstab", "query"})
+    EXPECT_PRED2(contains, generate("style(type=" + style + ")").syntax, "values=\"Female\tf&m/Research & teaching\tr\"") << style;
+}
+
 TEST_F(Generator, CopiedEditStylesKeepTheirSettings) {
   for (const std::string settings :
        {"edit.limit=4 edit.case=upper", "ddlb.limit=0 ddlb.sorted=yes ddlb.allowedit=yes",
