@@ -308,8 +308,9 @@ enum RtcVantileMessage {
   RTCM_LINELENGTH = 3008,      /* Returns the length of line lParam, which counts from 1. */
   RTCM_POSITION = 3012,        /* Fills in the RtcPositionRequest lParam. Returns 1 or -1. */
   RTCM_GETLINE = 3028,         /* Copies the caret's line to the buffer lParam of wParam bytes. Returns its length plus 1, or 0. */
-  RTCM_RTFSIZE = 3049,         /* Returns the size of the whole text as RTF, with its terminator, or 0 if the text is empty. */
-  RTCM_GETRTF = 3048,          /* Copies that RTF to the buffer lParam, which must have that size. */
+  RTCM_RTFSIZE = 3049,         /* Returns the size of the whole text as RTF, with its terminator, or 0 if the text is empty. If wParam is 1,
+                                  fields that show a row have "??" in the place of its values. */
+  RTCM_GETRTF = 3048,          /* Copies that RTF to the buffer lParam, which must have that size. wParam means the same as there. */
   RTCM_SELECTEDRTFSIZE = 3112, /* Returns the size of the selection as RTF, with its terminator, or 0. */
   RTCM_GETSELECTEDRTF = 3111,  /* Copies as much of that RTF as fits to the RtcBuffer lParam. */
   RTCM_GETSTYLE = 3116,        /* Returns the RtcStyleFlag bits at the caret. */

@@ -509,8 +509,9 @@ inline constexpr Request<bool, None, Block> insertRtf{1454};
 // null.
 inline constexpr Request<Block> selectedRtf{1453};
 
-// Returns all text in the same way, whatever is selected, or null if there is none.
-inline constexpr Request<Block> wholeRtf{1632};
+// Returns all text in the same way, whatever is selected, or null if there is none. With `true`, each field that shows a row has "??" in
+// the place of its value.
+inline constexpr Request<Block, bool> wholeRtf{1632};
 
 // Sends all paragraphs to a converter as writer requests, and returns false as soon as one fails.
 inline constexpr Request<bool, None, const RtfParagraphs*> exportParagraphs{1615};

@@ -224,8 +224,10 @@ int fillCharFormat(Control& control, None, RtcCharFormat* format) {
   return succeeded;
 }
 
-void copyPaneRtf(Control& control, None, char* buffer) {
-  const std::string rtf = paneAsRtf(control);
+std::string requestedRtf(Control& control, bool leavesOutRows) { return leavesOutRows ? paneAsTemplate(control) : paneAsRtf(control); }
+
+void copyPaneRtf(Control& control, bool leavesOutRows, char* buffer) {
+  const std::string rtf = requestedRtf(control, leavesOutRows);
   copyToBuffer(rtf, buffer, sizeOfRtf(rtf));
 }
 
@@ -236,7 +238,7 @@ const TextMessageTable readingMessages{
     on(RTCM_LINELENGTH, [](Control& control, None, int line) { return line > 0 ? send(control.engine, msg::lineLength, line - 1) : 0; }),
     on(RTCM_POSITION, fillPosition),
     on(RTCM_GETCHARFORMAT, fillCharFormat),
-    on(RTCM_RTFSIZE, [](Control& control) { return sizeOfRtf(paneAsRtf(control)); }),
+    on(RTCM_RTFSIZE, [](Control& control, bool leavesOutRows) { return sizeOfRtf(requestedRtf(control, leavesOutRows)); }),
     on(RTCM_GETRTF, copyPaneRtf),
     on(RTCM_SELECTEDRTFSIZE, [](Control& control) { return sizeOfRtf(selectionAsRtf(control)); }),
     on(RTCM_GETSELECTEDRTF,

@@ -44,7 +44,7 @@ PropertyValue describeDefinitionProperty(const ResolvedProperty& property) {
   const PropertyEntry& entry = *property.entry;
 
   LiveDocument* const document = liveDocumentOf(vantile);
-  if (document && entry.options.has(PropertyFlag::richTextOnly)) document->fetch(*property.record);
+  if (document && entry.options.has(PropertyFlag::richTextOnly)) document->fetch(*property.record, LiveDocument::RowValues::included);
 
   const Record* const holder = property.record ? entry.holderIn(*property.record) : nullptr;
   const bool exists = holder && isApplicable(vantile, entry.options, *holder);

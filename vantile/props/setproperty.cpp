@@ -176,7 +176,7 @@ bool setDefinitionProperty(const ResolvedProperty& property, const AssignedValue
   }
 
   LiveDocument* const document = entry.options.has(PropertyFlag::richTextOnly) ? liveDocumentOf(vantile) : nullptr;
-  if (document) document->fetch(*property.record);
+  if (document) document->fetch(*property.record, LiveDocument::RowValues::included);
   const bool isSet = setMember(vantile, entry, *property.record, value.text);
   if (document && isSet) document->put(*property.record);
   return isSet;

@@ -986,6 +986,22 @@ TEST_F(Letters, TextsAndSettingsAreThoseOfTheControl) {
   EXPECT_EQ(printed(), "Kim new header/Kim new detail/Kim new footer|");
 }
 
+// A definition is passed on to others.
+TEST_F(Letters, TheWrittenDefinitionHoldsNoValuesOfARow) {
+  openLetter(letterDefinition(R"({\rtf1 Dear )" + rtfField("name") + rtfField(R"(MERGEFIELD debt \\f ~" pounds~")") + "}") +
+             "compute(name=sheet expression='name')");
+  EXPECT_NE(describe("vantile.detail.text").find("120.50 pounds"), std::string::npos) << "Programs read the text of the current row.";
+
+  const std::string written = describe("vantile.syntax");
+  EXPECT_EQ(written.find("Ida"), std::string::npos) << written;
+  EXPECT_EQ(written.find("120"), std::string::npos) << written;
+  EXPECT_EQ(shown(), "Ida/120.50");
+
+  openLetter(written + R"(data("Kim", 1))");
+  print();
+  EXPECT_EQ(printed(), "Dear Kim1.00 pounds|");
+}
+
 TEST_F(Letters, ACopiedLetterHasItsValuesElsewhereAndItsFieldsInALetter) {
   const Window engine = controlOf(letter)->engine;
   const auto copyLetter = [&] {

@@ -125,7 +125,12 @@ std::string selectionAsRtf(Control& control) {
 }
 
 std::string paneAsRtf(Control& control) {
-  const std::string* const rtf = send(control.engine, msg::wholeRtf);
+  const std::string* const rtf = send(control.engine, msg::wholeRtf, /*leavesOutRows=*/false);
+  return rtf ? *rtf : std::string();
+}
+
+std::string paneAsTemplate(Control& control) {
+  const std::string* const rtf = send(control.engine, msg::wholeRtf, /*leavesOutRows=*/true);
   return rtf ? *rtf : std::string();
 }
 

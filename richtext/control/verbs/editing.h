@@ -27,6 +27,9 @@ int pasteRtf(Control& control, const std::string& rtf, Pane pane);
 std::string selectionAsRtf(Control& control);
 std::string paneAsRtf(Control& control);
 
+// Returns the text for a definition: each field that shows a row has "??" in the place of its value.
+std::string paneAsTemplate(Control& control);
+
 // These apply Style flags or a color, and leave the other as it is. The text gets the nearest color that the document has.
 void setTextStyle(Control& control, int style);
 void setTextColor(Control& control, Color color);

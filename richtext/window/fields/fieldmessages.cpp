@@ -78,13 +78,14 @@ int fieldIdAt(Engine& engine, int index) {
 void showSurroundedValue(Engine& engine, int id, const std::string& value) {
   const std::string shownName = findField(fieldTableOf(engine), id)->name.value_or("");
   for (std::size_t index = 0; index < fieldTableOf(engine).size(); index++) {
-    const FieldEntry& entry = fieldTableOf(engine)[index];
+    FieldEntry& entry = fieldTableOf(engine)[index];
     const std::string_view name = entry.name ? std::string_view(*entry.name) : std::string_view();
     if (!name.starts_with('{') || !name.ends_with('}')) continue;
 
     const std::optional<rtf::SurroundedItem> item = rtf::surroundedItemOf(name.substr(1, name.size() - 2));
     if (!item || mbcs::compareNoCase("{" + item->name + "}", shownName) != 0) continue;
 
+    entry.showsRow = findField(fieldTableOf(engine), id)->showsRow;
     const bool isPlain = value.empty() || value == unsetFieldValue;
     const std::string surrounded = isPlain ? value : item->before + value + item->after;
     if (entry.value != surrounded) storeFieldValue(engine, entry.id, surrounded);

@@ -39,23 +39,32 @@ struct ReturnedRtf {
   std::string text{};
 };
 
-const std::string* rtfOfRange(Engine& engine, const Range& range) {
+Document withoutRowValues(Document document) {
+  document.fields = std::make_shared<FieldTable>(*document.fields);
+  for (FieldEntry& entry : *document.fields) {
+    if (entry.showsRow) entry.value = unsetFieldValue;
+  }
+  return document;
+}
+
+const std::string* rtfOfRange(Engine& engine, const Range& range, bool leavesOutRows) {
   const DocumentPages pages(engine);
-  Source source = sourceOf(engine);
-  source.range = range;
+  const Source shown = sourceOf(engine);
+  const Document body = leavesOutRows ? withoutRowValues(shown.body) : shown.body;
+  const Source source{body, shown.header, shown.footer, range};
   return &(engine.state.get<ReturnedRtf>().text = rtf::writeRtf(source, rtf::Medium::memory));
 }
 
 const std::string* rtfOfSelection(Engine& engine) {
-  if (engine.editor.hasSelection()) return rtfOfRange(engine, engine.editor.selection().range());
+  if (engine.editor.hasSelection()) return rtfOfRange(engine, engine.editor.selection().range(), /*leavesOutRows=*/false);
 
   notify(engine, Notification::nothingSelected);
   return nullptr;
 }
 
-const std::string* rtfOfText(Engine& engine) {
+const std::string* rtfOfText(Engine& engine, bool leavesOutRows) {
   const Range all = engine.editor.text().all();
-  return all.from == all.to ? nullptr : rtfOfRange(engine, all);
+  return all.from == all.to ? nullptr : rtfOfRange(engine, all, leavesOutRows);
 }
 
 // Returns false after notifying the parent of an error.

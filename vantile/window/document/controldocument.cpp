@@ -68,9 +68,9 @@ class ControlDocument : public LiveDocument {
  public:
   explicit ControlDocument(VnInstance& vantile) : vantile_(vantile), pointer_(pointerOf(vantile)) {}
 
-  void fetch(const Record& record) override {
+  void fetch(const Record& record, RowValues rowValues) override {
     const std::optional<RtcBand> part = partOf(record);
-    part ? fetchText(*part) : fetchSettings();
+    part ? fetchText(*part, rowValues) : fetchSettings();
   }
 
   void put(const Record& record) override {
@@ -131,13 +131,14 @@ class ControlDocument : public LiveDocument {
   }
 
   // The control cannot give its text while the owner decides on what was typed into a field. The text that was fetched last then stays.
-  void fetchText(RtcBand part) {
+  void fetchText(RtcBand part, RowValues rowValues) {
     if (!controlHas(part)) return;
 
     const Param previousPart = ask(routingMessages[part]);
-    if (const Param size = ask(RTCM_RTFSIZE); size > 0) {
+    const bool leavesOutRows = rowValues == RowValues::leftOut;
+    if (const Param size = ask(RTCM_RTFSIZE, leavesOutRows); size > 0) {
       std::vector<char> buffer(std::size_t(size) + 1);
-      ask(RTCM_GETRTF, 0, platform::param(buffer.data()));
+      ask(RTCM_GETRTF, leavesOutRows, platform::param(buffer.data()));
       textOf(part) = buffer.data();
     } else if (ask(RTCM_LINECOUNT) <= 1 && ask(RTCM_LINELENGTH, 0, 1) == 0) {
       textOf(part).clear();
