@@ -360,6 +360,9 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
 
   fields.updateTable = findUpdateTable(database, result, fields.all, style);
   if (style.nilIsNull && !fields.updateTable.empty()) markOptionalReferences(database, result, fields.all);
+  for (Field& field : fields.all) {
+    if (style.nilIsNull && field.refusesEmptyText && field.editStyle) makeEmptyTextNull(*field.editStyle);
+  }
   if (style.presentation == Presentation::group) markCodes(database, result, fields.all);
   if (!style.isQuery) {
     fields.dataFont = storedFont(result, DbTableInfo::dataFont);

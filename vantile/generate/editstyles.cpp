@@ -62,11 +62,13 @@ struct Option {
 };
 
 constexpr int codeTableBit = 23;
+constexpr int editNilIsNullBit = 20;
+constexpr int listNilIsNullBit = 23;
 constexpr Option editOptions[] = {
     {"autoselect", 29, asStored, always},
     {"password", 28, forcedOff},
     {"required", 19, forcedOff},
-    {"nilisnull", 20},
+    {"nilisnull", editNilIsNullBit},
     {"autohscroll", 27, forcedOn},
     {"autovscroll", 26},
     {"hscrollbar", 25},
@@ -77,15 +79,17 @@ constexpr Option editOptions[] = {
 };
 constexpr Option listOptionsBeforeCase[] = {{"sorted", 31}, {"allowedit", 30, forcedOn, always}};
 constexpr Option listOptions[] = {
-    {"required", 22, forcedOff}, {"nilisnull", 23},           {"autohscroll", 29, forcedOn},
-    {"vscrollbar", 28},          {"showlist", 27, forcedOff}, {"useasborder", 26, forcedOff},
+    {"required", 22, forcedOff}, {"nilisnull", listNilIsNullBit}, {"autohscroll", 29, forcedOn},
+    {"vscrollbar", 28},          {"showlist", 27, forcedOff},     {"useasborder", 26, forcedOff},
 };
 constexpr Option checkBoxOptions[] = {{"lefttext", 31}, {"scale", 28, asStored, always}, {"3d", 29, asStored, always}};
 constexpr Option radioOptions[] = {{"lefttext", 31}, {"3d", 30}, {"scale", 29, asStored, always}};
 constexpr Option vantileOptionsBeforeCase[] = {{"allowedit", 31, forcedOn, always}};
 constexpr Option vantileOptions[] = {
-    {"required", 22, forcedOff}, {"nilisnull", 23},  {"autohscroll", 30},         {"hsplitscroll", 24},
-    {"hscrollbar", 25},          {"vscrollbar", 29}, {"showlist", 28, forcedOff}, {"useasborder", 21, forcedOff, always},
+    {"required", 22, forcedOff}, {"nilisnull", listNilIsNullBit},
+    {"autohscroll", 30},         {"hsplitscroll", 24},
+    {"hscrollbar", 25},          {"vscrollbar", 29},
+    {"showlist", 28, forcedOff}, {"useasborder", 21, forcedOff, always},
 };
 constexpr int maskCodeTableBit = 27;
 constexpr Option maskOptions[] = {
@@ -245,6 +249,11 @@ StoredEditStyle textOfMarks(const StoredEditStyle& style) {
     }
   }
   return text;
+}
+
+void makeEmptyTextNull(StoredEditStyle& style) {
+  if (style.flags & StoredEditStyle::edit) style.flags |= 1u << editNilIsNullBit;
+  if (style.flags & (StoredEditStyle::dropDownList | StoredEditStyle::dropDownVantile)) style.flags |= 1u << listNilIsNullBit;
 }
 
 bool showsCodeTable(const StoredEditStyle& style) {

@@ -17,6 +17,9 @@ bool hasMarks(const vm::StoredEditStyle& style);
 // Returns a field that shows the state of these marks as text: that of the chosen radio button, or "Yes" or "No" for a check box.
 vm::StoredEditStyle textOfMarks(const vm::StoredEditStyle& style);
 
+// Makes the style store an emptied text as null, if it is one in which people type.
+void makeEmptyTextNull(vm::StoredEditStyle& style);
+
 // Returns whether the style shows the texts of its code table in place of the values.
 bool showsCodeTable(const vm::StoredEditStyle& style);
 

@@ -309,8 +309,22 @@ TEST_F(Generator, EmptiedReferencesAreNull) {
   runAndCommit(
       "create table dept (code char(1) primary key) create table staff (id int primary key, name varchar(9) null, "
       "dept char(1) null references dept, first_dept char(1) not null references dept)");
-  EXPECT_EQ(columnsEmptiedToNull(generate("style(type=form) column(edit.nilisnull=yes)", "select name, dept, first_dept, id from staff")),
-            "dept id ");
+  const auto emptiedToNull = [&](const std::string& type) {
+    return columnsEmptiedToNull(
+        generate("style(type=" + type + ") column(edit.nilisnull=yes)", "select name, dept, first_dept, id from staff"));
+  };
+  for (const std::string type : {"form", "richtext"}) EXPECT_EQ(emptiedToNull(type), "dept id ") << type;
+
+  storeAttributes("insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('staff', 'dbo', 'dept', 'style')");
+  for (const int kind : {1, 2, 8, 16}) {
+    std::string sql = "delete kqcatedt";
+    for (int row = 0; row < 3; row++) {
+      sql += " insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('style', 0, " + std::to_string(row) + ", 'a', " +
+             std::to_string(row == 0 ? kind : 0) + ")";
+    }
+    storeAttributes(sql);
+    EXPECT_EQ(emptiedToNull("richtext"), "dept id ") << kind;
+  }
   EXPECT_EQ(columnsEmptiedToNull(generate("style(type=form)", "select * from staff")), "");
 }
 

@@ -12,6 +12,7 @@
 #include "platform/window/window.h"
 #include "vantile/generate/editstyles.h"
 #include "vantile/generate/layouts.h"
+#include "vantile/generate/looks.h"
 #include "vantile/generate/names.h"
 #include "vantile/generate/objects.h"
 #include "vantile/record/units.h"
@@ -60,6 +61,7 @@ void writeLetterEntry(Draft& draft, const Fields& fields, const Field& field) {
   draft << "\r\ncolumn(name=" << field.name << " id=" << field.id << plainLook << "tabsequence=" << long(isInTabOrder) << " ";
   if (!field.format.empty()) draft << "format=" << Quoted{field.format} << " ";
   if (field.editStyle) writeEditStyle(draft, *field.editStyle);
+  writeEmptyTextIsNull(draft, field);
   draft << ")";
 }
 

@@ -112,6 +112,11 @@ Appearance appearanceOf(const VnTextual& object) {
           .border = textOf(object.border)};
 }
 
+void writeEmptyTextIsNull(Draft& draft, const Field& field) {
+  const bool hasEmptyText = field.type.type == VnValueType::character && !field.refusesEmptyText;
+  if (draft.style.nilIsNull && !field.editStyle && !hasEmptyText) draft << "edit.nilisnull=yes ";
+}
+
 void writeColumnLook(Draft& draft, const Field& field) {
   const Style& style = draft.style;
   if (!field.comment.empty()) draft << "tag=" << Quoted{field.comment};
@@ -119,7 +124,7 @@ void writeColumnLook(Draft& draft, const Field& field) {
   if (!field.editStyle) {
     draft << " edit.autoselect=" << YesNo{style.autoSelect} << " edit.autohscroll=" << YesNo{style.autoHScroll && !field.breaksLines};
     draft << " edit.autovscroll=" << YesNo{style.autoVScroll} << " edit.focusrectangle=" << YesNo{style.focusRectangle} << " ";
-    if (style.nilIsNull && (field.type.type != VnValueType::character || field.refusesEmptyText)) draft << "edit.nilisnull=yes ";
+    writeEmptyTextIsNull(draft, field);
   }
   writeColors(draft, draft.description.columns);
   writeBorder(draft, draft.description.columns);

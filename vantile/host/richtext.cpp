@@ -224,7 +224,10 @@ InputResult storeTypedInput(VnInstance& vantile, const TypedInput& input) {
 
   // Only a text can be empty without being null.
   const VnColumnType type = tableColumnAt(vantile, input.column)->type;
-  const bool isNull = input.text.empty() && (input.emptyIsNull || isNumericType(type.type) || isDateTimeType(type.type));
+  const VnColumnObject* const shownBy = entryShowing(vantile, input.column);
+  const bool emptyIsNull = input.emptyIsNull || isNumericType(type.type) || isDateTimeType(type.type) ||
+                           (shownBy && emptyTextMeansNull(shownBy->style, type.type));
+  const bool isNull = input.text.empty() && emptyIsNull;
   EnteredItem entered;
   if (!isNull) entered = {input.text, readTypedText(vantile, input.text, input.row, input.column)};
 

@@ -776,6 +776,21 @@ TEST_F(Letters, AnEmptiedNumberIsNull) {
   EXPECT_EQ(request(VNM_MODIFIEDCOUNT), 1);
 }
 
+TEST_F(Letters, AnEmptiedTextIsNullIfItsEditStyleSaysSo) {
+  for (const std::string style : {"edit.nilisnull=yes", "ddlb.limit=0 ddlb.nilisnull=yes"}) {
+    const std::string definition = "release 8; vantile(processing=7) detail(text=\"{\\rtf1 " + rtfField("value") +
+                                   "}\") table(column=(type=char(9) name=value dbname=\"value\")) column(id=1 name=value tabsequence=10 " +
+                                   style + ")";
+    openLetter(definition);
+    openLetter(describe("vantile.syntax") + "data(\"a\")");
+    vnSetCurrentRowCol(letter.id(), 1, 1);
+    person.type(" ");
+    person.press(VK_DELETE);
+    person.press(VK_RETURN);
+    EXPECT_EQ(describe("evaluate('isnull(value)', 1)"), "true") << style;
+  }
+}
+
 TEST_F(Letters, ReadOnlyVantileTakesNoTextAndItsPointerReachesTheControl) {
   typeDebt(1, "8");
   ASSERT_EQ(modify("vantile.readonly=yes vantile.pointer='cross!'"), 0);

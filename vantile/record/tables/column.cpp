@@ -147,13 +147,21 @@ constexpr PropertyOf<VnColumnObject> columnObjectRows[] = {
 };
 
 // Of its edit style, a field of a document needs only what decides which text stands for a value.
-constexpr PropertyOf<VnEdit> richTextEditRows[] = {{"codetable", &VnEdit::codeTable}, {"password", &VnEdit::password}};
-constexpr PropertyOf<VnDropDownList> richTextListRows[] = {{"limit", &VnDropDownList::limit, alwaysWritten}};
+constexpr PropertyOf<VnEdit> richTextEditRows[] = {
+    {"codetable", &VnEdit::codeTable},
+    {"nilisnull", &VnEdit::nilIsNull},
+    {"password", &VnEdit::password},
+};
+constexpr PropertyOf<VnDropDownList> richTextListRows[] = {
+    {"limit", &VnDropDownList::limit, alwaysWritten},
+    {"nilisnull", &VnDropDownList::nilIsNull},
+};
 constexpr PropertyOf<VnDropDownVantile> richTextDropDownRows[] = {
     {"autoretrieve", &VnDropDownVantile::autoRetrieve, alwaysWritten},
     {"datacolumn", &VnDropDownVantile::dataColumn, asWord | required},
     {"displaycolumn", &VnDropDownVantile::displayColumn, asWord | required},
     {"name", &VnDropDownVantile::name, asWord | required},
+    {"nilisnull", &VnDropDownVantile::nilIsNull},
 };
 constexpr PropertyOf<VnEditMask> richTextMaskRows[] = {
     {"codetable", &VnEditMask::codeTable},
