@@ -63,6 +63,7 @@ struct Option {
 
 constexpr int codeTableBit = 23;
 constexpr int editNilIsNullBit = 20;
+constexpr int editDisplayOnlyBit = 21;
 constexpr int listNilIsNullBit = 23;
 constexpr Option editOptions[] = {
     {"autoselect", 29, asStored, always},
@@ -73,7 +74,7 @@ constexpr Option editOptions[] = {
     {"autovscroll", 26},
     {"hscrollbar", 25},
     {"vscrollbar", 24},
-    {"displayonly", 21, forcedOff},
+    {"displayonly", editDisplayOnlyBit, forcedOff},
     {"codetable", codeTableBit, forcedOff},
     {"validatecode", 22, forcedOff},
 };
@@ -92,8 +93,9 @@ constexpr Option vantileOptions[] = {
     {"showlist", 28, forcedOff}, {"useasborder", 21, forcedOff, always},
 };
 constexpr int maskCodeTableBit = 27;
+constexpr int maskReadOnlyBit = 28;
 constexpr Option maskOptions[] = {
-    {"autoskip", 30}, {"spin", 29}, {"readonly", 28}, {"codetable", maskCodeTableBit}, {"required", 31}, {"useformat", 26},
+    {"autoskip", 30}, {"spin", 29}, {"readonly", maskReadOnlyBit}, {"codetable", maskCodeTableBit}, {"required", 31}, {"useformat", 26},
 };
 
 // The bit for upper case; that for lower case is the one below it.
@@ -249,6 +251,11 @@ StoredEditStyle textOfMarks(const StoredEditStyle& style) {
     }
   }
   return text;
+}
+
+bool isReadOnly(const StoredEditStyle& style) {
+  if (style.flags & StoredEditStyle::edit) return style.flags >> editDisplayOnlyBit & 1;
+  return style.flags & StoredEditStyle::editMask && style.flags >> maskReadOnlyBit & 1;
 }
 
 void makeEmptyTextNull(StoredEditStyle& style) {

@@ -17,6 +17,9 @@ bool hasMarks(const vm::StoredEditStyle& style);
 // Returns a field that shows the state of these marks as text: that of the chosen radio button, or "Yes" or "No" for a check box.
 vm::StoredEditStyle textOfMarks(const vm::StoredEditStyle& style);
 
+// Returns whether people can only read the columns with this style.
+bool isReadOnly(const vm::StoredEditStyle& style);
+
 // Makes the style store an emptied text as null, if it is one in which people type.
 void makeEmptyTextNull(vm::StoredEditStyle& style);
 

@@ -586,20 +586,24 @@ TEST_F(Generator, ADateWithAStoredEditStyleShowsNoMidnightEither) {
 // Nobody can click on marks in a letter, so their texts stand for them.
 TEST_F(Generator, TheFieldsOfALetterHaveTheEditStylesOfAForm) {
   storeAttributes(
-      "create table loans (reader int) "
+      "create table loans (reader int primary key) "
       "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('loans', 'dbo', 'reader', 'style')");
   constexpr int password = 1 << 28;
+  constexpr int displayOnly = 1 << 21;
+  constexpr int readOnly = 1 << 28;
   const struct {
     int flags;
     std::string text;
     std::string written;
   } cases[] = {
       {1 + password, "", "edit.password=yes"},
-      {2, "", "ddlb.limit=0"},
+      {1 + displayOnly, "", "tabsequence=0 edit.name=\"style\" edit.limit=0"},
+      {2, "", "tabsequence=1 edit.name=\"style\" ddlb.limit=0"},
       {4, "Member", "edit.codetable=yes"},
       {8, "", "edit.codetable=yes"},
       {16, "people", "ddvn.name=people ddvn.displaycolumn=name ddvn.datacolumn=id"},
-      {32, "#-###", "editmask.mask=\"#-###\""},
+      {32, "#-###", "tabsequence=1 edit.name=\"style\" editmask.mask=\"#-###\""},
+      {32 + readOnly, "#-###", "tabsequence=0 edit.name=\"style\" editmask.mask=\"#-###\""},
   };
   for (const auto& [flags, text, written] : cases) {
     storeAttributes("delete kqcatedt insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('style', 0, 0, '" + text +

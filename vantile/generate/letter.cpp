@@ -57,7 +57,9 @@ void writeLetterEntry(Draft& draft, const Fields& fields, const Field& field) {
     return;
   }
 
-  const bool isInTabOrder = fields.areDescribed ? isEditable(draft, fields, field) : !draft.style.isReport;
+  // The window of a letter knows no other way to protect a field.
+  const bool isProtected = field.editStyle && isReadOnly(*field.editStyle);
+  const bool isInTabOrder = !isProtected && (fields.areDescribed ? isEditable(draft, fields, field) : !draft.style.isReport);
   draft << "\r\ncolumn(name=" << field.name << " id=" << field.id << plainLook << "tabsequence=" << long(isInTabOrder) << " ";
   if (!field.format.empty()) draft << "format=" << Quoted{field.format} << " ";
   if (field.editStyle) writeEditStyle(draft, *field.editStyle);

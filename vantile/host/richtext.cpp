@@ -12,6 +12,7 @@
 #include <variant>
 #include <vector>
 
+#include "hostapi/masks/maskentry.h"
 #include "hostapi/text.h"
 #include "include/kqrtc80.h"
 #include "platform/support/cstring.h"
@@ -25,6 +26,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/giventext.h"
 #include "vantile/rows/identifiedrow.h"
+#include "vantile/rows/maskkind.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/trackedrow.h"
@@ -174,6 +176,20 @@ const char* formatItem(VnInstance& vantile, const char* format, int column, long
   return (servicesOf(vantile).itemText = isText ? vm::trimTrailingBlanks(formatted.text) : formatted.text).c_str();
 }
 
+// Returns false for a number with decimals that the mask would hide, because sums would then differ from what people read.
+bool showsWholeNumber(const VnEditMask& style, const DbValue& value, VnColumnType type, Evaluation& evaluation) {
+  const std::unique_ptr<vm::MaskEntry> mask = vm::MaskEntry::forMask(evalText(style.mask, evaluation), maskKindOf(type.type));
+  if (!mask) return true;
+
+  mask->setValue(value);
+  const std::string shown = mask->displayText();
+  vm::MaskSelection all{0, shown.size()};
+  if (!mask->paste(shown, all)) return true;
+
+  const std::optional<DbValue> read = parseValue(vm::UserText(mask->valueText()), type, NumberParsing::strict);
+  return !read || cellsEqual(cellOf(*read), cellOf(value), type.type);
+}
+
 // The text is read by the list, the mask or the format with which the field shows its value.
 std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& text, long row, int column) {
   const VnColumn& definition = *tableColumnAt(vantile, column);
@@ -195,7 +211,12 @@ std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& tex
   if (!showsMask(object)) return parseEditedText(text, shownItem(object, evaluation), oldValue, type);
 
   const std::string shown(displayText(object, evaluation).text);
-  return text == shown ? oldValue : parseGivenText(text, definition, evaluation, NumberParsing::strict, shown, oldValue);
+  if (text == shown) return oldValue;
+
+  const std::optional<DbValue> value = parseGivenText(text, definition, evaluation, NumberParsing::strict, shown, oldValue);
+  const bool isHidden =
+      value && isNumericType(type.type) && !showsWholeNumber(std::get<VnEditMask>(object.style), *value, type, evaluation);
+  return isHidden ? std::nullopt : value;
 }
 
 // The results of vnrte_update_inputfield.

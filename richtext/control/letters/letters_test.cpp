@@ -776,6 +776,30 @@ TEST_F(Letters, AnEmptiedNumberIsNull) {
   EXPECT_EQ(request(VNM_MODIFIEDCOUNT), 1);
 }
 
+// Sums would differ from what people read.
+TEST_F(Letters, AMaskRefusesDecimalsThatItWouldHide) {
+  const struct {
+    const char* type;
+    const char* mask;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"decimal(4)", "#,##0.00", "12.345", "7"}, {"decimal(4)", "#,##0.00", "1,012.3", "1012.3"},
+      {"number", "##0.0", "37.56", "7"},         {"number", "##0.0", "12345.6", "12345.6"},
+      {"number", "0.0%", "25.5%", "25.5"},       {"long", "000", "-4", "-4"},
+  };
+  for (const auto& [type, mask, typed, stored] : cases) {
+    openLetter("release 8; vantile(processing=7) detail(text=\"{\\rtf1 " + rtfField("value") + "}\") table(column=(type=" + type +
+               " name=value dbname=\"value\")) data(7) column(id=1 name=value tabsequence=10 editmask.mask='" + mask + "')");
+    vnSetCurrentRowCol(letter.id(), 1, 1);
+    const bool isRefused = std::string(stored) == "7";
+    if (isRefused) person.answer(IDOK);
+    person.type(std::string(typed) + "\r");
+    EXPECT_EQ(std::exchange(person.modals, {}).size(), isRefused ? 1u : 0u) << typed;
+    EXPECT_EQ(describe("vantile.data"), stored) << mask;
+  }
+}
+
 TEST_F(Letters, AnEmptiedTextIsNullIfItsEditStyleSaysSo) {
   for (const std::string style : {"edit.nilisnull=yes", "ddlb.limit=0 ddlb.nilisnull=yes"}) {
     const std::string definition = "release 8; vantile(processing=7) detail(text=\"{\\rtf1 " + rtfField("value") +
