@@ -96,6 +96,16 @@ TEST(GridLines, DivideTheHeaderBands) {
             "...+..+...+.\n");
 }
 
+TEST(GridLines, RunThroughNoHeadingOfTheFirstBand) {
+  const auto vantile = makeGrid("header[2](height=2) " + gridCell("a", 1, 0, 1) + gridCell("b", 2, 3, 1) + gridCell("c", 3, 6, 1) +
+                                gridText("header[1]", "over_a_and_b", 0, 4));
+  EXPECT_EQ(gridLinePixels(*vantile, {11, 4}),
+            "++++++++++.\n"
+            "......+..+.\n"
+            "++++++++++.\n"
+            "...+..+..+.\n");
+}
+
 TEST(GridLines, FollowGroupBandsAndTheSummary) {
   const auto vantile = makeGrid(
       "detail(height=2) summary(height=3) group(level=1 by=('a') header.height=2 trailer.height=2)"

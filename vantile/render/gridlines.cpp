@@ -155,8 +155,7 @@ void GridLinePainter::paintUpperHeaderLines(const PlacedBand& header, std::size_
   const int bottom = header.rect.bottom + gapBelowHeader;
   for (std::size_t index = 0; index < columns_.size(); index++) {
     const GridColumn& column = columns_[index];
-    if (isFirst || endsUpperHeading(index, *header.band))
-      drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
+    if (endsUpperHeading(index, *header.band)) drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
     if (isFirst || sharesUpperHeading(index, *header.band)) drawLineAcross(column, bottom - 1, clip);
   }
   drawLeftFrame(header.rect.top, bottom, clip);

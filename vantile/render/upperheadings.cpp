@@ -173,7 +173,8 @@ const std::vector<UpperHeading>& upperHeadingsOf(const VnInstance& vantile, cons
 bool haveOneUpperHeading(VnInstance& vantile, const VnObject& left, const VnObject& right, const VnBand& header) {
   const auto* const leftColumn = cast<VnColumnObject>(&left);
   const auto* const rightColumn = cast<VnColumnObject>(&right);
-  if (!leftColumn || !rightColumn) {
+  const auto position = std::size_t(std::ranges::find(vantile.headers, &header, &std::unique_ptr<VnBand>::get) - vantile.headers.begin());
+  if (position == 0 || !leftColumn || !rightColumn) {
     return std::ranges::any_of(header.objects, [&](const auto& object) {
       const long x = object->x.integer();
       return object->type == VnObjectType::text && x <= middleOfColumn(left) && middleOfColumn(right) < x + object->width.integer();
@@ -181,7 +182,6 @@ bool haveOneUpperHeading(VnInstance& vantile, const VnObject& left, const VnObje
   }
 
   const auto* const shape = primaryVantile(vantile).state.find<crosstab::TableShape>();
-  const auto position = std::size_t(std::ranges::find(vantile.headers, &header, &std::unique_ptr<VnBand>::get) - vantile.headers.begin());
   return !shape || shape->standUnderOneHeader(leftColumn->column.value, rightColumn->column.value, position - 1);
 }
 
