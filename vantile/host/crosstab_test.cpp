@@ -448,6 +448,43 @@ TEST_F(Crosstabs, EveryHeadingIsWholeOnEachSheetOfPaper) {
   });
 }
 
+// The paper is chosen after the columns have got their widths.
+TEST_F(Crosstabs, NoHeadingMakesItsColumnWiderThanTheSheet) {
+  const std::string sentence = " and every other town on the river, in the valley, on the road to the pass or behind the mountains";
+  const std::string paragraph = sentence + sentence + sentence + sentence;
+  const struct {
+    std::string columns;
+    const std::string& heading;
+    int numberCount;
+  } cases[] = {
+      {"city + '" + sentence + "', qtr", sentence, 6},  // The heading stands over the column of a quarter and its total.
+      {"city + '" + paragraph + "'", paragraph, 4},     // The heading is in the last header band.
+  };
+  execute("delete sales where city <> 'Linz'");
+  for (const auto& [columns, heading, numberCount] : cases) {
+    openGenerated(vnCrosstabDefDynamic, {.columns = columns, .rows = "sold", .font = "font.face='Arial' font.height='-10'"});
+    for (const char* paper : {"size=11", "size=11 vantile.print.scale=150", "size=9 vantile.print.margin.left=250"}) {
+      ASSERT_TRUE(shown->modify(std::string("vantile.print.orientation=2 vantile.print.paper.") + paper));
+      int numbers = 0;
+      int headings = 0;
+      for (const std::vector<VisibleText>& sheet : readSheets(shown->vantile())) {
+        std::string texts;
+        for (const VisibleText& text : sheet) {
+          EXPECT_GE(text.position.x, 0) << text.text << " begins on the sheet before, " << paper;
+          texts += withoutBlanks(text.text);
+        }
+        const auto numbersOnSheet = int(std::ranges::count(sheet, "7.0", &VisibleText::text));
+        numbers += numbersOnSheet;
+        if (texts.find(withoutBlanks(heading)) == std::string::npos) continue;
+        headings++;
+        EXPECT_GT(numbersOnSheet, 0) << "Only the heading is on the sheet, " << paper;
+      }
+      EXPECT_GT(headings, 0) << paper;
+      EXPECT_EQ(numbers, numberCount) << paper;
+    }
+  }
+}
+
 TEST_F(Crosstabs, NumbersThatAreAllZeroFitIntoTheirColumn) {
   execute("delete sales");
   insert({"'Graz',1,'Q1',5", "'Graz',2,'Q1',0", "'Wien',2,'Q1',0"});

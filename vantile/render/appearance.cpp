@@ -279,7 +279,7 @@ void BandAppearances::findGridSpans(const VnBand& band) {
 
       // A heading may span several columns, and the application may have moved it since the columns were placed.
       const int left = column.left + target_.scale.toPixelsX(long(member->x.integer()) - column.object->x.integer());
-      entry.gridSpan = {left, left + std::max(target_.scale.toPixelsX(member->width.integer()), 0) + column.addedWidth};
+      entry.gridSpan = {left, left + column.widthOfMember(std::max(target_.scale.toPixelsX(member->width.integer()), 0))};
     }
   }
 }

@@ -24,6 +24,7 @@ class ColumnPlacer {
         gap_(gapBetweenColumns(target.scale)),
         sheetWidth_(target.hasSheets() ? target.page.cx : 0) {
     if (sheetWidth_ > 0 && vantile.headers.size() > 1) headings_ = upperHeadingsOf(vantile, target);
+    if (sheetWidth_ > 0 && vantile.processing == crosstabStyle) narrowToSheet();
   }
 
   void placeAll() {
@@ -47,6 +48,16 @@ class ColumnPlacer {
   }
 
  private:
+  // The columns of a crosstab get wider for headings that come with the data, whatever the paper. Both lines beside a column need space
+  // too.
+  void narrowToSheet() {
+    const int widest = std::max(sheetWidth_ - 2 * gap_, 1);
+    for (GridColumn& column : columns_) {
+      column.addedWidth = std::min(widest - column.width, 0);
+      column.width += column.addedWidth;
+    }
+  }
+
   int sheetLeftOf(int x) const { return (start_ + x - gap_) / sheetWidth_ * sheetWidth_ - start_; }
   bool beginsSheet(int x) const { return x == sheetLeftOf(x) + gap_; }
   bool fitsOnSheet(int x, int width) const { return x + width <= sheetLeftOf(x) + sheetWidth_; }
@@ -149,6 +160,12 @@ class ColumnPlacer {
 };
 
 }  // namespace
+
+int GridColumn::widthOfMember(int memberWidth) const {
+  // A member that is narrower than its column keeps its width if the column still has space for it.
+  const int changed = memberWidth + addedWidth;
+  return addedWidth < 0 ? std::max(changed, std::min(memberWidth, width)) : changed;
+}
 
 int gapBetweenColumns(const Scale& scale) { return scale.printing ? gridColumnGap * scale.deviceDpiX / scale.screenDpiX : gridColumnGap; }
 

@@ -365,6 +365,28 @@ TEST_F(PrintJob, AHeadingThatIsWiderThanItsColumnsOnASheetHasSeveralLines) {
   EXPECT_EQ(endsWithDots, 2);
 }
 
+// The first heading would need more than a quarter of the page.
+TEST_F(PrintJob, OnlyAHeadingThatIsTooHighForThePaperEndsWithDots) {
+  const std::string look = " y='0' height='200' width='1200' font.face='Arial' font.height=";
+  const auto vantile =
+      makeReport(1, "processing=1",
+                 "header[1](height=400) header[2](height=250) detail(height=250)"
+                 " compute(band=detail expression=\"'a'\" x='900'" +
+                     look + "'-10') compute(band=detail expression=\"'b'\" x='2200'" + look +
+                     "'-10') text(band=header[1] text='Driver vehicle driver vehicle driver vehicle driver vehicle driver vehicle driver'"
+                     " x='900'" +
+                     look + "'-20') text(band=header[1] text='Working hours of drivers and helpers' x='2200'" + look + "'-10')");
+  EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+  std::string words;
+  int endsWithDots = 0;
+  for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+    words += word.text + " ";
+    endsWithDots += word.text.ends_with("...");
+  }
+  EXPECT_EQ(endsWithDots, 1) << words;
+  EXPECT_TRUE(words.find("helpers") != std::string::npos) << words;
+}
+
 // A group of columns is divided only where both of its parts have space for the heading.
 TEST_F(PrintJob, NoHeadingOverSeveralColumnsIsCutAtTheEdgeOfASheet) {
   forEachSeed(40, [&](RandomSource& random) {

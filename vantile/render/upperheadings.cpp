@@ -2,18 +2,21 @@
 
 #include <algorithm>
 #include <memory>
+#include <numeric>
 #include <optional>
 #include <span>
 #include <string_view>
 
 #include "platform/draw/constants.h"
 #include "vantile/crosstab/headers.h"
+#include "vantile/crosstab/headingspace.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/displayedcontent.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/gridcolumns.h"
+#include "vantile/render/objectplacer.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/rows/store/view.h"
 
@@ -132,30 +135,61 @@ std::vector<int> definedHeaderHeights(const VnInstance& vantile, const Scale& sc
   return heights;
 }
 
-// Returns the heights with space for the lines of all headings, unless that would take up too much of the paper.
+// Returns how much higher the last header band has to be on paper because a heading has a narrower column there than in the definition.
+int heightForNarrowerColumns(const VnInstance& vantile, const Target& target, Evaluation& evaluation) {
+  if (std::ranges::none_of(gridColumnsOf(vantile, target), [](const GridColumn& column) { return column.addedWidth < 0; })) return 0;
+
+  const VnBand& band = *vantile.headers.back();
+  BandObjects objects(vantile, band, target);
+  const int needed = objects.placer.heightNeeded(evaluation, evaluation.row() + 1);
+
+  // What a crosstab has added for the lines of its headings is no gap that must stay free below them.
+  const int added = target.scale.toPixelsY(band.height - crosstab::definedHeightOf(band, vantile));
+  return std::max(needed - added - bandHeight(band, target.scale), 0);
+}
+
+// Returns by how many pixels a header band would have to grow for each of its headings on each sheet, in ascending order.
+std::vector<int> growthForEachHeading(const VnInstance& vantile, const VnBand& band, const Target& target, Evaluation& evaluation) {
+  std::vector<int> growths{0};
+  BandAppearances appearances(vantile, band, target);
+  for (const auto& object : band.objects) {
+    const auto* const text = cast<VnText>(object.get());
+    if (!text || !text->text || hasExpression(text->text) || !text->visible.integer(1)) continue;
+
+    const Appearance& appearance = appearances.of(*text, evaluation);
+    for (const Rect& rect : upperHeadingOnSheets(vantile, *text, appearance, target, evaluation))
+      growths.push_back(std::max(rect.bottom - appearance.rect.bottom, 0));
+  }
+  std::ranges::sort(growths);
+  return growths;
+}
+
+// Returns the heights with space for the lines of the headings. If these would take up too much of the paper, the highest headings get no
+// space, and have one line.
 std::vector<int> heightsForHeadings(VnInstance& vantile, const Target& target) {
   constexpr int partOfPaper = 4;
-  const std::vector<int> defined = definedHeaderHeights(vantile, target.scale);
-  std::vector<int> heights = defined;
-  int added = 0;
+  int available = target.device.vertRes / partOfPaper;
 
   // The font of a heading can call a function of the host, which must not change the columns meanwhile.
   const DefinitionInUse guard(vantile);
   Evaluation evaluation(vantile, viewOf(vantile));
-  for (std::size_t position = 0; position + 1 < vantile.headers.size(); position++) {
-    const VnBand& band = *vantile.headers[position];
-    BandAppearances appearances(vantile, band, target);
-    for (const auto& object : band.objects) {
-      const auto* const text = cast<VnText>(object.get());
-      if (!text || !text->text || hasExpression(text->text) || !text->visible.integer(1)) continue;
+  std::vector<int> heights = definedHeaderHeights(vantile, target.scale);
+  const int growthOfLast = std::min(heightForNarrowerColumns(vantile, target, evaluation), available);
+  heights.back() += growthOfLast;
+  available -= growthOfLast;
 
-      const Appearance& appearance = appearances.of(*text, evaluation);
-      for (const Rect& rect : upperHeadingOnSheets(vantile, *text, appearance, target, evaluation))
-        heights[position] = std::max(heights[position], defined[position] + rect.bottom - appearance.rect.bottom);
-    }
-    added += heights[position] - defined[position];
-  }
-  return added <= target.device.vertRes / partOfPaper ? heights : defined;
+  std::vector<std::vector<int>> growths;
+  for (std::size_t position = 0; position + 1 < heights.size(); position++)
+    growths.push_back(growthForEachHeading(vantile, *vantile.headers[position], target, evaluation));
+
+  const auto total = [&] {
+    return std::accumulate(growths.begin(), growths.end(), 0, [](int sum, const std::vector<int>& ofBand) { return sum + ofBand.back(); });
+  };
+  while (total() > available)
+    std::ranges::max_element(growths, {}, [](const std::vector<int>& ofBand) { return ofBand.back(); })->pop_back();
+
+  for (std::size_t position = 0; position < growths.size(); position++) heights[position] += growths[position].back();
+  return heights;
 }
 
 }  // namespace
