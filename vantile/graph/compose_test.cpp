@@ -582,6 +582,13 @@ TEST(GraphLayout, LabelsOfAScaleShowTheNumbersAtWhichTheyStand) {
   thirds.axes[BGR_VALUE_AXIS].majorDivisions = 3;
   thirds.texts[BGR_TEXT_VALUE_LABELS].displayFormat = "0.00";
   EXPECT_EQ(pictureOf(thirds).scene.textOutlines().size(), 4u);
+
+  // Two decades lie between the ticks, of which the two lowest would read 0.00.
+  Graph powers = withoutTexts(graphOfValues(BGR_COLUMN, {{1e-6, 1e4}}));
+  powers.axes[BGR_VALUE_AXIS].primaryLine = BGR_LINE_SOLID;
+  powers.axes[BGR_VALUE_AXIS].scaleType = BGR_SCALE_LOG10;
+  powers.texts[BGR_TEXT_VALUE_LABELS].displayFormat = "0.00";
+  EXPECT_EQ(pictureOf(powers).scene.textOutlines().size(), 4u);
 }
 
 TEST(GraphLayout, LegendOfManyCategoriesListsThoseThatFit) {

@@ -20,10 +20,6 @@
 namespace vn::graph {
 namespace {
 
-// The minor ticks of a decade stand at the logarithms of the digits from this one on.
-constexpr int firstMinorDigit = 2;
-constexpr int digitsPerDecade = 10;
-
 // These count in line heights. A longer name can be cut to its readable length, but names with numbers often differ only at their ends.
 constexpr double readableLength = 3;
 constexpr double readableLengthWithDigits = 5;
@@ -101,7 +97,8 @@ class AxisPainter {
       const auto isTooClose = [&](int other) { return std::abs(std::int64_t{tick.steps} - other) < stepsPerLabel(); };
       const bool hasLabel = tick.steps % labelEvery() == 0 && std::ranges::none_of(labelledSteps, isTooClose) && showsItsNumber(i);
       if (hasLabel) labelledSteps.push_back(tick.steps);
-      addMark(roundToPixel(ruler_->tickPosition(tick, edge_.span.from, edge_.span.to)), tick.steps, hasLabel, {.tick = tick.value});
+      const int position = roundToPixel(ruler_->tickPosition(tick, edge_.span.from, edge_.span.to));
+      addMark(position, tick.steps, hasLabel, {.tick = tick.value}, minorPositionsAfter(i, position));
     }
   }
 
@@ -114,10 +111,14 @@ class AxisPainter {
     const std::optional<LabelNumber> number = numberAt(index);
     if (!number || number->shown == number->exact || ticks.size() < 2) return true;
 
+    // The steps of a logarithmic scale are multiples of the number.
+    const double difference = std::abs(number->shown - number->exact);
+    if (isLogarithmic(axis_.scaleType)) return difference <= negligibleShareOfStep * std::abs(number->exact);
+
     // The first tick below the origin follows the highest one.
     const std::size_t neighbor = index == 0 ? 1 : ticks[index].steps == -1 ? 0 : index - 1;
     const double step = std::abs(number->exact - numberAt(neighbor).value_or(*number).exact);
-    return std::abs(number->shown - number->exact) <= negligibleShareOfStep * step;
+    return difference <= negligibleShareOfStep * step;
   }
 
   void addMarksOfCategories() {
@@ -185,16 +186,13 @@ class AxisPainter {
   }
 
   // The ticks of thousands of categories would be a thick bar. On paper they are as thick as on the screen, and so have more pixels.
-  bool ticksWouldTouch() const {
-    const double tightestTicks = std::max(3.0, context_.layout.majorTick / 3.0);
-    return std::abs(step_) * foreshortening_ * labelEvery() < tightestTicks;
-  }
+  double tightestTicks() const { return std::max(3.0, context_.layout.majorTick / 3.0); }
+  bool ticksWouldTouch() const { return std::abs(step_) * foreshortening_ * labelEvery() < tightestTicks(); }
 
   bool runsAlongAxis() const { return style_.angle() % halfTurn == (edge_.isVertical ? quarterTurn : 0); }
 
   // Adds what belongs to one tick of the scale or one category. Where its label is skipped, so are its ticks, but not its grid lines.
-  void addMark(int position, int index, bool hasLabel, const LabelSubject& subject) {
-    const std::vector<int> minorPositions = minorPositionsAfter(position);
+  void addMark(int position, int index, bool hasLabel, const LabelSubject& subject, const std::vector<int>& minorPositions = {}) {
     if (position != edge_.span.from) addGridLine(position, axis_.majorGridLine, majorGridLines_);
     for (const int minor : minorPositions) addGridLine(minor, axis_.minorGridLine, minorGridLines_);
     if (index % labelEvery() != 0) return;
@@ -205,20 +203,44 @@ class AxisPainter {
     for (const int minor : minorPositions) addTick(minor, axis_.minorTick, context_.layout.minorTick, minorTicks_);
   }
 
-  // Returns the positions of the minor ticks up to the next major one. Only scales have them, and no more divisions than pixels.
-  std::vector<int> minorPositionsAfter(int major) const {
-    std::vector<int> positions;
-    if (!ruler_) return positions;
+  // Returns the positions of the minor ticks from a tick of the scale, which stands at `major`, up to the next one.
+  std::vector<int> minorPositionsAfter(std::size_t tick, int major) const {
+    if (axis_.minorDivisions <= 0) return {};
+    if (axis_.scaleType == BGR_SCALE_LOG10 && axis_.dataType == BGR_DATA_NUMBER) return minorPositionsInDecadesAfter(tick);
 
+    // There are no more divisions than pixels.
     const int divisions = std::min(axis_.minorDivisions, truncateToPixel(std::abs(step_)) + 1);
-    const auto add = [&](double division) {
+    std::vector<int> positions;
+    for (int division = 1; division < divisions; division++) {
       const int position = roundToPixel(major + division * step_ / divisions);
       if ((edge_.span.to - position) * edge_.span.direction() >= 0) positions.push_back(position);
-    };
-    for (int division = 0; division < divisions; division++) {
-      if (division > 0) add(division);
-      if (axis_.scaleType != BGR_SCALE_LOG10) continue;
-      for (int digit = firstMinorDigit; digit < digitsPerDecade; digit++) add(division + std::log10(digit));
+    }
+    return positions;
+  }
+
+  // The minor ticks of a decade stand at the multiples of its power of ten. If a step has several decades with little space, only the
+  // powers of ten between the major ticks have one, or none at all.
+  std::vector<int> minorPositionsInDecadesAfter(std::size_t tick) const {
+    constexpr double roundingError = 1e-9;
+    if (tick + 1 >= ruler_->ticks().size()) return {};
+
+    // A scale from 0 begins at 1.
+    const double number = std::get<double>(ruler_->ticks()[tick].value);
+    const double low = number > 0 ? std::log10(number) : 0;
+    const double high = std::log10(std::get<double>(ruler_->ticks()[tick + 1].value));
+    const double decadeLength = std::abs(step_) / (high - low);
+    const bool isOneDecade = high - low <= 1 + roundingError;
+    if (!isOneDecade && decadeLength < tightestTicks()) return {};
+
+    const double smallestDistance = decadeLength * (1 - std::log10(9));
+    const int lastDigit = isOneDecade || smallestDistance >= tightestTicks() ? 9 : 1;
+    std::vector<int> positions;
+    for (double decade = std::floor(low); decade < high; decade++) {
+      for (int digit = 1; digit <= lastDigit; digit++) {
+        const double logarithm = decade + std::log10(digit);
+        if (logarithm > low + roundingError && logarithm < high - roundingError)
+          positions.push_back(roundToPixel(ruler_->exactPosition(std::pow(10, logarithm), edge_.span.from, edge_.span.to)));
+      }
     }
     return positions;
   }

@@ -482,18 +482,32 @@ TEST(GraphPlot, ScatterPointsLieOnTwoScales) {
   EXPECT_EQ(drawn.click(drawn.at(2.0 / 3, 2.0 / 3)), noClick);
 }
 
+// The minor ticks stand at the powers of ten between the major ticks, and if there is space, at 2, 3 and so on up to 9 in each decade.
 TEST(GraphAxes, TicksAndGridLinesOfALogarithmicScale) {
-  Graph graph = bareGraph(BGR_COLUMN, {{1.0, nullItem, 1000.0}});
-  Axis& axis = graph.axes[BGR_VALUE_AXIS];
-  axis.primaryLine = axis.majorGridLine = BGR_LINE_SOLID;
-  axis.scaleType = BGR_SCALE_LOG10;
-  axis.minorTick = BGR_TICK_INSIDE;
-  axis.minorDivisions = 1;
-  const DrawnPlot drawn(graph);
-  const auto [left, top, right, bottom] = drawn.plot;
-  EXPECT_EQ(drawn.inkIn({left - 3, top, left - 2, bottom + 1}), 4);
-  EXPECT_EQ(drawn.inkIn({left + 50, top, left + 51, bottom}), 3);
-  EXPECT_EQ(drawn.inkIn({left + 1, top, left + 2, bottom}), 3 + 3 * 8);
+  const struct {
+    double highest;
+    int majorDivisions;
+    int minorDivisions;
+    int majorLines;
+    int minorTicks;
+  } cases[] = {
+      {1e3, 0, 1, 3, 3 * 8}, {1e3, 0, 2, 3, 3 * 8}, {1e4, 2, 1, 2, 4 * 8 + 2}, {1e10, 0, 1, 5, 5}, {1e3, 0, 0, 3, 0},
+  };
+  for (const auto& test : cases) {
+    Graph graph = bareGraph(BGR_COLUMN, {{1.0, nullItem, test.highest}});
+    Axis& axis = graph.axes[BGR_VALUE_AXIS];
+    axis.primaryLine = axis.majorGridLine = BGR_LINE_SOLID;
+    axis.scaleType = BGR_SCALE_LOG10;
+    axis.minorTick = BGR_TICK_INSIDE;
+    axis.majorDivisions = test.majorDivisions;
+    axis.minorDivisions = test.minorDivisions;
+    const DrawnPlot drawn(graph);
+    const auto [left, top, right, bottom] = drawn.plot;
+    EXPECT_EQ(drawn.inkIn({left - 3, top, left - 2, bottom + 1}), test.majorLines + 1);
+    EXPECT_EQ(drawn.inkIn({left + 50, top, left + 51, bottom}), test.majorLines);
+    EXPECT_EQ(drawn.inkIn({left + 1, top, left + 2, bottom}), test.majorLines + test.minorTicks)
+        << test.highest << " " << test.minorDivisions;
+  }
 }
 
 TEST(GraphAxes, TicksAreRepeatedOnlyOnAnOriginLine) {

@@ -32,8 +32,6 @@ struct Interval {
 
 double limitMagnitude(double number) { return std::isnan(number) ? 0 : std::clamp(number, -maxMagnitude, maxMagnitude); }
 
-bool isLogarithmic(int scaleType) { return scaleType == BGR_SCALE_LOG10 || scaleType == BGR_SCALE_LOGE; }
-
 // All scaling is done with the results of this function, in which every scale is linear.
 double toLinear(int scaleType, double number) {
   if (!isLogarithmic(scaleType)) return limitMagnitude(number);

@@ -13,6 +13,9 @@
 
 namespace vn::graph {
 
+// Takes a BgrScaleType.
+constexpr bool isLogarithmic(int scaleType) { return scaleType == BGR_SCALE_LOG10 || scaleType == BGR_SCALE_LOGE; }
+
 // A major tick, which carries a label.
 struct Tick {
   // The distance from the first tick in major steps. It is negative towards the minimum.
