@@ -1,6 +1,7 @@
 #include "vantile/record/gridtable.h"
 
 #include <algorithm>
+#include <iterator>
 #include <memory>
 #include <tuple>
 
@@ -202,12 +203,22 @@ void GridTable::assignMembers(std::span<VnObject* const> objects) {
 bool GridTable::move(std::size_t from, std::size_t before) {
   if (before == from || before == from + 1) return false;
 
+  // A heading is a member of the first column below it, which can be another one after the move. Crosstabs place their own headings.
+  const std::size_t to = from < before ? before - 1 : before;
+  const std::size_t first = std::min(from, to);
+  std::vector<VnObject*> staying;
+  const auto stays = [&](const VnObject* member) { return vantile_.processing == gridStyle && standsOver(*member, std::max(from, to)); };
+  std::vector<VnObject*>& members = entries_[first].members;
+  std::ranges::copy_if(members, std::back_inserter(staying), stays);
+  std::erase_if(members, stays);
+
   const auto at = [&](std::size_t index) { return entries_.begin() + std::ptrdiff_t(index); };
   if (from < before) {
     std::rotate(at(from), at(from + 1), at(before));
   } else {
     std::rotate(at(before), at(from), at(from + 1));
   }
+  entries_[first].members.insert(entries_[first].members.end(), staying.begin(), staying.end());
   place();
   return true;
 }
@@ -233,14 +244,17 @@ void GridTable::resize(std::size_t index, int width) {
   }
 }
 
+// Returns whether a member of an earlier column is a heading that reaches over the column at `index`.
+bool GridTable::standsOver(const VnObject& heading, std::size_t index) const {
+  const int width = heading.width.integer();
+  return isUpperHeading(vantile_, heading) && width > 0 && heading.x.integer() + width >= middleOfColumn(*entries_[index].column);
+}
+
 // Widens the headings of earlier columns that reach over the column at `index`.
 void GridTable::widenSpanningHeadings(std::size_t index, int delta) {
-  const int middle = middleOfColumn(*entries_[index].column);
   for (const Entry& entry : entries().first(index)) {
-    for (VnObject* member : entry.members) {
-      const int width = member->width.integer();
-      if (isUpperHeading(vantile_, *member) && width > 0 && member->x.integer() + width >= middle) widenGridMember(*member, delta);
-    }
+    for (VnObject* member : entry.members)
+      if (standsOver(*member, index)) widenGridMember(*member, delta);
   }
 }
 

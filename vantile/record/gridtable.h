@@ -48,7 +48,8 @@ class GridTable {
   // Takes out an object that is leaving its band. The members of a removed column join other columns at the next update.
   void remove(const VnObject& object);
 
-  // Moves a visible column in front of the one at `before`, which may be visibleCount(). Returns false if the order stays the same.
+  // Moves a visible column in front of the one at `before`, which may be visibleCount(). Returns false if the order stays the same. A
+  // heading over several columns of a grid stays where it is if the column stays below it.
   bool move(std::size_t from, std::size_t before);
 
   // Gives a column a constant width, in the units of the definition. Its members grow with it, and the later columns shift with theirs.
@@ -69,6 +70,7 @@ class GridTable {
   void sortByX();
   void assignMembers(std::span<VnObject* const> objects);
   void widenSpanningHeadings(std::size_t index, int delta);
+  bool standsOver(const VnObject& heading, std::size_t index) const;
   void place();
   void placeMember(VnObject& member, const VnObject& column, int x);
   void followVisibility(VnObject& member, const VnObject& column);

@@ -193,6 +193,21 @@ TEST(Grid, ResizeCarriesShapesAndSpanningHeadingsAndAllowsForTheZoom) {
   EXPECT_EQ(grid.describe("r.width p.x wide.width box.x box.width rule.x1 rule.x2"), "60\n156\n152\n120\n50\n320\n380");
 }
 
+TEST(Grid, AHeadingStaysOverColumnsThatChangePlacesBelowIt) {
+  GridFixture grid(threeColumnGrid("", "", "header[2](height=5) text(band=header name=wide text='' x='2' y='0' width='132' height='2')"));
+  const struct {
+    int fromX;
+    int toX;
+    const char* columns;
+  } drags[] = {{114, 10, "r 2+40, q 44+90, p 136+60"}, {20, 130, "q 2+90, r 94+40, p 136+60"}, {20, 130, "r 2+40, q 44+90, p 136+60"}};
+  for (const auto& [fromX, toX, columns] : drags) {
+    grid.dragHeading(fromX, toX);
+    EXPECT_EQ(grid.columns(), columns);
+    EXPECT_EQ(grid.describe("wide.x wide.width"), "2\n132") << columns;
+    EXPECT_TRUE(grid.matchesFreshPainting()) << columns;
+  }
+}
+
 TEST(Grid, SettingsTurnTheDragsOff) {
   const struct {
     const char* settings;
