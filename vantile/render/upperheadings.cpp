@@ -225,6 +225,9 @@ std::vector<Rect> upperHeadingOnSheets(const VnInstance& vantile, const VnText& 
   const std::string_view text = displayText(heading, evaluation).text;
   const int widthInLines = widthInFewLines(appearance.font, text);
 
+  // A heading that stands once is as its author has placed it, perhaps on a bar or above a rule.
+  const bool canGrow = parts.size() > 1 || vantile.processing == crosstabStyle;
+
   std::vector<Rect> rects;
   Appearance onSheet = appearance;
   for (const HeadingPart& part : parts) {
@@ -235,7 +238,7 @@ std::vector<Rect> upperHeadingOnSheets(const VnInstance& vantile, const VnText& 
     }
     rect.right = std::min(rect.right, part.sheetEnd);
     onSheet.rect = rect;
-    if (!vm::fitsOnOneLine({appearance.font, rect, DT_SINGLELINE}, text)) {
+    if (canGrow && !vm::fitsOnOneLine({appearance.font, rect, DT_SINGLELINE}, text)) {
       const int height = heightOfContent(heading, onSheet, target, evaluation);
       if (height <= mostLinesOnPaper * lineSpacingOf(appearance.font)) rect.bottom = std::max(rect.bottom, rect.top + height);
     }

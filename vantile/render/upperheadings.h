@@ -30,9 +30,9 @@ struct UpperHeading {
 // Returns the headings whose texts are constants, measured for a target. The result is valid until the definition changes.
 const std::vector<UpperHeading>& upperHeadingsOf(const VnInstance& vantile, const Target& target);
 
-// Returns whether two neighbouring columns stand under one heading of a header band, which is not the last. In the first band this is a text
-// over both. In the others of a crosstab, each row column and each header of the band's level has its own heading. A computed field has its
-// own unless a text stands over it and its neighbour.
+// Returns whether two neighbouring columns stand under one heading of a header band, which is not the last. In the first band this is a
+// text over both. In the others of a crosstab, each row column and each header of the band's level has its own heading. A computed field
+// has its own unless a text stands over it and its neighbour.
 bool haveOneUpperHeading(VnInstance& vantile, const VnObject& left, const VnObject& right, const VnBand& header);
 
 // Returns the rectangles of an upper heading on the sheets of paper that show its columns, from left to right. They are as high as its text
