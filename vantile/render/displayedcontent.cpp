@@ -56,6 +56,12 @@ Rect linesIn(const VnObject& object, const Appearance& appearance, Rect rect, co
 
 }  // namespace
 
+bool isDecoration(const VnObject& object) {
+  using enum VnObjectType;
+  constexpr VnObjectType decorations[] = {line, rectangle, roundRectangle, ellipse, groupBox};
+  return std::ranges::count(decorations, object.type) > 0;
+}
+
 bool namesPicture(const VnObject& object) {
   if (const auto* const column = cast<VnColumnObject>(&object)) return column->bitmapName;
 

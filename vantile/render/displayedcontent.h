@@ -31,6 +31,9 @@ enum class ContentKind {
 
 ContentKind contentKindOf(const VnObject& object, const Appearance& appearance, const Evaluation& evaluation);
 
+// Whether the object is a line or a shape, which nobody reads.
+bool isDecoration(const VnObject& object);
+
 // Whether the value of a column or a computed field names a picture.
 bool namesPicture(const VnObject& object);
 

@@ -225,8 +225,10 @@ std::vector<Rect> upperHeadingOnSheets(const VnInstance& vantile, const VnText& 
   const std::string_view text = displayText(heading, evaluation).text;
   const int widthInLines = widthInFewLines(appearance.font, text);
 
-  // A heading that stands once is as its author has placed it, perhaps on a bar or above a rule.
-  const bool canGrow = parts.size() > 1 || vantile.processing == crosstabStyle;
+  // In a grid, a heading that stands once keeps its height on a bar or above a rule, and if lines would break its words.
+  const bool isOnShape = std::ranges::any_of(heading.band->objects, [](const auto& object) { return isDecoration(*object); });
+  const bool breaksWords = appearance.font.calcRect(text, 1, DT_WORDBREAK).cx > appearance.rect.width();
+  const bool canGrow = parts.size() > 1 || vantile.processing == crosstabStyle || (!isOnShape && !breaksWords);
 
   std::vector<Rect> rects;
   Appearance onSheet = appearance;

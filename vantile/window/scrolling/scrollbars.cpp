@@ -5,6 +5,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
+#include "vantile/render/displayedcontent.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/editing/celleditor.h"
@@ -207,12 +208,6 @@ long rowPositionAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int
 
 bool isUpwards(int code) { return code == SB_LINEUP || code == SB_PAGEUP; }
 bool isStep(int code) { return isUpwards(code) || code == SB_LINEDOWN || code == SB_PAGEDOWN; }
-
-bool isDecoration(const VnObject& object) {
-  using enum VnObjectType;
-  constexpr VnObjectType decorations[] = {line, rectangle, roundRectangle, ellipse, groupBox};
-  return std::ranges::count(decorations, object.type) > 0;
-}
 
 // A text of which only this much is cut off can be read already.
 constexpr int legibleCut = 4;
