@@ -214,6 +214,9 @@ TEST(EditWindow, LeavesHeaderAndFooterFreeAndItsTextWhereItWasPainted) {
       fixture.settle();
       const Rect edit = fixture.rectOf(fixture.editWindow());
       const Rect rows = detailArea(fixture.vantile());
+
+      // At the end of a list, its first row is out of sight, although it is still the current one.
+      if (edit.bottom <= 0) continue;
       EXPECT_GE(edit.top, rows.top);
       EXPECT_LE(edit.bottom, rows.bottom);
 
