@@ -7,6 +7,7 @@
 #include <span>
 #include <string_view>
 
+#include "hostapi/text.h"
 #include "platform/draw/constants.h"
 #include "vantile/crosstab/headers.h"
 #include "vantile/crosstab/headingspace.h"
@@ -164,6 +165,20 @@ std::vector<int> growthForEachHeading(const VnInstance& vantile, const VnBand& b
   return growths;
 }
 
+// Whether an object only draws something behind others, as an opaque text without words also does.
+bool isDrawing(const VnObject& object) {
+  const auto* const text = cast<VnText>(&object);
+  const bool isEmpty = text && !hasExpression(text->text) && (!text->text || vm::trimSurroundingBlanks(text->text->constant()).empty());
+  return isDecoration(object) || (isEmpty && text->background.mode.integer(TRANSPARENT) != TRANSPARENT);
+}
+
+// Whether a bar or a rule stands behind the heading, which would not grow with it.
+bool isOnDrawing(const VnInstance& vantile, const VnText& heading) {
+  const auto isBehind = [](const auto& object) { return isDrawing(*object); };
+  return std::ranges::any_of(heading.band->objects, isBehind) ||
+         (vantile.background && std::ranges::any_of(vantile.background->objects, isBehind));
+}
+
 // Returns the heights with space for the lines of the headings. If these would take up too much of the paper, the highest headings get no
 // space, and have one line.
 std::vector<int> heightsForHeadings(VnInstance& vantile, const Target& target) {
@@ -225,10 +240,9 @@ std::vector<Rect> upperHeadingOnSheets(const VnInstance& vantile, const VnText& 
   const std::string_view text = displayText(heading, evaluation).text;
   const int widthInLines = widthInFewLines(appearance.font, text);
 
-  // In a grid, a heading that stands once keeps its height on a bar or above a rule, and if lines would break its words.
-  const bool isOnShape = std::ranges::any_of(heading.band->objects, [](const auto& object) { return isDecoration(*object); });
+  // A heading keeps its height on a bar or above a rule, and in a grid also if it stands once and lines would break its words.
   const bool breaksWords = appearance.font.calcRect(text, 1, DT_WORDBREAK).cx > appearance.rect.width();
-  const bool canGrow = parts.size() > 1 || vantile.processing == crosstabStyle || (!isOnShape && !breaksWords);
+  const bool canGrow = !isOnDrawing(vantile, heading) && (parts.size() > 1 || vantile.processing == crosstabStyle || !breaksWords);
 
   std::vector<Rect> rects;
   Appearance onSheet = appearance;
