@@ -112,11 +112,11 @@ std::string leadingWord(const std::vector<vm::MaskPiece>& pieces) {
   return vm::hasLetterOrDigit(word) ? word : "";
 }
 
-// Returns the value that a cell with this mask has if the text is typed into it, or nullopt if the cell refuses the text.
-std::optional<std::string> valueTypedIntoMask(std::string_view mask, std::string_view text) {
-  const std::unique_ptr<vm::MaskEntry> entry = vm::MaskEntry::forMask(mask, vm::MaskKind::text);
-  vm::MaskSelection replaced{0, entry->displayText().size()};
-  return entry->paste(text, replaced) && entry->isStorable() ? std::optional(entry->valueText()) : std::nullopt;
+// Replaces all that the mask shows by the text. Returns the new value, or nullopt if a cell with this mask refuses the text.
+std::optional<std::string> valueTypedInto(vm::MaskEntry& mask, std::string_view text) {
+  vm::MaskSelection replaced{0, mask.displayText().size()};
+  mask.erase(replaced, vm::MaskEntry::Direction::forward);
+  return mask.paste(text, replaced) ? std::optional(mask.valueText()) : std::nullopt;
 }
 
 // Returns whether the column has the values of a list, a check box or radio buttons. Blanks in front of these mean nothing.
@@ -154,8 +154,11 @@ std::string withoutShownMarks(std::string_view text, const VnColumn& column, Eva
   const std::vector<vm::MaskPiece> pieces = vm::splitMask(mask, vm::MaskKind::text);
   std::optional<std::string> value = valueShownByMask(pieces, text);
   if (!value) value = valueShownByMask(pieces, leadingWord(pieces) + std::string(text));
-  if (!value) value = valueTypedIntoMask(mask, text);
-  return value.value_or(std::string(text));
+  if (value) return *value;
+
+  const std::unique_ptr<vm::MaskEntry> entry = vm::MaskEntry::forMask(mask, vm::MaskKind::text);
+  value = valueTypedInto(*entry, text);
+  return value && entry->isStorable() ? *value : std::string(text);
 }
 
 bool canHaveMarks(const VnColumn& column) {
@@ -198,9 +201,8 @@ std::optional<DbValue> parseGivenText(std::string_view text, const VnColumn& col
 
   // As in a cell, the text replaces what the mask shows of the old value, and what the mask hides stays.
   mask->setValue(oldValue);
-  vm::MaskSelection replaced{0, mask->displayText().size()};
-  mask->erase(replaced, vm::MaskEntry::Direction::forward);
-  return mask->paste(text, replaced) ? parseValue(vm::UserText(mask->valueText()), type, parsing) : std::nullopt;
+  const std::optional<std::string> value = valueTypedInto(*mask, text);
+  return value ? parseValue(vm::UserText(*value), type, parsing) : std::nullopt;
 }
 
 }  // namespace vn

@@ -72,6 +72,18 @@ class Letters : public LetterFixture {
   }
 
   Fields letterFields() const { return Fields(controlOf(letter)->engine); }
+
+  // The first of two rows shows `text`. Whoever types that into the second one gives it the same value.
+  void expectValueIfTypedIntoSecondRow(const std::string& text) {
+    vnSetCurrentRowCol(letter.id(), 2, 1);
+    person.type(text + "\r");
+    EXPECT_TRUE(person.modals.empty());
+    EXPECT_EQ(letterFields().value("value"), text);
+
+    const std::string data = describe("vantile.data");
+    EXPECT_EQ(data.substr(0, data.find('\r')), data.substr(data.find('\n') + 1));
+  }
+
   std::string shown() const { return letterFields().value("name") + "/" + letterFields().value("debt"); }
   Param request(unsigned message, Param lParam = 0) const { return letter.sendMessage(message, 0, lParam); }
   bool hasRedOnPage(int page) const {
@@ -618,14 +630,7 @@ TEST_F(Letters, TextOfOneRowGivesItsValueToAnother) {
     openLetter("release 8; vantile(processing=7) detail(text=\"{\\rtf1 " + rtfField("value") + "}\") table(column=(type=" + field.type +
                " name=value dbname=\"value\")) data(" + given + ", " + replaced + ") column(id=1 name=value tabsequence=10 format=\"" +
                field.format + "\")");
-    const std::string text = letterFields().value("value");
-    vnSetCurrentRowCol(letter.id(), 2, 1);
-    person.type(text + "\r");
-    EXPECT_TRUE(person.modals.empty());
-    EXPECT_EQ(letterFields().value("value"), text);
-
-    const std::string data = describe("vantile.data");
-    EXPECT_EQ(data.substr(0, data.find('\r')), data.substr(data.find('\n') + 1));
+    expectValueIfTypedIntoSecondRow(letterFields().value("value"));
   });
 }
 
@@ -698,12 +703,7 @@ TEST_F(Letters, AFieldShowsAndReadsItsValueAsACellWithTheSameEditStyle) {
     openLetter(vantile);
     EXPECT_EQ(letterFields().value("value"), text);
 
-    vnSetCurrentRowCol(letter.id(), 2, 1);
-    person.type(text + "\r");
-    EXPECT_TRUE(person.modals.empty());
-    EXPECT_EQ(letterFields().value("value"), text);
-    const std::string data = describe("vantile.data");
-    EXPECT_EQ(data.substr(0, data.find('\r')), data.substr(data.find('\n') + 1));
+    expectValueIfTypedIntoSecondRow(text);
 
     // A saved letter still has the style.
     const std::string saved = describe("vantile.syntax");
