@@ -7,7 +7,6 @@ set(standardHeaders <algorithm> <array> <cmath> <cstdint> <cstring> <filesystem>
   <string_view> <unordered_map> <utility> <variant> <vector>)
 target_precompile_headers(standard PRIVATE ${standardHeaders})
 if(VANTILE_TESTS)
-  include(GoogleTest)
   enable_testing()
   find_package(Threads REQUIRED)
   file(WRITE ${CMAKE_BINARY_DIR}/standard_test.cpp "")
@@ -78,14 +77,24 @@ function(vantile_glob out pattern)
   set(${out} ${files} PARENT_SCOPE)
 endfunction()
 
-# vantile_tests(name directories... [LINK libraries...] [COST number]) builds the program <name>_tests from every *_test.cpp below the
-# directories. CTest runs each test in a process of its own, in the root of the source tree, and starts those with the highest cost first.
-# Under the sanitizers, where every start takes a second, a program without a cost runs by suites instead; see testsuites.cmake.
+# vantile_test_suites(name [PREFIX text] [ONLY suites] [EXCEPT tests] [PROPERTIES ...]) lets CTest run the suites of <name>_tests in the root of
+# the source tree, each in a process of its own. What is left out, and what stands before the names, is explained in testsuites.cmake.
+function(vantile_test_suites name)
+  cmake_parse_arguments(ARG "" "PREFIX;ONLY;EXCEPT" "PROPERTIES" ${ARGN})
+  string(MAKE_C_IDENTIFIER "${ARG_PREFIX}${name}" stem)
+  file(GENERATE OUTPUT ${CMAKE_BINARY_DIR}/${stem}_suites.cmake CONTENT "set(program \"$<TARGET_FILE:${name}_tests>\")
+set(prefix \"${ARG_PREFIX}\")
+set(only \"${ARG_ONLY}\")
+set(exceptions \"${ARG_EXCEPT}\")
+set(properties \"${ARG_PROPERTIES}\")
+include(\"${CMAKE_SOURCE_DIR}/cmake/testsuites.cmake\")
+")
+  set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_BINARY_DIR}/${stem}_suites.cmake)
+endfunction()
+
+# vantile_tests(name directories... [LINK libraries...]) builds the program <name>_tests from every *_test.cpp below the directories.
 function(vantile_tests name)
-  cmake_parse_arguments(ARG "" "COST" "LINK" ${ARGN})
-  if(NOT ARG_COST)
-    set(ARG_COST 0)
-  endif()
+  cmake_parse_arguments(ARG "" "" "LINK" ${ARGN})
   vantile_glob(sources *_test.cpp ${ARG_UNPARSED_ARGUMENTS})
   add_library(${name}_test_objects OBJECT ${CMAKE_SOURCE_DIR}/tests/main.cpp)
   vantile_sources(${name}_test_objects ${sources})
@@ -94,14 +103,7 @@ function(vantile_tests name)
   target_link_libraries(${name}_test_objects PUBLIC GTest::gtest Threads::Threads ${ARG_LINK})
   add_executable(${name}_tests)
   target_link_libraries(${name}_tests PRIVATE ${name}_test_objects)
-  if(VANTILE_SANITIZE AND ARG_COST EQUAL 0)
-    file(GENERATE OUTPUT ${CMAKE_BINARY_DIR}/${name}_suites.cmake
-      CONTENT "set(program \"$<TARGET_FILE:${name}_tests>\")\ninclude(\"${CMAKE_SOURCE_DIR}/cmake/testsuites.cmake\")\n")
-    set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_BINARY_DIR}/${name}_suites.cmake)
-  else()
-    gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-      PROPERTIES TIMEOUT 600 COST ${ARG_COST})
-  endif()
+  vantile_test_suites(${name})
 endfunction()
 
 # vantile_test_support(name SOURCES sources... LINK libraries...) defines <name>_testing: the sources of a library's testing/ folders,

@@ -15,13 +15,13 @@ foreach(library kqvnp80 kqsys80)
   add_dependencies(kqrtc80_tests ${library})
 endforeach()
 
-vantile_tests(project tests LINK kqvne80 kqvm80 COST 100)
+vantile_tests(project tests LINK kqvne80 kqvm80)
 add_dependencies(project_tests kqrun kqdb)  # The examples in the manual start these programs.
 vantile_program(kqpage tests/testpage kqvm80)
 vantile_tests(kqrun app LINK kqmss80_testing kqvm80_testing kqvne80 kqmss80 kqvm80)
 target_link_libraries(kqrun_tests PRIVATE kqrun_objects)
 add_dependencies(kqrun_tests kqrun)  # One test starts the program.
-vantile_tests(kqweb samples/web LINK kqvm80_testing kqvm80 COST 100)
+vantile_tests(kqweb samples/web LINK kqvm80_testing kqvm80)
 add_dependencies(kqweb_tests kqweb kqlistener)
 vantile_tests(kqdb samples/database LINK kqvm80_testing kqmss80 kqvm80)
 target_link_libraries(kqdb_tests PRIVATE kqdb_objects)
@@ -71,8 +71,7 @@ if(NOT VANTILE_SANITIZE)
   # network. The names of these tests begin with the prefix.
   function(vantile_redirected_tests prefix name suites)
     add_dependencies(${name}_tests kqredirect kqlistener)
-    gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} TEST_PREFIX ${prefix}/
-      TEST_FILTER "${suites}-${exceptionFilter}" PROPERTIES TIMEOUT 600 ENVIRONMENT "${redirected}" ${ARGN})
+    vantile_test_suites(${name} PREFIX ${prefix}/ ONLY "${suites}" EXCEPT "${exceptionFilter}" PROPERTIES ENVIRONMENT "${redirected}" ${ARGN})
   endfunction()
   vantile_redirected_tests(network kqmss80 "*")
 

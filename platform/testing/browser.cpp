@@ -159,10 +159,40 @@ struct Browser::Session {
   json get(const std::string& request, std::string_view toleratedError = {}) {
     return valueOf(client->Get((path + request).c_str()), request, toleratedError);
   }
+
+  // Replaces the window by a new one, and forgets what the pages have left behind.
+  void startAnew() {
+    const json window = post("/window/new", {{"type", "tab"}});
+    valueOf(client->Delete((path + "/window").c_str()), "/window", {});
+    post("/window", {{"handle", window.at("handle")}});
+    post("/goog/cdp/execute", {{"cmd", "Page.bringToFront"}, {"params", json::object()}});
+    post("/goog/cdp/execute", {{"cmd", "Network.clearBrowserCookies"}, {"params", json::object()}});
+    post("/se/log", {{"type", "browser"}});
+  }
 };
 
-Browser::Browser() : session_(std::make_unique<Session>()) {}
-Browser::~Browser() = default;
+std::vector<std::unique_ptr<Browser::Session>>& Browser::idleSessions() {
+  static std::vector<std::unique_ptr<Session>> sessions;
+  return sessions;
+}
+
+Browser::Browser() {
+  if (idleSessions().empty()) {
+    session_ = std::make_unique<Session>();
+  } else {
+    session_ = std::move(idleSessions().back());
+    idleSessions().pop_back();
+  }
+}
+
+Browser::~Browser() {
+  try {
+    session_->startAnew();
+    idleSessions().push_back(std::move(session_));
+  } catch (const std::exception&) {
+    // A browser with an open message box, or one that has failed, is closed.
+  }
+}
 
 void Browser::open(const std::string& address) { session_->post("/url", {{"url", address}}); }
 

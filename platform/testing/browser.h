@@ -10,6 +10,9 @@
 //
 // All texts are UTF-8. Every function throws std::runtime_error if the browser reports an error or takes longer than the time limit, which
 // fails the test.
+//
+// Starting the program takes much longer than a usual test. Therefore the next Browser of the process uses the same program again, with a
+// new window and without the cookies of the last one.
 
 #include <memory>
 #include <string>
@@ -82,6 +85,7 @@ class Browser {
 
  private:
   struct Session;
+  static std::vector<std::unique_ptr<Session>>& idleSessions();
   std::unique_ptr<Session> session_;
 };
 
