@@ -128,7 +128,9 @@ bool Fields::deleteAtCaret() const { return send(engine_, msg::deleteField, 0); 
 bool Fields::deleteAll(std::string_view name) const {
   if (!find(name)) return false;
 
+  send(engine_, msg::editsAsOneStep, true);
   while (locate(Location::first, name) && deleteAtCaret()) continue;
+  send(engine_, msg::editsAsOneStep, false);
   return true;
 }
 

@@ -141,7 +141,7 @@ bool deleteHeldField(Editor& editor) {
   if (!editor.heldObject() || !editor.heldObject()->field()) return false;
 
   const Position caret = editor.selection().caret;
-  editor.change({caret, {caret.paragraph, caret.offset + 1, /*onNextLine=*/false}}, {}, UndoKind::none);
+  editor.change({caret, {caret.paragraph, caret.offset + 1, /*onNextLine=*/false}}, {}, UndoKind::erased);
   return true;
 }
 
@@ -156,6 +156,10 @@ bool hasField(const Text& text, int id) {
 bool hasField(const Fragment& text, int id) {
   const FieldIds ids{id};
   return std::ranges::any_of(text, [&](const Paragraph& paragraph) { return !fieldOffsets(paragraph, &ids).empty(); });
+}
+
+bool hasAnyField(const Fragment& text) {
+  return std::ranges::any_of(text, [](const Paragraph& paragraph) { return !fieldOffsets(paragraph, nullptr).empty(); });
 }
 
 const Run* fieldRunAt(const Text& text, Position position) {

@@ -1,6 +1,6 @@
 #pragma once
 // The commands that insert, find and change input fields. "The field at the caret" is the one at Editor::byteAtCaret, whether or not the
-// caret holds it. None of these commands can be undone.
+// caret holds it. Of these commands, only deleteHeldField can be undone.
 
 #include <functional>
 #include <optional>
@@ -26,6 +26,8 @@ bool deleteHeldField(Editor& editor);
 // These return whether a text has a field with this id.
 bool hasField(const Text& text, int id);
 bool hasField(const Fragment& text, int id);
+
+bool hasAnyField(const Fragment& text);
 
 // Returns the run of the field that follows a position, or null. It is valid until the text changes.
 const Run* fieldRunAt(const Text& text, Position position);

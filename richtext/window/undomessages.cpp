@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "richtext/edit/erase.h"
+#include "richtext/edit/fields.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/editing/commands.h"
 #include "richtext/window/notifications.h"
@@ -76,6 +77,7 @@ bool undoSteps(Engine& engine, int furtherSteps) {
 
   int done = 0;
   bool joinsOlder = false;
+  bool restoresField = false;
   beginBatch(engine);
   for (; (joinsOlder || done <= std::max(furtherSteps, 0)) && !steps.empty() && engine.isAlive(); done++) {
     if (isLockedSince(engine.editor, *steps.at(0))) {
@@ -83,10 +85,12 @@ bool undoSteps(Engine& engine, int furtherSteps) {
       break;
     }
     joinsOlder = steps.at(0)->joinsOlder;
+    restoresField |= hasAnyField(steps.at(0)->removed);
     const bool isUndone = steps.at(0)->kind == UndoKind::inserted ? undoInsertion(engine) : engine.editor.undo();
     joinsOlder = joinsOlder && isUndone;
   }
   endBatch(engine);
+  if (restoresField && engine.isAlive()) notify(engine, Notification::fieldInserted);
   return done > 0;
 }
 

@@ -768,6 +768,34 @@ TEST_F(Letters, APastedTextReplacesTheValueOfItsRowAndNeverTheTextOfAll) {
   EXPECT_EQ(printed(), "Dear Eva, you owe 120.50.|Dear Moritz, you owe -3.00.|" + zoe);
 }
 
+TEST_F(Letters, AFieldThatIsDeletedFromTheTextComesBackAsItWas) {
+  const std::function<void()> ways[] = {
+      [&] {
+        person.press(VK_RIGHT, MK_SHIFT);
+        person.press(VK_DELETE);
+      },
+      [&] { request(RTCM_DELETE); },
+      [&] { request(RTCM_DELETEFIELDS, param("debt")); },
+  };
+  for (const auto& deleteField : ways) {
+    openLetter(letterDefinition());
+    modify("debt.visible='1~tif(debt > 0, 1, 0)' vantile.print.page.range='1-2'");
+    vnSetCurrentRowCol(letter.id(), 1, debtColumn);
+    deleteField();
+    print();
+    EXPECT_EQ(printed(), "Dear Ida, you owe .|Dear Max, you owe .|");
+
+    // The look of the field depends on the row, which is another one now.
+    request(VNM_SCROLLTOROW, 2);
+    person.press('Z', MK_CONTROL);
+    modify("vantile.print.page.range='2'");
+    print();
+    EXPECT_EQ(printed(), "Dear Max, you owe .|");
+    typeDebt(1, "7\r");
+    EXPECT_EQ(shown(), "Ida/7.00");
+  }
+}
+
 TEST_F(Letters, AnEmptiedNumberIsNull) {
   typeDebt(1, "5");
   person.press(VK_BACK);

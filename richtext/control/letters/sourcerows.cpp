@@ -81,9 +81,18 @@ struct OwnRows {
   std::shared_ptr<SourceRows> rows{};
 };
 
-const ListenerTable documentListeners{{Notification::documentSetUp, [](Control& control) {
-                                         if (const std::shared_ptr<BoundRows> rows = control.rows) rows->documentReplaced();
-                                       }}};
+const ListenerTable documentListeners{
+    {Notification::documentSetUp,
+     [](Control& control) {
+       if (const std::shared_ptr<BoundRows> rows = control.rows) rows->documentReplaced();
+     }},
+
+    // A field that undo brings back looks as the row that was shown before has required.
+    {Notification::fieldInserted,
+     [](Control& control) {
+       if (const std::shared_ptr<BoundRows> rows = control.rows) rows->documentChanged();
+     }},
+};
 
 }  // namespace
 

@@ -64,8 +64,14 @@ TabList stopsAtCaret(const Control& control) {
 }
 
 int deleteFieldAtCaret(Control& control, const std::string& name) {
-  if (const Designer* const designer = designerOf(control)) designer->deleteCompute(name.c_str());
-  return Fields(control.engine).deleteAtCaret() ? succeeded : failed;
+  const Designer* const designer = designerOf(control);
+  const bool isComputed = designer && designer->getComputeExpression(name.c_str());
+  if (designer) designer->deleteCompute(name.c_str());
+  if (!Fields(control.engine).deleteAtCaret()) return failed;
+
+  // Undo would bring the field back without its expression, which the definition has lost.
+  if (isComputed) send(activePaneWindow(control), msg::clearUndo);
+  return succeeded;
 }
 
 // The engine would replace a color that the document's table lacks with black.
