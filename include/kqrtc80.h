@@ -667,6 +667,9 @@ const char* vnrte_format_column(VnWindow window, const char* format, int column,
    dates and times it always is. Returns nonzero if the text is refused. */
 int vnrte_update_inputfield(VnWindow window, int row, int column, const char* text, VnEntry* firstColumn, int notifies, int emptyIsNull);
 
+/* Returns a copied text as the field of a column takes it, or null if the field refuses it, as a cell of a form would. */
+const char* vnrte_text_to_paste(VnWindow window, int column, const char* copied);
+
 /* Inserts a row before `row`, or at the end for 0, and returns its number or a negative VnResult. */
 int vnrte_insert_row(VnWindow window, int row);
 

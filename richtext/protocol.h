@@ -1158,6 +1158,10 @@ enum class Notification {
   objectResized,
   pageResets,
   atEnd,
+
+  // A text is pasted into the open editor of a field. msg::notifiedText is the text. The result is the address of a std::string with what
+  // is to be inserted, which is empty to refuse the text. With 0, the field decides.
+  fieldPasted,
 };
 
 // Returns the window of the pane to which msg::routeTo directs the messages for text.

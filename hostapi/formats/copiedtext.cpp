@@ -30,4 +30,19 @@ std::string_view withoutCopiedIndent(std::string_view text) {
   return indent < text.size() && text.find_first_not_of(' ') < indent ? text.substr(indent) : text;
 }
 
+std::optional<std::string> textToPasteInto(PasteTarget target, std::string_view copied) {
+  // Tabs separate the cells of a spreadsheet. In a number they would become blanks, and where these separate thousands, two cells would be
+  // a single number.
+  if (target.isNumber && withoutSurroundingSpace(copied).find('\t') != copied.npos) return std::nullopt;
+  if (target.takesLineBreaks) return std::string(copied);
+
+  // The tabs around a code are those between the cells of a spreadsheet.
+  constexpr std::string_view lineBreaks = "\r\n";
+  std::string text(withoutSurrounding(copied, target.isMasked ? "\r\n\t" : lineBreaks));
+  if (text.find_first_of(lineBreaks) != text.npos) return std::nullopt;
+
+  std::ranges::replace(text, '\t', ' ');
+  return text;
+}
+
 }  // namespace vm

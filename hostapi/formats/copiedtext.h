@@ -1,6 +1,8 @@
 #pragma once
-// Numbers and dates as other programs copy them.
+// Texts, numbers and dates as other programs copy them.
 
+#include <optional>
+#include <string>
 #include <string_view>
 
 namespace vm {
@@ -16,5 +18,18 @@ std::string_view withoutSurrounding(std::string_view text, std::string_view char
 
 // Removes the blanks in front of the text if another program has put them there. Ordinary blanks alone can be typed, and are kept.
 std::string_view withoutCopiedIndent(std::string_view text);
+
+// The cell of a form or the field of a letter into which a text is pasted.
+struct PasteTarget {
+  bool isNumber = false;
+  bool isMasked = false;
+
+  // The text may have several lines.
+  bool takesLineBreaks = false;
+};
+
+// Returns a copied text as the target takes it, or nullopt if it refuses the text. A single line would hide tabs and line breaks from the
+// user, who would still store them. It takes blanks in place of tabs, no line breaks around a text, and no text of several lines.
+std::optional<std::string> textToPasteInto(PasteTarget target, std::string_view copied);
 
 }  // namespace vm

@@ -38,8 +38,15 @@ Handler engineCommand(CommandId id, unsigned message) {
   return on(id, [message](Control& control) { return control.engine.sendMessage(message); });
 }
 
+// Whoever sees the values of the fields means those, and whoever sees the names is designing the text.
+bool seesFieldValues(const Control& control) { return !control.design && !send(control.engine, msg::showsFieldNames.isOn); }
+
+Param deleteSelected(Control& control) {
+  return seesFieldValues(control) ? control.engine.sendMessage(platform::WM_CLEAR) : deleteAtCaret(control);
+}
+
 const CommandTable menuCommands{
-    on(deleteCommand, deleteAtCaret),
+    on(deleteCommand, deleteSelected),
     engineCommand(cutCommand, platform::WM_CUT),
     engineCommand(copyCommand, platform::WM_COPY),
     engineCommand(pasteCommand, platform::WM_PASTE),
@@ -138,7 +145,7 @@ int showPopupMenu(Control& control) {
   const platform::Menu menu{{
       item(insertFileCommand, canEdit && !isOnField),
       separator,
-      item(cutCommand, canEdit && canCopy),
+      item(cutCommand, canEdit && (canCopy || (isOnField && seesFieldValues(control)))),
       item(copyCommand, canCopy || isOnField),
       item(pasteCommand, canEdit && send(control.engine, msg::canPaste)),
       item(deleteCommand, canEdit && (canCopy || isOnField)),

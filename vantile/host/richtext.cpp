@@ -12,6 +12,7 @@
 #include <variant>
 #include <vector>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/masks/maskentry.h"
 #include "hostapi/text.h"
 #include "include/kqrtc80.h"
@@ -55,6 +56,7 @@ struct ControlServices {
   std::string computeFormat{};
   std::string computedText{};
   std::string itemText{};
+  std::string pastedText{};
   platform::Printer printer{};
 
   std::optional<IdentifiedRow> rememberedRecord{};
@@ -217,6 +219,21 @@ std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& tex
   const bool isHidden =
       value && isNumericType(type.type) && !showsWholeNumber(std::get<VnEditMask>(object.style), *value, type, evaluation);
   return isHidden ? std::nullopt : value;
+}
+
+// A letter shows all lines of a text. But somebody who pastes several lines into a short one, such as a name, has copied several cells of a
+// spreadsheet.
+vm::PasteTarget pasteTargetOf(const VnInstance& vantile, int column) {
+  // In capitals, this many characters fill a line of the paper. Generated forms have cells of several lines for longer texts.
+  constexpr int longestText = 40;
+  const VnColumnType type = tableColumnAt(vantile, column)->type;
+  const VnColumnObject* const entry = entryShowing(vantile, column);
+  const bool isMasked = entry && showsMask(*entry);
+  const bool isChosen = entry && (lookupOf(*entry) || showsCodes(entry->style));
+  const bool isLongText = type.type == VnValueType::character && (type.size == 0 || type.size > longestText);
+  return {.isNumber = isNumericType(type.type),
+          .isMasked = isMasked,
+          .takesLineBreaks = entry && entry->multiLine && isLongText && !isMasked && !isChosen};
 }
 
 // The results of vnrte_update_inputfield.
@@ -411,6 +428,15 @@ int vnrte_update_inputfield(VnWindow window, int row, int column, const char* te
                                      .text = std::string(platform::textOrEmpty(text)),
                                      .emptyIsNull = emptyIsNull != 0,
                                      .entry = notifies ? entryOfColumn(firstColumn, column) : nullptr});
+  });
+}
+
+const char* vnrte_text_to_paste(VnWindow window, int column, const char* copied) {
+  return serveControl(window, [&](VnInstance& vantile) -> const char* {
+    if (!tableColumnAt(vantile, column)) return nullptr;
+
+    const std::optional<std::string> text = vm::textToPasteInto(pasteTargetOf(vantile, column), platform::textOrEmpty(copied));
+    return text ? (servicesOf(vantile).pastedText = *text).c_str() : nullptr;
   });
 }
 

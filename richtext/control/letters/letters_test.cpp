@@ -757,7 +757,7 @@ TEST_F(Letters, APastedTextReplacesTheValueOfItsRowAndNeverTheTextOfAll) {
   person.type("Eva\r");
   vnSetCurrentRowCol(letter.id(), 2, nameColumn);
   person.press('X', MK_CONTROL);
-  EXPECT_EQ(shown(), "Max/-3.00");
+  EXPECT_EQ(describe("vantile.data"), "Eva\t120.5\r\nMax\t-3\r\nZoe\t");
 
   // A spreadsheet ends a copied cell with a line break.
   setClipboardData({{CF_TEXT, "Moritz\r\n"}});
@@ -766,6 +766,74 @@ TEST_F(Letters, APastedTextReplacesTheValueOfItsRowAndNeverTheTextOfAll) {
   EXPECT_EQ(describe("vantile.data"), "Eva\t120.5\r\nMoritz\t-3\r\nZoe\t");
   print();
   EXPECT_EQ(printed(), "Dear Eva, you owe 120.50.|Dear Moritz, you owe -3.00.|" + zoe);
+}
+
+TEST_F(Letters, TakeACopiedTextAsACellOfAFormDoes) {
+  const std::string table = R"(table(column=(type=%s name=value dbname="value")) data(null) column(id=1 name=value tabsequence=10 )";
+  const std::string beginnings[] = {
+      "release 8; vantile(processing=7) detail(text=\"{\\rtf1 Dear " + rtfField("value") + "}\") " + table + "multiline=yes)",
+      "release 8; vantile(units=1) detail(height=90) " + table + "x='2' y='1' width='90' height='16')",
+      "release 8; vantile(units=1) detail(height=90) " + table + "x='2' y='1' width='90' height='70')",
+  };
+  enum Window { letterWindow, formWithOneLine, formWithLines };
+  const struct {
+    const char* type;
+    const char* copied;
+    const char* stored;
+    int form = formWithOneLine;
+  } cases[] = {
+      {"char(40)", "Anna\tBerger", "Anna Berger"},
+      {"char(40)", "Anna\tBerger\r\n", "Anna Berger"},
+      {"char(40)", "Anna\r\nBerger", ""},
+      {"char(250)", "1 Main Street\r\nYork", "\"1 Main Street\r\nYork\"", formWithLines},
+      {"number", "10\r\n", "10"},
+      {"number", "10\r\n20", ""},
+      {"number", "10\t200", ""},
+      {"date", "2020-02-01\r\n2020-02-02", ""},
+  };
+  for (const auto& [type, copied, stored, form] : cases) {
+    for (const int window : {int(letterWindow), form}) {
+      openLetter(std::regex_replace(beginnings[window], std::regex("%s"), type));
+      vnSetCurrentRowCol(letter.id(), 1, 1);
+      setClipboardData({{CF_TEXT, copied}});
+      person.beeps = 0;
+      person.press('V', MK_CONTROL);
+      EXPECT_EQ(person.beeps, *stored ? 0 : 1);
+      request(VNM_ACCEPTTEXT);
+      EXPECT_EQ(describe("vantile.data"), stored) << window << ": " << type << " " << copied;
+    }
+  }
+}
+
+// The letter belongs to all rows, but a value to one.
+TEST_F(Letters, DeletingAHighlightedFieldEmptiesTheValueOfItsRow) {
+  const auto choose = [&](const char* mnemonic) {
+    person.onNextModal([=, this](Window) { person.type(mnemonic); });
+    person.click(controlOf(letter)->engine, {50, 8}, VK_RBUTTON);
+  };
+  const std::function<void()> ways[] = {
+      [&] { person.press(VK_DELETE); },
+      [&] { person.press(VK_BACK); },
+      [&] { person.press('X', MK_CONTROL); },
+      [&] { choose("d"); },
+      [&] { choose("t"); },
+  };
+  for (const auto& empty : ways) {
+    openLetter(letterDefinition());
+    modify("name.tabsequence=20 vantile.richtext.popmenu=yes");
+    vnSetCurrentRowCol(letter.id(), 2, nameColumn);
+    empty();
+    person.press('Z', MK_CONTROL);
+    EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
+    EXPECT_EQ(describe("vantile.data"), "Ida\t120.5\r\nMax\t-3\r\nZoe\t");
+    person.press(VK_RETURN);
+
+    empty();
+    person.press(VK_RETURN);
+    EXPECT_EQ(describe("vantile.data"), "Ida\t120.5\r\n\t-3\r\nZoe\t");
+    print();
+    EXPECT_EQ(printed(), ida + "Dear , you owe -3.00.|" + zoe);
+  }
 }
 
 TEST_F(Letters, AFieldThatIsDeletedFromTheTextComesBackAsItWas) {

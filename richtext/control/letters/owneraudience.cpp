@@ -8,6 +8,7 @@
 #include <string>
 #include <utility>
 
+#include "platform/support/cstring.h"
 #include "platform/window/background.h"
 #include "platform/window/input.h"
 #include "richtext/control/audience.h"
@@ -135,6 +136,8 @@ class OwnerAudience : public Audience {
         break;
       case Notification::printingHeader:
         return notifyPreviewedPage();
+      case Notification::fieldPasted:
+        return reviewPastedText();
       case Notification::fieldEdited:
         return storeEditedText();
       case Notification::fieldEditClosed:
@@ -277,12 +280,22 @@ class OwnerAudience : public Audience {
     return notifyOwner(VNN_PRINTPAGE, {pageProgressOf(control_).page});
   }
 
-  // Fetches the text that the user has typed, and returns the id of its field.
+  // Fetches the text that the user has typed or pasted, and returns the id of its field.
   int readEditedField() {
     const Routed routed(control_.engine, paneInFieldEdit(control_).value_or(Pane::body));
     const std::string* const edited = send(control_.engine, msg::notifiedText);
     editedText_ = edited ? *edited : std::string();
     return Fields(control_.engine).idAtCaret().value_or(0);
+  }
+
+  // The column decides what a pasted text may hold.
+  Param reviewPastedText() {
+    const int id = readEditedField();
+    const int column = control_.rows ? control_.rows->columnOfField(id) : noColumn;
+    if (column == noColumn) return 0;
+
+    editedText_ = platform::textOrEmpty(vnrte_text_to_paste(vantile(), column, editedText_.c_str()));
+    return pack(&editedText_);
   }
 
   // The edit always closes. The field then shows what the row holds, which is the old value if the text was refused.

@@ -73,12 +73,24 @@ Outcome pasteTextOrPicture(Editor& editor) {
   return picture ? insertPicture(editor, std::move(*picture)) : Outcome::refused;
 }
 
+// Returns the copied text as the parent wants it in the field, or else as the field takes it. Returns nullopt if it is refused.
+std::optional<std::string> textToPasteIntoOverlay(Engine& overlay) {
+  const std::optional<std::string> copied = textToPaste();
+  const std::shared_ptr<Engine> host = engineOf(overlay.window.getParent());
+  if (!copied || !host) return std::nullopt;
+
+  const std::string text = copied->c_str();
+  NotificationDetails& details = detailsOf(*host);
+  details.text = text;
+  details.length = int(text.size()) + 1;
+  if (const auto reviewed = unpack<msg::Block>(notify(*host, Notification::fieldPasted))) return *reviewed;
+  return vm::textToPasteInto({.takesLineBreaks = !isOneLineOverlay(overlay)}, text);
+}
+
 // Puts the copied text into the value that is being typed into a field, which has neither formats nor pictures.
 Outcome pasteIntoOverlay(Engine& overlay) {
-  constexpr std::string_view lineBreaks = "\r\n";
-  const std::string copied = textToPaste().value_or("").c_str();
-  std::string_view text = vm::withoutSurrounding(copied, lineBreaks);
-  if (isOneLineOverlay(overlay)) text = text.substr(0, text.find_first_of(lineBreaks));
+  const std::string reviewed = textToPasteIntoOverlay(overlay).value_or("");
+  const std::string_view text = vm::withoutSurrounding(reviewed, "\r\n");
   if (text.empty()) return Outcome::refused;
 
   insertText(overlay.editor, text);
@@ -86,28 +98,39 @@ Outcome pasteIntoOverlay(Engine& overlay) {
 }
 
 // The value of a field looks selected while the caret holds the field. Between names instead of values, somebody is designing the text.
-bool hasSelectedValue(const Editor& editor) {
+bool hasSelectedValue(Engine& engine) {
+  const Editor& editor = engine.editor;
   const Run* const held = editor.hasSelection() ? nullptr : editor.heldObject();
-  return held && held->field() && !editor.options.showsFieldNames;
+  const bool isOpen = engine.editsField || isFieldEditSuspended(engine);
+  return engine.usable && !isOpen && held && held->field() && !editor.options.showsFieldNames;
 }
 
-// Opens the field as a typed blank does, and replaces its text. The parent may refuse that, and the user may not be allowed to edit it.
-void pasteOverSelectedValue(Engine& engine) {
-  if (textToPaste().value_or("").empty()) return messageBeep();
-
-  // The character of Ctrl+V would paste the text into the open field once more.
-  discardCharacterOfKey(engine);
+// Opens the field as a typed blank does, which selects its text, and passes a message for the selection on to it. The parent may refuse
+// that, and the user may not be allowed to edit the field.
+void sendToSelectedValue(Engine& engine, unsigned message) {
   engine.window.sendMessage(WM_CHAR, ' ');
-  if (engine.isAlive() && engine.editsField) engine.window.getDlgItem(overlayId).sendMessage(WM_PASTE);
+  if (engine.isAlive() && engine.editsField) engine.window.getDlgItem(overlayId).sendMessage(message);
+}
+
+// Whoever chooses a command in a menu while typing into a field means that text. Returns false if nobody does.
+bool sendToSuspendedEdit(Engine& engine, unsigned message) {
+  const bool isSuspended = isFieldEditSuspended(engine);
+  if (isSuspended) engine.window.getDlgItem(overlayId).sendMessage(message);
+  return isSuspended;
 }
 
 void cutSelection(Engine& engine) {
-  if (!engine.editor.options.readOnly) cutToClipboard(engine);
+  if (engine.editor.options.readOnly || sendToSuspendedEdit(engine, WM_CUT)) return;
+  if (!hasSelectedValue(engine)) return cutToClipboard(engine);
+
+  // The character of Ctrl+X would reach the open field.
+  discardCharacterOfKey(engine);
+  sendToSelectedValue(engine, WM_CUT);
 }
 
 void clearSelection(Engine& engine) {
   Editor& editor = engine.editor;
-  if (editor.options.readOnly || !checkSomethingSelected(engine)) return;
+  if (editor.options.readOnly || clearSelectedValue(engine) || !checkSomethingSelected(engine)) return;
   beepIfRefused(editor.hasSelection() ? deleteSelection(editor) : deleteForward(editor));
 }
 
@@ -182,14 +205,21 @@ void cutToClipboard(Engine& engine) {
   editor.hasSelection() ? deleteSelection(editor, UndoKind::cut) : deleteForward(editor);
 }
 
+bool clearSelectedValue(Engine& engine) {
+  const bool isSelected = hasSelectedValue(engine);
+  if (isSelected) sendToSelectedValue(engine, WM_CLEAR);
+  return isSelected;
+}
+
 void pasteFromClipboard(Engine& engine) {
-  // Whoever chooses Paste in a menu while typing into a field means that text.
-  if (isFieldEditSuspended(engine)) {
-    engine.window.getDlgItem(overlayId).sendMessage(WM_PASTE);
-    return;
+  if (sendToSuspendedEdit(engine, WM_PASTE) || !acceptsPaste(engine)) return;
+  if (hasSelectedValue(engine)) {
+    if (textToPaste().value_or("").empty()) return messageBeep();
+
+    // The character of Ctrl+V would paste the text into the open field once more.
+    discardCharacterOfKey(engine);
+    return sendToSelectedValue(engine, WM_PASTE);
   }
-  if (!acceptsPaste(engine)) return;
-  if (hasSelectedValue(engine.editor)) return pasteOverSelectedValue(engine);
 
   const Blocks blocks = blocksOnClipboard();
   if (engine.hasStyle(overlayEditor)) {

@@ -14,6 +14,9 @@ void cutToClipboard(Engine& engine);
 // nothing in a read-only document. If the caret holds a field, the text replaces the field's value as a typed one would.
 void pasteFromClipboard(Engine& engine);
 
+// If the caret holds a field whose value is shown, opens that for changes and empties it. Returns false if it holds none.
+bool clearSelectedValue(Engine& engine);
+
 void copyPicture(Engine& engine, const Picture& picture);
 
 }  // namespace richtext

@@ -387,11 +387,12 @@ TEST_F(Fields, OnlyAGrowingOverlayTakesFurtherLines) {
 
   setClipboardData({{CF_TEXT, "yz\r\nhidden"}});
   person.press(VK_INSERT, MK_SHIFT);
-  EXPECT_EQ(typed(), "xyz");
+  EXPECT_EQ(typed(), "x");
+  EXPECT_EQ(person.beeps, 3);
 
   send(overlay(), msg::overlayGrows, true);
   person.press(VK_RETURN, MK_CONTROL);
-  EXPECT_EQ(typed(), "xyz\r\n");
+  EXPECT_EQ(typed(), "x\r\n");
 }
 
 TEST_F(Fields, ClipboardKeysWorkOnTheValue) {

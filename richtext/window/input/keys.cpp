@@ -47,7 +47,7 @@ void onInsertKey(Engine& engine) {
 
 void onDeleteKey(Engine& engine) {
   const Editor& editor = engine.editor;
-  if (editor.options.readOnly) return;
+  if (editor.options.readOnly || clearSelectedValue(engine)) return;
 
   const Run* const held = editor.heldObject();
   if (!engine.usable || (held && !held->picture() && !editor.hasSelection())) return messageBeep();
@@ -56,7 +56,9 @@ void onDeleteKey(Engine& engine) {
 
 void onBackspaceKey(Engine& engine) {
   discardCharacterOfKey(engine);
-  if (!engine.editor.options.readOnly) isOnEditableText(engine) ? pressBackspace(engine) : messageBeep();
+  if (engine.editor.options.readOnly || clearSelectedValue(engine)) return;
+
+  isOnEditableText(engine) ? pressBackspace(engine) : messageBeep();
 }
 
 void onTabKey(Engine& engine) {

@@ -224,43 +224,26 @@ Param applyTextCase(VnInstance& vantile, Param character) {
   return character < ' ' ? character : std::uint8_t(inCaseOfColumn(vantile, std::string(1, char(character)))[0]);
 }
 
-// Returns nullopt if the current cell cannot take the copied text. Tabs separate the cells of a spreadsheet. In a number they would become
-// blanks, and where these separate thousands, two cells would be a single number.
-std::optional<std::string> textToPasteInto(VnInstance& vantile) {
-  std::optional<std::string> text = textToPaste();
-  const bool hasSeveralCells = text && withoutSurroundingSpace(*text).find('\t') != std::string::npos;
-  if (hasSeveralCells && isNumericType(typeOfCurrentCell(vantile))) return std::nullopt;
-  return text;
-}
-
-// A cell of one line would hide tabs and line breaks from the user and still store them. It takes blanks in place of tabs, no line breaks
-// around a text, and no text of several lines. A text that is too long is refused, too, because a part of a code or an amount is another
-// one.
+// A text that is too long is refused as a whole, because a part of a code or an amount is another one.
 Routing routePaste(VnInstance& vantile, Window edit) {
   showCellBeforeChange(vantile);
 
-  const std::optional<std::string> copied = textToPasteInto(vantile);
-  std::string text = inCaseOfColumn(vantile, copied.value_or(""));
-  bool isRefused = !copied;
-  const bool isMasked = currentCell(vantile).style<VnEditMask>() != nullptr;
-  if (!takesLineBreaks(vantile)) {
-    constexpr const char* lineBreaks = "\r\n";
+  const PasteTarget target{.isNumber = isNumericType(typeOfCurrentCell(vantile)),
+                           .isMasked = currentCell(vantile).style<VnEditMask>() != nullptr,
+                           .takesLineBreaks = takesLineBreaks(vantile)};
+  const std::optional<std::string> copied = textToPaste();
+  const std::optional<std::string> text = copied ? textToPasteInto(target, inCaseOfColumn(vantile, *copied)) : std::nullopt;
 
-    // The tabs around a code are those between the cells of a spreadsheet.
-    text = withoutSurrounding(text, isMasked ? "\r\n\t" : lineBreaks);
-    isRefused |= text.find_first_of(lineBreaks) != text.npos;
-    std::ranges::replace(text, '\t', ' ');
-  }
-  // An edit mask refuses such a text by itself.
-  const std::optional<int> freeLength = isMasked ? std::nullopt : freeTextLength(vantile, edit);
-  if (isRefused || (freeLength && int(text.size()) > *freeLength)) {
+  // An edit mask refuses a text that is too long by itself.
+  const std::optional<int> freeLength = target.isMasked ? std::nullopt : freeTextLength(vantile, edit);
+  if (!text || (freeLength && int(text->size()) > *freeLength)) {
     messageBeep();
     return Routing::handled;
   }
-  if (text == *copied) return Routing::toControl;
+  if (*text == *copied) return Routing::toControl;
   if (edit.getWindowLong(GWL_STYLE) & ES_READONLY) return Routing::handled;
 
-  callForeign(vantile, [&] { edit.sendMessage(EM_REPLACESEL, 0, param(text.c_str())); });
+  callForeign(vantile, [&] { edit.sendMessage(EM_REPLACESEL, 0, param(text->c_str())); });
   return Routing::handled;
 }
 
