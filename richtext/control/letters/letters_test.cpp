@@ -856,9 +856,10 @@ TEST_F(Letters, AFieldThatIsDeletedFromTheTextComesBackAsItWas) {
     // The look of the field depends on the row, which is another one now.
     request(VNM_SCROLLTOROW, 2);
     person.press('Z', MK_CONTROL);
-    modify("vantile.print.page.range='2'");
+    for (const char key : {'A', 'C'}) person.press(key, MK_CONTROL);
+    EXPECT_EQ(std::string(getClipboardData(CF_TEXT).value_or("").c_str()), "Dear Max, you owe .");
     print();
-    EXPECT_EQ(printed(), "Dear Max, you owe .|");
+    EXPECT_EQ(printed(), "Dear Ida, you owe 120.50.|Dear Max, you owe .|");
     typeDebt(1, "7\r");
     EXPECT_EQ(shown(), "Ida/7.00");
   }
