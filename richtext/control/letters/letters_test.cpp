@@ -865,6 +865,14 @@ TEST_F(Letters, AFieldThatIsDeletedFromTheTextComesBackAsItWas) {
   }
 }
 
+TEST_F(Letters, APastedFieldLooksAsTheShownRowRequires) {
+  modify("debt.visible='1~tif(debt > 0, 1, 0)'");
+  for (const char key : {'A', 'X'}) person.press(key, MK_CONTROL);
+  request(VNM_SCROLLTOROW, 2);
+  for (const char key : {'V', 'A', 'C'}) person.press(key, MK_CONTROL);
+  EXPECT_EQ(std::string(getClipboardData(CF_TEXT).value_or("").c_str()), "Dear Max, you owe .");
+}
+
 TEST_F(Letters, AnEmptiedNumberIsNull) {
   typeDebt(1, "5");
   person.press(VK_BACK);

@@ -87,7 +87,7 @@ const ListenerTable documentListeners{
        if (const std::shared_ptr<BoundRows> rows = control.rows) rows->documentReplaced();
      }},
 
-    // A field that undo brings back looks as the row that was shown before has required.
+    // A field that is pasted, or that undo brings back, still looks as another row has required.
     {Notification::fieldInserted,
      [](Control& control) {
        if (const std::shared_ptr<BoundRows> rows = control.rows) rows->documentChanged();

@@ -84,9 +84,11 @@ bool insertNativeBlocks(Engine& engine, const Blocks& blocks, UndoKind kind) {
     notify(engine, Notification::outOfMemory);
     return false;
   }
-  if (summary.lineCount > 0 && !engine.editsField) {
-    pasteReading(engine, std::move(*reading), kind, summary.isOlderForm && summary.lineCount == 1);
-  }
+  if (summary.lineCount == 0 || engine.editsField) return true;
+
+  const bool bringsField = !reading->fields.empty();
+  pasteReading(engine, std::move(*reading), kind, summary.isOlderForm && summary.lineCount == 1);
+  if (bringsField && engine.isAlive()) notify(engine, Notification::fieldInserted);
   return true;
 }
 
