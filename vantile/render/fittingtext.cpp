@@ -129,11 +129,12 @@ GrowingText growingText(const VnInstance& vantile, const VnObject& object, const
   return {.text = fittingText(value.text, {appearance.font, endless, flags}), .flags = flags};
 }
 
+int widthOfLongestWord(const platform::Font& font, std::string_view text) { return font.calcRect(text, 1, DT_WORDBREAK).cx; }
+
 int widthInFewLines(const platform::Font& font, std::string_view text) {
   // A longer heading gets more width instead of more lines.
   constexpr int usualLines = 4;
-  const int longestWord = font.calcRect(text, 1, DT_WORDBREAK).cx;
-  return std::max(longestWord, font.calcRect(text, 0, DT_LEFT).cx / usualLines);
+  return std::max(widthOfLongestWord(font, text), font.calcRect(text, 0, DT_LEFT).cx / usualLines);
 }
 
 bool hasSingleLine(const VnEditStyle& style) {

@@ -38,6 +38,9 @@ struct GrowingText {
 GrowingText growingText(const VnInstance& vantile, const VnObject& object, const FormattedText& value, const Appearance& appearance,
                         const Scale& scale);
 
+// Returns the width that a text needs so that no word is broken.
+int widthOfLongestWord(const platform::Font& font, std::string_view text);
+
 // Returns the width that the text of a heading needs so that no word is broken and that it has only a few lines.
 int widthInFewLines(const platform::Font& font, std::string_view text);
 

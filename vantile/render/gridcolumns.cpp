@@ -35,7 +35,8 @@ class ColumnPlacer {
       column.left = x;
       if (!column.takesUpSpace()) continue;
 
-      if (sheetWidth_ > 0 && (!fitsOnSheet(x, column.width) || (beginsSheet(x) && index > firstOnSheet))) {
+      if (sheetWidth_ > 0 &&
+          (!fitsOnSheet(x, column.width + missingForHeadings(firstOnSheet, index)) || (beginsSheet(x) && index > firstOnSheet))) {
         // Columns before this one go with it if a heading over them would be cut at the edge.
         index = firstOfNextSheet(firstOnSheet, index);
         widenForHeadings(firstOnSheet, index);
@@ -100,6 +101,18 @@ class ColumnPlacer {
   int headingSpaceFrom(std::size_t begin, std::size_t next, HeadingLines lines) const {
     const bool isNextOnSheet = next < columns_.size() && columns_[next].takesUpSpace() && widthOf(begin, next + 1) <= sheetWidth_;
     return lines == HeadingLines::one || isNextOnSheet ? widthOnNextSheet(begin, next) : sheetWidth_;
+  }
+
+  // Returns by how much columns of the sheet will get wider for the words of headings that come from the sheet before and end ahead of
+  // `index`. Such a heading takes no space from the columns behind it, which go to the next sheet instead.
+  int missingForHeadings(std::size_t firstOnSheet, std::size_t index) const {
+    int missing = 0;
+    for (const UpperHeading& heading : headings_) {
+      if (heading.begin >= firstOnSheet || heading.end <= firstOnSheet || heading.end > index) continue;
+      const int needed = std::min(heading.longestWord, widthOf(heading.begin, heading.end));
+      missing = std::max(missing, needed - widthOf(firstOnSheet, heading.end));
+    }
+    return missing;
   }
 
   // Whether the headings that continue on the next sheet are whole on both, if that sheet begins at `index`.

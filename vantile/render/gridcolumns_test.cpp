@@ -122,6 +122,24 @@ TEST(GridLines, FollowGroupBandsAndTheSummary) {
             "......\n......\n......\n");
 }
 
+// The second column ends with the first sheet, and leaves no space for the line behind it.
+TEST(GridLines, CloseTheTableOnAFullSheetOfPaper) {
+  const auto vantile = makeGrid(gridCell("a", 1, 0, 3) + gridCell("b", 2, 3, 3) + gridCell("c", 3, 6, 4));
+  const Rect sheet{0, 0, 10, 9};
+  const Target paper{.mode = Target::paper, .scale = {.units = 1}, .page = {sheet.right, 6}};
+  const PaintedVantile painted(*vantile, paper, {.deviceRect = sheet}, sheet);
+  EXPECT_EQ(pixelsAsText(painted.picture, {{getSysColor(COLOR_BTNFACE), '+'}}),
+            "++++++++++\n"
+            "+....+...+\n"
+            "++++++++++\n"
+            "+....+...+\n"
+            "+....+...+\n"
+            "++++++++++\n"
+            "+....+...+\n"
+            "+....+...+\n"
+            "++++++++++\n");
+}
+
 TEST(GridLines, AreDarkerOnAGreyBand) {
   const auto vantile = makeGrid("detail(height=2 color='" + std::to_string(getSysColor(COLOR_BTNFACE)) + "')" + gridCell("a", 1, 0, 2));
   EXPECT_EQ(gridLinePixels(*vantile, {6, 5}), "....#.\n....#.\n#####.\n++++#+\n#####+\n");

@@ -41,7 +41,7 @@ class GridLinePainter {
   // Outside a window the grid also has lines along its top and left edges.
   bool hasOuterFrame() const { return context_.target.mode != Target::screen || context_.target.isNested; }
   int lineXBefore(const GridColumn& column) const { return column.left - gap_ + gap_ / 2 - 1; }
-  int lineXAfter(const GridColumn& column) const { return column.right() + gap_ / 2 - 1; }
+  int lineXAfter(const GridColumn& column) const;
 
   void drawLine(const Rect& line, const Rect& clip);
   void drawLeftFrame(int top, int bottom, const Rect& clip);
@@ -89,6 +89,19 @@ GridLinePainter::GridLinePainter(PaintContext& context, const PageGeometry& geom
     spans_.back().right = std::min(lineXAfter(column) + 1, deviceRect.right);
     previous = &column;
   }
+}
+
+// The line that closes a sheet of paper is on that sheet, even if the last column leaves no space for it.
+int GridLinePainter::lineXAfter(const GridColumn& column) const {
+  const int x = column.right() + gap_ / 2 - 1;
+  const Target& target = context_.target;
+  if (!target.hasSheets()) return x;
+
+  const int sheetLeft = target.margins.left;
+  for (const int edge : {sheetLeft, sheetLeft + target.page.cx}) {
+    if (column.right() <= edge) return std::min(x, edge - 1);
+  }
+  return x;
 }
 
 void GridLinePainter::drawLine(const Rect& line, const Rect& clip) {

@@ -387,12 +387,14 @@ TEST_F(PrintJob, OnlyAHeadingThatIsTooHighForThePaperEndsWithDots) {
   EXPECT_TRUE(words.find("helpers") != std::string::npos) << words;
 }
 
-// A group of columns is divided only where both of its parts have space for the heading.
-TEST_F(PrintJob, NoHeadingOverSeveralColumnsIsCutAtTheEdgeOfASheet) {
+// A group of columns is divided only where both of its parts have space for the heading. Some groups have none, and leave theirs free.
+TEST_F(PrintJob, AHeadingOverSeveralColumnsIsWholeAboveThemOnEachSheet) {
+  constexpr int roundingError = 5;
   forEachSeed(40, [&](RandomSource& random) {
     const int sheetWidth = random.oneIn(2) ? 6500 : 9000;
     std::string objects;
     std::vector<int> columnCounts;
+    std::set<char> groupsWithHeading;
     int x = 825;
     for (char group = 'a'; x < 20000; group++) {
       const int left = x;
@@ -403,6 +405,9 @@ TEST_F(PrintJob, NoHeadingOverSeveralColumnsIsCutAtTheEdgeOfASheet) {
                    "' y='0' height='200' width='" + std::to_string(width) + "' font.face='Arial' font.height='-8')";
         x += width + 25;
       }
+
+      if (random.oneIn(3)) continue;
+      groupsWithHeading.insert(group);
 
       // No letter is wider than 100.
       const std::string heading(std::size_t(random.between(2, std::min((x - left) / 100, 60))), group);
@@ -415,25 +420,33 @@ TEST_F(PrintJob, NoHeadingOverSeveralColumnsIsCutAtTheEdgeOfASheet) {
     ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
 
     std::map<std::pair<int, char>, Rect> headings;
-    std::set<std::pair<int, char>> groups;
+
+    // The left edge of the first column that a group has on a sheet
+    std::map<std::pair<int, char>, int> groups;
     std::vector<int> printedColumns(columnCounts.size());
     for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
-      EXPECT_LE(word.rect.right, sheetWidth + 2) << word.text << " on sheet " << word.sheet;
+      EXPECT_LE(word.rect.right, sheetWidth + roundingError) << word.text << " on sheet " << word.sheet;
       const char group = word.text[0];
       if (group < 'a') continue;
       if (word.text.size() == 2 && word.text[1] < 'a') {
-        groups.insert({word.sheet, group});
+        const auto [place, isFirst] = groups.try_emplace({word.sheet, group}, word.rect.left);
+        if (!isFirst) place->second = std::min(place->second, word.rect.left);
         printedColumns[std::size_t(group - 'a')]++;
       } else {
         EXPECT_TRUE(headings.try_emplace({word.sheet, group}, word.rect).second) << word.text;
       }
     }
     EXPECT_EQ(printedColumns, columnCounts);
-    for (const auto& place : groups) EXPECT_TRUE(headings.contains(place)) << place.second << " on sheet " << place.first;
-    for (auto next = headings.begin(); next != headings.end();) {
-      const auto heading = next++;
-      if (next == headings.end() || next->first.first != heading->first.first) continue;
-      EXPECT_LE(heading->second.right, next->second.left) << heading->first.second << " on sheet " << heading->first.first;
+    for (auto place = groups.begin(); place != groups.end(); ++place) {
+      const auto [sheet, group] = place->first;
+      if (!groupsWithHeading.contains(group)) continue;
+
+      const auto heading = headings.find(place->first);
+      ASSERT_NE(heading, headings.end()) << group << " on sheet " << sheet;
+      EXPECT_GE(heading->second.left, place->second - roundingError) << group << " on sheet " << sheet;
+      const auto next = std::next(place);
+      const bool isLastOnSheet = next == groups.end() || next->first.first != sheet;
+      EXPECT_LE(heading->second.right, (isLastOnSheet ? sheetWidth : next->second) + roundingError) << group << " on sheet " << sheet;
     }
   });
 }

@@ -70,6 +70,7 @@ std::vector<UpperHeading> measureHeadings(VnInstance& vantile, Target target) {
                           .end = end,
                           .next = next,
                           .textWidth = font.calcRect(text->text->constant(), 0, DT_SINGLELINE).cx,
+                          .longestWord = widthOfLongestWord(font, text->text->constant()),
                           .widthInLines = widthInFewLines(font, text->text->constant())});
     }
   }
@@ -82,19 +83,12 @@ struct HeadingPart {
   int right;
   int sheetEnd;
 
-  // Where the next heading or the sheet ends the space that a long word can take.
+  // A long word can take the free paper behind the last column of a sheet, but no space of other columns.
   int limit;
 };
 
 std::vector<HeadingPart> partsOnSheets(const VnInstance& vantile, const VnObject& heading, const Target& target) {
-  const auto rightOf = [](const VnObject& object) { return object.x.integer() + object.width.integer(); };
-  const int end = rightOf(heading);
-  const auto isUnderNextHeading = [&](int x) {
-    return std::ranges::any_of(heading.band->objects, [&](const auto& other) {
-      return other->x.integer() > heading.x.integer() && other->x.integer() <= x && rightOf(*other) > end;
-    });
-  };
-
+  const int end = heading.x.integer() + heading.width.integer();
   std::vector<HeadingPart> parts;
   for (const GridColumn& column : gridColumnsOf(vantile, target)) {
     const int x = middleOfColumn(*column.object);
@@ -103,7 +97,7 @@ std::vector<HeadingPart> partsOnSheets(const VnInstance& vantile, const VnObject
     const int sheetEnd = ((target.start.x + column.left) / target.page.cx + 1) * target.page.cx - target.start.x;
     const bool continuesPart = !parts.empty() && column.left < parts.back().sheetEnd;
     if (x >= end) {
-      if (continuesPart && isUnderNextHeading(x)) parts.back().limit = std::min(parts.back().limit, column.left);
+      if (continuesPart) parts.back().limit = parts.back().right;
     } else if (continuesPart) {
       parts.back().right = column.right();
     } else {
@@ -241,7 +235,7 @@ std::vector<Rect> upperHeadingOnSheets(const VnInstance& vantile, const VnText& 
   const int widthInLines = widthInFewLines(appearance.font, text);
 
   // A heading keeps its height on a bar or above a rule, and in a grid also if it stands once and lines would break its words.
-  const bool breaksWords = appearance.font.calcRect(text, 1, DT_WORDBREAK).cx > appearance.rect.width();
+  const bool breaksWords = widthOfLongestWord(appearance.font, text) > appearance.rect.width();
   const bool canGrow = !isOnDrawing(vantile, heading) && (parts.size() > 1 || vantile.processing == crosstabStyle || !breaksWords);
 
   std::vector<Rect> rects;

@@ -22,6 +22,7 @@ struct UpperHeading {
   std::size_t next = 0;
 
   int textWidth = 0;
+  int longestWord = 0;
 
   // The width that the text needs if it may have a few lines.
   int widthInLines = 0;
