@@ -97,7 +97,8 @@ class ColumnPlacer {
     return std::max(widthOf(begin, end), freePaper);
   }
 
-  // The space that a heading has on the sheet that begins with `begin`. The next heading begins at `next`.
+  // The space that a heading has on the sheet that begins with `begin`. The next heading begins at `next`, and columns without a heading
+  // make space for the words of this one; see missingForHeadings.
   int headingSpaceFrom(std::size_t begin, std::size_t next, HeadingLines lines) const {
     const bool isNextOnSheet = next < columns_.size() && columns_[next].takesUpSpace() && widthOf(begin, next + 1) <= sheetWidth_;
     return lines == HeadingLines::one || isNextOnSheet ? widthOnNextSheet(begin, next) : sheetWidth_;
