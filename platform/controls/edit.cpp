@@ -376,7 +376,8 @@ void Edit::paste() {
   if (isReadOnly()) return;
   const std::optional<std::string> text = textToPaste();
   if (!text) return messageBeep();
-  insertWithinLimit(isMultiline() ? *text : text->substr(0, text->find_first_of("\r\n")), Change::command);
+  const std::string lines = isMultiline() ? withLineBreaks(*text, lineBreakOf(text_)) : text->substr(0, text->find_first_of("\r\n"));
+  insertWithinLimit(lines, Change::command);
 }
 
 // Undo swaps the current state with the snapshot, so a second undo redoes the change.
@@ -429,7 +430,7 @@ void Edit::onChar(unsigned char character) {
     case '\b':
       return deleteSelectionOrUpTo(previousCharacter(text_, selection_.caret));
     case '\r':
-      if (isMultiline()) insertWithinLimit("\r\n", Change::typing);
+      if (isMultiline()) insertWithinLimit(lineBreakOf(text_), Change::typing);
       return;
   }
 

@@ -241,6 +241,24 @@ std::size_t endOfLineBreak(std::string_view text, std::size_t position) {
   return position + (!rest.empty() && lineBreaks.find(rest.front()) != lineBreaks.npos ? 1 : 0);
 }
 
+std::string_view lineBreakOf(std::string_view text) {
+  const bool hasCarriageReturn = text.find('\r') != text.npos;
+  const bool hasLineFeed = text.find('\n') != text.npos;
+  if (hasCarriageReturn == hasLineFeed) return "\r\n";
+  return hasLineFeed ? "\n" : "\r";
+}
+
+std::string withLineBreaks(std::string_view text, std::string_view lineBreak) {
+  std::string converted;
+  for (std::size_t begin = 0; begin < text.size();) {
+    const std::size_t end = std::min(text.find_first_of(lineBreaks, begin), text.size());
+    converted += text.substr(begin, end - begin);
+    begin = endOfLineBreak(text, end);
+    if (begin > end) converted += lineBreak;
+  }
+  return converted;
+}
+
 std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
   if (text.empty()) return {};
   if (format & DT_SINGLELINE) return {{.text = text, .width = font.width(text)}};

@@ -38,6 +38,12 @@ std::size_t endOfNumber(std::string_view text, std::size_t begin);
 // Returns the end of the line break at `position`, which is a CR, an LF or a CR LF, or `position` if there is none.
 std::size_t endOfLineBreak(std::string_view text, std::size_t position);
 
+// Returns the line break for a new line of the text: LF or CR if all its lines end with that alone, and otherwise CR LF.
+std::string_view lineBreakOf(std::string_view text);
+
+// Returns the text with `lineBreak` in place of each line break.
+std::string withLineBreaks(std::string_view text, std::string_view lineBreak);
+
 struct TextLine {
   // A part of the original text, without the line break. Word wrapping also drops the blanks at its end.
   std::string_view text;

@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "platform/draw/device.h"
+#include "platform/draw/textlines.h"
 #include "platform/screen/keymap.h"
 #include "platform/screen/x11/clipboard.h"
 #include "platform/text/codepage.h"
@@ -105,19 +106,6 @@ Rect boundingBox(const Rect& a, const Rect& b) {
   if (a.isRectEmpty()) return b;
   if (b.isRectEmpty()) return a;
   return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
-}
-
-// Writes every line break of the text, whether LF or CR LF, as `lineBreak`.
-std::string withLineBreaks(std::string_view text, std::string_view lineBreak) {
-  std::string converted;
-  for (std::size_t i = 0; i < text.size(); i++) {
-    if (text[i] == '\n') {
-      converted += lineBreak;
-    } else if (!text.substr(i).starts_with("\r\n")) {
-      converted += text[i];
-    }
-  }
-  return converted;
 }
 
 // SDL reports a key and the text that it produces as two consecutive events. This removes the second of them, if it is there.

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "mbcs/mbcs.h"
+#include "platform/draw/textlines.h"
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/dispatch.h"
@@ -38,15 +39,6 @@ std::string plainItemText(Window source, long row, int column) {
   std::vector<char> text(std::size_t(std::max(vnGetItemLength(source.id(), int(row), column, VNB_PRIMARY, 0), 0)) + 1);
   vnGetItemString(source.id(), int(row), column, text.data(), int(text.size()), VNB_PRIMARY, 0);
   return text.data();
-}
-
-// Returns the text with LF alone between its lines. The text of a field that was edited has CR LF, whatever the source has.
-std::string withLineFeeds(std::string_view text) {
-  std::string lines;
-  for (; !text.empty(); text.remove_prefix(1)) {
-    if (!text.starts_with("\r\n")) lines += text.front() == '\r' ? '\n' : text.front();
-  }
-  return lines;
 }
 
 // An entry is valid only until foreign code runs, so the list is entered anew for each. `visit` must read the entry before anything else.
@@ -120,7 +112,10 @@ int SourceRows::columnOfField(int id) {
 
 bool SourceRows::showsText(int id, std::string_view text) {
   const auto found = shown_.find(id);
-  return found != shown_.end() && withLineFeeds(found->second.text) == withLineFeeds(text);
+  if (found == shown_.end()) return false;
+
+  // The text of a field that was edited has CR LF, whatever the source has.
+  return platform::withLineBreaks(found->second.text, "\n") == platform::withLineBreaks(text, "\n");
 }
 
 void SourceRows::bind() {

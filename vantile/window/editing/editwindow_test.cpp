@@ -158,6 +158,33 @@ std::string growingList(const std::string& texts, const std::string& keywords = 
       .definition();
 }
 
+// A text with several kinds of line breaks would show empty lines in some programs, and odd characters in others.
+TEST(EditWindow, NewAndPastedLinesEndLikeTheOthers) {
+  const struct {
+    std::string keywords;
+    std::string value;
+    std::string result;
+  } cases[] = {
+      {"edit.limit=9", "a\nb", "a\nb\nc\nd\ne"},  // This text fills its column.
+      {"edit.case=upper", "A\nB", "A\nB\nC\nD\nE"},
+      {"edit.limit=0", "a\rb", "a\rb\rc\rd\re"},
+      {"edit.limit=0", "a\r\nb", "a\r\nb\r\nc\r\nd\r\ne"},
+      {"edit.limit=0", "ab", "ab\r\nc\r\nd\r\ne"},
+      {"edit.limit=0", "a\r\nb\n", "a\r\nb\n\r\nc\r\nd\r\ne"},
+  };
+  for (const auto& [keywords, value, result] : cases) {
+    for (const char* const copied : {"\r\nd\r\ne", "\nd\ne"}) {
+      WindowFixture fixture(growingList("'" + value + "'", "edit.autoselect=no " + keywords));
+      fixture.person.press(VK_END, MK_CONTROL);
+      fixture.person.type("\rc");
+      setClipboardData({{CF_TEXT, copied}});
+      fixture.person.press('V', MK_CONTROL);
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 1), result) << keywords;
+    }
+  }
+}
+
 std::string numberedLines(int count) {
   std::string lines = "line 1";
   for (int line = 2; line <= count; line++) lines += "\r\nline " + std::to_string(line);

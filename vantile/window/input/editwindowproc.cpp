@@ -12,6 +12,7 @@
 #include "hostapi/formats/localesettings.h"
 #include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
+#include "platform/draw/textlines.h"
 #include "platform/text/codepage.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/doubleclick.h"
@@ -232,7 +233,8 @@ Routing routePaste(VnInstance& vantile, Window edit) {
                            .isMasked = currentCell(vantile).style<VnEditMask>() != nullptr,
                            .takesLineBreaks = takesLineBreaks(vantile)};
   const std::optional<std::string> copied = textToPaste();
-  const std::optional<std::string> text = copied ? textToPasteInto(target, inCaseOfColumn(vantile, *copied)) : std::nullopt;
+  std::optional<std::string> text = copied ? textToPasteInto(target, inCaseOfColumn(vantile, *copied)) : std::nullopt;
+  if (text && target.takesLineBreaks) text = withLineBreaks(*text, lineBreakOf(edit.getWindowText()));
 
   // An edit mask refuses a text that is too long by itself.
   const std::optional<int> freeLength = target.isMasked ? std::nullopt : freeTextLength(vantile, edit);
