@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <limits>
 #include <optional>
 #include <set>
 #include <utility>
@@ -375,22 +376,33 @@ int ObjectPlacer::heightOfHighestText(Evaluation& evaluation) {
   return result;
 }
 
+CutContent ObjectPlacer::contentCutAt(Evaluation& evaluation, int y, int maxHeight) {
+  CutContent cut{y, y};
+  for (const Item& item : items_) {
+    const VnObject& object = *item.object;
+    if (!mustNotBeCut(object) || !isVisible(object, evaluation)) continue;
+
+    const Appearance& appearance = appearances_.of(object, evaluation);
+    const Rect rect = wholePartOf(object, appearance, rectOf(object, appearance), target_, evaluation);
+    if (rect.top >= y || rect.bottom <= y) continue;
+
+    const int distance = heightBetweenBreaks(object, appearance, rect, target_, evaluation);
+    const int top = distance > 0 ? rect.top + (y - rect.top) / distance * distance : rect.top;
+    const int bottom = distance > 0 ? std::min(top + distance, rect.bottom) : rect.bottom;
+    if (top == y || bottom - top > maxHeight) continue;
+
+    cut.top = std::min(cut.top, top);
+    cut.bottom = std::max(cut.bottom, bottom);
+  }
+  return cut;
+}
+
 int ObjectPlacer::pageBreakAbove(Evaluation& evaluation, int y) {
   // Moving the break up for one object may make it cut another, so this repeats until the break stays where it is.
   int previousY;
   do {
     previousY = y;
-    for (const Item& item : items_) {
-      const VnObject& object = *item.object;
-      if (!mustNotBeCut(object) || !isVisible(object, evaluation)) continue;
-
-      const Appearance& appearance = appearances_.of(object, evaluation);
-      const Rect rect = wholePartOf(object, appearance, rectOf(object, appearance), target_, evaluation);
-      if (rect.top >= y || rect.bottom <= y) continue;
-
-      const int distance = heightBetweenBreaks(object, appearance, rect, target_, evaluation);
-      y = distance > 0 ? rect.top + (y - rect.top) / distance * distance : rect.top;
-    }
+    y = contentCutAt(evaluation, y, std::numeric_limits<int>::max()).top;
   } while (y < previousY);
   return y;
 }

@@ -26,6 +26,13 @@ long dataRowOf(const VnObject& object, long firstRow);
 // the edges of the pages for itself, because the texts need not have lines at the same heights.
 bool hasSeveralGrowingTexts(const VnBand& band);
 
+// Reaches from the top of the highest to the bottom of the lowest object or line of text that an edge cuts. If there is none, both are the
+// position of the edge.
+struct CutContent {
+  int top = 0;
+  int bottom = 0;
+};
+
 // A line is passed as an evaluation positioned on its first row, and the row `endRow` that follows its last.
 // Coordinates are pixels relative to the band.
 class ObjectPlacer {
@@ -33,7 +40,7 @@ class ObjectPlacer {
   // `appearances` must belong to the same band and outlive the placer.
   ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAppearances& appearances, const Target& target);
 
-  // Computes the rectangles for a line. The functions rectOf and pageBreakAbove then refer to that line.
+  // Computes the rectangles for a line. The functions rectOf, pageBreakAbove and contentCutAt then refer to that line.
   // With a `position` on pages, nested reports break at their edges and other objects move below them.
   void placeObjects(Evaluation& evaluation, long endRow, PagePosition position = {});
 
@@ -51,6 +58,9 @@ class ObjectPlacer {
 
   // The nearest position at or above `y` at which a page break cuts neither a line of text nor a picture.
   int pageBreakAbove(Evaluation& evaluation, int y);
+
+  // The lines of text and the pictures that the edge of a window or a page at `y` cuts. What is higher than `maxHeight` does not count.
+  CutContent contentCutAt(Evaluation& evaluation, int y, int maxHeight);
 
   // The height that a page must have so that it can show the highest line of text whole.
   int heightOfHighestText(Evaluation& evaluation);

@@ -1,11 +1,13 @@
 #include "vantile/window/scrolling/scrollbars.h"
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
 #include "vantile/render/displayedcontent.h"
+#include "vantile/render/objectplacer.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/editing/celleditor.h"
@@ -247,6 +249,30 @@ bool isWorthAPage(VnInstance& vantile, const Layout& layout, long row, long from
   return hasGrown || hasContentBetween(vantile, from + legibleCut, to);
 }
 
+// Returns which lines of text and pictures an edge of the window cuts at `y`, a position in the layout. The result is relative to `y`. What
+// is higher than the window is cut anywhere.
+CutContent contentCutAt(VnInstance& vantile, long y) {
+  const auto layout = screenLayout(vantile);
+  const long row = layout->rowAt(y);
+  const int offset = row < 0 ? 0 : int(y - layout->detailTop(row));
+  if (offset <= 0) return {};
+
+  const std::shared_ptr<BandObjects> objects = bandObjectsOf(vantile, vantile.detail, screenTargetOf(vantile));
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  objects->placer.placeObjects(evaluation, layout->firstRowOfNextLine(row));
+  const CutContent cut = objects->placer.contentCutAt(evaluation, offset, int(verticalPageSize(vantile)));
+  return {cut.top - offset, cut.bottom - offset};
+}
+
+// The next two return the position one page below or above `top`, within a row that is higher than the window. What has been cut off at the
+// edge is whole there.
+long pageBelow(VnInstance& vantile, long top) {
+  const long bottom = top + verticalPageSize(vantile);
+  return bottom + contentCutAt(vantile, bottom).top;
+}
+
+long pageAbove(VnInstance& vantile, long top) { return top + contentCutAt(vantile, top).bottom - verticalPageSize(vantile); }
+
 // In a window that displays a single row, a step that would show nothing more of that row leads to its neighbour. Returns false if the step
 // stays inside the row, or if there is no neighbour.
 bool continueInNextRow(VnInstance& vantile, const ScrollAxis& axis, int code) {
@@ -274,7 +300,11 @@ bool enterOnlyRecordAt(VnInstance& vantile, long y) {
 }
 
 // The last step within a row takes a small rest along.
-long offsetInRowAfter(const ScrollAxis& axis, int code, int thumb) {
+long offsetInRowAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int thumb) {
+  const long rowTop = scrollPositionOf(vantile).y;
+  if (code == SB_PAGEDOWN) return std::min(pageBelow(vantile, rowTop + axis.position) - rowTop, axis.maximum);
+  if (code == SB_PAGEUP) return std::max(pageAbove(vantile, rowTop + axis.position) - rowTop, 0L);
+
   const long offset = axis.positionAfter(code, thumb);
   const long smallRest = axis.lineSize / 2;
   if (code == SB_LINEUP && offset < smallRest) return 0;
@@ -343,13 +373,14 @@ long nextPagePosition(VnInstance& vantile) {
   // If the last visible row does not end on this page, the next page continues it.
   const long bottom = top + layout->pageHeight();
   if (firstUnseen <= top) return bottom;
-  return firstUnseen > bottom && isWorthAPage(vantile, *layout, lastVisible, bottom, firstUnseen) ? bottom : firstUnseen;
+  const bool continuesRow = firstUnseen > bottom && isWorthAPage(vantile, *layout, lastVisible, bottom, firstUnseen);
+  return continuesRow ? pageBelow(vantile, top) : firstUnseen;
 }
 
 long previousPagePosition(VnInstance& vantile) {
   const auto layout = screenLayout(vantile);
   const long top = scrollPositionOf(vantile).y;
-  const long onePageUp = top - layout->pageHeight();
+  const long onePageUp = pageAbove(vantile, top);
   if (onePageUp <= 0) return 0;
 
   // The page begins with the first line that fits on it completely. If none does, it begins in the middle of a line.
@@ -373,7 +404,7 @@ Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
     if (continueInNextRow(vantile, axis, code)) return 0;
 
     ScrollPosition wanted = scrollPositionOf(vantile);
-    wanted.offsetInRow = int(offsetInRowAfter(axis, code, thumb));
+    wanted.offsetInRow = int(offsetInRowAfter(vantile, axis, code, thumb));
     scrollTo(vantile, wanted);
     return 0;
   }
