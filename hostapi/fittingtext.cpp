@@ -280,6 +280,34 @@ std::string_view beginningOf(std::string_view line, const Font& font, int width)
   return line.substr(0, end);
 }
 
+// Returns a text in which each "&" is an ordinary character, as the definition of a static text writes it.
+std::string withDoubledAmpersands(std::string_view text) {
+  std::string result;
+  for (const char character : text) result.append(character == '&' ? 2 : 1, character);
+  return result;
+}
+
+// Does the same as withDotsAtEnd, but leaves out the whole number that would be cut, or fills its place if nothing else would be left.
+std::string withDotsOutsideNumbers(std::string_view line, const Font& font, int width) {
+  if (!contains(line, digits) || font.getTextExtent(line).cx <= width) return withDotsAtEnd(line, font, width);
+
+  // Dots would seem to continue a number directly before them.
+  constexpr std::string_view dotsBehindNumber = " ...";
+  std::size_t end = beginningOf(line, font, width - font.getTextExtent(dotsBehindNumber).cx).size();
+  const std::vector<Part> parts = partsWithDigits(line);
+  std::size_t endOfNumber = 0;
+  for (std::size_t index = parts.size(); index-- > 0;) {
+    const bool continuesNumber = index + 1 < parts.size() && belongTogether(line, parts[index], parts[index + 1]);
+    if (!continuesNumber) endOfNumber = parts[index].end;
+    if (parts[index].begin < end && end < endOfNumber) end = parts[index].begin;
+  }
+  const std::string_view beginning = trimTrailingBlanks(line.substr(0, end));
+  if (!beginning.empty()) return std::string(beginning) + std::string(isDigit(beginning.back()) ? dotsBehindNumber : "...");
+
+  const std::string_view withoutDots = beginningOf(line, font, width);
+  return contains(withoutDots, digits) ? filling(font, width) : std::string(withoutDots);
+}
+
 }  // namespace
 
 bool isCutOff(const TextSpace& space) { return !(space.flags & DT_NOCLIP) && space.font.logFont().escapement == 0; }
@@ -291,6 +319,8 @@ bool fitsOnOneLine(const TextSpace& space, std::string_view text) {
   const HorizontalExtent ink = inkOf(space, text, {0, text.size()});
   return ink.left >= shown.left && ink.right <= shown.right;
 }
+
+int readableExcess(const Font& font, std::string_view line) { return contains(line, digits) ? 0 : font.getCharWidth()['0'] / 4; }
 
 bool fitsWrapped(const TextSpace& space, std::string_view text) {
   if (!(space.flags & DT_WORDBREAK)) return false;
@@ -345,6 +375,32 @@ std::string withDotsAtEnd(std::string_view line, const Font& font, int width) {
   std::string_view beginning = beginningOf(line, font, width - font.getTextExtent(dots).cx);
   while (beginning.ends_with(' ')) beginning.remove_suffix(1);
   return beginning.size() < fewestLetters ? std::string(beginningOf(line, font, width)) : std::string(beginning) + std::string(dots);
+}
+
+std::string withDotsWhereCut(std::string_view text, const TextSpace& space) {
+  const DrawnText drawn(text, space.flags);
+  const std::string_view shown = drawn.text.substr(0, drawn.text.find_last_not_of(blanks) + 1);
+  const std::vector<TextLine> lines = space.font.linesOf(shown, space.area.width(), space.flags);
+  const TextMetrics& metrics = space.font.getTextMetrics();
+
+  // A line without its descent can be read.
+  const int wholeLines = std::max((space.area.height() + metrics.descent) / std::max(metrics.height, 1), 1);
+  const TextSpace lineSpace{space.font, space.area, (space.flags & ~DT_WORDBREAK) | DT_NOPREFIX | DT_SINGLELINE};
+  const bool cutsLines = isCutOff(space) && !(space.flags & DT_EDITCONTROL);
+  bool isCut = false;
+  std::string result;
+  for (int index = 0; index < std::min<int>(wholeLines, int(lines.size())); index++) {
+    const std::string_view line = lines[std::size_t(index)].text;
+    const bool isLastOfMore = index + 1 == wholeLines && std::ssize(lines) > wholeLines;
+    const bool isTooWide = cutsLines && lines[std::size_t(index)].width > space.area.width() + readableExcess(space.font, line) &&
+                           !fitsOnOneLine(lineSpace, line);
+    const DrawnText rest(isLastOfMore ? shown.substr(std::size_t(line.data() - shown.data())) : line, lineSpace.flags);
+    isCut |= isLastOfMore || isTooWide;
+    if (index > 0) result += '\n';
+    result += isLastOfMore || isTooWide ? withDotsOutsideNumbers(rest.text, space.font, space.area.width()) : std::string(line);
+  }
+  if (!isCut) return std::string(text);
+  return space.flags & DT_NOPREFIX ? result : withDoubledAmpersands(result);
 }
 
 }  // namespace vm

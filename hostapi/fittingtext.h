@@ -26,6 +26,9 @@ bool isCutOff(const TextSpace& space);
 // edge can read as another one.
 bool fitsOnOneLine(const TextSpace& space, std::string_view text);
 
+// Returns by how many pixels a line may be too wide for its field and can still be read, because it lacks only a part of its last letter.
+int readableExcess(const platform::Font& font, std::string_view line);
+
 // Whether the lines of a wrapped text are all visible, except for the descent of the last.
 bool fitsWrapped(const TextSpace& space, std::string_view text);
 
@@ -42,5 +45,9 @@ std::string fittingText(std::string_view text, const TextSpace& space);
 
 // Returns a line as it is if it fits into the width. Otherwise dots replace its end, if there is space for them.
 std::string withDotsAtEnd(std::string_view line, const platform::Font& font, int width);
+
+// Returns a text as it is if its field shows all of it. Otherwise dots replace the ends of the lines that are too wide, and the lines for
+// which the field is not high enough. "#" fills the place of a number that would be cut.
+std::string withDotsWhereCut(std::string_view text, const TextSpace& space);
 
 }  // namespace vm

@@ -66,19 +66,18 @@ bool hasEndlessWord(std::string_view text) {
   return false;
 }
 
-// Whether dots replace the end of a text that is too long. The totals of a crosstab are right-aligned, and would lack their beginning. A
-// heading over several columns would seem to end where the next one begins.
+// Whether dots replace the end of a text that is too long. The totals of a crosstab are right-aligned, and would lack their beginning.
 bool endsWithDots(const VnObject& object, const TextSpace& space, const VnInstance& vantile) {
   const bool isTotal = object.type == VnObjectType::compute && vantile.processing == crosstabStyle;
-  return (isTotal || isUpperHeading(vantile, object)) && space.flags & DT_SINGLELINE && isCutOff(space);
+  return isTotal && space.flags & DT_SINGLELINE && isCutOff(space);
 }
 
 }  // namespace
 
 FormattedText fittingDisplayText(const VnObject& object, FormattedText value, const TextSpace& space, Evaluation& evaluation) {
   using enum FormattedText::Kind;
-  if (value.kind == text && endsWithDots(object, space, evaluation.vantile()) && !fitsOnOneLine(space, value.text))
-    value.text = evaluation.storeText(vm::withDotsAtEnd(value.text, space.font, space.area.width()));
+  if (value.kind == text && endsWithDots(object, space, evaluation.vantile()))
+    value.text = evaluation.storeText(vm::withDotsWhereCut(value.text, space));
   if (value.kind == text || !contains(value.text, digits)) return value;
 
   const bool isNumber = value.kind == number;
@@ -101,10 +100,8 @@ unsigned wordSplittingFlags(const FormattedText& text, const TextSpace& space) {
   if (!isDividedAnyway) {
     if (!isCutOff(space) || fitsOnOneLine(space, text.text)) return 0;
 
-    // A word without digits can be read although a part of its last letter is missing.
-    const int tolerance = contains(text.text, digits) ? 0 : space.font.getCharWidth()['0'] / 4;
     const int longestWord = space.font.calcRect(vm::withWholeNumbers(text.text, space), /*width=*/1, space.flags).cx;
-    if (longestWord <= space.area.width() + tolerance) return 0;
+    if (longestWord <= space.area.width() + vm::readableExcess(space.font, text.text)) return 0;
   }
 
   // Lines that end at hyphens can be more than those that are filled with letters.

@@ -17,8 +17,7 @@ using vm::fittingText;
 using vm::TextSpace;
 
 // Returns the display text of an object, given as `value`, with "#" in place of a number or a date that does not fit. A number without a
-// format has as many decimals as fit. In a crosstab, a text of a computed field that does not fit on its only line ends with dots,
-// and so does a heading over several columns.
+// format has as many decimals as fit. In a crosstab, a text of a computed field that does not fit on its only line ends with dots.
 FormattedText fittingDisplayText(const VnObject& object, FormattedText value, const TextSpace& space, Evaluation& evaluation);
 
 // Returns DT_EDITCONTROL if the field breaks its text into lines and has to divide a word that is too wide for one, otherwise 0. It does so

@@ -28,9 +28,10 @@ using namespace platform;
 
 namespace {
 
-// What a person reads in the first row of a Vantile with a single object, in a window or on paper.
-std::string readText(VnInstance& vantile, Target::Mode mode) {
-  constexpr Size size{3000, 2000};
+constexpr Size size{3000, 2000};
+
+// What a person reads in the first row of a Vantile with a single object, in a window or on paper, if only a part of it is painted again.
+std::string readText(VnInstance& vantile, Target::Mode mode, const Rect& painted = {0, 0, size.cx, size.cy}) {
   constexpr int paperResolution = 300;
   Target target = windowlessScreenTarget(vantile, size);
   if (mode == Target::paper) {
@@ -40,8 +41,7 @@ std::string readText(VnInstance& vantile, Target::Mode mode) {
   MetafileDc dc(size);
   View& view = viewOf(vantile);
   Evaluation evaluation(vantile, view);
-  PaintContext context{
-      .dc = dc, .vantile = vantile, .view = view, .target = target, .evaluation = evaluation, .dirtyRegion = Rect{0, 0, size.cx, size.cy}};
+  PaintContext context{.dc = dc, .vantile = vantile, .view = view, .target = target, .evaluation = evaluation, .dirtyRegion = painted};
   paintBands(context, *layoutOf(vantile, target), {.deviceRect = {0, 0, size.cx, size.cy}});
 
   std::string lines;
@@ -286,6 +286,13 @@ TEST(FittingText, EdgeOfTheSheetCutsNoDigit) {
   int width = 10;
   while (width < 100 && readCell("long", "8001", width, atRight, Target::paper) != "8001") width++;
   EXPECT_TRUE(isPlaceholder(readCell("long", "8001", width, atRight + "x='0'", Target::paper))) << width;
+
+  // The edge of what a preview paints again cuts nothing, because the rest is still there.
+  const auto cell = makeCell("long", "8001", width, atRight);
+  for (int left = 0; left < 300; left += 10) {
+    const std::string shown = readText(*cell, Target::paper, {left, 0, left + 100, size.cy});
+    EXPECT_FALSE(isPlaceholder(shown)) << left;
+  }
 }
 
 TEST(FittingText, WordsThatAreTooWideAreBroken) {

@@ -36,7 +36,9 @@ constexpr int borderOverhang = 1;
 class BandPainter {
  public:
   BandPainter(PaintContext& context, const PageGeometry& geometry)
-      : context_(context), vantile_(context.vantile), geometry_(geometry), repeatedValues_(context.vantile) {}
+      : context_(context), vantile_(context.vantile), geometry_(geometry), repeatedValues_(context.vantile), sides_(context.sides) {
+    if (context.target.hasSheets()) sides_ = sides_.intersect({0, context.target.device.horzRes});
+  }
 
   void paintAll();
 
@@ -71,6 +73,9 @@ class BandPainter {
   VnInstance& vantile_;
   const PageGeometry& geometry_;
   RepeatedValues repeatedValues_;
+
+  // The edges at which the paper, or the Vantile around this one, cuts all bands.
+  Span sides_;
 };
 
 void BandPainter::paintAll() {
@@ -105,6 +110,7 @@ void BandPainter::paintBand(const PlacedBand& placed, const Rect& bounds) {
   context_.bandArea = visible;
   visible = withSpaceForBorders(visible, context_.target);
   visible.top -= borderOverhang;
+  context_.sides = sides_.intersect({visible.left, visible.right});
   if (!context_.dirtyRegion.rectInRegion(visible)) return;
 
   Region clip(visible);
@@ -122,9 +128,12 @@ void BandPainter::paintBand(const PlacedBand& placed, const Rect& bounds) {
 // Each label is painted as if it were a detail band with a single row. A text that overflows its object must not reach the next label.
 void BandPainter::paintLabels(const PlacedBand& sheet, const Region& clip) {
   const Point origin{sheet.rect.left - geometry_.viewport().scrollX, sheet.rect.top};
+  const Span sheetSides = context_.sides;
   for (long row = sheet.row; row < sheet.endRow; row++) {
     const Rect label = labelRect(vantile_.label, row - sheet.row, context_.target.scale);
-    Region labelClip(label.offsetRect(origin.x, origin.y).inflateRect(borderOverhang, borderOverhang));
+    const Rect painted = label.offsetRect(origin.x, origin.y).inflateRect(borderOverhang, borderOverhang);
+    context_.sides = sheetSides.intersect({painted.left, painted.right});
+    Region labelClip(painted);
     labelClip &= clip;
     context_.dc.selectClipRgn(labelClip);
 
@@ -305,8 +314,8 @@ bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appear
 void BandPainter::paintOnStrip(const PlacedObject& placed, const Appearance& appearance, Painter paint) {
   const auto& [object, rect, strip] = placed;
   const bool isHere = isOnStrip(placed, appearance);
+  context_.strip = strip;
   if (object.type == VnObjectType::report) {
-    context_.strip = strip;
     if (isHere) paint(context_, object, appearance, rect);
     return;
   }

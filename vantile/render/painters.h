@@ -51,12 +51,16 @@ struct PaintContext {
   // If this is set, nothing is painted. It becomes true if there is a word or a picture to paint.
   bool* hasContent = nullptr;
 
-  // The strip that the nested report being painted shows of itself.
+  // The strip of the page on which the object being painted is displayed.
   VisibleStrip strip{};
 
   // The visible part of the band being painted, and where the band ends, be it visible or not. A label is a band of its own.
   Rect bandArea{};
   int bandBottom = 0;
+
+  // The edges that cut whatever a band draws further left or right: those of the sheet, of the label, or of the nested report on it. They
+  // do not depend on the part of the device that has to be painted.
+  Span sides{-Scale::maxPixels, Scale::maxPixels};
 
   // The position of the device's origin on the pages, which nested reports need.
   PagePosition deviceOrigin{};

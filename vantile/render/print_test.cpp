@@ -452,6 +452,73 @@ TEST_F(PrintJob, AHeadingOverSeveralColumnsIsWholeAboveThemOnEachSheet) {
 }
 
 // The fields of a form stand in columns whose lines are at different heights, and boxes above each other may share their border.
+// A heading, a title or the text of a label is whole, or it has its beginning and says with dots or "#" where something is missing.
+TEST_F(PrintJob, NoStaticTextIsCutWithoutASign) {
+  int wholeTexts = 0;
+  int cutTexts = 0;
+  forEachSeed(60, [&](RandomSource& random) {
+    enum { list, grid, labels };
+    const int style = random.between(list, labels);
+    const int sheetWidth = style == labels ? 3000 : 6500;
+    const int width = random.between(400, 2500);
+    const int x = style == grid ? 825 : random.between(0, sheetWidth - width);
+
+    std::vector<std::string> source;
+    std::string text;
+    for (int index = random.between(1, 12); index > 0; index--) {
+      const int length = random.between(2, 14);
+      const bool isNumber = random.oneIn(4);
+      source.emplace_back();
+      while (std::ssize(source.back()) < length) source.back() += char(random.between(isNumber ? '2' : 'a', isNumber ? '9' : 'x'));
+      text += (text.empty() ? "" : " ") + source.back();
+    }
+    const std::string band = style == labels ? "detail" : style == grid ? "header[" + std::to_string(random.between(1, 2)) + "]" : "header";
+    const std::string look = " x='" + std::to_string(x) + "' width='" + std::to_string(width) + "' font.face='Arial' font.height='-10'";
+    const std::string object = " text(band=" + band + " text='" + text + "' y='250' height='" + std::to_string(random.between(1, 3) * 180) +
+                               "' alignment='" + std::to_string(random.between(0, 2)) + "'" + look + ")";
+    const std::string bands[] = {"header(height=800) detail(height=250)",
+                                 "header[1](height=800) header[2](height=800) detail(height=250) compute(band=detail expression=\"'1'\" "
+                                 "y='0' height='200'" +
+                                     look + ")",
+                                 "detail(height=800)"};
+    const auto vantile = makeReport(
+        1, "processing=" + std::to_string(style) + " label.width=3000 label.height=800 label.columns=2 label.rows=1 label.sheet=yes",
+        bands[style] + object);
+    ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+
+    const std::vector<PrintedWord> words = wordsOfDocument(pdfPath);
+    const auto row = std::ranges::find(words, "1", &PrintedWord::text);
+    ASSERT_NE(row, words.end());
+    constexpr int tolerance = 30;
+    const int left = style == grid ? x - tolerance : 0;
+    const int right = style == grid ? x + width + tolerance : sheetWidth;
+    const int bottom = style == labels ? 800 : row->rect.top;
+    std::string shown;
+    for (const PrintedWord& word : words) {
+      if (word.text == "1") continue;
+      EXPECT_GE(word.rect.left, left - tolerance) << word.text << object;
+      EXPECT_LE(word.rect.right, right + tolerance) << word.text << object;
+      EXPECT_LE(word.rect.bottom, bottom + tolerance) << word.text << object;
+      shown += word.text;
+    }
+    std::string whole;
+    for (const std::string& word : source) whole += word;
+    if (shown == whole) {
+      wholeTexts++;
+      return;
+    }
+    cutTexts++;
+    EXPECT_TRUE(shown.find("...") != shown.npos || shown.find('#') != shown.npos) << shown << object;
+    EXPECT_TRUE(shown[0] == whole[0] || shown[0] == '#') << shown << object;
+    for (const PrintedWord& word : words) {
+      const bool isWholeNumber = std::ranges::find(source, word.text) != source.end() || word.text == "1";
+      EXPECT_TRUE(isWholeNumber || word.text.find_first_of("0123456789") == word.text.npos) << word.text << object;
+    }
+  });
+  EXPECT_GT(wholeTexts, 10);
+  EXPECT_GT(cutTexts, 10);
+}
+
 TEST_F(PrintJob, EveryFieldOfAFormHigherThanThePaperIsWholeOnOneSheet) {
   constexpr int sheetHeight = 9000;
   forEachSeed(40, [&](RandomSource& random) {

@@ -6,6 +6,7 @@
 // evenly.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -26,6 +27,7 @@ struct Span {
   int right = 0;
 
   int width() const { return right - left; }
+  Span intersect(Span other) const { return {std::max(left, other.left), std::min(right, other.right)}; }
 };
 
 // Positions are pixels of the target from the left edge of the page.

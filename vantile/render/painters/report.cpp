@@ -14,7 +14,8 @@ namespace vn {
 namespace {
 
 void paintChild(PaintContext& parent, const NestedRows& rows, const PlacedReport& placed, const Viewport& viewport) {
-  Region dirtyRegion(withSpaceForBorders(viewport.deviceRect.intersectRect(parent.bandArea), placed.target()));
+  const Rect visible = withSpaceForBorders(viewport.deviceRect.intersectRect(parent.bandArea), placed.target());
+  Region dirtyRegion(visible);
   dirtyRegion &= parent.dirtyRegion;
   if (dirtyRegion.getRgnBox().isRectEmpty()) return;
 
@@ -26,7 +27,8 @@ void paintChild(PaintContext& parent, const NestedRows& rows, const PlacedReport
                        .target = placed.target(),
                        .evaluation = evaluation,
                        .dirtyRegion = dirtyRegion,
-                       .hasContent = parent.hasContent};
+                       .hasContent = parent.hasContent,
+                       .sides = parent.sides.intersect({visible.left, visible.right})};
   paintBands(context, placed.layout(), viewport);
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstddef>
 #include <iterator>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -11,6 +12,7 @@
 
 #include "hostapi/masks/maskedit.h"
 #include "mbcs/mbcs.h"
+#include "platform/draw/textlines.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
@@ -114,28 +116,43 @@ std::string_view withoutExcess(std::string_view text, const TextSpace& space) {
   return text;
 }
 
-// A text that is too long for its only line shows its beginning, which says more than its middle or its end.
-unsigned withVisibleBeginning(unsigned flags, std::string_view text, const TextSpace& space) {
-  const bool isAlignedElsewhere = flags & (DT_RIGHT | DT_CENTER) && !(flags & DT_RTLREADING);
-  const bool hasOneLine = !(flags & DT_WORDBREAK) && text.find_first_of("\r\n") == text.npos;
-  return isAlignedElsewhere && hasOneLine && isCutOff(space) && !fitsOnOneLine(space, text) ? flags & ~(DT_RIGHT | DT_CENTER) : flags;
+// Whether the field is too narrow for the text, or for one of its lines.
+bool isTooWide(std::string_view text, const TextSpace& space) {
+  const bool hasOneLine = !(space.flags & DT_WORDBREAK) && text.find_first_of("\r\n") == text.npos;
+  if (hasOneLine) return !fitsOnOneLine(space, text);
+
+  const int width = space.area.width();
+  return space.font.calcRect(text, width, space.flags).cx > width + vm::readableExcess(space.font, text);
 }
 
-// Rotated text does not follow its rectangle. It therefore gets no background, and may leave the rectangle.
-void drawTextWithBackground(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
-                            const TextColors& colors, unsigned flags) {
-  const int escapement = appearance.font.logFont().escapement;
-  if (colors.background && escapement <= 0) context.dc.fillRect(rect, *colors.background);
+// A text that is too wide shows its beginning, which says more than its middle or its end.
+unsigned withVisibleBeginning(unsigned flags, std::string_view text, const TextSpace& space) {
+  const bool isAlignedElsewhere = flags & (DT_RIGHT | DT_CENTER) && !(flags & (DT_RTLREADING | DT_EDITCONTROL));
+  return isAlignedElsewhere && isCutOff(space) && isTooWide(text, space) ? flags & ~(DT_RIGHT | DT_CENTER) : flags;
+}
 
+// Rotated text does not follow its rectangle, and therefore gets no background.
+void fillTextBackground(PaintContext& context, const Appearance& appearance, const Rect& rect, const TextColors& colors) {
+  if (colors.background && appearance.font.logFont().escapement <= 0) context.dc.fillRect(rect, *colors.background);
+}
+
+// Rotated text may leave the rectangle.
+void drawTextIn(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect, Color color, unsigned flags) {
   flags = withVisibleBeginning(flags, text, {appearance.font, rect, flags});
   const TextSpace space = textSpaceIn(context, appearance, rect, flags);
   std::string fitting = fittingText(text, space);
-  if (escapement != 0) {
+  if (appearance.font.logFont().escapement != 0) {
     fitting.resize(withoutExcess(fitting, space).size());
     flags |= DT_NOCLIP;
   }
   const Rect area = textAreaIn(context, appearance, fitting, rect, flags);
-  drawTextOnPage(context, appearance, fitting, area, colors.text, flags);
+  drawTextOnPage(context, appearance, fitting, area, color, flags);
+}
+
+void drawTextWithBackground(PaintContext& context, const Appearance& appearance, std::string_view text, const Rect& rect,
+                            const TextColors& colors, unsigned flags) {
+  fillTextBackground(context, appearance, rect, colors);
+  drawTextIn(context, appearance, text, rect, colors.text, flags);
 }
 
 // With "showdefinition" a column displays its name and a computed field its expression, left-aligned on a single line.
@@ -181,7 +198,7 @@ unsigned overflowFlag(PaintContext& context, std::string_view text, const Appear
   if (excess <= 0 || excess > appearance.font.getCharWidth()['0'] / (hasVisibleEdge ? 4 : 2)) return 0;
 
   // The edge of a sheet or a label would cut a digit: 8001 could read 3001.
-  const Rect printed = context.dc.getClipBox();
+  const Span printed = context.sides;
   const int excessAtLeft = flags & DT_RIGHT ? excess : flags & DT_CENTER ? (excess + 1) / 2 : 0;
   const int excessAtRight = flags & DT_RIGHT ? 0 : excess - excessAtLeft + (flags & DT_CENTER ? 1 : 0);
   return rect.left - excessAtLeft >= printed.left && rect.right + excessAtRight <= printed.right ? DT_NOCLIP : 0;
@@ -233,6 +250,48 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
   drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }
 
+// Returns where a text stands that is drawn in `space`, without the blanks beside its first and last letters.
+Span extentOf(std::string_view text, const TextSpace& space) {
+  const DrawnText drawn(text, space.flags);
+  std::optional<Span> extent;
+  for (const TextLine& line : space.font.linesOf(drawn.text, space.area.width(), space.flags)) {
+    const HorizontalExtent ink = space.font.getInkExtent(line.text);
+    if (ink.left == ink.right) continue;
+
+    const int excess = line.width - space.area.width();
+    const int left = space.area.left - (space.flags & DT_RIGHT ? excess : space.flags & DT_CENTER ? excess / 2 : 0);
+    const Span ofLine{left + ink.left, left + ink.right};
+    extent = extent ? Span{std::min(extent->left, ofLine.left), std::max(extent->right, ofLine.right)} : ofLine;
+  }
+  return extent.value_or(Span{space.area.left, space.area.left});
+}
+
+// A text that may leave its field stands at the other side of it where the edge of the sheet or of the label would cut it. If it is wider
+// than these, it gets all of their width, unless its field has most of that. On a page that is wider than the paper, it can also continue
+// on the next sheet.
+TextSpace spaceOnSheet(const PaintContext& context, std::string_view text, TextSpace space) {
+  const bool mayLeaveField = space.flags & DT_NOCLIP && space.font.logFont().escapement == 0;
+  if (!mayLeaveField) return space;
+
+  const Span extent = extentOf(text, space);
+  const bool isCutAtLeft = extent.left < context.sides.left && context.strip.index == 0;
+  const bool isCutAtRight = extent.right > context.sides.right && !context.strip.page;
+  if (!isCutAtLeft && !isCutAtRight) return space;
+
+  const Span inside = context.sides.intersect({context.bandArea.left, context.bandArea.right});
+  const Span field = inside.intersect({space.area.left, space.area.right});
+  if (extent.width() <= inside.width()) {
+    const int left = std::clamp(isCutAtLeft ? field.left : field.right - extent.width(), inside.left, inside.right - extent.width());
+    space.area = space.area.offsetRect(left - extent.left, 0);
+    return space;
+  }
+  const Span available = 4 * field.width() > 3 * inside.width() ? field : inside;
+  space.area.left = available.left;
+  space.area.right = available.right;
+  space.flags &= ~DT_NOCLIP;
+  return space;
+}
+
 }  // namespace
 
 void paintColumn(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
@@ -249,13 +308,22 @@ void paintCompute(PaintContext& context, const VnObject& object, const Appearanc
 }
 
 void paintText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  FormattedText value = displayText(object, context.evaluation);
+  const FormattedText value = displayText(object, context.evaluation);
   unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, object, appearance, rect);
   if (mayOverflow(context.vantile, object, appearance, context.target.scale)) flags |= DT_NOCLIP;
-  if (isUpperHeading(context.vantile, object))
-    value = fittingDisplayText(object, value, {appearance.font, rect, flags}, context.evaluation);
-  flags |= wordSplittingFlags(value, {appearance.font, rect, flags});
-  drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, object, appearance), flags);
+
+  const TextSpace space = spaceOnSheet(context, value.text, {appearance.font, rect, flags});
+  flags = space.flags | wordSplittingFlags(value, space);
+  std::string text(value.text);
+  if (isOnPaper(context) || isUpperHeading(context.vantile, object)) {
+    // The band can end above the field, or below a text that leaves its field.
+    Rect visible = space.area;
+    visible.bottom = flags & DT_NOCLIP ? context.bandBottom : std::min(visible.bottom, context.bandBottom);
+    if (appearance.font.logFont().escapement == 0) text = vm::withDotsWhereCut(text, {appearance.font, visible, flags});
+  }
+  const TextColors colors = textColorsOf(context, object, appearance);
+  fillTextBackground(context, appearance, rect, colors);
+  drawTextIn(context, appearance, text, space.area, colors.text, flags);
   drawBorder(context.dc, context.target.scale, rect, appearance.border);
 }
 
