@@ -67,6 +67,7 @@ class BandAppearances::AttributeReader {
  public:
   const VnInstance& vantile;
   const Target& target;
+  const CoveredColumns& coveredColumns;
   Evaluation* evaluation = nullptr;
   bool hasMetExpression = false;
 
@@ -192,7 +193,7 @@ bool breaksLinesOnPaper(const VnObject& object, const Target& target) {
   return showsValue && object.heightAutosize && object.band->kind == VnBand::detail && target.hasSheets() && target.page.cx > 0;
 }
 
-void readRect(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
+void readDefinedRect(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
   if (const auto* line = cast<VnLine>(&object)) {
     const Point start{reader.pixelsX(line->x1), reader.pixelsY(line->y1)};
     const Point end{reader.pixelsX(line->x2), reader.pixelsY(line->y2)};
@@ -210,6 +211,15 @@ void readRect(AttributeReader& reader, const VnObject& object, Appearance& appea
   if (const auto* rounded = cast<VnRoundRectangle>(&object)) {
     appearance.cornerEllipse = {reader.pixelsX(rounded->ellipseWidth), reader.pixelsY(rounded->ellipseHeight)};
   }
+}
+
+void readRect(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
+  readDefinedRect(reader, object, appearance);
+  appearance.placesOnSheets = reader.coveredColumns.placesOf(object, {appearance.rect.left, appearance.rect.right});
+  if (appearance.placesOnSheets.empty()) return;
+
+  appearance.rect.left = appearance.placesOnSheets.front().left;
+  appearance.rect.right = appearance.placesOnSheets.back().right;
 }
 
 }  // namespace
@@ -254,23 +264,24 @@ Rect designRectOf(const VnObject& object, const Scale& scale) {
   return {origin.x, origin.y, scale.toPixelsX(right), scale.toPixelsY(bottom)};
 }
 
-BandAppearances::BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target) : vantile_(vantile), target_(target) {
+BandAppearances::BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target, std::span<const GridColumn> columns)
+    : vantile_(vantile), target_(target), coveredColumns_(columns, target) {
   for (const auto& object : band.objects) {
     Entry& entry = entries_[object.get()];
     const auto readConstants = [&](ReadFunction read, std::vector<ReadFunction>& varying) {
-      AttributeReader reader{vantile_, target_};
+      AttributeReader reader{vantile_, target_, coveredColumns_};
       read(reader, *object, entry.appearance);
       if (reader.hasMetExpression) varying.push_back(read);
     };
     for (const ReadFunction read : {readRect, readOutline}) readConstants(read, entry.varyingFrame);
     for (const ReadFunction read : {readFont, readColors, readAlignment}) readConstants(read, entry.varyingStyle);
   }
-  findGridSpans(band);
+  findGridSpans(band, columns);
   for (const auto& object : band.objects) fitHorizontally(*object, entries_[object.get()]);
 }
 
-void BandAppearances::findGridSpans(const VnBand& band) {
-  for (const GridColumn& column : gridColumnsOf(vantile_, target_)) {
+void BandAppearances::findGridSpans(const VnBand& band, std::span<const GridColumn> columns) {
+  for (const GridColumn& column : columns) {
     for (const VnObject* member : column.members) {
       if (member->band != &band) continue;
       Entry& entry = entries_[member];
@@ -302,7 +313,7 @@ void BandAppearances::fitHorizontally(const VnObject& object, Entry& entry) cons
 
 void BandAppearances::reevaluate(Entry& entry, const std::vector<ReadFunction>& functions, const VnObject& object,
                                  Evaluation& evaluation) const {
-  AttributeReader reader{vantile_, target_, &evaluation};
+  AttributeReader reader{vantile_, target_, coveredColumns_, &evaluation};
   for (const ReadFunction read : functions) read(reader, object, entry.appearance);
   fitHorizontally(object, entry);
 }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -14,6 +15,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/value.h"
+#include "vantile/render/coveredcolumns.h"
 #include "vantile/render/target.h"
 
 namespace vn {
@@ -42,6 +44,9 @@ struct Appearance {
   // the edge of a nested report has become narrower.
   Rect rect;
   bool isNarrower = false;
+
+  // Where a shape, picture or the like of a grid stands on each sheet of paper. The rectangle reaches from the first place to the last.
+  std::vector<HorizontalSpan> placesOnSheets{};
 
   Font font;
   Color color = 0;
@@ -80,7 +85,8 @@ Rect designRectOf(const VnObject& object, const Scale& scale);
 // An instance is valid until the definition changes. A returned reference is overwritten by the next call for the same object.
 class BandAppearances {
  public:
-  BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target);
+  BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target)
+      : BandAppearances(vantile, band, target, gridColumnsOf(vantile, target)) {}
 
   // The appearance of an object on the evaluation's row.
   const Appearance& of(const VnObject& object, Evaluation& evaluation);
@@ -94,11 +100,6 @@ class BandAppearances {
   // Fills in one group of related members of an Appearance.
   using ReadFunction = void (*)(AttributeReader& reader, const VnObject& object, Appearance& appearance);
 
-  struct HorizontalSpan {
-    int left;
-    int right;
-  };
-
   struct Entry {
     Appearance appearance;
 
@@ -110,12 +111,14 @@ class BandAppearances {
     std::optional<HorizontalSpan> gridSpan{};
   };
 
-  void findGridSpans(const VnBand& band);
+  BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target, std::span<const GridColumn> columns);
+  void findGridSpans(const VnBand& band, std::span<const GridColumn> columns);
   void fitHorizontally(const VnObject& object, Entry& entry) const;
   void reevaluate(Entry& entry, const std::vector<ReadFunction>& functions, const VnObject& object, Evaluation& evaluation) const;
 
   const VnInstance& vantile_;
   Target target_;
+  const CoveredColumns coveredColumns_;
   std::unordered_map<const VnObject*, Entry> entries_;
 };
 

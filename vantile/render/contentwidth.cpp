@@ -6,6 +6,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/render/border.h"
+#include "vantile/render/coveredcolumns.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/nestedlayout.h"
@@ -31,6 +32,15 @@ int drawnRightEdge(const VnObject& object, const Target& target) {
   const Span place{target.scale.toPixelsX(object.x.integer()), definedRightEdge(object, target.scale)};
   const int width = target.hasSheets() ? drawnReportWidth(*report, target, place) : reportWidth(*report, target, place);
   return width > 0 ? place.left + width : 0;
+}
+
+// The same in a grid, where most objects follow the columns that they cover.
+int rightEdgeOnColumns(const VnObject& object, const CoveredColumns& columns, const Target& target) {
+  const int right = drawnRightEdge(object, target);
+  if (right <= 0) return 0;
+
+  const std::vector<HorizontalSpan> places = columns.placesOf(object, {designRectOf(object, target.scale).left, right});
+  return places.empty() ? right : places.back().right;
 }
 
 bool countsAsVisible(const VnObject& object, VnInstance& vantile, const Target& target) {
@@ -64,14 +74,15 @@ int rightEdgeOf(VnInstance& vantile, const Target& target, const Predicate& coun
   // An expression can call a function of the host, which must not change the objects meanwhile.
   const DefinitionInUse guard(vantile);
   int width = 0;
+  const std::vector<GridColumn> columns = gridColumnsOf(vantile, target);
+  const CoveredColumns coveredColumns(columns, target);
   const auto include = [&](const VnObject& object) {
     if (!counts(object)) return;
 
-    const int right = drawnRightEdge(object, target);
+    const int right = rightEdgeOnColumns(object, coveredColumns, target);
     if (right > width && countsAsVisible(object, vantile, target)) width = right;
   };
 
-  const std::vector<GridColumn> columns = gridColumnsOf(vantile, target);
   if (columns.empty()) {
     for (const VnBand* band : vantile.bands()) {
       for (const auto& object : band->objects) include(*object);

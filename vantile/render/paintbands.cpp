@@ -63,6 +63,7 @@ class BandPainter {
   std::optional<PlacedObject> placeOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& inBand,
                                            BandObjects& objects) const;
   std::optional<Rect> headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect, BandObjects& objects) const;
+  std::optional<Rect> shapeOnSheet(const PlacedBand& placed, const Appearance& frame, const Rect& inBand) const;
   int leftOnPage(const PlacedObject& placed, const Rect& inBand) const;
   bool beginsOnNextSheet(const PlacedBand& placed, const PlacedObject& object) const;
   bool isOnStrip(const PlacedObject& placed, const Appearance& appearance) const;
@@ -232,6 +233,20 @@ std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const 
   return std::nullopt;
 }
 
+// A shape over columns of a grid that are on several sheets has a place on each of them. Returns nullopt if this sheet shows none.
+std::optional<Rect> BandPainter::shapeOnSheet(const PlacedBand& placed, const Appearance& frame, const Rect& inBand) const {
+  if (frame.placesOnSheets.size() < 2) return inBand;
+
+  const int sheetLeft = context_.target.margins.left;
+  for (const HorizontalSpan place : frame.placesOnSheets) {
+    const int left = inBand.left + place.left - frame.rect.left;
+    const Rect part{left, inBand.top, left + place.width(), inBand.bottom};
+    const Rect onDevice = geometry_.toDevice(part, placed);
+    if (onDevice.right > sheetLeft && onDevice.left < sheetLeft + context_.target.page.cx) return part;
+  }
+  return std::nullopt;
+}
+
 // Returns the left edge that decides where the columns of a nested grid avoid the edges of the sheets. If the grid has been moved to other
 // sheets, this is its place on the first of them.
 int BandPainter::leftOnPage(const PlacedObject& placed, const Rect& inBand) const {
@@ -346,8 +361,8 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   // their rectangle.
   const Appearance& frame = objects.appearances.frameOf(object, evaluation);
   if (frame.isHidden) return;
-  std::optional<Rect> inBand = objects.placer.rectOf(object, frame);
-  if (isLabelBand(vantile_, *placed.band)) inBand = cutToLabel(object, *inBand, vantile_.label, context_.target.scale);
+  std::optional<Rect> inBand = shapeOnSheet(placed, frame, objects.placer.rectOf(object, frame));
+  if (inBand && isLabelBand(vantile_, *placed.band)) inBand = cutToLabel(object, *inBand, vantile_.label, context_.target.scale);
   if (!inBand || isInClosedColumn(vantile_, object, *inBand)) return;
 
   const std::optional<PlacedObject> onSheet = placeOnSheet(placed, object, *inBand, objects);

@@ -25,6 +25,9 @@
 #include "platform/draw/bitmap.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/testing/messagelog.h"
+#include "vantile/record/gridtable.h"
+#include "vantile/record/lengths.h"
+#include "vantile/render/gridcolumns.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
 #include "vantile/render/testing/printedwords.h"
@@ -649,6 +652,40 @@ TEST_F(PrintJob, BoxOfTheNextSheetLeavesNoLineOnThisOne) {
     for (int y = 1; y < sheets.target().device.vertRes; y++)
       lines += picture.getPixel({x, y}) != 0xFFFFFF && picture.getPixel({x, y - 1}) == 0xFFFFFF;
     EXPECT_EQ(lines, 1) << page;
+  }
+}
+
+// White headings could not be read beside their bar.
+TEST_F(PrintJob, ABarStandsBehindTheColumnsOfEachSheet) {
+  constexpr Color barColor = 0x808000;
+  std::string objects = "rectangle(band=header name=bar x='20' y='0' width='0' height='200' pen.style='5' brush.hatch='6' brush.color='" +
+                        std::to_string(barColor) + "')";
+  for (int x = 900; x < 14000; x += 1400)
+    objects += " compute(band=detail expression='1' x='" + std::to_string(x) + "' y='0' height='200' width='1300')";
+  const auto vantile = makeReport(1, "processing=1 grid.lines=1", "header(height=250) detail(height=250)" + objects);
+  const VnObject& lastColumn = *gridTableOf(*vantile)->entries().back().column;
+  setLength(vantile->findObject("bar")->width, lastColumn.x.integer() + lastColumn.width.integer() - 20, OldExpression::drop);
+
+  const Sheets sheets(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)), Target::paper);
+  const Target& paper = sheets.target();
+  ASSERT_EQ(sheets.stripCount(), 3);
+  for (int strip = 0; strip < sheets.stripCount(); strip++) {
+    Rect columns{paper.page.cx, 0, 0, 0};
+    for (const GridColumn& column : gridColumnsOf(*vantile, paper)) {
+      if (column.left / paper.page.cx != strip) continue;
+      columns.left = std::min(columns.left, column.left % paper.page.cx);
+      columns.right = std::max(columns.right, column.left % paper.page.cx + column.width);
+    }
+
+    const Bitmap picture = pictureOf(sheets, {.strip = strip});
+    const auto isBar = [&](int x) { return picture.getPixel({paper.margins.left + x, paper.margins.top + 50}) == barColor; };
+    int left = 0;
+    while (left < paper.page.cx && !isBar(left)) left++;
+    int right = paper.page.cx;
+    while (right > left && !isBar(right - 1)) right--;
+    constexpr int roundingErrors = 3;
+    EXPECT_NEAR(left, columns.left, roundingErrors) << strip;
+    EXPECT_NEAR(right, columns.right, roundingErrors) << strip;
   }
 }
 
