@@ -25,6 +25,7 @@
 #include "vantile/render/testing/visibletexts.h"
 #include "vantile/syntax/ignoredvalues.h"
 #include "vantile/syntax/propertyvalues.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/testing/nestedfixture.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -362,6 +363,40 @@ TEST_F(Crosstabs, SpaceForHeadingsFollowsTheData) {
   execute("delete sales where amount = 1");
   retrieve(fixture);
   EXPECT_EQ(fixture.describe(sizes), before);
+}
+
+// The second line of a white heading could not be read below its bar, and a rule that stayed would strike it through.
+TEST_F(Crosstabs, BarsAndRulesFollowHeadingsThatGrow) {
+  WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, {.columns = "city", .rows = "sold"});
+  ASSERT_TRUE(
+      fixture.modify("create rectangle(band=header[2] name=bar x='2' y='1' width='9000' height='18' brush.hatch='6') "
+                     "create line(band=header[2] name=rule x1='2' y1='19' x2='9000' y2='19' pen.width='1')"));
+  const auto rectOf = [&](const std::string& name) {
+    return objectRect(fixture.vantile(), *fixture.vantile().findObject(name), 0).value_or(platform::Rect());
+  };
+  const auto highestHeading = [&] {
+    platform::Rect highest;
+    for (const auto& heading : fixture.vantile().findHeader(2)->objects) {
+      const platform::Rect rect = rectOf(heading->name);
+      if (heading->type == VnObjectType::text && rect.height() > highest.height()) highest = rect;
+    }
+    return highest;
+  };
+  retrieve(fixture);
+  const int oneLine = highestHeading().height();
+  const int bandTop = rectOf("bar").top - 1;
+  EXPECT_EQ(rectOf("bar").bottom, bandTop + 19);
+  EXPECT_EQ(rectOf("rule").top, bandTop + 19);
+
+  insert({"'Lech, Zug and all around',2024,'Q1',1"});
+  retrieve(fixture);
+  const platform::Rect heading = highestHeading();
+  EXPECT_GT(heading.height(), 2 * oneLine);
+  EXPECT_EQ(rectOf("bar").top, bandTop + 1);
+  EXPECT_GE(rectOf("bar").bottom, heading.bottom);
+  EXPECT_GE(rectOf("rule").top, heading.bottom);
+  EXPECT_LE(rectOf("rule").bottom, bandTop + fixture.vantile().findHeader(2)->height);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
 TEST_F(Crosstabs, HeadingsOfEveryLevelHaveSpace) {

@@ -101,6 +101,8 @@ ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAp
     if (const auto* const report = cast<VnReport>(object.get())) items_.back().startsPage = startsNewPage(vantile, *report, target);
     if (object->visible.integer(1)) lowestBottom = std::max(lowestBottom, items_.back().designRect.bottom);
   }
+  const bool hasHeadings = vantile.processing == crosstabStyle && &band == vantile.headers.back().get();
+  growsWithHeadings_ = hasHeadings && std::ranges::any_of(items_, &Item::grows);
   if (!items_.empty()) bottomGap_ = std::max(minimumHeight_ - lowestBottom, 0);
   std::ranges::stable_sort(items_, {}, [](const Item& item) { return item.definedRect.top; });
 
@@ -147,7 +149,7 @@ void ObjectPlacer::findNeighbours(Item& item, Size pixel) {
 bool ObjectPlacer::variesByRow(const Item& item) const {
   const bool slides = !item.leftNeighbours.empty() || !item.upperNeighbours.empty();
   const bool sometimesEnlargesBand = hasExpression(item.object->visible) && item.designRect.bottom + bottomGap_ > minimumHeight_;
-  return item.grows || slides || sometimesEnlargesBand || hasVerticalExpression(*item.object);
+  return item.grows || slides || growsWithHeadings_ || sometimesEnlargesBand || hasVerticalExpression(*item.object);
 }
 
 // Moves the evaluation to the row that the object displays. Returns false, without moving it, if the line has no such row.
@@ -283,6 +285,27 @@ void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
     avoidPageEdge(item, appearance, evaluation, line.position);
     const bool hasMoved = item.rect.top != item.endlessRect.top || (!isReport && item.rect.bottom != item.endlessRect.bottom);
     if (!slides && hasMoved) pushed.push_back(&item);
+  }
+  if (growsWithHeadings_) followHeadings();
+}
+
+// A bar behind the headings grows with them, and a rule or another object below them moves down.
+void ObjectPlacer::followHeadings() {
+  int growth = 0;
+  int middle = std::numeric_limits<int>::max();
+  for (const Item& heading : items_) {
+    if (!heading.grows || !heading.isVisible) continue;
+    growth = std::max(growth, heading.rect.bottom - heading.unmovedRect.bottom);
+    middle = std::min(middle, (heading.unmovedRect.top + heading.unmovedRect.bottom) / 2);
+  }
+
+  for (Item& item : items_) {
+    const bool slides = !item.upperNeighbours.empty();
+    if (item.grows || slides) continue;
+    const bool isBelow = item.unmovedRect.top >= middle;
+    const bool isBehind = isShape(*item.object) && item.unmovedRect.bottom > middle;
+    if (isBelow) item.rect.top += growth;
+    if (isBelow || isBehind) item.rect.bottom += growth;
   }
 }
 

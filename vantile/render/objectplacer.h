@@ -120,12 +120,16 @@ class ObjectPlacer {
   static void stayBelow(const std::vector<const Item*>& pushed, Item& item);
   void avoidPageEdge(Item& item, const Appearance& appearance, Evaluation& evaluation, PagePosition position) const;
   void placeVertically(Evaluation& evaluation, const Line& line);
+  void followHeadings();
   void placeHorizontally(Evaluation& evaluation, const Line& line);
 
   BandAppearances& appearances_;
   const Target target_;
 
   const bool isLabel_;
+
+  // Whether the band is as high as its highest heading, which is so in the last header band of a crosstab.
+  bool growsWithHeadings_ = false;
 
   // All objects of the band, from top to bottom.
   std::vector<Item> items_;
