@@ -33,7 +33,14 @@ bool isInUpperHeader(const VnInstance& vantile, const VnObject& object) {
   return object.band->kind == VnBand::header && object.band != vantile.headers.back().get();
 }
 
-// The horizontal extent of an object in pixels.
+// Bars, frames and rules can stand behind the texts of several columns.
+bool canCoverColumns(const VnObject& object) {
+  using enum VnObjectType;
+  return object.type == rectangle || object.type == roundRectangle || object.type == ellipse || object.type == line ||
+         object.type == groupBox;
+}
+
+// The horizontal extent of an object, in pixels or in the units of the definition.
 struct GridSpan {
   int left;
   int width;
@@ -227,9 +234,10 @@ void GridTable::resize(std::size_t index, int width) {
   const int oldWidth = entries_[index].column->width.integer();
   const int delta = limitedLength(long(width) - oldWidth);
 
-  // The end of a heading over several columns moves by whole pixels, as the later columns do.
+  // The end of a heading or a bar over several columns moves by whole pixels, as the later columns do.
   const auto inWholePixels = [&](int units) { return scale_.toUnitsX(scale_.toPixelsX(units)); };
-  widenSpanningHeadings(index, inWholePixels(width) - inWholePixels(oldWidth));
+  const std::vector<VnObject*> spanning = objectsOfOthersOver(index);
+  for (VnObject* object : spanning) widenGridMember(*object, inWholePixels(width) - inWholePixels(oldWidth));
   for (VnObject* member : entries_[index].members) widenGridMember(*member, delta);
 
   // The later columns shift by more than `delta` if this one opens or closes, because a closed column has no gap.
@@ -240,22 +248,27 @@ void GridTable::resize(std::size_t index, int width) {
   for (std::size_t later = index + 1; later < entries_.size(); later++) {
     const long shift = long(entries_[later].column->x.integer()) - oldPositions[later];
     for (VnObject* member : entries_[later].members)
-      if (!movesWithGridColumn(*member)) shiftGridMember(*member, shift);
+      if (!movesWithGridColumn(*member) && std::ranges::count(spanning, member) == 0) shiftGridMember(*member, shift);
   }
 }
 
-// Returns whether a member of an earlier column is a heading that reaches over the column at `index`.
-bool GridTable::standsOver(const VnObject& heading, std::size_t index) const {
-  const int width = heading.width.integer();
-  return isUpperHeading(vantile_, heading) && width > 0 && heading.x.integer() + width >= middleOfColumn(*entries_[index].column);
+// Returns whether a heading or a bar that can stand over several columns reaches over the column at `index`.
+bool GridTable::standsOver(const VnObject& object, std::size_t index) const {
+  if (!isUpperHeading(vantile_, object) && !canCoverColumns(object)) return false;
+
+  const GridSpan span = gridSpanOf(object, {.units = pixelUnits});
+  const int middle = middleOfColumn(*entries_[index].column);
+  return span.width > 0 && span.left <= middle && span.left + span.width >= middle;
 }
 
-// Widens the headings of earlier columns that reach over the column at `index`.
-void GridTable::widenSpanningHeadings(std::size_t index, int delta) {
-  for (const Entry& entry : entries().first(index)) {
-    for (VnObject* member : entry.members)
-      if (standsOver(*member, index)) widenGridMember(*member, delta);
+// Returns the members of other columns that reach over the column at `index`.
+std::vector<VnObject*> GridTable::objectsOfOthersOver(std::size_t index) const {
+  std::vector<VnObject*> objects;
+  for (const Entry& entry : entries_) {
+    if (&entry == &entries_[index]) continue;
+    std::ranges::copy_if(entry.members, std::back_inserter(objects), [&](const VnObject* member) { return standsOver(*member, index); });
   }
+  return objects;
 }
 
 void GridTable::place() {

@@ -52,7 +52,8 @@ class GridTable {
   // heading over several columns of a grid stays where it is if the column stays below it.
   bool move(std::size_t from, std::size_t before);
 
-  // Gives a column a constant width, in the units of the definition. Its members grow with it, and the later columns shift with theirs.
+  // Gives a column a constant width, in the units of the definition. Its members grow with it, and so do headings and bars over several
+  // columns. The later columns shift with theirs.
   void resize(std::size_t index, int width);
 
  private:
@@ -69,8 +70,8 @@ class GridTable {
   bool isUpToDate(const VnObject& object) const;
   void sortByX();
   void assignMembers(std::span<VnObject* const> objects);
-  void widenSpanningHeadings(std::size_t index, int delta);
-  bool standsOver(const VnObject& heading, std::size_t index) const;
+  bool standsOver(const VnObject& object, std::size_t index) const;
+  std::vector<VnObject*> objectsOfOthersOver(std::size_t index) const;
   void place();
   void placeMember(VnObject& member, const VnObject& column, int x);
   void followVisibility(VnObject& member, const VnObject& column);

@@ -187,10 +187,18 @@ TEST(Grid, ResizeCarriesShapesAndSpanningHeadingsAndAllowsForTheZoom) {
   GridFixture grid(threeColumnGrid("", "",
                                    "header[2](height=5) text(band=header name=wide text='' x='2' y='0' width='132' height='2') "
                                    "rectangle(band=summary name=box x='120' y='0' width='30' height='5') "
+                                   "rectangle(band=summary name=bar x='0' y='0' width='200' height='5') "
+                                   "line(band=summary name=short x1='132' y1='9' x2='2' y2='9') "
                                    "line(band=summary name=rule x1='300' y1='1' x2='360' y2='1')"));
   EXPECT_TRUE(grid.modify("vantile.zoom=200"));
   grid.dragHeading(264, 304);
   EXPECT_EQ(grid.describe("r.width p.x wide.width box.x box.width rule.x1 rule.x2"), "60\n156\n152\n120\n50\n320\n380");
+  EXPECT_EQ(grid.describe("bar.x bar.width short.x2 short.x1"), "0\n220\n2\n152");
+
+  // What begins with the first column gets wider there, although it may belong to another.
+  grid.dragHeading(182, 222);
+  EXPECT_EQ(grid.describe("q.width wide.width box.x rule.x1"), "110\n172\n140\n340");
+  EXPECT_EQ(grid.describe("bar.x bar.width short.x2 short.x1"), "0\n240\n2\n172");
 }
 
 TEST(Grid, AHeadingStaysOverColumnsThatChangePlacesBelowIt) {
