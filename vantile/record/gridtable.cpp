@@ -205,6 +205,23 @@ void GridTable::assignMembers(std::span<VnObject* const> objects) {
     const std::optional<std::size_t> match = columnMatching(*object, entries_, scale_);
     entries_[match ? *match : columnContaining(gridSpanOf(*object, scale_), columns, maySpanColumns)].members.push_back(object);
   }
+
+  // A bar over several columns stays in sight when one of them is hidden.
+  const auto findVisibleColumnUnder = [&](const VnObject& bar) {
+    std::size_t index = 0;
+    while (index < visibleCount_ && !standsOver(bar, index)) index++;
+    return index;
+  };
+  for (Entry& hidden : std::span(entries_).subspan(visibleCount_)) {
+    std::erase_if(hidden.members, [&](VnObject* member) {
+      if (!canCoverColumns(*member) || isAlwaysHidden(*member)) return false;
+
+      const std::size_t other = findVisibleColumnUnder(*member);
+      if (other == visibleCount_) return false;
+      entries_[other].members.push_back(member);
+      return true;
+    });
+  }
 }
 
 bool GridTable::move(std::size_t from, std::size_t before) {

@@ -117,13 +117,17 @@ TEST(Grid, HeadingsAndSumsFollowModifiedColumns) {
 TEST(Grid, HiddenColumnComesBackWithItsMembers) {
   std::string saved;
   {
-    GridFixture grid(threeColumnGrid());
+    GridFixture grid(threeColumnGrid("", "",
+                                     "rectangle(band=summary name=bar x='2' y='0' width='250' height='9') "
+                                     "rectangle(band=summary name=frame x='118' y='0' width='44' height='9')"));
     EXPECT_TRUE(grid.modify("r_sum.visible='1~tif(r > 0, 1, 0)' r.visible=0"));
-    EXPECT_EQ(grid.describe("r_t.visible r_sum.visible"), "0\n0");
+    EXPECT_EQ(grid.describe("r_t.visible r_sum.visible frame.visible"), "0\n0\n0");
+    EXPECT_EQ(grid.describe("bar.visible"), "1") << "It also stands behind the other columns.";
     saved = grid.describe("vantile.syntax");
 
     EXPECT_TRUE(grid.modify("r.visible=1"));
     EXPECT_NE(grid.describe("r_sum.visible").find("r > 0"), std::string::npos);
+    EXPECT_EQ(grid.describe("bar.visible frame.visible"), "1\n1");
   }
   GridFixture reopened(saved);
   EXPECT_TRUE(reopened.modify("r.visible=1"));
