@@ -103,7 +103,8 @@ inline int middleOfColumn(const VnObject& column) { return column.x.integer() + 
 // Whether the object is a text in any header band of a grid but the last, where it may stand over several columns.
 bool isUpperHeading(const VnInstance& vantile, const VnObject& object);
 
-// Whether a member takes the position of its column. Other members, such as lines and pictures, follow only when a column is resized.
+// Whether a member takes the position of its column. Other members, such as lines and pictures, change in the definition only when a column
+// is resized. The module render/coveredcolumns.h says where they are displayed.
 bool movesWithGridColumn(const VnObject& object);
 
 }  // namespace vn
