@@ -46,7 +46,7 @@ struct Appearance {
   bool isNarrower = false;
 
   // Where a shape, picture or the like of a grid stands on each sheet of paper. The rectangle reaches from the first place to the last.
-  std::vector<HorizontalSpan> placesOnSheets{};
+  std::vector<Span> placesOnSheets{};
 
   Font font;
   Color color = 0;
@@ -108,7 +108,7 @@ class BandAppearances {
     std::vector<ReadFunction> varyingStyle;
 
     // In a grid the column decides the horizontal position, whatever the object's own properties say.
-    std::optional<HorizontalSpan> gridSpan{};
+    std::optional<Span> gridSpan{};
   };
 
   BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target, std::span<const GridColumn> columns);

@@ -39,7 +39,7 @@ int rightEdgeOnColumns(const VnObject& object, const CoveredColumns& columns, co
   const int right = drawnRightEdge(object, target);
   if (right <= 0) return 0;
 
-  const std::vector<HorizontalSpan> places = columns.placesOf(object, {designRectOf(object, target.scale).left, right});
+  const std::vector<Span> places = columns.placesOf(object, {designRectOf(object, target.scale).left, right});
   return places.empty() ? right : places.back().right;
 }
 

@@ -40,7 +40,7 @@ int CoveredColumns::Column::toPlaced(int x) const {
   return placed.left + int(long(x - defined.left) * placed.width() / defined.width());
 }
 
-CoveredColumns::Range CoveredColumns::columnsUnder(HorizontalSpan shape) const {
+CoveredColumns::Range CoveredColumns::columnsUnder(Span shape) const {
   const int overlap = std::min(overlapOfNeighbours_, shape.width() / 2);
   const int left = shape.left + overlap;
   const int right = std::max(shape.right - overlap, left + 1);
@@ -53,7 +53,7 @@ CoveredColumns::Range CoveredColumns::columnsUnder(HorizontalSpan shape) const {
 }
 
 // Returns the first column that the object covers to a great part, or else the one below its middle.
-std::size_t CoveredColumns::columnOf(HorizontalSpan object) const {
+std::size_t CoveredColumns::columnOf(Span object) const {
   const auto isCovered = [&](const Column& column) {
     const int overlap = std::min(object.right, column.defined.right) - std::max(object.left, column.defined.left);
     return 2 * overlap > std::min(object.width(), column.defined.width());
@@ -65,7 +65,7 @@ std::size_t CoveredColumns::columnOf(HorizontalSpan object) const {
   return columnsUnder({middle, middle}).first;
 }
 
-std::vector<HorizontalSpan> CoveredColumns::placesOfShape(HorizontalSpan defined) const {
+std::vector<Span> CoveredColumns::placesOfShape(Span defined) const {
   const auto [first, last] = columnsUnder(defined);
   const int left = columns_[first].toPlaced(defined.left);
   const int right = columns_[last].toPlaced(defined.right);
@@ -73,7 +73,7 @@ std::vector<HorizontalSpan> CoveredColumns::placesOfShape(HorizontalSpan defined
   // A shape that reaches beyond the first or the last column of the grid does so on each sheet.
   const int beforeGrid = std::max(columns_.front().placed.left - left, 0);
   const int behindGrid = std::max(right - columns_.back().placed.right, 0);
-  std::vector<HorizontalSpan> places{{left, right}};
+  std::vector<Span> places{{left, right}};
   for (std::size_t index = first + 1; index <= last; index++) {
     const int end = columns_[index - 1].placed.right;
     const int next = columns_[index].placed.left;
@@ -85,7 +85,7 @@ std::vector<HorizontalSpan> CoveredColumns::placesOfShape(HorizontalSpan defined
   return places;
 }
 
-std::vector<HorizontalSpan> CoveredColumns::placesOf(const VnObject& object, HorizontalSpan defined) const {
+std::vector<Span> CoveredColumns::placesOf(const VnObject& object, Span defined) const {
   if (columns_.empty() || !followsColumns(object)) return {};
   if (isShape(object)) return placesOfShape(defined);
 

@@ -12,14 +12,6 @@
 
 namespace vn {
 
-// Positions are pixels of the target from the left edge of the page.
-struct HorizontalSpan {
-  int left = 0;
-  int right = 0;
-
-  int width() const { return right - left; }
-};
-
 class CoveredColumns {
  public:
   // `columns` are those of gridColumnsOf for the same target.
@@ -27,12 +19,12 @@ class CoveredColumns {
 
   // Returns the places of an object to which the definition gives the place `defined`. On paper a shape has one on each sheet that shows
   // some of its columns. Anything else has only one, and keeps its width. The result is empty if the object does not follow any columns.
-  std::vector<HorizontalSpan> placesOf(const VnObject& object, HorizontalSpan defined) const;
+  std::vector<Span> placesOf(const VnObject& object, Span defined) const;
 
  private:
   struct Column {
-    HorizontalSpan defined;
-    HorizontalSpan placed;
+    Span defined;
+    Span placed;
 
     int toPlaced(int x) const;
   };
@@ -43,9 +35,9 @@ class CoveredColumns {
     std::size_t last;
   };
 
-  Range columnsUnder(HorizontalSpan shape) const;
-  std::size_t columnOf(HorizontalSpan object) const;
-  std::vector<HorizontalSpan> placesOfShape(HorizontalSpan defined) const;
+  Range columnsUnder(Span shape) const;
+  std::size_t columnOf(Span object) const;
+  std::vector<Span> placesOfShape(Span defined) const;
   int sheetAt(int x) const { return sheetWidth_ > 0 ? (start_ + x) / sheetWidth_ : 0; }
 
   // The columns that take up space, from left to right.

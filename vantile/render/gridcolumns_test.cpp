@@ -104,7 +104,7 @@ TEST(GridColumns, WhatCoversThemFollowsThem) {
     const auto placesOn = [&](const Target& target) {
       const Appearance appearance = BandAppearances(*vantile, vantile->summary, target).of(*vantile->findObject("o"), evaluation);
       std::string places;
-      for (const HorizontalSpan span : appearance.placesOnSheets)
+      for (const Span span : appearance.placesOnSheets)
         places += (places.empty() ? "" : " ") + std::to_string(span.left) + "-" + std::to_string(span.right);
       EXPECT_EQ(appearance.rect.left, appearance.placesOnSheets.front().left);
       EXPECT_EQ(appearance.rect.right, appearance.placesOnSheets.back().right);

@@ -238,7 +238,7 @@ std::optional<Rect> BandPainter::shapeOnSheet(const PlacedBand& placed, const Ap
   if (frame.placesOnSheets.size() < 2) return inBand;
 
   const int sheetLeft = context_.target.margins.left;
-  for (const HorizontalSpan place : frame.placesOnSheets) {
+  for (const Span place : frame.placesOnSheets) {
     const int left = inBand.left + place.left - frame.rect.left;
     const Rect part{left, inBand.top, left + place.width(), inBand.bottom};
     const Rect onDevice = geometry_.toDevice(part, placed);

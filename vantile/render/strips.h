@@ -6,7 +6,6 @@
 // evenly.
 #pragma once
 
-#include <algorithm>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -21,14 +20,6 @@
 #include "vantile/render/target.h"
 
 namespace vn {
-
-struct Span {
-  int left = 0;
-  int right = 0;
-
-  int width() const { return right - left; }
-  Span intersect(Span other) const { return {std::max(left, other.left), std::min(right, other.right)}; }
-};
 
 // Positions are pixels of the target from the left edge of the page.
 struct PageStrips {

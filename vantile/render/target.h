@@ -2,6 +2,7 @@
 // Layout and painting take it as an argument, so the same code serves every device.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 
 #include "platform/draw/device.h"
@@ -45,6 +46,15 @@ struct Target {
 
   // Whether the rows are divided into sheets of paper, either real or previewed.
   bool hasSheets() const { return mode == paper || mode == preview; }
+};
+
+// Positions are pixels of a target from the left edge of the page.
+struct Span {
+  int left = 0;
+  int right = 0;
+
+  int width() const { return right - left; }
+  Span intersect(Span other) const { return {std::max(left, other.left), std::min(right, other.right)}; }
 };
 
 // Returns the target for printing on `printer` with the margins and the zoom of the definition.
