@@ -1,5 +1,6 @@
 #include "platform/testing/browser.h"
 
+#include <gtest/gtest.h>
 #include <httplib.h>
 #include <signal.h>
 #include <stdlib.h>
@@ -89,6 +90,15 @@ std::string decodeBase64(std::string_view text) {
 }  // namespace
 
 struct Browser::Session {
+  // The browsers that no test uses at the moment.
+  static std::vector<std::unique_ptr<Session>> idle;
+
+  // Closes them after the last test. When the static objects are destroyed, those of the HTTP library may no longer exist.
+  struct Closing : testing::Environment {
+    void TearDown() override { idle.clear(); }
+  };
+  static const testing::Environment* const closing;
+
   pid_t driverProcess = 0;
   int driverOutput = -1;  // Stays open, because the driver ends when it cannot write.
   std::unique_ptr<httplib::Client> client;
@@ -171,24 +181,22 @@ struct Browser::Session {
   }
 };
 
-std::vector<std::unique_ptr<Browser::Session>>& Browser::idleSessions() {
-  static std::vector<std::unique_ptr<Session>> sessions;
-  return sessions;
-}
+std::vector<std::unique_ptr<Browser::Session>> Browser::Session::idle;
+const testing::Environment* const Browser::Session::closing = testing::AddGlobalTestEnvironment(new Closing);
 
 Browser::Browser() {
-  if (idleSessions().empty()) {
+  if (Session::idle.empty()) {
     session_ = std::make_unique<Session>();
   } else {
-    session_ = std::move(idleSessions().back());
-    idleSessions().pop_back();
+    session_ = std::move(Session::idle.back());
+    Session::idle.pop_back();
   }
 }
 
 Browser::~Browser() {
   try {
     session_->startAnew();
-    idleSessions().push_back(std::move(session_));
+    Session::idle.push_back(std::move(session_));
   } catch (const std::exception&) {
     // A browser with an open message box, or one that has failed, is closed.
   }

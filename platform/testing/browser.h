@@ -85,7 +85,6 @@ class Browser {
 
  private:
   struct Session;
-  static std::vector<std::unique_ptr<Session>>& idleSessions();
   std::unique_ptr<Session> session_;
 };
 

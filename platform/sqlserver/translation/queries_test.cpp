@@ -350,9 +350,9 @@ TEST(SqlLimits, TimeForAnInListGrowsLinearly) {
   // run several times over, so the best of a few counts.
   constexpr int maxAttempts = 5;
   for (const std::string testedValue : {"a", "convert(float, a)"}) {
-    const std::clock_t limit = 40 * processorTimeFor(testedValue, 4000);
     bool isWithinLimit = false;
-    for (int attempt = 0; attempt < maxAttempts && !isWithinLimit; attempt++) isWithinLimit = processorTimeFor(testedValue, 40000) < limit;
+    for (int attempt = 0; attempt < maxAttempts && !isWithinLimit; attempt++)
+      isWithinLimit = processorTimeFor(testedValue, 40000) < 40 * processorTimeFor(testedValue, 4000);
     EXPECT_TRUE(isWithinLimit) << testedValue;
   }
 }
