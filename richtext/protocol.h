@@ -584,6 +584,10 @@ inline constexpr Request<> popView{1384};
 // Takes a column and a line. The column may lie beyond the end of any line but the last.
 inline constexpr Request<bool, int, int> goTo{1225};
 
+// Moves the caret to a point of the client area as a click does, unless the selection covers that point. Returns false if the parent
+// refuses the text of an open field edit.
+inline constexpr Request<bool, None, SignedPair> goToPoint{1639};
+
 // Moves the caret by a number of columns and lines.
 inline constexpr Request<void, int, int> goBy{2021};
 

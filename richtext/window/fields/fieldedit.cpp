@@ -77,11 +77,6 @@ FieldEdit& fieldEditOf(Engine& engine) { return engine.state.get<FieldEdit>(); }
 
 bool editsNumber(const Editor& editor, const Field& field) { return editor.options.showsFieldNumbers && !(field.flags & showsValue); }
 
-bool userCanEdit(const Editor& editor, const Field& field) {
-  if (editsNumber(editor, field)) return true;
-  return (field.flags & editable) && (field.flags & visible) && !((field.flags & showsValue) && editor.options.showsFieldNames);
-}
-
 // The text of a field, divided into what the overlay gets and the further lines that a field of one line does not show.
 struct EditedText {
   std::string shown{};
@@ -116,7 +111,8 @@ void beginFieldEdit(Engine& engine, char byte) {
   const Run& run = *editor.heldObject();
   if (engine.hasStyle(overlayEditor) || !userCanEdit(editor, *run.field())) return platform::messageBeep();
 
-  const Window overlay = openOverlay(engine, byte == ' ' ? editedTextOf(editor, run).shown : "");
+  // The text is selected, so that a typed character replaces it, and undo brings it back.
+  const Window overlay = openOverlay(engine, editedTextOf(editor, run).shown);
   if (!overlay) return;
 
   overlay.setFocus();
@@ -323,6 +319,11 @@ const MessageTable fieldEditMessages{
 };
 
 }  // namespace
+
+bool userCanEdit(const Editor& editor, const Field& field) {
+  if (editsNumber(editor, field)) return true;
+  return (field.flags & editable) && (field.flags & visible) && !((field.flags & showsValue) && editor.options.showsFieldNames);
+}
 
 void typeIntoField(Engine& engine, char byte) {
   if (engine.editsField) {

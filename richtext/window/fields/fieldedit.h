@@ -8,6 +8,9 @@
 
 namespace richtext {
 
+// Returns whether the user can type a text into a field of this document.
+bool userCanEdit(const Editor& editor, const Field& field);
+
 // Handles a byte that is typed while the caret holds a field, or while one is edited. A blank opens the edit with the field's text
 // selected, and any other byte replaces that text. It beeps if the field cannot be edited.
 void typeIntoField(Engine& engine, char byte);

@@ -275,6 +275,11 @@ TEST_F(Fields, TypingOpensTheOverlayAndEnterOrEscapeClosesIt) {
   EXPECT_EQ(getFocus(), window);
   EXPECT_EQ(picture("field-cancelled").toPng(), before.toPng());
 
+  person.type("Bea");
+  person.press('Z', MK_CONTROL);
+  EXPECT_EQ(typed(), "Ann") << "The typed text has replaced the value.";
+
+  person.press('A', MK_CONTROL);
   person.type("Bob\r");
   EXPECT_FALSE(isEditing());
   EXPECT_EQ(plain(), "\r\nDear Bob\r\nSmith, welcome.");
@@ -284,6 +289,65 @@ TEST_F(Fields, TypingOpensTheOverlayAndEnterOrEscapeClosesIt) {
   EXPECT_EQ(value(10), "Cy\r\nSmith");
   EXPECT_EQ(caret().line, 0);
   EXPECT_EQ(person.beeps, 0);
+}
+
+// The text around a field may belong to many records, and the value to one.
+TEST_F(Fields, ClicksAndDragsAtAValueMeanTheValue) {
+  const struct {
+    const char* value;
+    std::vector<int> path;  // The x at which the button is pressed, and those to which the pointer moves on.
+    const char* newValue;
+    const char* plain;
+    const char* text = "Dear , dear";
+  } cases[] = {
+      {"", {37}, "Bob", "Dear Bob, dear"},
+      {"", {43}, "Bob", "Dear Bob, dear"},
+      {"", {35}, "", "DearBob , dear"},
+      {"", {45}, "", "Dear ,Bob dear"},
+      {"", {200}, "Bob", "Dear Bob", "Dear "},
+      {"", {43, 55}, "", "Dear Bobdear"},  // This selects the comma and the blank.
+      {"", {43, 55, 43}, "Bob", "Dear Bob, dear"},
+      {"Ann", {42, 62}, "Bob", "Dear Bob, dear"},
+      {"Ann", {62, 42}, "Bob", "Dear Bob, dear"},
+      {"Ann", {38, 66}, "Bob", "Dear Bob, dear"},
+      {"Ann", {66, 38}, "Bob", "Dear Bob, dear"},
+      {"Ann", {42, 90, 62}, "Bob", "Dear Bob, dear"},
+      {"Ann", {66, 38, 10}, "Ann", "DBob, dear"},
+      {"Ann", {42, 71}, "Ann", "Dear Bob dear"},
+  };
+  for (const auto& [oldValue, path, newValue, expected, text] : cases) {
+    SCOPED_TRACE(testing::Message() << "\"" << oldValue << "\" " << testing::PrintToString(path));
+    setText(text);
+    add({5, 0}, 10, userField, oldValue);
+    send(window, msg::goToStart);
+    person.moveTo(window, {path.front(), 8});
+    person.mouseButton(/*down=*/true);
+    for (const int x : path) person.moveTo(window, {x, 8});
+    person.mouseButton(/*down=*/false);
+    person.type("Bob");
+    if (isEditing()) person.press(VK_RETURN);
+    EXPECT_EQ(value(10), newValue);
+    EXPECT_EQ(plain(), expected);
+  }
+
+  onNotification = [&](Notification notification) {
+    return notification == Notification::textDoubleClicked && send(window, msg::selectWord);
+  };
+  setText("Dear Una");
+  add({5, 0}, 10, userField, "");
+  person.doubleClick(window, {42, 8});
+  person.type("Ida");
+  EXPECT_EQ(plain(), "Dear Ida");
+  EXPECT_EQ(value(10), "");
+
+  // Whoever designs the text sees the names of the fields, and selects the fields themselves.
+  setText("Dear , dear");
+  add({5, 0}, 10);
+  send(window, msg::showsFieldNames.set, true);
+  person.drag(window, {42, 8}, {102, 8});
+  person.type("Bob");
+  EXPECT_EQ(plain(), "Dear Bob, dear");
+  EXPECT_EQ(value(10), "");
 }
 
 TEST_F(Fields, ParentChangesOrRefusesTheText) {

@@ -1,16 +1,21 @@
 // The mouse. The parent is notified of each event first. A press of the left button places the caret and captures the mouse; moving it
 // then drags a handle of the sizing frame or selects text, and a timer keeps scrolling while the pointer rests outside the view.
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "platform/window/input.h"
+#include "richtext/edit/fields.h"
 #include "richtext/edit/moves.h"
+#include "richtext/edit/words.h"
+#include "richtext/layout/measure.h"
 #include "richtext/layout/pieces.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/geometry.h"
+#include "richtext/window/view/panes.h"
 #include "richtext/window/view/sizingframe.h"
 
 namespace richtext {
@@ -29,6 +34,15 @@ struct MouseState {
   // The place in the text that was nearest to the pointer at the previous event. While it stays the same, the caret keeps what the press
   // has given it, such as its hold of a field.
   Position nearest{};
+
+  // The object of which the press has taken hold.
+  std::optional<Position> pressedObject{};
+
+  // While the caret holds an object, this is where a selection will begin if the pointer moves on.
+  Position anchor{};
+
+  // The press has extended the selection.
+  bool extends = false;
 };
 
 MouseState& mouseStateOf(Engine& engine) { return engine.state.get<MouseState>(); }
@@ -60,20 +74,69 @@ Position nearestPosition(const Editor& editor, const LineView& line, Point point
   return line.at(columnAtPoint(editor.document, editor.options, line, point));
 }
 
-// A click takes hold of the object under the pointer, or puts the caret into the space beyond the text or between the nearest characters.
+// An empty field has no width. Returns the place before one that the user can fill, if it stands where the caret would appear before
+// `column`.
+std::optional<Position> emptyFieldAt(const Editor& editor, const LineView& line, int column) {
+  const int x = xOfColumn(editor.document, editor.options, line, column);
+  const int top = topOfColumn(editor.document, editor.options, line, column);
+  for (const Piece& piece : piecesOf(editor.document, editor.options, line)) {
+    const Field* const field = piece.run->field();
+    const bool isThere = field && piece.width.screen == 0 && piece.x.screen == x && piece.top == top;
+    if (isThere && userCanEdit(editor, *field)) return line.at(piece.column);
+  }
+  return std::nullopt;
+}
+
+// A click takes hold of the object under the pointer or of an empty field next to it. Otherwise it puts the caret into the space beyond the
+// text or between the nearest characters.
 void placeCaretByClick(Engine& engine, Point point, MoveMode mode) {
   Editor& editor = engine.editor;
   const Viewport& view = engine.view;
   const LineView line = lineInViewAt(engine, point.y);
   Point place = pointInLine(engine, line, point);
   place.x = std::clamp(place.x, view.left, view.left + view.size.cx);
-  const Position nearest = nearestPosition(editor, line, place);
-  mouseStateOf(engine).nearest = nearest;
-  if (mode == MoveMode::extend) return moveTo(editor, nearest, mode);
+  const int nearestColumn = columnAtPoint(editor.document, editor.options, line, place);
+  const Position nearest = line.at(nearestColumn);
+  MouseState& state = mouseStateOf(engine);
+  state.nearest = nearest;
+  state.pressedObject.reset();
+  state.extends = mode == MoveMode::extend;
+  if (state.extends) return moveTo(editor, nearest, mode);
 
   const int columnUnderPointer = columnAtPoint(editor.document, editor.options, line, place, /*beyond=*/true);
   editor.moveCaret(LinePosition{columnUnderPointer, line.number}, {.takesObject = true});
-  if (!editor.heldObject() && columnUnderPointer < line.columns()) editor.moveCaret(nearest);
+  state.anchor = editor.selection().caret;
+  if (!editor.heldObject()) {
+    if (const std::optional<Position> field = emptyFieldAt(editor, line, nearestColumn)) {
+      editor.moveCaret(*field, {.takesObject = true});
+      state.anchor = nearest;
+    } else if (columnUnderPointer < line.columns()) {
+      editor.moveCaret(nearest);
+    }
+  }
+  if (editor.heldObject()) state.pressedObject = editor.selection().caret;
+}
+
+// The first of two clicks may have taken an empty field next to the word that is meant.
+void leaveEmptyFieldForClickedWord(Engine& engine, Point point) {
+  Editor& editor = engine.editor;
+  const Run* const held = editor.heldObject();
+  if (!held || objectWidth(editor.document, editor.options, editor.caretLine().paragraph->format, *held).screen > 0) return;
+
+  const LineView line = lineInViewAt(engine, point.y);
+  const int column = columnAtPoint(editor.document, editor.options, line, pointInLine(engine, line, point), /*beyond=*/true);
+  const bool isOnWord = column < line.columns() && firstWordStart(line.text().substr(column)) == 0;
+  if (isOnWord) editor.moveCaret(line.at(column));
+}
+
+// Returns whether the selection covers a point. The space behind the last selected character of a line belongs to it.
+bool isInSelection(const Engine& engine, Point point) {
+  const Editor& editor = engine.editor;
+  const LineView line = lineInViewAt(engine, point.y);
+  const int column = columnAtPoint(editor.document, editor.options, line, pointInLine(engine, line, point), /*beyond=*/true);
+  const Position place = line.at(column);
+  const auto [from, to] = editor.selection().range();
+  return editor.hasSelection() && from <= place && (place < to || (place == to && column >= line.columns()));
 }
 
 // A click on the right half of a character puts the caret behind it, and so outside its word if it is the last letter. This moves the
@@ -90,6 +153,18 @@ void placeCaretBeforeClickedCharacter(Engine& engine, Point point) {
 
 // ---- Selecting by dragging
 
+// Returns the object that a drag leaves to the caret instead of selecting it. That is the pressed one if the pointer has come back to it.
+// While the fields show their values, it is also a field that is all the drag covers: who drags the pointer over a value means the value.
+std::optional<Position> objectMeantByDrag(const Editor& editor, const MouseState& state) {
+  if (!editor.hasSelection()) return state.pressedObject;
+  if (state.extends || editor.options.showsFieldNames) return std::nullopt;
+
+  const auto [from, to] = editor.selection().range();
+  const Run* const run = fieldRunAt(editor.text(), from);
+  const bool isAlone = run && to.paragraph == from.paragraph && to.offset == from.offset + 1;
+  return isAlone && isFieldShown(editor.options, *run->field()) ? std::optional(from) : std::nullopt;
+}
+
 // Outside the view, each call goes one line further and scrolls sideways by the pointer's distance from the edge.
 void selectTowardsPointer(Engine& engine) {
   MouseState& state = mouseStateOf(engine);
@@ -104,10 +179,18 @@ void selectTowardsPointer(Engine& engine) {
   const Position nearest = nearestPosition(editor, line, pointInLine(engine, line, state.pointer));
   if (std::exchange(state.nearest, nearest) == nearest) return;
 
+  // The text may have changed since the press, so its places are brought into it.
+  const Text& text = editor.text();
+  if (editor.heldObject()) editor.moveCaret(text.locate(state.anchor));
   moveTo(editor, nearest, MoveMode::extend);
   const int x = caretPoint(editor).x;
   view.left = std::clamp(view.left, x - view.size.cx, x);
   scrollsByLines(engine);
+
+  if (const std::optional<Position> object = objectMeantByDrag(editor, state)) {
+    state.anchor = editor.selection().anchor.value_or(editor.selection().caret);
+    editor.moveCaret(text.locate(*object), {.takesObject = true});
+  }
 }
 
 void dragSelection(Engine& engine, Point point) {
@@ -142,6 +225,20 @@ bool continuesSelecting(Engine& engine) {
 // If another window has taken the mouse, the release of the handle never arrives here, and the picture stays as it was.
 void cancelInterruptedFrameDrag(Engine& engine) {
   if (!hasCapture(engine)) cancelSizingFrameDrag(engine);
+}
+
+// Puts the caret where a button was pressed that does not select.
+bool goToPoint(Engine& engine, SignedPair position) {
+  const Point point{position.x, position.y};
+  if (engine.preview || !engine.editor.allowsSelection() || hasCapture(engine) || isInSelection(engine, point)) return true;
+  if (!leaveField(engine)) return false;
+
+  engine.window.setFocus();
+  if (!engine.isAlive()) return true;
+
+  placeCaretByClick(engine, point, MoveMode::move);
+  mention(engine, Notification::caretMoved);
+  return true;
 }
 
 // ---- The messages; `keys` holds the MK_ flags and `position` the point in the client area
@@ -203,8 +300,9 @@ void onLeftDoubleClick(Engine& engine, Param keys, Param position) {
   if (hasCapture(engine)) releaseCapture();
   if (engine.editsField) return;
 
-  const int runType = engine.editor.runTypeAtCaret();
   const Point point = pointOf(position);
+  leaveEmptyFieldForClickedWord(engine, point);
+  const int runType = engine.editor.runTypeAtCaret();
   if (runType == pictureRun) {
     notify(engine, Notification::pictureActivated);
   } else if (runType >= firstFieldId) {
@@ -226,7 +324,12 @@ void onTimer(Engine& engine, int id) {
 // The other buttons concern only the parent, and are ignored while text is being selected.
 Handler otherButton(unsigned message, Notification notification) {
   return on(Request<void, Param, Param>{message}, Guard::none, Reach::own, [notification](Engine& engine, Param keys, Param position) {
-    if (!continuesSelecting(engine)) notifyInput(engine, notification, keys, position);
+    if (continuesSelecting(engine)) return;
+
+    // The parent's menu is for the pane that has the focus.
+    const bool isPane = fieldOwnerOf(engine) != engine.window;
+    if (isPane && notification == Notification::rightDown) engine.window.setFocus();
+    if (engine.isAlive()) notifyInput(engine, notification, keys, position);
   });
 }
 
@@ -236,6 +339,7 @@ const MessageTable mouseMessages{
     on(Request<void, Param, Param>{WM_LBUTTONUP}, Guard::none, Reach::own, onLeftUp),
     on(Request<void, Param, Param>{WM_LBUTTONDBLCLK}, Guard::none, Reach::own, onLeftDoubleClick),
     on(Request<void, int>{WM_TIMER}, Guard::none, Reach::own, onTimer),
+    on(msg::goToPoint, Guard::none, Reach::routedPane, goToPoint),
     otherButton(WM_RBUTTONDOWN, Notification::rightDown),
     otherButton(WM_RBUTTONUP, Notification::rightUp),
     otherButton(WM_RBUTTONDBLCLK, Notification::rightDouble),

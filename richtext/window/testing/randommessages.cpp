@@ -163,7 +163,7 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::newDocument, msg::reformat, msg::info, msg::setInfo, msg::lineCount, msg::units, msg::defaultTab, msg::markCharacter,
       msg::setUnits, msg::setDefaultTab, msg::setMarkCharacter, msg::hardenLineEnds, msg::modified, msg::wraps, msg::readOnly,
       msg::caretWhileReadOnly, msg::editsLockedLines, msg::printsAllLines, msg::deleteKeepsClipboard, msg::typingReplaces,
-      msg::goToEnd, msg::goToStart, msg::pushView, msg::popView, msg::goTo, msg::goBy, msg::select, msg::selectAll,
+      msg::goToEnd, msg::goToStart, msg::pushView, msg::popView, msg::goTo, msg::goToPoint, msg::goBy, msg::select, msg::selectAll,
       msg::selectWord, msg::canCopy, msg::canPaste, msg::asksBeforeDeleting, msg::caret, msg::anchor, msg::selectionExtent,
       msg::find, msg::characterBefore, msg::runType, msg::caretX, msg::isInsertMode, msg::insertText, msg::overwriteText,
       msg::lineText, msg::restOfLine, msg::lineLength, msg::insertTab, msg::breakAtLineEnd, msg::togglePageBreak,
