@@ -11,6 +11,7 @@
 #include "richtext/control/designer.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
+#include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
@@ -135,9 +136,14 @@ constexpr Shortcut shortcuts[] = {
 }  // namespace
 
 int showPopupMenu(Control& control) {
+  const SignedPair point = send(control.engine, msg::notifiedPoint);
+  noteChosenPlace(control);
+  if (!send(control.engine, msg::goToPoint, point) || !control.exists()) return 0;
+
   const bool isOnField = Fields(control.engine).idAtCaret().has_value();
+  const bool isOnValue = isOnField && seesFieldValues(control);
   const bool canCopy = send(control.engine, msg::canCopy) && send(control.engine, msg::runType) != pictureRun;
-  const bool canEdit = !control.isDisplayOnly;
+  const bool canEdit = !control.isDisplayOnly && (!isOnValue || send(control.engine, msg::fieldFlags) & editable);
 
   // The text of an item is the string with the id of its command.
   const auto item = [](CommandId id, bool isEnabled = true) { return platform::MenuItem{id, loadText(id), isEnabled}; };
@@ -145,7 +151,7 @@ int showPopupMenu(Control& control) {
   const platform::Menu menu{{
       item(insertFileCommand, canEdit && !isOnField),
       separator,
-      item(cutCommand, canEdit && (canCopy || (isOnField && seesFieldValues(control)))),
+      item(cutCommand, canEdit && (canCopy || isOnValue)),
       item(copyCommand, canCopy || isOnField),
       item(pasteCommand, canEdit && send(control.engine, msg::canPaste)),
       item(deleteCommand, canEdit && (canCopy || isOnField)),
@@ -153,13 +159,12 @@ int showPopupMenu(Control& control) {
       item(findCommand),
       item(findNextCommand),
       item(findPreviousCommand),
-      item(replaceCommand, canEdit),
+      item(replaceCommand, !control.isDisplayOnly),
       separator,
       item(propertiesCommand),
   }};
 
-  const auto [x, y] = send(control.engine, msg::notifiedPoint);
-  return platform::trackPopupMenu(menu, activePaneWindow(control).clientToScreen({x, y}), control.window);
+  return platform::trackPopupMenu(menu, activePaneWindow(control).clientToScreen({point.x, point.y}), control.window);
 }
 
 bool runShortcut(Control& control, int key, bool withShift) {

@@ -116,6 +116,19 @@ TEST_F(ControlUser, PopupMenu) {
   EXPECT_EQ(getFocus(), engine);
 }
 
+TEST_F(ControlUser, PopupMenuWorksOnTheClickedPane) {
+  call(rtc_attrPopMenuSet, {true});
+  call(rtcShowHeadFoot, {true});
+  const Panes panes = panesOf(control());
+  panes.header.setFocus();
+  setClipboardData({{CF_TEXT, "page"}});
+  person.onNextModal([&](Window) { person.type("p"); });
+  person.click(panes.footer, {10, 8}, VK_RBUTTON);
+  EXPECT_EQ(panes.footer.getWindowText(), "page");
+  EXPECT_EQ(panes.header.getWindowText(), "");
+  EXPECT_EQ(getFocus(), panes.footer);
+}
+
 TEST_F(ControlUser, InsertsOnlyFilesThatHoldText) {
   call(rtc_attrPopMenuSet, {true});
   const std::string folder = std::string(std::getenv("VANTILE_DATA")) + "/";
@@ -134,7 +147,6 @@ TEST_F(ControlUser, InsertsOnlyFilesThatHoldText) {
     SCOPED_TRACE(name);
     std::ofstream(folder + name) << contents;
     setText("ab");
-    send(engine, msg::goToStart);
     person.onNextModal([&](Window) { person.type("i"); });
     person.onNextModal([&](Window dialog) {
       dialog.getDlgItem(fileNameEditId).setWindowText(folder + name);
@@ -143,7 +155,7 @@ TEST_F(ControlUser, InsertsOnlyFilesThatHoldText) {
     const bool isRefused = std::string(expected) == "ab";
     if (isRefused) person.answer(IDOK);
     person.modals.clear();
-    person.click(engine, {10, 8}, VK_RBUTTON);
+    person.click(engine, {1, 8}, VK_RBUTTON);
     EXPECT_EQ(text(), expected);
     ASSERT_FALSE(person.modals.empty());
     EXPECT_EQ(person.modals.back().text.find("Save it as RTF") != std::string::npos, isRefused) << person.modals.back().text;

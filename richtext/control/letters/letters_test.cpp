@@ -836,6 +836,42 @@ TEST_F(Letters, DeletingAHighlightedFieldEmptiesTheValueOfItsRow) {
   }
 }
 
+TEST_F(Letters, TheMenuWorksOnWhatWasClicked) {
+  modify("name.tabsequence=20 vantile.richtext.popmenu=yes");
+  const Window engine = controlOf(letter)->engine;
+  const auto pointOf = [&](int column) {
+    vnSetCurrentRowCol(letter.id(), 2, column);
+    return Point{getCaretPos().x + 4, 8};
+  };
+  const Point name = pointOf(nameColumn);
+  const Point debt = pointOf(debtColumn);
+  const auto choose = [&](Point point, const char* mnemonic) {
+    person.onNextModal([=, this](platform::Window) { person.type(mnemonic); });
+    person.click(engine, point, VK_RBUTTON);
+  };
+
+  person.click(engine, name);
+  choose(debt, "d");
+  person.press(VK_RETURN);
+  EXPECT_EQ(describe("vantile.data"), "Ida\t120.5\r\nMax\t\r\nZoe\t");
+
+  setClipboardData({{CF_TEXT, "Moritz"}});
+  person.click(engine, {1, 8});
+  choose(name, "p");
+  choose({1, 8}, "c");  // This leaves the field, and the menu has nothing to copy.
+  EXPECT_EQ(describe("vantile.data"), "Ida\t120.5\r\nMoritz\t\r\nZoe\t");
+
+  person.press('A', MK_CONTROL);
+  choose(name, "c");
+  EXPECT_EQ(std::string(getClipboardData(CF_TEXT).value_or("").c_str()), "Dear Moritz, you owe nothing.") << "The selection stays.";
+
+  modify("name.tabsequence=0");
+  person.modals.clear();
+  person.click(engine, {1, 8});
+  choose(name, "td");
+  EXPECT_EQ(person.beeps, 0);
+}
+
 TEST_F(Letters, AFieldThatIsDeletedFromTheTextComesBackAsItWas) {
   const std::function<void()> ways[] = {
       [&] {

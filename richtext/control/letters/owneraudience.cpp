@@ -163,8 +163,8 @@ class OwnerAudience : public Audience {
       platform::messageBeep();
       return keyTaken;
     }
-    if (isMove || key == platform::VK_RETURN) stopTyping(control_);
-    if (isMove) control_.state<FieldInput>().hasChosenPlace = true;
+    if (key == platform::VK_RETURN) stopTyping(control_);
+    if (isMove) noteChosenPlace(control_);
     return 0;
   }
 
@@ -355,6 +355,11 @@ long ExpectedTyping::row() const {
 void stopTyping(Control& control) {
   FieldInput& input = control.state<FieldInput>();
   input.isTyping = input.hasLostRow = input.hasChosenPlace = input.canResume = false;
+}
+
+void noteChosenPlace(Control& control) {
+  stopTyping(control);
+  control.state<FieldInput>().hasChosenPlace = true;
 }
 
 void loseTypedRow(Control& control) {

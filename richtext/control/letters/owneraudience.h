@@ -40,6 +40,9 @@ class ExpectedTyping {
 // Notes that the user or the owner has left the field.
 void stopTyping(Control& control);
 
+// Notes that the user has moved the caret.
+void noteChosenPlace(Control& control);
+
 // Ends a text that the user is typing without storing it, because the program replaces the rows. If the text was stored before and the
 // program returns to the record, the user goes on with it.
 void interruptTyping(Control& control);
