@@ -302,7 +302,9 @@ TEST_F(Fields, ClicksAndDragsAtAValueMeanTheValue) {
   } cases[] = {
       {"", {37}, "Bob", "Dear Bob, dear"},
       {"", {43}, "Bob", "Dear Bob, dear"},
-      {"", {35}, "", "DearBob , dear"},
+      {"", {35}, "Bob", "Dear Bob, dear"},  // A blank next to the field.
+      {"", {47}, "Bob", "Dear Bob Una", "Dear  Una"},
+      {"", {30}, "", "DearBob , dear"},
       {"", {45}, "", "Dear ,Bob dear"},
       {"", {200}, "Bob", "Dear Bob", "Dear "},
       {"", {43, 55}, "", "Dear Bobdear"},  // This selects the comma and the blank.

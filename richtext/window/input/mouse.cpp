@@ -87,6 +87,16 @@ std::optional<Position> emptyFieldAt(const Editor& editor, const LineView& line,
   return std::nullopt;
 }
 
+// Returns the same for a click that would put the caret before `nearest`. A blank next to an empty field counts as its place, because there
+// is little more to click between two words.
+std::optional<Position> clickedEmptyField(const Editor& editor, const LineView& line, int nearest, int underPointer) {
+  const bool isOnBlank = underPointer < line.columns() && line.text()[underPointer] == ' ';
+  std::optional<Position> field = emptyFieldAt(editor, line, nearest);
+  if (!field && isOnBlank) field = emptyFieldAt(editor, line, underPointer);
+  if (!field && isOnBlank) field = emptyFieldAt(editor, line, underPointer + 1);
+  return field;
+}
+
 // A click takes hold of the object under the pointer or of an empty field next to it. Otherwise it puts the caret into the space beyond the
 // text or between the nearest characters.
 void placeCaretByClick(Engine& engine, Point point, MoveMode mode) {
@@ -107,7 +117,7 @@ void placeCaretByClick(Engine& engine, Point point, MoveMode mode) {
   editor.moveCaret(LinePosition{columnUnderPointer, line.number}, {.takesObject = true});
   state.anchor = editor.selection().caret;
   if (!editor.heldObject()) {
-    if (const std::optional<Position> field = emptyFieldAt(editor, line, nearestColumn)) {
+    if (const std::optional<Position> field = clickedEmptyField(editor, line, nearestColumn, columnUnderPointer)) {
       editor.moveCaret(*field, {.takesObject = true});
       state.anchor = nearest;
     } else if (columnUnderPointer < line.columns()) {
