@@ -65,10 +65,25 @@ std::size_t CoveredColumns::columnOf(Span object) const {
   return columnsUnder({middle, middle}).first;
 }
 
+// A frame may reach over the edges of its column, and a rule may stand beside it. At the edge of a sheet they do not leave the sheet.
+Span CoveredColumns::onSheetsOf(Range columns, Span shape) const {
+  if (sheetWidth_ <= 0) return shape;
+
+  const int sheetsLeft = sheetAt(columns_[columns.first].placed.left) * sheetWidth_ - start_;
+  const int columnsRight = columns_[columns.last].placed.right;
+  const bool goesOnBehindGrid = columns.last + 1 == columns_.size() && shape.right - columnsRight > overlapOfNeighbours_;
+  const int lastSheet = sheetAt((goesOnBehindGrid ? shape.right : columnsRight) - 1);
+  const int sheetsRight = (lastSheet + 1) * sheetWidth_ - start_;
+
+  const int smallestWidth = std::min({shape.width(), overlapOfNeighbours_, sheetWidth_});
+  const int left = std::clamp(shape.left, sheetsLeft, sheetsRight - smallestWidth);
+  return {left, std::clamp(shape.right, left + smallestWidth, sheetsRight)};
+}
+
 std::vector<Span> CoveredColumns::placesOfShape(Span defined) const {
-  const auto [first, last] = columnsUnder(defined);
-  const int left = columns_[first].toPlaced(defined.left);
-  const int right = columns_[last].toPlaced(defined.right);
+  const Range columns = columnsUnder(defined);
+  const auto [first, last] = columns;
+  const auto [left, right] = onSheetsOf(columns, {columns_[first].toPlaced(defined.left), columns_[last].toPlaced(defined.right)});
 
   // A shape that reaches beyond the first or the last column of the grid does so on each sheet.
   const int beforeGrid = std::max(columns_.front().placed.left - left, 0);

@@ -37,6 +37,7 @@ class CoveredColumns {
 
   Range columnsUnder(Span shape) const;
   std::size_t columnOf(Span object) const;
+  Span onSheetsOf(Range columns, Span shape) const;
   std::vector<Span> placesOfShape(Span defined) const;
   int sheetAt(int x) const { return sheetWidth_ > 0 ? (start_ + x) / sheetWidth_ : 0; }
 

@@ -88,7 +88,7 @@ TEST(GridColumns, WhatCoversThemFollowsThem) {
       {"rectangle", "x='2' width='104'", "2-106", "2-206", "2-74 82-112"},
       {"roundrectangle", "x='2' width='72'", "2-74", "2-144", "2-74"},
       {"ellipse", "x='39' width='52'", "39-91", "74-176", "39-74 82-97"},
-      {"rectangle", "x='73' width='36'", "73-109", "140-212", "79-115"},  // A frame around "c"
+      {"rectangle", "x='73' width='36'", "73-109", "140-212", "80-115"},  // A frame around "c"
       {"rectangle", "x='0' width='300'", "0-300", "-2-594", "0-80 80-306"},
       {"line", "x1='105' x2='76'", "76-106", "146-205", "82-112"},
       {"line", "x1='75' x2='75'", "75-76", "146-147", "75-76"},  // Behind "b"

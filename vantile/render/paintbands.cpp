@@ -63,7 +63,7 @@ class BandPainter {
   std::optional<PlacedObject> placeOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& inBand,
                                            BandObjects& objects) const;
   std::optional<Rect> headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect, BandObjects& objects) const;
-  std::optional<Rect> shapeOnSheet(const PlacedBand& placed, const Appearance& frame, const Rect& inBand) const;
+  std::optional<Rect> shapeOnSheet(const PlacedBand& placed, const VnObject& object, const Appearance& frame, const Rect& inBand) const;
   int leftOnPage(const PlacedObject& placed, const Rect& inBand) const;
   bool beginsOnNextSheet(const PlacedBand& placed, const PlacedObject& object) const;
   bool isOnStrip(const PlacedObject& placed, const Appearance& appearance) const;
@@ -233,9 +233,12 @@ std::optional<Rect> BandPainter::headingOnSheet(const PlacedBand& placed, const 
   return std::nullopt;
 }
 
-// A shape over columns of a grid that are on several sheets has a place on each of them. Returns nullopt if this sheet shows none.
-std::optional<Rect> BandPainter::shapeOnSheet(const PlacedBand& placed, const Appearance& frame, const Rect& inBand) const {
-  if (frame.placesOnSheets.size() < 2) return inBand;
+// A shape over columns of a grid that are on several sheets has a place on each of them. Returns nullopt if it has none on this sheet,
+// where the space for borders would show the edge of a shape on the next one.
+std::optional<Rect> BandPainter::shapeOnSheet(const PlacedBand& placed, const VnObject& object, const Appearance& frame,
+                                              const Rect& inBand) const {
+  const bool isOnSheets = context_.target.hasSheets() && context_.target.page.cx > 0;
+  if (!isOnSheets || !isShape(object) || frame.placesOnSheets.empty()) return inBand;
 
   const int sheetLeft = context_.target.margins.left;
   for (const Span place : frame.placesOnSheets) {
@@ -361,7 +364,7 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   // their rectangle.
   const Appearance& frame = objects.appearances.frameOf(object, evaluation);
   if (frame.isHidden) return;
-  std::optional<Rect> inBand = shapeOnSheet(placed, frame, objects.placer.rectOf(object, frame));
+  std::optional<Rect> inBand = shapeOnSheet(placed, object, frame, objects.placer.rectOf(object, frame));
   if (inBand && isLabelBand(vantile_, *placed.band)) inBand = cutToLabel(object, *inBand, vantile_.label, context_.target.scale);
   if (!inBand || isInClosedColumn(vantile_, object, *inBand)) return;
 

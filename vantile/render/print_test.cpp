@@ -655,16 +655,28 @@ TEST_F(PrintJob, BoxOfTheNextSheetLeavesNoLineOnThisOne) {
   }
 }
 
-// White headings could not be read beside their bar.
-TEST_F(PrintJob, ABarStandsBehindTheColumnsOfEachSheet) {
+// White headings could not be read beside their bar, and the bars of the next sheet began in the margin of this one.
+TEST_F(PrintJob, BarsStandBehindTheColumnsOfEachSheet) {
   constexpr Color barColor = 0x808000;
-  std::string objects = "rectangle(band=header name=bar x='20' y='0' width='0' height='200' pen.style='5' brush.hatch='6' brush.color='" +
-                        std::to_string(barColor) + "')";
-  for (int x = 900; x < 14000; x += 1400)
-    objects += " compute(band=detail expression='1' x='" + std::to_string(x) + "' y='0' height='200' width='1300')";
-  const auto vantile = makeReport(1, "processing=1 grid.lines=1", "header(height=250) detail(height=250)" + objects);
-  const VnObject& lastColumn = *gridTableOf(*vantile)->entries().back().column;
-  setLength(vantile->findObject("bar")->width, lastColumn.x.integer() + lastColumn.width.integer() - 20, OldExpression::drop);
+  const auto bar = [&](const std::string& name, int y) {
+    return " rectangle(band=header name=" + name + " x='20' y='" + std::to_string(y) +
+           "' width='1300' height='200' pen.style='5' brush.hatch='6' brush.color='" + std::to_string(barColor) + "')";
+  };
+  std::string objects = bar("wide", 0) + bar("bar0", 300);
+  for (int number = 1; number <= 10; number++) {
+    objects += " compute(band=detail expression='1' x='" + std::to_string(1400 * number) + "' y='0' height='200' width='1300')" +
+               bar("bar" + std::to_string(number), 300);
+  }
+  const auto vantile = makeReport(1, "processing=1 grid.lines=1", "header(height=550) detail(height=250)" + objects);
+  int number = 0;
+  for (const GridTable::Entry& entry : gridTableOf(*vantile)->entries()) {
+    const int left = entry.column->x.integer();
+    const int width = entry.column->width.integer();
+    VnObject& ownBar = *vantile->findObject("bar" + std::to_string(number++));
+    setLength(ownBar.x, left, OldExpression::drop);
+    setLength(ownBar.width, width, OldExpression::drop);
+    setLength(vantile->findObject("wide")->width, left + width - 20, OldExpression::drop);
+  }
 
   const Sheets sheets(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)), Target::paper);
   const Target& paper = sheets.target();
@@ -678,14 +690,16 @@ TEST_F(PrintJob, ABarStandsBehindTheColumnsOfEachSheet) {
     }
 
     const Bitmap picture = pictureOf(sheets, {.strip = strip});
-    const auto isBar = [&](int x) { return picture.getPixel({paper.margins.left + x, paper.margins.top + 50}) == barColor; };
-    int left = 0;
-    while (left < paper.page.cx && !isBar(left)) left++;
-    int right = paper.page.cx;
-    while (right > left && !isBar(right - 1)) right--;
-    constexpr int roundingErrors = 3;
-    EXPECT_NEAR(left, columns.left, roundingErrors) << strip;
-    EXPECT_NEAR(right, columns.right, roundingErrors) << strip;
+    for (const int y : {100, 400}) {
+      const auto isBar = [&](int x) { return picture.getPixel({x, paper.margins.top + paper.scale.toPixelsY(y)}) == barColor; };
+      int left = 0;
+      while (left < paper.device.horzRes && !isBar(left)) left++;
+      int right = paper.device.horzRes;
+      while (right > left && !isBar(right - 1)) right--;
+      constexpr int roundingErrors = 3;
+      EXPECT_NEAR(left - paper.margins.left, columns.left, roundingErrors) << strip << " at " << y;
+      EXPECT_NEAR(right - paper.margins.left, columns.right, roundingErrors) << strip << " at " << y;
+    }
   }
 }
 
