@@ -33,20 +33,14 @@ bool isInUpperHeader(const VnInstance& vantile, const VnObject& object) {
   return object.band->kind == VnBand::header && object.band != vantile.headers.back().get();
 }
 
+bool isClosed(const VnObject& column) { return column.width.integer() <= 0; }
+
 // Bars, frames and rules can stand behind the texts of several columns.
 bool canCoverColumns(const VnObject& object) {
   using enum VnObjectType;
   return object.type == rectangle || object.type == roundRectangle || object.type == ellipse || object.type == line ||
          object.type == groupBox;
 }
-
-// The horizontal extent of an object, in pixels or in the units of the definition.
-struct GridSpan {
-  int left;
-  int width;
-
-  bool operator==(const GridSpan&) const = default;
-};
 
 GridSpan gridSpanOf(const VnObject& object, const Scale& scale) {
   const auto* const line = cast<VnLine>(&object);
@@ -95,18 +89,6 @@ int limitedLength(long units) {
 }
 
 void addToLength(VnAttr& attribute, long delta) { makeConstant(attribute, limitedLength(attribute.integer() + delta)); }
-
-void widenGridMember(VnObject& object, long delta) {
-  if (auto* const line = cast<VnLine>(&object)) {
-    // The right end of a line follows the border, and a vertical line stays vertical.
-    if (line->x1.integer() < line->x2.integer())
-      return addToLength(line->x2, std::max<long>(delta, long(line->x1.integer()) - line->x2.integer()));
-    if (line->x2.integer() < line->x1.integer())
-      return addToLength(line->x1, std::max<long>(delta, long(line->x2.integer()) - line->x1.integer()));
-    return;
-  }
-  addToLength(object.width, std::max<long>(delta, -long(object.width.integer())));
-}
 
 void shiftGridMember(VnObject& object, long delta) {
   auto* const line = cast<VnLine>(&object);
@@ -162,6 +144,11 @@ bool GridTable::update() {
 }
 
 void GridTable::remove(const VnObject& object) {
+  for (auto& [member, placed] : placed_) {
+    if (placed.objectsOverClosed) std::erase(*placed.objectsOverClosed, &object);
+    if (placed.draggedApart && std::ranges::count(placed.draggedApart->columns, &object) > 0) placed.draggedApart.reset();
+  }
+
   const auto release = [&](VnObject* member) {
     followVisibility(*member, *member);
     placed_.erase(member);
@@ -226,6 +213,7 @@ void GridTable::assignMembers(std::span<VnObject* const> objects) {
 
 bool GridTable::move(std::size_t from, std::size_t before) {
   if (before == from || before == from + 1) return false;
+  const auto followers = objectsThatFollow();
 
   // A heading is a member of the first column below it, which can be another one after the move. Crosstabs place their own headings.
   const std::size_t to = from < before ? before - 1 : before;
@@ -244,7 +232,62 @@ bool GridTable::move(std::size_t from, std::size_t before) {
   }
   entries_[first].members.insert(entries_[first].members.end(), staying.begin(), staying.end());
   place();
+
+  for (const auto& [object, covered] : followers) follow(*object, covered);
   return true;
+}
+
+std::vector<const VnObject*> GridTable::openColumnsUnder(const VnObject& object) const {
+  std::vector<const VnObject*> columns;
+  for (std::size_t index = 0; index < visibleCount_; index++)
+    if (!isClosed(*entries_[index].column) && standsOver(object, index)) columns.push_back(entries_[index].column);
+  return columns;
+}
+
+// Returns the members that do not take the place of their column, with the columns that they cover. Whatever covers none follows its own.
+std::vector<std::pair<VnObject*, GridTable::Covered>> GridTable::objectsThatFollow() const {
+  std::vector<std::pair<VnObject*, Covered>> objects;
+  for (const Entry& entry : entries_) {
+    for (VnObject* member : entry.members) {
+      if (movesWithGridColumn(*member)) continue;
+      if (const auto& known = placed_.at(member).draggedApart) {
+        objects.emplace_back(member, *known);
+        continue;
+      }
+
+      std::vector<const VnObject*> columns = openColumnsUnder(*member);
+      if (columns.empty()) columns.push_back(entry.column);
+      const int distance = gridSpanOf(*member).left - columns.front()->x.integer();
+      objects.emplace_back(member, Covered{std::move(columns), distance});
+    }
+  }
+  return objects;
+}
+
+// Moves an object to the columns that it covers. If they no longer stand side by side, it stays where it is, except in an upper header
+// band, where it follows the first of them as their heading does.
+void GridTable::follow(VnObject& object, const Covered& covered) {
+  const auto isCovered = [&](const Entry& entry) { return std::ranges::count(covered.columns, entry.column) > 0; };
+  const auto isOther = [&](const Entry& entry) { return !isClosed(*entry.column) && !isCovered(entry); };
+  const auto first = std::ranges::find_if(entries_, isCovered);
+  const bool areTogether = std::count_if(first, std::find_if(first, entries_.end(), isOther), isCovered) == std::ssize(covered.columns);
+
+  if (areTogether || isInUpperHeader(vantile_, object)) {
+    const VnObject& column = areTogether ? *first->column : *covered.columns.front();
+    const long shift = long(column.x.integer()) + covered.distance - gridSpanOf(object).left;
+    if (shift != 0) shiftGridMember(object, shift);
+  }
+  placed_[&object].draggedApart = areTogether ? std::nullopt : std::optional(covered);
+  if (covered.columns.size() > 1) joinColumnUnder(object);
+}
+
+// After a move, a bar may have left the column of which it was a member, and would get wider with it.
+void GridTable::joinColumnUnder(VnObject& bar) {
+  const std::vector<const VnObject*> columns = openColumnsUnder(bar);
+  if (columns.empty()) return;
+
+  for (Entry& entry : entries_) std::erase(entry.members, &bar);
+  entries_[*indexOf(columns.front())].members.push_back(&bar);
 }
 
 void GridTable::resize(std::size_t index, int width) {
@@ -256,6 +299,7 @@ void GridTable::resize(std::size_t index, int width) {
   const std::vector<VnObject*> spanning = objectsOfOthersOver(index);
   for (VnObject* object : spanning) widenGridMember(*object, inWholePixels(width) - inWholePixels(oldWidth));
   for (VnObject* member : entries_[index].members) widenGridMember(*member, delta);
+  placed_[entries_[index].column].objectsOverClosed = spanning;
 
   // The later columns shift by more than `delta` if this one opens or closes, because a closed column has no gap.
   std::vector<int> oldPositions;
@@ -273,17 +317,28 @@ void GridTable::resize(std::size_t index, int width) {
 bool GridTable::standsOver(const VnObject& object, std::size_t index) const {
   if (!isUpperHeading(vantile_, object) && !canCoverColumns(object)) return false;
 
-  const GridSpan span = gridSpanOf(object, {.units = pixelUnits});
+  const GridSpan span = gridSpanOf(object);
   const int middle = middleOfColumn(*entries_[index].column);
   return span.width > 0 && span.left <= middle && span.left + span.width >= middle;
 }
 
-// Returns the members of other columns that reach over the column at `index`.
+// Returns the members of other columns that reach over the column at `index`. Over a closed column, the place of an object does not say
+// whether it belongs to the next column only.
 std::vector<VnObject*> GridTable::objectsOfOthersOver(std::size_t index) const {
+  const VnObject& column = *entries_[index].column;
+  const auto& known = placed_.at(&column).objectsOverClosed;
+  const auto isOver = [&](VnObject* member) {
+    if (known) return std::ranges::count(*known, member) > 0;
+    if (!standsOver(*member, index) || !isClosed(column)) return standsOver(*member, index);
+
+    const std::vector<const VnObject*> columns = openColumnsUnder(*member);
+    return columns.size() != 1 || columns.front()->x.integer() < column.x.integer();
+  };
+
   std::vector<VnObject*> objects;
   for (const Entry& entry : entries_) {
     if (&entry == &entries_[index]) continue;
-    std::ranges::copy_if(entry.members, std::back_inserter(objects), [&](const VnObject* member) { return standsOver(*member, index); });
+    std::ranges::copy_if(entry.members, std::back_inserter(objects), isOver);
   }
   return objects;
 }
@@ -311,6 +366,7 @@ void GridTable::placeMember(VnObject& member, const VnObject& column, int x) {
   placed.x = member.x;
   placed.width = member.width;
   placed.visible = member.visible;
+  if (!isClosed(column)) placed.objectsOverClosed.reset();
 }
 
 // Hides a member with its column, or gives it its own "visible" back. Passing the member as its own column always does the latter.
@@ -336,6 +392,19 @@ void GridTable::renumberTabOrder() {
     auto* const column = cast<VnColumnObject>(entry.column);
     if (column && column->tabSequence != 0) column->tabSequence = sequence += tabSequenceStep;
   }
+}
+
+GridSpan gridSpanOf(const VnObject& object) { return gridSpanOf(object, {.units = pixelUnits}); }
+
+void widenGridMember(VnObject& object, long delta) {
+  if (auto* const line = cast<VnLine>(&object)) {
+    if (line->x1.integer() < line->x2.integer())
+      return addToLength(line->x2, std::max<long>(delta, long(line->x1.integer()) - line->x2.integer()));
+    if (line->x2.integer() < line->x1.integer())
+      return addToLength(line->x1, std::max<long>(delta, long(line->x2.integer()) - line->x1.integer()));
+    return;
+  }
+  addToLength(object.width, std::max<long>(delta, -long(object.width.integer())));
 }
 
 Scale gridScaleOf(const VnInstance& vantile) {

@@ -9,6 +9,7 @@
 #include <optional>
 #include <span>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "vantile/record/attr.h"
@@ -41,6 +42,9 @@ class GridTable {
   // Returns the index of the entry whose column is this object.
   std::optional<std::size_t> indexOf(const VnObject* column) const;
 
+  // Returns the columns below a bar or another shape, or below an upper heading, that are neither hidden nor closed.
+  std::vector<const VnObject*> openColumnsUnder(const VnObject& object) const;
+
   // Takes in new objects, and follows changes to the x, width and visibility of the columns. A column keeps its members. Returns false,
   // and leaves the definition alone, if there was no such change since the last placement.
   bool update();
@@ -49,7 +53,8 @@ class GridTable {
   void remove(const VnObject& object);
 
   // Moves a visible column in front of the one at `before`, which may be visibleCount(). Returns false if the order stays the same. A
-  // heading over several columns of a grid stays where it is if the column stays below it.
+  // heading over several columns of a grid stays where it is if the column stays below it. Shapes and pictures move with the column that
+  // they cover, and a bar over several columns moves with these if they stay together.
   bool move(std::size_t from, std::size_t before);
 
   // Gives a column a constant width, in the units of the definition. Its members grow with it, and so do headings and bars over several
@@ -57,6 +62,12 @@ class GridTable {
   void resize(std::size_t index, int width);
 
  private:
+  // The columns that a shape, picture or the like covers, and its distance from the left edge of the first.
+  struct Covered {
+    std::vector<const VnObject*> columns;
+    int distance;
+  };
+
   // The attributes that an object had after the last placement.
   struct Placed {
     VnAttr x{};
@@ -65,6 +76,12 @@ class GridTable {
 
     // While a member is hidden with its column, this is the "visible" that it gets back afterwards.
     std::optional<IntAttr> ownVisible{};
+
+    // For a column that the user has closed, the members of others that stood over it. They get wider again when it is opened.
+    std::optional<std::vector<VnObject*>> objectsOverClosed{};
+
+    // For a bar whose columns the user has dragged apart, what it covered before. It follows them again when they are back together.
+    std::optional<Covered> draggedApart{};
   };
 
   bool isUpToDate(const VnObject& object) const;
@@ -72,6 +89,9 @@ class GridTable {
   void assignMembers(std::span<VnObject* const> objects);
   bool standsOver(const VnObject& object, std::size_t index) const;
   std::vector<VnObject*> objectsOfOthersOver(std::size_t index) const;
+  std::vector<std::pair<VnObject*, Covered>> objectsThatFollow() const;
+  void follow(VnObject& object, const Covered& covered);
+  void joinColumnUnder(VnObject& bar);
   void place();
   void placeMember(VnObject& member, const VnObject& column, int x);
   void followVisibility(VnObject& member, const VnObject& column);
@@ -84,6 +104,21 @@ class GridTable {
   std::unordered_map<const VnObject*, Placed> placed_;
   bool hasLostObject_ = false;
 };
+
+// The horizontal extent of an object, in pixels or in the units of the definition.
+struct GridSpan {
+  int left;
+  int width;
+
+  int right() const { return left + width; }
+  bool operator==(const GridSpan&) const = default;
+};
+
+// Returns the extent that the constants of the definition give to an object, in its units.
+GridSpan gridSpanOf(const VnObject& object);
+
+// Makes a member wider or narrower. The right end of a line moves, and a vertical line stays vertical.
+void widenGridMember(VnObject& object, long delta);
 
 // Returns the scale in which a grid is placed: that of the unzoomed screen.
 Scale gridScaleOf(const VnInstance& vantile);
@@ -104,7 +139,7 @@ inline int middleOfColumn(const VnObject& column) { return column.x.integer() + 
 bool isUpperHeading(const VnInstance& vantile, const VnObject& object);
 
 // Whether a member takes the position of its column. Other members, such as lines and pictures, change in the definition only when a column
-// is resized. The module render/coveredcolumns.h says where they are displayed.
+// is resized or moved. The module render/coveredcolumns.h says where they are displayed.
 bool movesWithGridColumn(const VnObject& object);
 
 }  // namespace vn

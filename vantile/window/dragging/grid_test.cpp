@@ -220,6 +220,42 @@ TEST(Grid, AHeadingStaysOverColumnsThatChangePlacesBelowIt) {
   }
 }
 
+// A mark on the number of another column says something wrong, and a white heading cannot be read beside its bar.
+TEST(Grid, ShapesFollowTheColumnsThatTheyCover) {
+  GridFixture grid(threeColumnGrid());
+  const struct {
+    std::string name;
+    std::string place;
+  } shapes[] = {{"q_mark", "x='2' width='90'"},
+                {"r_mark", "x='94' width='40'"},
+                {"p_mark", "x='136' width='60'"},
+                {"r_p", "x='94' width='102'"},
+                {"all_three", "x='2' width='194'"}};
+  for (const auto& [name, place] : shapes)
+    ASSERT_TRUE(grid.modify("create rectangle(band=summary y='0' height='9' name=" + name + " " + place + ")"));
+
+  const struct {
+    int fromX;
+    int toX;
+    const char* columns;
+    const char* bars;
+  } drags[] = {
+      {30, 390, "r 2+40, p 44+60, q 106+90", "2+102 2+194"},
+      {150, 44, "r 2+40, q 44+90, p 136+60", "2+102 2+194"},  // The bar stays, because its columns are apart.
+      {80, 5, "q 2+90, r 94+40, p 136+60", "94+102 2+194"},
+      {134, 80, "q 2+90, r 94+0, p 94+60", "94+62 2+154"},
+      {93, 134, "q 2+90, r 94+40, p 136+60", "94+102 2+194"},
+  };
+  const auto placeOf = [&](const std::string& name) { return grid.describe(name + ".x") + "+" + grid.describe(name + ".width"); };
+  for (const auto& [fromX, toX, columns, bars] : drags) {
+    grid.dragHeading(fromX, toX);
+    EXPECT_EQ(grid.columns(), columns);
+    for (const std::string column : {"q", "r", "p"}) EXPECT_EQ(placeOf(column + "_mark"), placeOf(column)) << column << " in " << columns;
+    EXPECT_EQ(placeOf("r_p") + " " + placeOf("all_three"), bars) << columns;
+    EXPECT_TRUE(grid.matchesFreshPainting()) << columns;
+  }
+}
+
 TEST(Grid, SettingsTurnTheDragsOff) {
   const struct {
     const char* settings;
