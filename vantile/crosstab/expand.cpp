@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstddef>
+#include <cstdlib>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -36,12 +37,17 @@ struct Copies {
   std::vector<Copy> all{};
 };
 
-// A heading keeps this in its state if it stands over the columns of some keys.
+// A heading or a bar keeps this in its state if it stands over the columns of some keys.
 struct CoveredColumns {
   std::vector<Tracked<VnObject>> all{};
 
   // The heading is the header of these columns, and not the title of the headers.
   bool isHeader = false;
+
+  // How far a bar reaches over its columns at either side, and where it ends at least.
+  int before = 0;
+  int behind = 0;
+  int smallestRight = 0;
 
   bool contains(const VnObject* column) const { return std::ranges::count(all, column, &Tracked<VnObject>::get) > 0; }
 };
@@ -105,6 +111,25 @@ class Expander {
     int level;
   };
 
+  // A bar, frame or rule that gets wider with the copies of its columns, instead of being copied with each of them.
+  struct GrowingBar {
+    std::vector<const VnObject*> designedColumns;
+
+    // Whether it covers neither the columns of the rows nor any totals.
+    bool coversKeysOnly = false;
+
+    // The newest copy is null if the next column needs another one. The level is that of the headings in front of it.
+    VnObject* copy = nullptr;
+    int level = -1;
+    CoveredColumns covered{};
+  };
+
+  int overlapOfFrames() const { return scale_.toUnitsX(2 * gridColumnGap); }
+  void findGrowingBars();
+  std::pair<Role, int> repetitionOf(const VnObject* designedColumn) const;
+  int levelOfHeadingsOver(const VnObject& bar, const Substitution& substitution) const;
+  void closeBars(int outermostClosed);
+  void sortLikeDesign();
   std::string claimName(const std::string& name, int number);
   void addTableColumns(int key, const KeyValues& values, Substitution& substitution);
   void nameMembers(const DesignedColumn& column, int number, const KeyValues& values, Substitution& substitution);
@@ -128,6 +153,10 @@ class Expander {
   ColumnNames names_;
   std::unordered_map<const VnBand*, VnBand*> bandOfDesignBand_;
   std::unordered_map<const VnObject*, OpenHeading> openHeadings_;
+  std::unordered_map<const VnObject*, GrowingBar> growingBars_;
+
+  // For each copy, the position of the designed object among all.
+  std::unordered_map<const VnObject*, std::size_t> designedPositions_;
 
   // For each number of closed levels, how often its subtotals have been copied.
   std::vector<int> subtotalCounts_;
@@ -150,7 +179,74 @@ Expander::Expander(VnInstance& design, const Lists& lists, VnInstance& shown)
   forEachObject(design, [&](VnObject& object) {
     usedNames_.insert(object.name);
     object.state.set<Copies>(nullptr);
+    designedPositions_.emplace(&object, designedPositions_.size());
   });
+  findGrowingBars();
+}
+
+// A bar behind columns of a single key is copied with them, unless headings over several columns stand in front of it, or it has been drawn
+// as wide as the finished crosstab.
+void Expander::findGrowingBars() {
+  const GridTable& grid = *gridTableOf(design_);
+  for (const GridTable::Entry& entry : grid.entries()) {
+    for (const VnObject* member : entry.members) {
+      std::vector<const VnObject*> columns = movesWithGridColumn(*member) ? std::vector<const VnObject*>() : grid.openColumnsUnder(*member);
+      if (columns.empty()) continue;
+
+      const GridSpan bar = gridSpanOf(*member);
+      const int before = columns.front()->x.integer() - bar.left;
+      const int behind = bar.right() - gridSpanOf(*columns.back()).right();
+      const bool isAsWideAsCrosstab = behind > overlapOfFrames();
+      const bool isInUpperHeader = member->band->kind == VnBand::header && member->band != design_.headers.back().get();
+      const auto repetition = repetitionOf(columns.front());
+      const bool areCopiedTogether =
+          std::ranges::all_of(columns, [&](const VnObject* column) { return repetitionOf(column) == repetition; });
+      const bool coversKeysOnly = areCopiedTogether && isValueRole(repetition.first);
+      if (areCopiedTogether && (!coversKeysOnly || (!isAsWideAsCrosstab && !isInUpperHeader))) continue;
+
+      // A greater difference is no frame. It comes from columns that have got another width since the bar was drawn.
+      const auto asFrame = [&](int distance) { return std::abs(distance) <= overlapOfFrames() ? distance : 0; };
+      const CoveredColumns covered{
+          .isHeader = true, .before = asFrame(before), .behind = asFrame(behind), .smallestRight = isAsWideAsCrosstab ? bar.right() : 0};
+      growingBars_.emplace(member, GrowingBar{.designedColumns = std::move(columns), .coversKeysOnly = coversKeysOnly, .covered = covered});
+    }
+  }
+}
+
+// Returns the same for columns whose copies stand side by side.
+std::pair<Role, int> Expander::repetitionOf(const VnObject* designedColumn) const {
+  const auto found = std::ranges::find(columns_, designedColumn, [](const DesignedColumn& column) { return column.entry->column; });
+  return {isValueRole(found->role) ? Role::valueColumn : found->role, found->closedLevels};
+}
+
+// Returns -1 if no heading over the bar has a placeholder.
+int Expander::levelOfHeadingsOver(const VnObject& bar, const Substitution& substitution) const {
+  const GridSpan span = gridSpanOf(bar);
+  int level = -1;
+  for (const auto& object : bar.band->objects) {
+    const int middle = middleOfColumn(*object);
+    const bool isOver = isUpperHeading(*object) && span.left <= middle && middle <= span.right();
+    if (isOver) level = std::max(level, placeholderLevelIn(*cast<VnText>(object.get()), substitution));
+  }
+  return level;
+}
+
+// The next columns get new copies of the bars behind the headers that have ended.
+void Expander::closeBars(int outermostClosed) {
+  for (auto& [designed, bar] : growingBars_) {
+    if (!bar.copy || bar.level < outermostClosed) continue;
+    bar.copy->state.get<CoveredColumns>() = bar.covered;
+    bar.copy = nullptr;
+    bar.covered.all.clear();
+  }
+}
+
+// The copies of a bar stay behind the texts of all keys. Without shapes and pictures, the objects follow each other column by column.
+void Expander::sortLikeDesign() {
+  for (const auto& [designed, shown] : bandOfDesignBand_) {
+    if (std::ranges::all_of(designed->objects, [](const auto& object) { return movesWithGridColumn(*object); })) continue;
+    std::ranges::stable_sort(shown->objects, {}, [&](const auto& object) { return designedPositions_.at(object.get()); });
+  }
 }
 
 // Returns "name_number", or the next such name that is free. A long name is cut to make room for the number.
@@ -202,6 +298,7 @@ VnObject& Expander::copyObject(VnObject& designed, const SubstitutionPtr& substi
 
   copy->band = bandOfDesignBand_[designed.band];
   VnObject& placed = placeObject(shown_, std::move(copy));
+  designedPositions_[&placed] = designedPositions_.at(&designed);
   designed.state.get<Copies>().all.push_back({Tracked(&placed), substitution});
   return placed;
 }
@@ -214,14 +311,21 @@ VnObject& Expander::copyColumn(const DesignedColumn& column, const SubstitutionP
 
   VnObject* main = nullptr;
   for (VnObject* member : column.entry->members) {
-    if (openHeadings_.contains(member)) continue;
+    const auto bar = growingBars_.find(member);
+    if (openHeadings_.contains(member) || (bar != growingBars_.end() && bar->second.copy)) continue;
 
     VnObject& copy = copyObject(*member, substitution);
     shiftObject(copy, distance);
     if (member == &designed) main = &copy;
+    if (bar != growingBars_.end()) {
+      bar->second.copy = &copy;
+      bar->second.level = bar->second.coversKeysOnly ? levelOfHeadingsOver(*member, *substitution) : -1;
+    }
     if (isValueRole(column.role) && isUpperHeading(*member))
       openHeadings_[member] = {&copy, placeholderLevelIn(*cast<VnText>(member), *substitution)};
   }
+  for (auto& [bar, growing] : growingBars_)
+    if (std::ranges::count(growing.designedColumns, &designed) > 0) growing.covered.all.emplace_back(main);
   return *main;
 }
 
@@ -254,6 +358,7 @@ void Expander::copyKey(const ColumnKey& key, int number) {
   }
   const int outermostClosed = int(key.headers.size()) - 1 - key.closedLevels;
   std::erase_if(openHeadings_, [&](const auto& open) { return open.second.level >= outermostClosed; });
+  closeBars(std::max(outermostClosed, 0));
 
   copySubtotals(key, *substitution);
 }
@@ -277,6 +382,9 @@ void Expander::copySubtotals(const ColumnKey& key, Substitution ofKey) {
       for (const auto& [designed, heading] : openHeadings_) {
         if (heading.level >= 0) heading.copy->state.get<CoveredColumns>().all.emplace_back(&copy);
       }
+      for (auto& [designed, bar] : growingBars_) {
+        if (bar.copy && bar.level >= 0) bar.covered.all.emplace_back(&copy);
+      }
     }
   }
 }
@@ -297,6 +405,7 @@ ColumnNames Expander::expand(std::span<const ColumnKey> keys) {
   copyOnce(Role::rowSide);
   for (std::size_t key = 0; key < keys.size(); key++) copyKey(keys[key], int(key));
   copyOnce(Role::total);
+  closeBars(/*outermostClosed=*/-1);
 
   // A button in the footer, for example, belongs to the whole crosstab and not to a column.
   const auto unchanged = std::make_shared<const Substitution>();
@@ -312,6 +421,8 @@ ColumnNames Expander::expand(std::span<const ColumnKey> keys) {
     if (!layer) continue;
     for (const auto& object : layer->objects) copyObject(*object, unchanged);
   }
+
+  sortLikeDesign();
 
   // An attribute whose expression names a column that has gone keeps its constant.
   attributes_.compilePending(*makeNameResolver(shown_));
@@ -344,29 +455,52 @@ std::vector<ColumnRun> runsUnder(const CoveredColumns& covered, const VnInstance
   return runs;
 }
 
-void placeOver(const ColumnRun& run, VnObject& heading) {
-  setLength(heading.x, run.left, OldExpression::drop);
-  setLength(heading.width, run.right - run.left, OldExpression::drop);
+void placeOver(const ColumnRun& run, VnObject& object) {
+  const int width = run.right - run.left;
+  if (!movesWithGridColumn(object)) {
+    const GridSpan span = gridSpanOf(object);
+    shiftObject(object, run.left - span.left);
+    return widenGridMember(object, width - span.width);
+  }
+  setLength(object.x, run.left, OldExpression::drop);
+  setLength(object.width, width, OldExpression::drop);
 }
 
-// Places a heading over its columns. If the user has dragged others in between, each run of them has the header above it, as on each sheet.
-void standOverColumns(VnObject& heading, VnInstance& shown) {
-  const CoveredColumns& covered = *heading.state.find<CoveredColumns>();
+// Adds another part of a heading or a bar, which is painted directly after the first.
+VnObject& repeatOver(const ColumnRun& run, const VnObject& object, VnInstance& shown) {
+  std::unique_ptr<VnObject> copy = object.clone();
+  copy->name.clear();
+  placeOver(run, *copy);
+  VnObject& repeated = shown.addObject(*object.band, std::move(copy));
+
+  auto& objects = object.band->objects;
+  const auto first = std::ranges::find(objects, &object, &std::unique_ptr<VnObject>::get);
+  std::rotate(first + 1, objects.end() - 1, objects.end());
+  return repeated;
+}
+
+// Places a heading or a bar over its columns. If the user has dragged others in between, each run of them has the header above it, as on
+// each sheet.
+void standOverColumns(VnObject& object, VnInstance& shown) {
+  const CoveredColumns& covered = *object.state.find<CoveredColumns>();
   std::vector<ColumnRun> runs = runsUnder(covered, shown);
 
   // A title stays with its own column.
-  if (!covered.isHeader) std::erase_if(runs, [&](const ColumnRun& run) { return run.right <= heading.x.integer(); });
-  if (runs.empty()) return setLength(heading.width, 0, OldExpression::drop);
-  if (!covered.isHeader) runs = {{heading.x.integer(), runs.front().right}};
-
-  if (heading.x.integer() != runs.front().left) gridTableOf(shown)->remove(heading);
-  placeOver(runs.front(), heading);
-  for (std::size_t run = 1; run < runs.size(); run++) {
-    std::unique_ptr<VnObject> copy = heading.clone();
-    copy->name.clear();
-    placeOver(runs[run], *copy);
-    shown.state.get<RepeatedHeadings>().all.emplace_back(&shown.addObject(*heading.band, std::move(copy)));
+  const int left = gridSpanOf(object).left;
+  if (!covered.isHeader) std::erase_if(runs, [&](const ColumnRun& run) { return run.right <= left; });
+  if (runs.empty()) {
+    // A line without width would be a vertical one, and keep that width.
+    const int closedWidth = object.type == VnObjectType::line ? 1 : 0;
+    return placeOver({left, left + closedWidth}, object);
   }
+  if (!covered.isHeader) runs = {{left, runs.front().right}};
+  for (ColumnRun& run : runs) run = {run.left - covered.before, run.right + covered.behind};
+  runs.back().right = std::max(runs.back().right, covered.smallestRight);
+
+  if (left != runs.front().left) gridTableOf(shown)->remove(object);
+  placeOver(runs.front(), object);
+  for (std::size_t run = 1; run < runs.size(); run++)
+    shown.state.get<RepeatedHeadings>().all.emplace_back(&repeatOver(runs[run], object, shown));
 }
 
 }  // namespace

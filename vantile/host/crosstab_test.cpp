@@ -399,6 +399,59 @@ TEST_F(Crosstabs, BarsAndRulesFollowHeadingsThatGrow) {
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
+// White headings and totals can be read only in front of their bars.
+TEST_F(Crosstabs, BarsGrowWithTheColumnsThatTheyCoverAndStayBehindTheTexts) {
+  const struct {
+    std::string bar;
+    const char* places;
+    const char* placesAfterDrag;
+  } cases[] = {
+      {"rectangle(band=header[1] x='84' width='60'", "84-206 208-268 ", "84-144 218-278 280-340 "},  // Behind each year
+      {"rectangle(band=header[2] x='2' width='142'", "2-268 ", "2-144 218-340 "},
+      {"line(band=header[2] x1='144' x2='2'", "2-268 ", "2-144 218-340 "},
+      {"rectangle(band=summary x='0' width='218'", "0-342 ", "0-342 "},
+      {"rectangle(band=summary x='2' width='500'", "2-502 ", "2-502 "},
+      {"rectangle(band=summary x='82' width='64'", "82-146 144-208 206-270 ", "82-146 216-280 278-342 "},  // A frame around each value
+      {"rectangle(band=detail x='146' width='70'", "270-340 ", "146-216 "},
+  };
+  const std::string height = " y='2' height='16')";
+  for (const auto& [bar, places, placesAfterDrag] : cases) {
+    WindowFixture& fixture = open(
+        "release 8; vantile(units=1 processing=4 grid.lines=0 crosstab.dynamic=yes) header[1](height=20) header[2](height=20) "
+        "summary(height=20) detail(height=20) table(column=(type=char(90) name=city dbname='city') "
+        "column=(type=decimal(2) name=amount dbname='amount') retrieve='select city, sold, qtr, amount from sales') "
+        "crosstab(band=foreground crosstabonly=yes columns='sold, qtr' rows='city' values='sum(amount for crosstab)' "
+        "sourcenames='city, sold, qtr, amount') " +
+        bar + (bar.starts_with("line") ? " y1='9' y2='9')" : height) + " text(band=header[1] text='@sold' x='84' width='60'" + height +
+        " text(band=header[2] text='city' x='2' width='80'" + height + " text(band=header[2] text='@qtr' x='84' width='60'" + height +
+        " compute(band=summary expression='sum(amount for all)' x='84' width='60'" + height + " column(id=1 x='2' width='80'" + height +
+        " column(id=2 x='84' width='60'" + height + " compute(band=detail name=total expression='crosstabsum(1)' x='146' width='70'" +
+        height);
+    retrieve(fixture);
+
+    const auto placesOfBars = [&] {
+      std::string found;
+      for (const VnBand* band : fixture.vantile().bands()) {
+        bool isBehindTexts = true;
+        for (const auto& object : band->objects) {
+          isBehindTexts = isBehindTexts && !movesWithGridColumn(*object);
+          if (movesWithGridColumn(*object) || object->type == VnObjectType::crosstab) continue;
+          const GridSpan span = gridSpanOf(*object);
+          found += std::to_string(span.left) + "-" + std::to_string(span.right()) + (isBehindTexts ? " " : " in front of texts ");
+        }
+      }
+      return found;
+    };
+    EXPECT_EQ(placesOfBars(), places) << bar;
+
+    // The total goes between the first two quarters.
+    fixture.person.drag(fixture.window, {300, 30}, {146, 30});
+    EXPECT_EQ(fixture.describe("total.x"), "146");
+    EXPECT_EQ(placesOfBars(), placesAfterDrag) << bar;
+    EXPECT_TRUE(fixture.matchesFreshPainting()) << bar;
+  }
+}
+
 TEST_F(Crosstabs, HeadingsOfEveryLevelHaveSpace) {
   WindowFixture& fixture = openGenerated(vnCrosstabDefDynamic, {.columns = "city + ' and everything around', qtr", .rows = "sold"});
   for (const auto& heading : fixture.vantile().findHeader(2)->objects) EXPECT_GT(heading->width.integer(), 140) << heading->name;
