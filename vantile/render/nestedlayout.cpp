@@ -230,10 +230,12 @@ std::vector<PlacedReport::Fragment> PlacedReport::fragmentsBetween(int top, int 
     const std::size_t firstPage = std::size_t(index * columnCount_);
     const std::span<const Page> pages = layout_->pages().subspan(firstPage);
     for (int column = 0; column < columnCount_ && column < std::ssize(pages); column++) {
+      const bool hasNext = column + 1 < columnCount_ && column + 1 < std::ssize(pages);
       fragment.viewports.push_back({.deviceRect = area,
                                     .scrollY = pages[std::size_t(column)].top,
                                     .rowsHeight = rowsHeight_,
                                     .newspaperColumn = column,
+                                    .nextNewspaperColumn = hasNext ? area.left + columnWidth_ : Scale::maxPixels,
                                     .rowsOfPage = layout_->rowsBeginningOnPages(firstPage, std::size_t(columnCount_))});
       area.left += columnWidth_;
     }

@@ -33,6 +33,9 @@ struct Viewport {
   // The newspaper column being printed, counted from 0. Some objects appear only in the first.
   int newspaperColumn = 0;
 
+  // Where the next newspaper column begins, if there is one.
+  int nextNewspaperColumn = Scale::maxPixels;
+
   // The part of a divided page to which `scrollX` leads.
   VisibleStrip strip{};
 

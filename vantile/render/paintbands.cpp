@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string_view>
 #include <vector>
 
+#include "platform/draw/fillstyle.h"
 #include "vantile/children/child.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
@@ -36,9 +38,21 @@ constexpr int borderOverhang = 1;
 class BandPainter {
  public:
   BandPainter(PaintContext& context, const PageGeometry& geometry)
-      : context_(context), vantile_(context.vantile), geometry_(geometry), repeatedValues_(context.vantile), sides_(context.sides) {
+      : context_(context),
+        vantile_(context.vantile),
+        geometry_(geometry),
+        repeatedValues_(context.vantile),
+        sides_(context.sides),
+        paintedAreasOfParent_(context.paintedAreas) {
+    context.nextNewspaperColumn = geometry.viewport().nextNewspaperColumn;
+    context.paintedAreas = [this] { return paintedAreasAround(*bandOfPainted_, *painted_); };
     if (context.target.hasSheets()) sides_ = sides_.intersect({0, context.target.device.horzRes});
   }
+
+  ~BandPainter() { context_.paintedAreas = paintedAreasOfParent_; }
+
+  BandPainter(const BandPainter&) = delete;
+  BandPainter& operator=(const BandPainter&) = delete;
 
   void paintAll();
 
@@ -53,18 +67,24 @@ class BandPainter {
   void paintObjects(const PlacedBand& placed);
   void paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects);
 
-  // An object on the device, and the strip of the page that is displayed there.
+  // An object on the device, the strip of the page that is displayed there, and the object's place in its band.
   struct PlacedObject {
     const VnObject& object;
     Rect rect;
     VisibleStrip strip;
+    Rect inBand;
   };
+
+  bool moveToRowOf(const PlacedBand& placed, const VnObject& object);
+  std::optional<PlacedObject> locate(const PlacedBand& placed, const VnObject& object, const Appearance& frame, BandObjects& objects) const;
+  std::vector<PaintedArea> paintedAreasAround(const PlacedBand& placed, const VnObject& painted);
+  void appendPaintedAreas(const PlacedBand& placed, const VnObject* painted, std::vector<PaintedArea>& areas);
 
   std::optional<PlacedObject> placeOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& inBand,
                                            BandObjects& objects) const;
   std::optional<Rect> headingOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& rect, BandObjects& objects) const;
   std::optional<Rect> shapeOnSheet(const PlacedBand& placed, const VnObject& object, const Appearance& frame, const Rect& inBand) const;
-  int leftOnPage(const PlacedObject& placed, const Rect& inBand) const;
+  int leftOnPage(const PlacedObject& placed) const;
   bool beginsOnNextSheet(const PlacedBand& placed, const PlacedObject& object) const;
   bool isOnStrip(const PlacedObject& placed, const Appearance& appearance) const;
   bool isContent(const PlacedObject& placed, const Appearance& appearance) const;
@@ -77,6 +97,13 @@ class BandPainter {
 
   // The edges at which the paper, or the Vantile around this one, cuts all bands.
   Span sides_;
+
+  // Returns what the Vantile around this one paints.
+  const std::function<std::vector<PaintedArea>()> paintedAreasOfParent_;
+
+  // The object being painted, and its band.
+  const PlacedBand* bandOfPainted_ = nullptr;
+  const VnObject* painted_ = nullptr;
 };
 
 void BandPainter::paintAll() {
@@ -252,13 +279,13 @@ std::optional<Rect> BandPainter::shapeOnSheet(const PlacedBand& placed, const Vn
 
 // Returns the left edge that decides where the columns of a nested grid avoid the edges of the sheets. If the grid has been moved to other
 // sheets, this is its place on the first of them.
-int BandPainter::leftOnPage(const PlacedObject& placed, const Rect& inBand) const {
+int BandPainter::leftOnPage(const PlacedObject& placed) const {
   const PageStrips* const page = geometry_.viewport().strip.page;
   const auto* const report = cast<VnReport>(&placed.object);
   const bool isPlaced =
       report && page && !context_.target.isNested && (page->ownDivisionOf(*report) || page->stripOfObject.contains(report));
   const VnInstance* const child = isPlaced ? childOf(*report) : nullptr;
-  if (!child || !isGrid(*child)) return inBand.left;
+  if (!child || !isGrid(*child)) return placed.inBand.left;
 
   const int left = (placed.rect.left - placed.strip.deviceLeft) % page->width;
   return left < 0 ? left + page->width : left;
@@ -267,19 +294,19 @@ int BandPainter::leftOnPage(const PlacedObject& placed, const Rect& inBand) cons
 // Returns nullopt if the object has no place on the sheet.
 std::optional<BandPainter::PlacedObject> BandPainter::placeOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& inBand,
                                                                    BandObjects& objects) const {
-  if (object.sizeToDisplay) return PlacedObject{object, geometry_.viewport().deviceRect, {}};
+  if (object.sizeToDisplay) return PlacedObject{object, geometry_.viewport().deviceRect, {}, inBand};
 
   std::optional<Rect> rect = headingOnSheet(placed, object, geometry_.toDevice(inBand, placed), objects);
   if (!rect) return std::nullopt;
 
   VisibleStrip strip = geometry_.viewport().strip;
   const PageStrips* const own = strip.page ? strip.page->ownDivisionOf(object) : nullptr;
-  if (!own) return PlacedObject{object, *rect, strip};
+  if (!own) return PlacedObject{object, *rect, strip, inBand};
   if (strip.index >= std::ssize(own->lefts)) return std::nullopt;
 
   const int shift = strip.page->lefts[std::size_t(strip.index)] - own->lefts[std::size_t(strip.index)];
   strip.page = own;
-  return PlacedObject{object, rect->offsetRect(shift, 0), strip};
+  return PlacedObject{object, rect->offsetRect(shift, 0), strip, inBand};
 }
 
 // The upper border of such an object lies above its rectangle, and so at the foot of this sheet.
@@ -330,7 +357,7 @@ bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appear
 }
 
 void BandPainter::paintOnStrip(const PlacedObject& placed, const Appearance& appearance, Painter paint) {
-  const auto& [object, rect, strip] = placed;
+  const auto& [object, rect, strip, inBand] = placed;
   const bool isHere = isOnStrip(placed, appearance);
   context_.strip = strip;
   if (object.type == VnObjectType::report) {
@@ -347,34 +374,112 @@ void BandPainter::paintOnStrip(const PlacedObject& placed, const Appearance& app
   }
 }
 
-void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects) {
-  const Painter paint = painterOf(object.type);
-  if (!paint || (context_.hasContent && *context_.hasContent)) return;
-  if (object.hideSnaked && geometry_.viewport().newspaperColumn > 0) return;
-  if (placed.band->kind == VnBand::detail && repeatedValues_.isSuppressed(object)) return;
+// Moves the evaluation to the row whose value the object displays. Returns false if the object is not displayed in this band.
+bool BandPainter::moveToRowOf(const PlacedBand& placed, const VnObject& object) {
+  if (object.hideSnaked && geometry_.viewport().newspaperColumn > 0) return false;
+  if (placed.band->kind == VnBand::detail && repeatedValues_.isSuppressed(object)) return false;
 
   // The last line may have fewer rows than the band has space for.
   const long row = dataRowOf(object, placed.row);
-  if (row >= placed.endRow) return;
-  Evaluation& evaluation = context_.evaluation;
-  if (row != evaluation.row()) evaluation.moveTo(row);
+  if (row >= placed.endRow) return false;
+  if (row != context_.evaluation.row()) context_.evaluation.moveTo(row);
+  return true;
+}
+
+// Returns nullopt if the object has no place on this sheet.
+std::optional<BandPainter::PlacedObject> BandPainter::locate(const PlacedBand& placed, const VnObject& object, const Appearance& frame,
+                                                             BandObjects& objects) const {
+  if (frame.isHidden) return std::nullopt;
+  std::optional<Rect> inBand = shapeOnSheet(placed, object, frame, objects.placer.rectOf(object, frame));
+  if (inBand && isLabelBand(vantile_, *placed.band)) inBand = cutToLabel(object, *inBand, vantile_.label, context_.target.scale);
+  if (!inBand || isInClosedColumn(vantile_, object, *inBand)) return std::nullopt;
+
+  std::optional<PlacedObject> onSheet = placeOnSheet(placed, object, *inBand, objects);
+  if (onSheet && beginsOnNextSheet(placed, *onSheet)) onSheet.reset();
+  return onSheet;
+}
+
+// Returns nullopt if the object neither fills an area nor shows a text.
+std::optional<PaintedArea> paintedAreaOf(const PaintContext& context, const VnObject& object, const Appearance& appearance,
+                                         const Rect& rect) {
+  using enum VnObjectType;
+  if (object.type == column || object.type == compute || object.type == text) {
+    if (appearance.opaque && appearance.font.logFont().escapement <= 0) return PaintedArea{.rect = rect, .color = appearance.background};
+
+    std::optional<Span> content = contentOf(object, appearance, rect, context.target, context.evaluation);
+    if (!content) return std::nullopt;
+
+    // A text that would be cut there stands at the other side of its field.
+    const bool isCut = content->left < context.sides.left || content->right > context.sides.right;
+    if (isCut) content = {rect.right - content->width(), rect.left + content->width()};
+    return PaintedArea{.rect = {content->left, rect.top, content->right, rect.bottom}, .hasOnlyLetters = true};
+  }
+  if (object.type == bitmap) return PaintedArea{.rect = rect};
+  if (object.type != rectangle && object.type != roundRectangle && object.type != ellipse) return std::nullopt;
+
+  const std::optional<platform::FillStyle> fill =
+      platform::fillStyleOf(appearance.brush, appearance.background, appearance.opaque ? OPAQUE : TRANSPARENT);
+  const std::optional<Color> color = !fill ? std::nullopt : fill->pattern ? fill->gapColor : fill->color;
+  return color ? std::optional(PaintedArea{.rect = rect, .isEllipse = object.type == ellipse, .color = color}) : std::nullopt;
+}
+
+void BandPainter::appendPaintedAreas(const PlacedBand& placed, const VnObject* painted, std::vector<PaintedArea>& areas) {
+  const std::shared_ptr<BandObjects> objects = bandObjectsOf(vantile_, *placed.band, context_.target);
+  bool isAbove = false;
+  for (const auto& object : placed.band->objects) {
+    if (object.get() == painted) {
+      isAbove = true;
+      continue;
+    }
+    if (!moveToRowOf(placed, *object)) continue;
+
+    const Appearance& frame = objects->appearances.frameOf(*object, context_.evaluation);
+    const std::optional<PlacedObject> onSheet = locate(placed, *object, frame, *objects);
+    if (!onSheet || !objects->placer.isVisible(*object, context_.evaluation)) continue;
+
+    const Appearance& appearance = objects->appearances.of(*object, context_.evaluation);
+    if (!isOnStrip(*onSheet, appearance)) continue;
+
+    std::optional<PaintedArea> area = paintedAreaOf(context_, *object, appearance, onSheet->rect);
+    if (!area) continue;
+    area->isAbove = isAbove;
+    areas.push_back(*area);
+  }
+}
+
+std::vector<PaintedArea> BandPainter::paintedAreasAround(const PlacedBand& placed, const VnObject& painted) {
+  const long row = context_.evaluation.row();
+  std::vector<PaintedArea> areas;
+  if (paintedAreasOfParent_) areas = paintedAreasOfParent_();
+  if (VnBand* const background = vantile_.background.get(); background && background != placed.band) {
+    const PlacedBand layer = geometry_.layer(*background);
+    context_.evaluation.moveTo(layer.row);
+    appendPaintedAreas(layer, nullptr, areas);
+  }
+  appendPaintedAreas(placed, &painted, areas);
+  context_.evaluation.moveTo(row);
+  return areas;
+}
+
+void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects) {
+  const Painter paint = painterOf(object.type);
+  if (!paint || (context_.hasContent && *context_.hasContent) || !moveToRowOf(placed, object)) return;
 
   // Only the rectangle and the border are evaluated before it is known that the object is dirty.
   // That test is useless for nested grids, rotated text, marks of a fixed size and the box of a drop-down cell, which can reach beyond
   // their rectangle.
+  Evaluation& evaluation = context_.evaluation;
   const Appearance& frame = objects.appearances.frameOf(object, evaluation);
-  if (frame.isHidden) return;
-  std::optional<Rect> inBand = shapeOnSheet(placed, object, frame, objects.placer.rectOf(object, frame));
-  if (inBand && isLabelBand(vantile_, *placed.band)) inBand = cutToLabel(object, *inBand, vantile_.label, context_.target.scale);
-  if (!inBand || isInClosedColumn(vantile_, object, *inBand)) return;
-
-  const std::optional<PlacedObject> onSheet = placeOnSheet(placed, object, *inBand, objects);
-  if (!onSheet || beginsOnNextSheet(placed, *onSheet)) return;
-  context_.deviceOrigin.bandLeft = onSheet->rect.left - leftOnPage(*onSheet, *inBand);
+  const std::optional<PlacedObject> onSheet = locate(placed, object, frame, objects);
+  if (!onSheet) return;
+  context_.deviceOrigin.bandLeft = onSheet->rect.left - leftOnPage(*onSheet);
   const bool mayLeaveRect = frame.font.logFont().escapement != 0 || paintsOutsideRect(object);
   if (!mayLeaveRect && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, onSheet->rect, context_.target.scale))) return;
 
-  if (objects.placer.isVisible(object, evaluation)) paintOnStrip(*onSheet, objects.appearances.of(object, evaluation), paint);
+  if (!objects.placer.isVisible(object, evaluation)) return;
+  bandOfPainted_ = &placed;
+  painted_ = &object;
+  paintOnStrip(*onSheet, objects.appearances.of(object, evaluation), paint);
 }
 
 }  // namespace

@@ -2,6 +2,10 @@
 // A painter sets everything that it needs in the device context, and keeps no state between calls.
 #pragma once
 
+#include <functional>
+#include <optional>
+#include <vector>
+
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
 #include "platform/draw/region.h"
@@ -24,6 +28,19 @@ struct ObjectOnRow {
   long row = -1;
 
   bool operator==(const ObjectOnRow&) const = default;
+};
+
+// What an object of a band fills, so that nothing below it can be seen, or where it only has letters.
+struct PaintedArea {
+  Rect rect;
+  bool isEllipse = false;
+  bool hasOnlyLetters = false;
+
+  // This is unknown for a picture.
+  std::optional<Color> color{};
+
+  // Whether it is painted after the object that asks for it.
+  bool isAbove = false;
 };
 
 // Everything that one pass of painting works with.
@@ -61,6 +78,12 @@ struct PaintContext {
   // The edges that cut whatever a band draws further left or right: those of the sheet, of the label, or of the nested report on it. They
   // do not depend on the part of the device that has to be painted.
   Span sides{-Scale::maxPixels, Scale::maxPixels};
+
+  // Where the next newspaper column begins, which repeats most objects of this one.
+  int nextNewspaperColumn = Scale::maxPixels;
+
+  // Returns what other objects paint, from the lowest to the highest. It moves the evaluation, which discards the texts stored there.
+  std::function<std::vector<PaintedArea>()> paintedAreas{};
 
   // The position of the device's origin on the pages, which nested reports need.
   PagePosition deviceOrigin{};

@@ -4,6 +4,7 @@
 #include <sys/resource.h>
 
 #include <algorithm>
+#include <array>
 #include <csignal>
 #include <cstddef>
 #include <cstdio>
@@ -454,7 +455,6 @@ TEST_F(PrintJob, AHeadingOverSeveralColumnsIsWholeAboveThemOnEachSheet) {
   });
 }
 
-// The fields of a form stand in columns whose lines are at different heights, and boxes above each other may share their border.
 // A heading, a title or the text of a label is whole, or it has its beginning and says with dots or "#" where something is missing.
 TEST_F(PrintJob, NoStaticTextIsCutWithoutASign) {
   int wholeTexts = 0;
@@ -522,6 +522,66 @@ TEST_F(PrintJob, NoStaticTextIsCutWithoutASign) {
   EXPECT_GT(cutTexts, 10);
 }
 
+// A text that leaves its field can be read as far as it goes, and says with dots or "#" where something is missing.
+TEST_F(PrintJob, AStaticTextLeavesItsFieldOnlyWhereItCanBeRead) {
+  enum Place { onPaper, onGround, onBar, besideField, besideBar, inNewspaperColumn, placeCount };
+  std::array<int, placeCount> wholeTexts{};
+  std::array<int, placeCount> cutTexts{};
+  forEachSeed(120, [&](RandomSource& random) {
+    const int place = random.between(onPaper, inNewspaperColumn);
+    const int x = random.between(1500, 2000);
+    const int width = random.between(400, 1800);
+    const int margin = place == onGround ? 0 : random.between(0, 400);
+    const std::string font =
+        " y='50' height='200' font.face='Arial' font.height='-10' alignment='" + std::to_string(random.between(0, 2)) + "'";
+    const auto object = [](const std::string& type, int left, int right, const std::string& look) {
+      return " " + type + "(band=header x='" + std::to_string(left) + "' width='" + std::to_string(right - left) + "' " + look + ")";
+    };
+    const std::string bar = "y='0' height='300' pen.style='5' brush.hatch='6' brush.color='8388608'";
+    const std::string ground = " background.mode='2' background.color='8388608'";
+    const std::string white = " color='16777215'";
+    const std::string label = "text='Paid until 31.12.2026'" + font;
+    const std::string text = object("text", x, x + width, label);
+
+    // Where the letters can be read
+    Span readable{0, 6500};
+    std::string objects = text;
+    if (place == onGround || place == onBar) {
+      readable = {x - margin, x + width + margin};
+      objects = place == onGround ? object("text", x, x + width, label + white + ground)
+                                  : object("rectangle", readable.left, readable.right, bar) + object("text", x, x + width, label + white);
+    } else if (place == besideField || place == besideBar) {
+      readable.right = x + width + margin;
+      objects += place == besideBar ? object("rectangle", readable.right, 6000, bar)
+                                    : object("text", readable.right, 6000, "text=''" + font + ground);
+    } else if (place == inNewspaperColumn) {
+      readable.right = 3250;
+    }
+    const auto vantile =
+        makeReport(2, place == inNewspaperColumn ? "print.columns=2" : "", "header(height=300) detail(height=5000)" + objects);
+    ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+
+    std::string shown;
+    constexpr int tolerance = 15;
+    for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+      if (word.sheet > 0 || word.text.size() == 1 || word.rect.left >= readable.right) continue;
+      EXPECT_GE(word.rect.left, readable.left - tolerance) << word.text << objects;
+      EXPECT_LE(word.rect.right, readable.right + tolerance) << word.text << objects;
+      shown += word.text;
+    }
+    const bool isWhole = shown == "Paiduntil31.12.2026";
+    (isWhole ? wholeTexts : cutTexts)[std::size_t(place)]++;
+    const bool hasSign = shown.starts_with("P") && shown.ends_with("...") && shown.find_first_of("0123456789") == shown.npos;
+    EXPECT_TRUE(isWhole || hasSign) << shown << objects;
+  });
+  EXPECT_EQ(cutTexts[onPaper] + cutTexts[inNewspaperColumn], 0);
+  for (const Place place : {onGround, onBar, besideField, besideBar}) {
+    EXPECT_GT(wholeTexts[place], 0) << place;
+    EXPECT_GT(cutTexts[place], 0) << place;
+  }
+}
+
+// The fields of a form stand in columns whose lines are at different heights, and boxes above each other may share their border.
 TEST_F(PrintJob, EveryFieldOfAFormHigherThanThePaperIsWholeOnOneSheet) {
   constexpr int sheetHeight = 9000;
   forEachSeed(40, [&](RandomSource& random) {

@@ -217,10 +217,12 @@ std::vector<Viewport> Sheets::viewportsOf(Sheet sheet) const {
     // A column is clipped by the right margin only, so that a title can extend over all columns.
     const Rect area{margins.left + column * columns().width, margins.top, margins.left + strips().width,
                     target_.device.vertRes - margins.bottom};
+    const bool hasNext = column + 1 < columnCount() && first + column + 1 < pages.size();
     viewports.push_back({.deviceRect = area,
                          .scrollY = pages[first + column].top,
                          .scrollX = left,
                          .newspaperColumn = column,
+                         .nextNewspaperColumn = hasNext ? area.left + columns().width : Scale::maxPixels,
                          .strip = stripCount() > 1 ? VisibleStrip{&strips(), sheet.strip, margins.left} : VisibleStrip{},
                          .rowsOfPage = rowsBeginningOn(sheet.page)});
   }

@@ -492,21 +492,25 @@ TEST_F(NestedReports, EveryTextOfAListIsWholeOnOneSheet) {
 // A number shows #### if the rest of its field is too narrow, and a growing text breaks its lines there.
 TEST_F(NestedReports, TheEdgeOfTheObjectCutsNoNumberAndNoGrowingText) {
   const std::string look = "y='0' width='1200' height='200' font.face='Arial' font.height='-10') ";
+  const std::string longText =
+      "text(band=header text='1234567 7654321' x='0' y='200' width='500' height='200' font.face='Arial' font.height='-10') ";
   const std::string columns = fieldAt("header", "'2025'", 0, 0, "width='1200' alignment='1'") + "text(band=header text='2026' x='1250' " +
-                              look + fieldAt("detail", "n * 123456", 0, 0, "width='1200' alignment='1'") +
+                              look + longText + fieldAt("detail", "n * 123456", 0, 0, "width='1200' alignment='1'") +
                               fieldAt("detail", "n * 654321", 1250, 0, "width='1200' alignment='2'");
   const std::string growingText = fieldAt("detail", "'one two three four five six seven'", 0, 250, "width='3000' height.autosize=yes");
   int wholeNumbers = 0;
   int placeholders = 0;
   for (const bool isGrid : {false, true}) {
     writeDefinition("kid", reportHead(isGrid ? "processing=1" : "") + numbersTable() +
-                               "header(height=250) detail(height=500 height.autosize=yes)" + columns + (isGrid ? "" : growingText));
+                               "header(height=450) detail(height=500 height.autosize=yes)" + columns + (isGrid ? "" : growingText));
     for (int width = 600; width <= 2600; width += 150) {
-      open(parentWith("'a', 1", childAt("detail", "kid", placeOf(0, 250, width, 500))));
+      // What stands on a second sheet does not continue the report.
+      const std::string onSecondSheet = width % 100 == 0 ? "" : fieldAt("detail", "'beside'", 7000);
+      open(parentWith("'a', 1", childAt("detail", "kid", placeOf(0, 250, width, 500)) + onSecondSheet));
       print();
       int wordsOfText = 0;
       for (const PrintedWord& word : words) {
-        if (word.rect.left >= width) continue;
+        if (word.rect.left >= width || word.sheet > 0) continue;
         EXPECT_LE(word.rect.right, width + 5) << word.text << " in a report of " << width;
         wholeNumbers += std::set<std::string>{"2025", "2026", "123456", "654321"}.contains(word.text);
         placeholders += word.text.starts_with('#');

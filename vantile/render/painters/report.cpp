@@ -28,7 +28,8 @@ void paintChild(PaintContext& parent, const NestedRows& rows, const PlacedReport
                        .evaluation = evaluation,
                        .dirtyRegion = dirtyRegion,
                        .hasContent = parent.hasContent,
-                       .sides = parent.sides.intersect({visible.left, visible.right})};
+                       .sides = parent.sides.intersect({visible.left, visible.right}),
+                       .paintedAreas = parent.paintedAreas};
   paintBands(context, placed.layout(), viewport);
 }
 

@@ -20,9 +20,11 @@
 #include "vantile/render/dividedtext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/gridcolumns.h"
+#include "vantile/render/paintbands.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/render/painters/pictures.h"
+#include "vantile/render/painters/readablepart.h"
 #include "vantile/render/usablemask.h"
 #include "vantile/rows/query/query.h"
 
@@ -258,38 +260,102 @@ Span extentOf(std::string_view text, const TextSpace& space) {
     const HorizontalExtent ink = space.font.getInkExtent(line.text);
     if (ink.left == ink.right) continue;
 
-    const int excess = line.width - space.area.width();
-    const int left = space.area.left - (space.flags & DT_RIGHT ? excess : space.flags & DT_CENTER ? excess / 2 : 0);
+    const int left = leftOfLine(line.width, space);
     const Span ofLine{left + ink.left, left + ink.right};
     extent = extent ? Span{std::min(extent->left, ofLine.left), std::max(extent->right, ofLine.right)} : ofLine;
   }
   return extent.value_or(Span{space.area.left, space.area.left});
 }
 
-// A text that may leave its field stands at the other side of it where the edge of the sheet or of the label would cut it. If it is wider
-// than these, it gets all of their width, unless its field has most of that. On a page that is wider than the paper, it can also continue
-// on the next sheet.
-TextSpace spaceOnSheet(const PaintContext& context, std::string_view text, TextSpace space) {
-  const bool mayLeaveField = space.flags & DT_NOCLIP && space.font.logFont().escapement == 0;
-  if (!mayLeaveField) return space;
+// Returns the edges between which a static text has to end. On a page that is wider than the paper, it can continue on the next sheet, but
+// not beyond the nested report that it belongs to.
+Span edgesOfTexts(const PaintContext& context, const VnObject& object) {
+  Span edges = context.sides;
+  if (context.strip.page) {
+    const Rect report = withSpaceForBorders(context.bandArea, context.target);
+    const Span onNextSheets = context.target.isNested ? Span{report.left, report.right} : Span{-Scale::maxPixels, Scale::maxPixels};
+    edges = {context.strip.index == 0 ? std::max(edges.left, onNextSheets.left) : onNextSheets.left, onNextSheets.right};
+  }
+  if (!object.hideSnaked) edges.right = std::min(edges.right, context.nextNewspaperColumn);
+  return edges;
+}
 
+// The next newspaper column begins without a gap.
+Span spaceInside(Span edges, const PaintContext& context, const Font& font) {
+  if (edges.right == context.nextNewspaperColumn) edges.right -= font.getCharWidth()['0'];
+  return edges.intersect({context.bandArea.left, context.bandArea.right});
+}
+
+// Returns the space of a text that has to end at the two edges. Above and below it may still leave its field.
+TextSpace cutBetween(Span edges, TextSpace space) {
+  space.area.left = edges.left;
+  space.area.right = edges.right;
+  space.flags &= ~DT_NOCLIP;
+  if (!(space.flags & DT_SINGLELINE)) return space;
+
+  const int excess = std::max(space.font.getTextMetrics().height - space.area.height(), 0);
+  space.area.top -= excess / 2;
+  space.area.bottom += excess - excess / 2;
+  return space;
+}
+
+// A text that may leave its field stands at the other side of it where one of the edges would cut it, such as that of the sheet or of the
+// label. If it is wider than the space between them, it gets all of that, unless its field has most of it.
+TextSpace spaceBetween(Span edges, const PaintContext& context, std::string_view text, TextSpace space) {
   const Span extent = extentOf(text, space);
-  const bool isCutAtLeft = extent.left < context.sides.left && context.strip.index == 0;
-  const bool isCutAtRight = extent.right > context.sides.right && !context.strip.page;
+  const bool isCutAtLeft = extent.left < edges.left;
+  const bool isCutAtRight = extent.right > edges.right;
   if (!isCutAtLeft && !isCutAtRight) return space;
 
-  const Span inside = context.sides.intersect({context.bandArea.left, context.bandArea.right});
+  const Span inside = spaceInside(edges, context, space.font);
   const Span field = inside.intersect({space.area.left, space.area.right});
   if (extent.width() <= inside.width()) {
     const int left = std::clamp(isCutAtLeft ? field.left : field.right - extent.width(), inside.left, inside.right - extent.width());
     space.area = space.area.offsetRect(left - extent.left, 0);
     return space;
   }
-  const Span available = 4 * field.width() > 3 * inside.width() ? field : inside;
-  space.area.left = available.left;
-  space.area.right = available.right;
-  space.flags &= ~DT_NOCLIP;
-  return space;
+  return cutBetween(4 * field.width() > 3 * inside.width() ? field : inside, space);
+}
+
+// Returns where a text stands of which `space` may cut off a part.
+Span visibleExtentOf(std::string_view text, const TextSpace& space) {
+  const Span extent = extentOf(text, space);
+  return isCutOff(space) ? extent.intersect({space.area.left, space.area.right}) : extent;
+}
+
+bool leavesField(std::string_view text, const TextSpace& space, const Rect& field) {
+  const Span extent = visibleExtentOf(text, space);
+  const bool isTooHigh = space.font.calcRect(text, space.area.width(), space.flags).cy > field.height();
+  return extent.left < field.left || extent.right > field.right || isTooHigh;
+}
+
+// The space of a static text, and how far down it can be read.
+struct StaticTextSpace {
+  TextSpace space;
+  int bottom;
+};
+
+// A static text that may leave its field does so only as far as it can be read.
+StaticTextSpace staticTextSpace(const PaintContext& context, const VnObject& object, std::string_view text, const TextSpace& field,
+                                const TextColors& colors) {
+  const bool mayLeaveField = field.flags & DT_NOCLIP && field.font.logFont().escapement == 0;
+  if (!mayLeaveField) return {field, context.bandBottom};
+
+  const Span edges = edgesOfTexts(context, object);
+  const TextSpace moved = spaceBetween(edges, context, text, field);
+  if (!leavesField(text, moved, field.area)) return {moved, context.bandBottom};
+
+  const OtherTexts otherTexts = moved.area == field.area ? OtherTexts::crossed : OtherTexts::avoided;
+  const ReadablePart readable = readablePartOf(text, moved, field.area, colors, context.paintedAreas(), otherTexts);
+  if (readable.isWhole()) return {moved, context.bandBottom};
+
+  const int bottom = std::min(readable.bottom.value_or(context.bandBottom), context.bandBottom);
+  if (!readable.left && !readable.right) return {moved, bottom};
+
+  const Span extent = visibleExtentOf(text, moved);
+  const Span whole{std::min(extent.left, field.area.left), std::max(extent.right, field.area.right)};
+  const Span part{readable.left.value_or(whole.left), readable.right.value_or(whole.right)};
+  return {cutBetween(part.intersect(spaceInside(edges, context, field.font)), field), bottom};
 }
 
 }  // namespace
@@ -308,20 +374,21 @@ void paintCompute(PaintContext& context, const VnObject& object, const Appearanc
 }
 
 void paintText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  const FormattedText value = displayText(object, context.evaluation);
+  FormattedText value = displayText(object, context.evaluation);
+  std::string text(value.text);
+  value.text = text;
   unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, object, appearance, rect);
   if (mayOverflow(context.vantile, object, appearance, context.target.scale)) flags |= DT_NOCLIP;
 
-  const TextSpace space = spaceOnSheet(context, value.text, {appearance.font, rect, flags});
+  const TextColors colors = textColorsOf(context, object, appearance);
+  const auto [space, bottom] = staticTextSpace(context, object, text, {appearance.font, rect, flags}, colors);
   flags = space.flags | wordSplittingFlags(value, space);
-  std::string text(value.text);
   if (isOnPaper(context) || isUpperHeading(context.vantile, object)) {
     // The band can end above the field, or below a text that leaves its field.
     Rect visible = space.area;
-    visible.bottom = flags & DT_NOCLIP ? context.bandBottom : std::min(visible.bottom, context.bandBottom);
+    visible.bottom = flags & DT_NOCLIP ? bottom : std::min(visible.bottom, bottom);
     if (appearance.font.logFont().escapement == 0) text = vm::withDotsWhereCut(text, {appearance.font, visible, flags});
   }
-  const TextColors colors = textColorsOf(context, object, appearance);
   fillTextBackground(context, appearance, rect, colors);
   drawTextIn(context, appearance, text, space.area, colors.text, flags);
   drawBorder(context.dc, context.target.scale, rect, appearance.border);

@@ -1,0 +1,179 @@
+#include "vantile/render/painters/readablepart.h"
+
+#include <cmath>
+#include <cstddef>
+#include <cstdlib>
+
+#include "mbcs/mbcs.h"
+#include "platform/draw/constants.h"
+#include "platform/draw/luminance.h"
+#include "platform/draw/textlines.h"
+
+namespace vn {
+
+using namespace platform;
+
+namespace {
+
+// Whether letters of one color can be read on the other. An unknown color is a picture, on which somebody has chosen to write.
+bool isReadableOn(std::optional<Color> ground, Color letters) {
+  constexpr int leastDifference = 64;
+  return !ground || std::abs(int(luminance(*ground)) - int(luminance(letters))) >= leastDifference;
+}
+
+// The part of a line's height that its small letters fill.
+struct LetterHeight {
+  int top;
+  int bottom;
+
+  int middle() const { return (top + bottom) / 2; }
+};
+
+// Returns where an area is at the height of the letters, or an empty span.
+Span paintedBeside(const PaintedArea& area, const LetterHeight& letters) {
+  const Rect& rect = area.rect;
+  const int covered = std::min(rect.bottom, letters.bottom) - std::max(rect.top, letters.top);
+  if (2 * covered < letters.bottom - letters.top) return {};
+  if (!area.isEllipse) return {rect.left, rect.right};
+
+  const double distance = (2.0 * letters.middle() - rect.top - rect.bottom) / std::max(rect.height(), 1);
+  const int half = int(rect.width() / 2.0 * std::sqrt(std::max(1 - distance * distance, 0.0)));
+  const int middle = (rect.left + rect.right) / 2;
+  return {middle - half, middle + half};
+}
+
+class LineOnGround {
+ public:
+  // A text may come as close to others as `overlap`, which is negligible.
+  LineOnGround(int overlap, const LetterHeight& letters, const Rect& field, const TextColors& colors, const std::vector<PaintedArea>& areas,
+               OtherTexts otherTexts)
+      : colors_(colors) {
+    for (PaintedArea area : areas) {
+      if (area.hasOnlyLetters) area.rect = area.rect.inflateRect(-overlap, 0);
+      const bool isObstacle = area.hasOnlyLetters ? otherTexts == OtherTexts::avoided : area.isAbove && area.color;
+      if (isObstacle || (!area.isAbove && !area.hasOnlyLetters)) addLayer(area, letters, isObstacle);
+    }
+    if (colors.background) addLayer({.rect = field, .color = colors.background}, letters, /*isObstacle=*/false);
+  }
+
+  // Whether the letters can be read on what is below them at `x`, if there is no obstacle.
+  bool hasContrastAt(int x) const {
+    std::optional<Color> ground = whiteColor;
+    for (const Layer& layer : layers_)
+      if (!layer.isObstacle && layer.contains(x)) ground = layer.color;
+    return isReadableOn(ground, colors_.text);
+  }
+
+  bool hasObstacleAt(int x) const {
+    return std::ranges::any_of(layers_, [x](const Layer& layer) { return layer.isObstacle && layer.contains(x); });
+  }
+
+  // Returns the parts of `line` in which letters would meet an obstacle, or would have no contrast if they need it.
+  std::vector<Span> unreadableParts(Span line, bool needsContrast) const {
+    std::vector<int> edges{line.left, line.right};
+    for (const Layer& layer : layers_) {
+      for (const int edge : {layer.span.left, layer.span.right})
+        if (edge > line.left && edge < line.right) edges.push_back(edge);
+    }
+    std::ranges::sort(edges);
+
+    std::vector<Span> parts;
+    for (std::size_t index = 1; index < edges.size(); index++) {
+      const Span part{edges[index - 1], edges[index]};
+      if (part.width() == 0 || !(hasObstacleAt(part.left) || (needsContrast && !hasContrastAt(part.left)))) continue;
+
+      if (!parts.empty() && parts.back().right == part.left) {
+        parts.back().right = part.right;
+      } else {
+        parts.push_back(part);
+      }
+    }
+    return parts;
+  }
+
+ private:
+  struct Layer {
+    Span span;
+    std::optional<Color> color;
+
+    // Whether this covers the letters, or has letters itself.
+    bool isObstacle;
+
+    bool contains(int x) const { return x >= span.left && x < span.right; }
+  };
+
+  void addLayer(const PaintedArea& area, const LetterHeight& letters, bool isObstacle) {
+    const Span span = paintedBeside(area, letters);
+    if (span.width() > 0) layers_.push_back({span, area.color, isObstacle});
+  }
+
+  const TextColors& colors_;
+
+  // From the lowest to the highest.
+  std::vector<Layer> layers_;
+};
+
+// Whether more than a negligible part of a letter is in `part`, as opposed to the blanks between words. The line begins at `left`.
+bool hasLettersIn(Span part, std::string_view line, int left, const Font& font) {
+  for (std::size_t begin = 0; begin < line.size() && left < part.right;) {
+    const std::string_view letter = line.substr(begin, mbcs::charSize(line, begin));
+    const HorizontalExtent ink = font.getInkExtent(letter);
+    const int inPart = std::min(left + ink.right, part.right) - std::max(left + ink.left, part.left);
+    if (inPart > vm::readableExcess(font, letter)) return true;
+
+    left += font.getTextExtent(letter).cx;
+    begin += letter.size();
+  }
+  return false;
+}
+
+}  // namespace
+
+int leftOfLine(int width, const vm::TextSpace& space) {
+  const int excess = width - space.area.width();
+  return space.area.left - (space.flags & DT_RIGHT ? excess : space.flags & DT_CENTER ? excess / 2 : 0);
+}
+
+ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, const Rect& field, const TextColors& colors,
+                            const std::vector<PaintedArea>& areas, OtherTexts otherTexts) {
+  const Font& font = space.font;
+  const int lineHeight = font.getTextMetrics().height;
+
+  // The lines between columns are sometimes narrow rectangles, over which a text can be read.
+  const int narrowest = font.getCharWidth()['0'] / 2;
+
+  int top = space.area.top;
+  if (space.flags & DT_SINGLELINE && space.flags & DT_VCENTER) top += (space.area.height() - lineHeight) / 2;
+
+  ReadablePart result;
+  std::optional<bool> needsContrast;
+  const DrawnText drawn(text, space.flags);
+  for (const TextLine& line : font.linesOf(drawn.text, space.area.width(), space.flags)) {
+    const LetterHeight letters{top + lineHeight / 4, top + lineHeight * 3 / 4};
+    const LineOnGround ground(narrowest, letters, field, colors, areas, otherTexts);
+    const int left = leftOfLine(line.width, space);
+    Span extent{left, left + line.width};
+    if (vm::isCutOff(space)) extent = extent.intersect({space.area.left, space.area.right});
+
+    // A text that cannot even be read in its field is hidden there.
+    if (!needsContrast) needsContrast = ground.hasContrastAt(std::clamp(extent.left, field.left, std::max(field.right - 1, field.left)));
+    for (const Span part : ground.unreadableParts(extent, *needsContrast)) {
+      const bool isInside = part.left > extent.left && part.right < extent.right;
+      if ((isInside && part.width() < narrowest) || !hasLettersIn(part, line.text, left, font)) continue;
+
+      if (letters.middle() >= field.bottom) {
+        result.bottom = top;
+        return result;
+      }
+      if (part.right > field.right && part.left > field.left) {
+        result.right = std::min(result.right.value_or(part.left), part.left);
+      } else if (part.left < field.left && part.right < field.right) {
+        result.left = std::max(result.left.value_or(part.right), part.right);
+      }
+    }
+    top += lineHeight;
+  }
+  return result;
+}
+
+}  // namespace vn

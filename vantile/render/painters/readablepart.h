@@ -1,0 +1,36 @@
+// Finds out how far a text that leaves its field can be read. Light letters disappear where their dark ground ends, and any letters where
+// another object covers them.
+#pragma once
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "hostapi/fittingtext.h"
+#include "vantile/render/painters.h"
+#include "vantile/render/painters/common.h"
+#include "vantile/render/strips.h"
+
+namespace vn {
+
+// Returns the left edge of a line in a text that is drawn in `space`. A line that is too wide can begin outside.
+int leftOfLine(int width, const vm::TextSpace& space);
+
+// Where a text can no longer be read. An edge is not set if the text does not reach that far.
+struct ReadablePart {
+  std::optional<int> left{};
+  std::optional<int> right{};
+  std::optional<int> bottom{};
+
+  bool isWhole() const { return !left && !right && !bottom; }
+};
+
+// Whether a text may cross those of other objects, which is up to the definition, or has been moved there and must not touch them.
+enum class OtherTexts { crossed, avoided };
+
+// `field` is the rectangle that `colors` fill, and `areas` are what other objects paint.
+ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, const Rect& field, const TextColors& colors,
+                            const std::vector<PaintedArea>& areas, OtherTexts otherTexts);
+
+}  // namespace vn
