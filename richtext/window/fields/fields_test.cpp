@@ -316,6 +316,8 @@ TEST_F(Fields, ClicksAndDragsAtAValueMeanTheValue) {
       {"Ann", {42, 90, 62}, "Bob", "Dear Bob, dear"},
       {"Ann", {66, 38, 10}, "Ann", "DBob, dear"},
       {"Ann", {42, 71}, "Ann", "Dear Bob dear"},
+      {"Ann", {36, 62}, "Bob", "Dear Bob, dear"},  // From the right half of the blank in front.
+      {"", {1, 200}, "", "Bob", "Dear "},          // The empty field at the end stays.
   };
   for (const auto& [oldValue, path, newValue, expected, text] : cases) {
     SCOPED_TRACE(testing::Message() << "\"" << oldValue << "\" " << testing::PrintToString(path));
@@ -350,6 +352,23 @@ TEST_F(Fields, ClicksAndDragsAtAValueMeanTheValue) {
   person.type("Bob");
   EXPECT_EQ(plain(), "Dear Bob, dear");
   EXPECT_EQ(value(10), "");
+}
+
+TEST_F(Fields, AClickThatEndsAnEditMeansTheCharacterThatWasThere) {
+  for (const bool isMenu : {false, true}) {
+    setText("Dear , here is your house");
+    add({5, 0}, 10, userField, "Al");
+    person.click(window, {42, 8});
+    person.type("Bartholomew");
+    const int x = 8 * 23 + 1;  // Before the "o" of the last word.
+    if (isMenu) {
+      send(window, msg::goToPoint, {x, 8});
+    } else {
+      person.click(window, {x, 8});
+    }
+    person.type("X");
+    EXPECT_EQ(plain(), "Dear Bartholomew, here is your hXouse");
+  }
 }
 
 TEST_F(Fields, ParentChangesOrRefusesTheText) {

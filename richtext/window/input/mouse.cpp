@@ -161,17 +161,63 @@ void placeCaretBeforeClickedCharacter(Engine& engine, Point point) {
   if (column < line.columns() && editor.selection().caret == nearestPosition(editor, line, place)) editor.moveCaret(line.at(column));
 }
 
+DocumentPoint placeOf(const Editor& editor, Position position) {
+  const LineView line = editor.text().lineOf(position);
+  const int column = editor.text().locate(position).column;
+  const long long top = editor.text().before(line.number).height;
+  return {xOfColumn(editor.document, editor.options, line, column), top + topOfColumn(editor.document, editor.options, line, column)};
+}
+
+// Leaves an open field because of a press at `point`. The text that the field gets can move what stands behind it, so the result is where
+// the pressed character is afterwards. It is nullopt if the parent refuses the text.
+std::optional<Point> leaveFieldByPress(Engine& engine, Point point) {
+  const Editor& editor = engine.editor;
+  const LineView line = lineInViewAt(engine, point.y);
+  const int column = columnAtPoint(editor.document, editor.options, line, pointInLine(engine, line, point), /*beyond=*/true);
+  const Position pressed = line.at(column);
+  const DocumentPoint before = placeOf(editor, pressed);
+  const DocumentPoint pointer = toDocument(engine.view, point);
+  if (!leaveField(engine)) return std::nullopt;
+  if (!engine.isAlive()) return point;
+
+  const DocumentPoint after = placeOf(editor, pressed);
+  return toClient(engine.view, {pointer.x + after.x - before.x, pointer.y + after.y - before.y});
+}
+
 // ---- Selecting by dragging
 
+// Whether a field without a value stands at the offset. Such a field cannot be seen.
+bool hasEmptyField(const Editor& editor, Position position) {
+  const Run* const run = fieldRunAt(editor.text(), position);
+  if (!run || !isFieldShown(editor.options, *run->field()) || editor.options.showsFieldNames) return false;
+  return objectWidth(editor.document, editor.options, editor.text()[position.paragraph].format, *run).screen == 0;
+}
+
+// Nobody sees whether an empty field at the edge of a selection belongs to it, and typing would remove it from the text.
+void leaveOutEmptyFieldsAtEdges(Editor& editor) {
+  auto [from, to] = editor.selection().range();
+  const bool isCaretInFront = editor.selection().caret == from;
+  const Range selected{from, to};
+  while (from < to && hasEmptyField(editor, from)) from.offset++;
+  while (from < to && to.offset > 0 && hasEmptyField(editor, {to.paragraph, to.offset - 1})) to.offset--;
+  if (from != selected.from || to != selected.to) editor.select(isCaretInFront ? to : from, isCaretInFront ? from : to);
+}
+
 // Returns the object that a drag leaves to the caret instead of selecting it. That is the pressed one if the pointer has come back to it.
-// While the fields show their values, it is also a field that is all the drag covers: who drags the pointer over a value means the value.
+// While the fields show their values, it is also a field that is all the drag covers, apart from blanks beside it: who drags the pointer
+// over a value means the value.
 std::optional<Position> objectMeantByDrag(const Editor& editor, const MouseState& state) {
   if (!editor.hasSelection()) return state.pressedObject;
   if (state.extends || editor.options.showsFieldNames) return std::nullopt;
 
-  const auto [from, to] = editor.selection().range();
+  auto [from, to] = editor.selection().range();
+  if (to.paragraph != from.paragraph) return std::nullopt;
+
+  const std::string_view bytes = editor.text()[from.paragraph].bytes;
+  while (from.offset < to.offset && bytes[std::size_t(from.offset)] == ' ') from.offset++;
+  while (from.offset < to.offset && bytes[std::size_t(to.offset) - 1] == ' ') to.offset--;
   const Run* const run = fieldRunAt(editor.text(), from);
-  const bool isAlone = run && to.paragraph == from.paragraph && to.offset == from.offset + 1;
+  const bool isAlone = run && to.offset == from.offset + 1;
   return isAlone && isFieldShown(editor.options, *run->field()) ? std::optional(from) : std::nullopt;
 }
 
@@ -200,6 +246,8 @@ void selectTowardsPointer(Engine& engine) {
   if (const std::optional<Position> object = objectMeantByDrag(editor, state)) {
     state.anchor = editor.selection().anchor.value_or(editor.selection().caret);
     editor.moveCaret(text.locate(*object), {.takesObject = true});
+  } else if (editor.hasSelection()) {
+    leaveOutEmptyFieldsAtEdges(editor);
   }
 }
 
@@ -241,12 +289,13 @@ void cancelInterruptedFrameDrag(Engine& engine) {
 bool goToPoint(Engine& engine, SignedPair position) {
   const Point point{position.x, position.y};
   if (engine.preview || !engine.editor.allowsSelection() || hasCapture(engine) || isInSelection(engine, point)) return true;
-  if (!leaveField(engine)) return false;
+  const std::optional<Point> pressed = leaveFieldByPress(engine, point);
+  if (!pressed) return false;
 
   engine.window.setFocus();
   if (!engine.isAlive()) return true;
 
-  placeCaretByClick(engine, point, MoveMode::move);
+  placeCaretByClick(engine, *pressed, MoveMode::move);
   mention(engine, Notification::caretMoved);
   return true;
 }
@@ -257,21 +306,28 @@ void onLeftDown(Engine& engine, Param keys, Param position) {
   const bool wasButtonDown = isLeftButtonDown();
   cancelInterruptedFrameDrag(engine);
   notifyInput(engine, Notification::leftDown, keys, position);
-  if (!engine.isAlive() || engine.preview || !engine.editor.allowsSelection() || hasCapture(engine) || !leaveField(engine)) return;
+  if (!engine.isAlive() || engine.preview || !engine.editor.allowsSelection() || hasCapture(engine)) return;
+
+  const Point point = pointOf(position);
+  const std::optional<Point> pressed = leaveFieldByPress(engine, point);
+  if (!pressed) return;
 
   endSelecting(engine);
   engine.window.setFocus();
   if (!engine.isAlive()) return;
 
   // If the parent has shown a message box, for example about a field's text, the button has been released there and no drag follows.
-  const Point point = pointOf(position);
   if (!wasButtonDown || isLeftButtonDown()) {
     engine.window.setCapture();
     mouseStateOf(engine).pointer = point;
     if (pressSizingFrame(engine, point)) return;
   }
 
-  placeCaretByClick(engine, point, keys & MK_SHIFT ? MoveMode::extend : MoveMode::move);
+  placeCaretByClick(engine, *pressed, keys & MK_SHIFT ? MoveMode::extend : MoveMode::move);
+
+  // A drag begins when the pointer leaves the character that is below it now.
+  const LineView line = lineInViewAt(engine, point.y);
+  if (point != *pressed) mouseStateOf(engine).nearest = nearestPosition(engine.editor, line, pointInLine(engine, line, point));
   mention(engine, Notification::caretMoved);
 }
 
