@@ -297,9 +297,15 @@ void GridTable::resize(std::size_t index, int width) {
   // The end of a heading or a bar over several columns moves by whole pixels, as the later columns do.
   const auto inWholePixels = [&](int units) { return scale_.toUnitsX(scale_.toPixelsX(units)); };
   const std::vector<VnObject*> spanning = objectsOfOthersOver(index);
+
+  // While the column is closed, its own bars over several columns can become members of another one.
+  std::vector<VnObject*> overClosed = spanning;
+  std::ranges::copy_if(entries_[index].members, std::back_inserter(overClosed),
+                       [&](const VnObject* member) { return canCoverColumns(*member) && openColumnsUnder(*member).size() > 1; });
+
   for (VnObject* object : spanning) widenGridMember(*object, inWholePixels(width) - inWholePixels(oldWidth));
   for (VnObject* member : entries_[index].members) widenGridMember(*member, delta);
-  placed_[entries_[index].column].objectsOverClosed = spanning;
+  placed_[entries_[index].column].objectsOverClosed = std::move(overClosed);
 
   // The later columns shift by more than `delta` if this one opens or closes, because a closed column has no gap.
   std::vector<int> oldPositions;

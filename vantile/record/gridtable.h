@@ -77,7 +77,7 @@ class GridTable {
     // While a member is hidden with its column, this is the "visible" that it gets back afterwards.
     std::optional<IntAttr> ownVisible{};
 
-    // For a column that the user has closed, the members of others that stood over it. They get wider again when it is opened.
+    // For a column that the user has closed, the headings and bars that stood over it and others. They get wider again when it is opened.
     std::optional<std::vector<VnObject*>> objectsOverClosed{};
 
     // For a bar whose columns the user has dragged apart, what it covered before. It follows them again when they are back together.

@@ -245,6 +245,9 @@ TEST(Grid, ShapesFollowTheColumnsThatTheyCover) {
       {80, 5, "q 2+90, r 94+40, p 136+60", "94+102 2+194"},
       {134, 80, "q 2+90, r 94+0, p 94+60", "94+62 2+154"},
       {93, 134, "q 2+90, r 94+40, p 136+60", "94+102 2+194"},
+      {91, 2, "q 2+0, r 2+40, p 44+60", "2+102 2+104"},
+      {20, 100, "q 2+0, p 2+60, r 64+40", "2+102 2+104"},
+      {3, 92, "q 2+90, p 94+60, r 156+40", "94+102 2+194"},
   };
   const auto placeOf = [&](const std::string& name) { return grid.describe(name + ".x") + "+" + grid.describe(name + ".width"); };
   for (const auto& [fromX, toX, columns, bars] : drags) {
