@@ -409,9 +409,10 @@ std::optional<PaintedArea> paintedAreaOf(const PaintContext& context, const VnOb
     std::optional<Span> content = contentOf(object, appearance, rect, context.target, context.evaluation);
     if (!content) return std::nullopt;
 
-    // A text that would be cut there stands at the other side of its field.
-    const bool isCut = content->left < context.sides.left || content->right > context.sides.right;
-    if (isCut) content = {rect.right - content->width(), rect.left + content->width()};
+    // A text that would be cut there moves inwards.
+    const Span& sides = context.sides;
+    const int left = std::clamp(content->left, sides.left, std::max(sides.right - content->width(), sides.left));
+    content = {left, left + content->width()};
     return PaintedArea{.rect = {content->left, rect.top, content->right, rect.bottom}, .hasOnlyLetters = true};
   }
   if (object.type == bitmap) return PaintedArea{.rect = rect};

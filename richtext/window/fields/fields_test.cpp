@@ -354,7 +354,7 @@ TEST_F(Fields, ClicksAndDragsAtAValueMeanTheValue) {
   EXPECT_EQ(value(10), "");
 }
 
-TEST_F(Fields, AClickThatEndsAnEditMeansTheCharacterThatWasThere) {
+TEST_F(Fields, APressThatEndsAnEditMeansTheCharacterThatWasThere) {
   for (const bool isMenu : {false, true}) {
     setText("Dear , here is your house");
     add({5, 0}, 10, userField, "Al");
@@ -364,10 +364,10 @@ TEST_F(Fields, AClickThatEndsAnEditMeansTheCharacterThatWasThere) {
     if (isMenu) {
       send(window, msg::goToPoint, {x, 8});
     } else {
-      person.click(window, {x, 8});
+      person.drag(window, {x, 8}, {x + 8 * 4, 8});
     }
     person.type("X");
-    EXPECT_EQ(plain(), "Dear Bartholomew, here is your hXouse");
+    EXPECT_EQ(plain(), isMenu ? "Dear Bartholomew, here is your hXouse" : "Dear Bartholomew, here is your hX");
   }
 }
 

@@ -43,6 +43,9 @@ struct MouseState {
 
   // The press has extended the selection.
   bool extends = false;
+
+  // How far the text below the pointer moved when the press ended the edit of a field. A drag goes on in the text that was pressed.
+  Point textShift{};
 };
 
 MouseState& mouseStateOf(Engine& engine) { return engine.state.get<MouseState>(); }
@@ -228,11 +231,12 @@ void selectTowardsPointer(Engine& engine) {
   Viewport& view = engine.view;
   const Rect area = viewRect(view);
 
-  LineView line = lineInViewAt(engine, state.pointer.y);
+  const Point pointer{state.pointer.x + state.textShift.x, state.pointer.y + state.textShift.y};
+  LineView line = lineInViewAt(engine, pointer.y);
   if (state.pointer.y < area.top || state.pointer.y >= area.bottom)
     line = visibleNeighbor(editor.text(), line, state.pointer.y < area.top ? Direction::up : Direction::down).value_or(line);
 
-  const Position nearest = nearestPosition(editor, line, pointInLine(engine, line, state.pointer));
+  const Position nearest = nearestPosition(editor, line, pointInLine(engine, line, pointer));
   if (std::exchange(state.nearest, nearest) == nearest) return;
 
   // The text may have changed since the press, so its places are brought into it.
@@ -324,10 +328,7 @@ void onLeftDown(Engine& engine, Param keys, Param position) {
   }
 
   placeCaretByClick(engine, *pressed, keys & MK_SHIFT ? MoveMode::extend : MoveMode::move);
-
-  // A drag begins when the pointer leaves the character that is below it now.
-  const LineView line = lineInViewAt(engine, point.y);
-  if (point != *pressed) mouseStateOf(engine).nearest = nearestPosition(engine.editor, line, pointInLine(engine, line, point));
+  mouseStateOf(engine).textShift = {pressed->x - point.x, pressed->y - point.y};
   mention(engine, Notification::caretMoved);
 }
 

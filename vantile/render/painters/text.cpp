@@ -299,21 +299,19 @@ TextSpace cutBetween(Span edges, TextSpace space) {
   return space;
 }
 
-// A text that may leave its field stands at the other side of it where one of the edges would cut it, such as that of the sheet or of the
-// label. If it is wider than the space between them, it gets all of that, unless its field has most of it.
+// A text that may leave its field moves inwards where one of the edges would cut it, such as that of the sheet or of the label. If it is
+// wider than the space between them, it gets all of that, unless its field has most of it.
 TextSpace spaceBetween(Span edges, const PaintContext& context, std::string_view text, TextSpace space) {
   const Span extent = extentOf(text, space);
-  const bool isCutAtLeft = extent.left < edges.left;
-  const bool isCutAtRight = extent.right > edges.right;
-  if (!isCutAtLeft && !isCutAtRight) return space;
+  if (extent.left >= edges.left && extent.right <= edges.right) return space;
 
   const Span inside = spaceInside(edges, context, space.font);
-  const Span field = inside.intersect({space.area.left, space.area.right});
   if (extent.width() <= inside.width()) {
-    const int left = std::clamp(isCutAtLeft ? field.left : field.right - extent.width(), inside.left, inside.right - extent.width());
+    const int left = std::clamp(extent.left, inside.left, inside.right - extent.width());
     space.area = space.area.offsetRect(left - extent.left, 0);
     return space;
   }
+  const Span field = inside.intersect({space.area.left, space.area.right});
   return cutBetween(4 * field.width() > 3 * inside.width() ? field : inside, space);
 }
 
