@@ -38,7 +38,7 @@ struct Copies {
 };
 
 // A heading or a bar keeps this in its state if it stands over the columns of some keys.
-struct CoveredColumns {
+struct ColumnsBelow {
   std::vector<Tracked<VnObject>> all{};
 
   // The heading is the header of these columns, and not the title of the headers.
@@ -121,7 +121,7 @@ class Expander {
     // The newest copy is null if the next column needs another one. The level is that of the headings in front of it.
     VnObject* copy = nullptr;
     int level = -1;
-    CoveredColumns covered{};
+    ColumnsBelow covered{};
   };
 
   int overlapOfFrames() const { return scale_.toUnitsX(2 * gridColumnGap); }
@@ -206,7 +206,7 @@ void Expander::findGrowingBars() {
 
       // A greater difference is no frame. It comes from columns that have got another width since the bar was drawn.
       const auto asFrame = [&](int distance) { return std::abs(distance) <= overlapOfFrames() ? distance : 0; };
-      const CoveredColumns covered{
+      const ColumnsBelow covered{
           .isHeader = true, .before = asFrame(before), .behind = asFrame(behind), .smallestRight = isAsWideAsCrosstab ? bar.right() : 0};
       growingBars_.emplace(member, GrowingBar{.designedColumns = std::move(columns), .coversKeysOnly = coversKeysOnly, .covered = covered});
     }
@@ -235,7 +235,7 @@ int Expander::levelOfHeadingsOver(const VnObject& bar, const Substitution& subst
 void Expander::closeBars(int outermostClosed) {
   for (auto& [designed, bar] : growingBars_) {
     if (!bar.copy || bar.level < outermostClosed) continue;
-    bar.copy->state.get<CoveredColumns>() = bar.covered;
+    bar.copy->state.get<ColumnsBelow>() = bar.covered;
     bar.copy = nullptr;
     bar.covered.all.clear();
   }
@@ -352,7 +352,7 @@ void Expander::copyKey(const ColumnKey& key, int number) {
   for (const auto& [designed, heading] : openHeadings_) {
     const bool mayGrow = copies.size() == 1 && cast<VnText>(heading.copy)->alignment.integer() == 0;
     if (heading.level < 0 && !mayGrow) continue;
-    CoveredColumns& covered = heading.copy->state.get<CoveredColumns>();
+    ColumnsBelow& covered = heading.copy->state.get<ColumnsBelow>();
     covered.isHeader = heading.level >= 0;
     for (VnObject* copy : copies) covered.all.emplace_back(copy);
   }
@@ -380,7 +380,7 @@ void Expander::copySubtotals(const ColumnKey& key, Substitution ofKey) {
 
       // The outer headings that go on behind the subtotal cover it too.
       for (const auto& [designed, heading] : openHeadings_) {
-        if (heading.level >= 0) heading.copy->state.get<CoveredColumns>().all.emplace_back(&copy);
+        if (heading.level >= 0) heading.copy->state.get<ColumnsBelow>().all.emplace_back(&copy);
       }
       for (auto& [designed, bar] : growingBars_) {
         if (bar.copy && bar.level >= 0) bar.covered.all.emplace_back(&copy);
@@ -438,7 +438,7 @@ struct ColumnRun {
   int right;
 };
 
-std::vector<ColumnRun> runsUnder(const CoveredColumns& covered, const VnInstance& shown) {
+std::vector<ColumnRun> runsUnder(const ColumnsBelow& covered, const VnInstance& shown) {
   const GridTable& grid = *gridTableOf(shown);
   std::vector<ColumnRun> runs;
   bool continuesRun = false;
@@ -482,7 +482,7 @@ VnObject& repeatOver(const ColumnRun& run, const VnObject& object, VnInstance& s
 // Places a heading or a bar over its columns. If the user has dragged others in between, each run of them has the header above it, as on
 // each sheet.
 void standOverColumns(VnObject& object, VnInstance& shown) {
-  const CoveredColumns& covered = *object.state.find<CoveredColumns>();
+  const ColumnsBelow& covered = *object.state.find<ColumnsBelow>();
   std::vector<ColumnRun> runs = runsUnder(covered, shown);
 
   // A title stays with its own column.
@@ -552,7 +552,7 @@ void fitHeadingsToColumns(VnInstance& shown) {
 
   std::vector<VnObject*> headings;
   forEachObject(shown, [&](VnObject& object) {
-    if (object.state.find<CoveredColumns>()) headings.push_back(&object);
+    if (object.state.find<ColumnsBelow>()) headings.push_back(&object);
   });
   for (VnObject* const heading : headings) standOverColumns(*heading, shown);
 

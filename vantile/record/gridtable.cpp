@@ -35,13 +35,6 @@ bool isInUpperHeader(const VnInstance& vantile, const VnObject& object) {
 
 bool isClosed(const VnObject& column) { return column.width.integer() <= 0; }
 
-// Bars, frames and rules can stand behind the texts of several columns.
-bool canCoverColumns(const VnObject& object) {
-  using enum VnObjectType;
-  return object.type == rectangle || object.type == roundRectangle || object.type == ellipse || object.type == line ||
-         object.type == groupBox;
-}
-
 GridSpan gridSpanOf(const VnObject& object, const Scale& scale) {
   const auto* const line = cast<VnLine>(&object);
   if (!line) return {scale.toPixelsX(object.x.integer()), std::max(scale.toPixelsX(object.width.integer()), 0)};
@@ -201,7 +194,7 @@ void GridTable::assignMembers(std::span<VnObject* const> objects) {
   };
   for (Entry& hidden : std::span(entries_).subspan(visibleCount_)) {
     std::erase_if(hidden.members, [&](VnObject* member) {
-      if (!canCoverColumns(*member) || isAlwaysHidden(*member)) return false;
+      if (!isShape(*member) || isAlwaysHidden(*member)) return false;
 
       const std::size_t other = findVisibleColumnUnder(*member);
       if (other == visibleCount_) return false;
@@ -301,7 +294,7 @@ void GridTable::resize(std::size_t index, int width) {
   // While the column is closed, its own bars over several columns can become members of another one.
   std::vector<VnObject*> overClosed = spanning;
   std::ranges::copy_if(entries_[index].members, std::back_inserter(overClosed),
-                       [&](const VnObject* member) { return canCoverColumns(*member) && openColumnsUnder(*member).size() > 1; });
+                       [&](const VnObject* member) { return isShape(*member) && openColumnsUnder(*member).size() > 1; });
 
   for (VnObject* object : spanning) widenGridMember(*object, inWholePixels(width) - inWholePixels(oldWidth));
   for (VnObject* member : entries_[index].members) widenGridMember(*member, delta);
@@ -321,7 +314,7 @@ void GridTable::resize(std::size_t index, int width) {
 
 // Returns whether a heading or a bar that can stand over several columns reaches over the column at `index`.
 bool GridTable::standsOver(const VnObject& object, std::size_t index) const {
-  if (!isUpperHeading(vantile_, object) && !canCoverColumns(object)) return false;
+  if (!isUpperHeading(vantile_, object) && !isShape(object)) return false;
 
   const GridSpan span = gridSpanOf(object);
   const int middle = middleOfColumn(*entries_[index].column);

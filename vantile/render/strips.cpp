@@ -574,12 +574,6 @@ PageStrips evenStrips(VnInstance& vantile, const Target& target) {
 
 }  // namespace
 
-bool isShape(const VnObject& object) {
-  using enum VnObjectType;
-  return object.type == line || object.type == rectangle || object.type == ellipse || object.type == roundRectangle ||
-         object.type == groupBox;
-}
-
 const PageStrips* PageStrips::ownDivisionOf(const VnObject& object) const {
   const auto found = divisionOfObject.find(&object);
   return found == divisionOfObject.end() ? nullptr : found->second.get();

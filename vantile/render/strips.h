@@ -60,9 +60,6 @@ struct VisibleStrip {
 std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
                               Evaluation& evaluation);
 
-// Lines, rectangles and the like.
-bool isShape(const VnObject& object);
-
 // Returns what answers the questions of expressions about a page. The result is valid until the next call.
 using InfoOfPage = std::function<const LayoutInfo&(const Page& page)>;
 
