@@ -63,6 +63,10 @@ constexpr unsigned EM_CHARFROMPOS = 0xD7;
 constexpr unsigned EM_SETTEXTAREA = 0xDC;
 constexpr unsigned EM_GETLINETOP = 0xDD;
 
+// Stores the line break that new and pasted lines get in the std::string_view to which lParam points. It is that of the other lines, or of
+// the text that was set if these are gone.
+constexpr unsigned EM_GETLINEBREAK = 0xDE;
+
 // These flags in wParam of EM_SETMARGINS select the margins to set. lParam packs the left and right margin in pixels.
 constexpr int EC_LEFTMARGIN = 1;
 constexpr int EC_RIGHTMARGIN = 2;

@@ -59,6 +59,7 @@ class Edit : public Control {
 
   // Changing the text.
   std::string applyCaseStyle(std::string_view text) const;
+  std::string_view lineBreak() const;
   void setText(std::string_view text);
   void replaceSelection(std::string_view replacement, Change change);
   void insertWithinLimit(std::string_view text, Change change);
@@ -108,6 +109,7 @@ class Edit : public Control {
   Param getSelection(Param beginAddress, Param endAddress) const;
 
   std::string text_;
+  std::string_view initialLineBreak_;
   Selection selection_;
   bool modified_ = false;
 
@@ -142,6 +144,7 @@ Edit::Edit(Window window, const CreateStruct& create)
       rightMargin_(leftMargin_),
       allowedScrollBars_(create.style & (WS_HSCROLL | WS_VSCROLL)) {
   text_ = applyCaseStyle(create.text);
+  initialLineBreak_ = lineBreakOf(text_);
 }
 
 Param Edit::handleMessage(unsigned message, Param wParam, Param lParam) {
@@ -286,6 +289,9 @@ Param Edit::handleMessage(unsigned message, Param wParam, Param lParam) {
       return 0;
     case EM_GETLINETOP:
       return Param(requestedLineNumber() - topLine_) * lineHeight();
+    case EM_GETLINEBREAK:
+      object<std::string_view>(lParam) = lineBreak();
+      return 0;
     case EM_CHARFROMPOS:
       return Param(positionAt(pointOf(lParam)));
     case EM_LINEFROMCHAR:
@@ -315,8 +321,12 @@ std::string Edit::applyCaseStyle(std::string_view text) const {
   return result;
 }
 
+// Lines that are cut and pasted back end as before, also if no other line is left meanwhile.
+std::string_view Edit::lineBreak() const { return text_.find_first_of("\r\n") == text_.npos ? initialLineBreak_ : lineBreakOf(text_); }
+
 void Edit::setText(std::string_view text) {
   text_ = applyCaseStyle(text);
+  initialLineBreak_ = lineBreakOf(text_);
   selection_ = {};
   modified_ = false;
   undo_.reset();
@@ -376,7 +386,7 @@ void Edit::paste() {
   if (isReadOnly()) return;
   const std::optional<std::string> text = textToPaste();
   if (!text) return messageBeep();
-  const std::string lines = isMultiline() ? withLineBreaks(*text, lineBreakOf(text_)) : text->substr(0, text->find_first_of("\r\n"));
+  const std::string lines = isMultiline() ? withLineBreaks(*text, lineBreak()) : text->substr(0, text->find_first_of("\r\n"));
   insertWithinLimit(lines, Change::command);
 }
 
@@ -430,7 +440,7 @@ void Edit::onChar(unsigned char character) {
     case '\b':
       return deleteSelectionOrUpTo(previousCharacter(text_, selection_.caret));
     case '\r':
-      if (isMultiline()) insertWithinLimit(lineBreakOf(text_), Change::typing);
+      if (isMultiline()) insertWithinLimit(lineBreak(), Change::typing);
       return;
   }
 

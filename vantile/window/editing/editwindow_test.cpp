@@ -185,6 +185,21 @@ TEST(EditWindow, NewAndPastedLinesEndLikeTheOthers) {
   }
 }
 
+TEST(EditWindow, LinesThatAreCutAndPastedBackKeepTheirEnds) {
+  for (const std::string value : {"a\nb\n\nc", "a\rb\r\rc", "a\r\nb\r\n\r\nc"}) {
+    for (const bool isTyped : {false, true}) {
+      // The text fills its column, so the paste would be refused if the lines got longer ends.
+      WindowFixture fixture(growingList("'" + value + "'", "edit.limit=" + std::to_string(value.size())));
+      fixture.person.press('A', MK_CONTROL);
+      fixture.person.press('X', MK_CONTROL);
+      if (isTyped) fixture.person.type("a\rb\r\rc");
+      if (!isTyped) fixture.person.press('V', MK_CONTROL);
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 1), value) << (isTyped ? "typed" : "pasted");
+    }
+  }
+}
+
 std::string numberedLines(int count) {
   std::string lines = "line 1";
   for (int line = 2; line <= count; line++) lines += "\r\nline " + std::to_string(line);

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <variant>
 
@@ -225,6 +226,12 @@ Param applyTextCase(VnInstance& vantile, Param character) {
   return character < ' ' ? character : std::uint8_t(inCaseOfColumn(vantile, std::string(1, char(character)))[0]);
 }
 
+std::string withLineBreaksOf(Window edit, std::string_view text) {
+  std::string_view lineBreak;
+  edit.sendMessage(EM_GETLINEBREAK, 0, param(&lineBreak));
+  return withLineBreaks(text, lineBreak);
+}
+
 // A text that is too long is refused as a whole, because a part of a code or an amount is another one.
 Routing routePaste(VnInstance& vantile, Window edit) {
   showCellBeforeChange(vantile);
@@ -234,7 +241,7 @@ Routing routePaste(VnInstance& vantile, Window edit) {
                            .takesLineBreaks = takesLineBreaks(vantile)};
   const std::optional<std::string> copied = textToPaste();
   std::optional<std::string> text = copied ? textToPasteInto(target, inCaseOfColumn(vantile, *copied)) : std::nullopt;
-  if (text && target.takesLineBreaks) text = withLineBreaks(*text, lineBreakOf(edit.getWindowText()));
+  if (text && target.takesLineBreaks) text = withLineBreaksOf(edit, *text);
 
   // An edit mask refuses a text that is too long by itself.
   const std::optional<int> freeLength = target.isMasked ? std::nullopt : freeTextLength(vantile, edit);
