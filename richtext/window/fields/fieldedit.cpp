@@ -306,6 +306,12 @@ bool endFieldEditOfPane(Engine& host, Pane which, Window window) {
   return ended;
 }
 
+// Returns whether a selection that goes on from the open edit into the text around it begins before the value.
+bool startsSelectionBeforeValue(const Engine& engine) {
+  const EditedOverlay overlay = editedOverlay(engine);
+  return !overlay.text.empty() && overlay.selection.anchor.value_or(overlay.selection.caret) == Position{};
+}
+
 const MessageTable fieldEditMessages{
     on(msg::isEditingField, Guard::none, Reach::own, hasUnstoredEdit),
     on(msg::endFieldEdit, Guard::none, Reach::routedPane, [](Engine& engine, bool) { return endFieldEdit(engine); }),
@@ -341,9 +347,15 @@ bool endFieldEdit(Engine& engine) {
          (endFieldEditOfPane(*host, Pane::header, host->panes.header) && endFieldEditOfPane(*host, Pane::footer, host->panes.footer));
 }
 
-bool leaveField(Engine& engine) {
+bool leaveField(Engine& engine, MoveMode mode) {
+  const std::optional<Position> place = mode == MoveMode::extend ? editedFieldPlace(engine) : std::nullopt;
+  const bool selectsFromEnd = place && !startsSelectionBeforeValue(engine);
   const bool hasEnded = endFieldEdit(engine);
   fieldEditOf(engine).closed.reset();
+
+  Editor& editor = engine.editor;
+  if (hasEnded && selectsFromEnd && editor.heldObject() && editor.selection().caret == *place)
+    editor.moveCaret(Position{place->paragraph, place->offset + 1});
   return hasEnded;
 }
 

@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "richtext/edit/moves.h"
 #include "richtext/window/engine.h"
 
 namespace richtext {
@@ -18,8 +19,9 @@ void typeIntoField(Engine& engine, char byte);
 // Closes an open edit without storing its text.
 void closeFieldEdit(Engine& engine);
 
-// Ends an open edit as endFieldEdit does, because the caret leaves the field. msg::reopenFieldEdit does not open it again.
-bool leaveField(Engine& engine);
+// Ends an open edit as endFieldEdit does, because the caret leaves the field. msg::reopenFieldEdit does not open it again. A selection will
+// begin on that side of the value on which the user has seen the caret.
+bool leaveField(Engine& engine, MoveMode mode = MoveMode::move);
 
 // Returns whether msg::suspendFieldEdit lets messages work on the document although an edit is open.
 bool isFieldEditSuspended(Engine& engine);

@@ -317,7 +317,14 @@ TEST_F(Fields, ClicksAndDragsAtAValueMeanTheValue) {
       {"Ann", {66, 38, 10}, "Ann", "DBob, dear"},
       {"Ann", {42, 71}, "Ann", "Dear Bob dear"},
       {"Ann", {36, 62}, "Bob", "Dear Bob, dear"},  // From the right half of the blank in front.
-      {"", {1, 200}, "", "Bob", "Dear "},          // The empty field at the end stays.
+      {"Ann", {62, 89}, "Ann", "Dear AnnBobear"},  // This covers less than half of the value.
+      {"Ann", {89, 62}, "Ann", "Dear AnnBobear"},
+      {"Ann", {42, 89}, "Ann", "Dear Bobear"},
+      {"Ann", {89, 42}, "Ann", "Dear Bobear"},
+      {"Ann", {42, 15}, "Ann", "DeBobAnn, dear"},
+      {"Ann", {62, 42, 15}, "Ann", "DeBob, dear"},
+      {"Ann", {62, 89, 62}, "Bob", "Dear Bob, dear"},
+      {"", {1, 200}, "", "Bob", "Dear "},  // The empty field at the end stays.
   };
   for (const auto& [oldValue, path, newValue, expected, text] : cases) {
     SCOPED_TRACE(testing::Message() << "\"" << oldValue << "\" " << testing::PrintToString(path));
@@ -368,6 +375,38 @@ TEST_F(Fields, APressThatEndsAnEditMeansTheCharacterThatWasThere) {
     }
     person.type("X");
     EXPECT_EQ(plain(), isMenu ? "Dear Bartholomew, here is your hXouse" : "Dear Bartholomew, here is your hX");
+  }
+}
+
+TEST_F(Fields, AShiftClickDuringAnEditSelectsFromTheCaretThatTheUserSees) {
+  const struct {
+    std::vector<int> keys;  // What is pressed after typing "Al".
+    int x;
+    const char* plain;
+    const char* value = "Al";
+  } cases[] = {
+      {{}, 8 * 12 + 1, "Dear AlXar"},
+      {{}, 8 * 2 + 1, "DeX, dear"},
+      {{}, 8 * 5 - 2, "Dear X, dear", "X"},  // This selects the value alone.
+      {{VK_HOME}, 8 * 12 + 1, "Dear Xar"},
+      {{VK_HOME}, 8 * 2 + 1, "DeXAl, dear"},
+      {{VK_RETURN}, 8 * 12 + 1, "Dear Xr"},  // The field is highlighted.
+      {{VK_BACK, VK_BACK}, 8 * 12 + 1, "Dear Xar", ""},
+      {{VK_BACK, VK_BACK}, 8 * 2 + 1, "DeX, dear", ""},
+      {{VK_BACK, VK_BACK, VK_RETURN}, 8 * 12 + 1, "Dear X", ""},
+  };
+  for (const auto& [keys, x, expected, newValue] : cases) {
+    setText("Dear , dear");
+    add({5, 0}, 10, userField, "Ann");
+    person.click(window, {42, 8});
+    person.type("Al");
+    for (const int key : keys) person.press(key);
+    person.click(window, {x, 8}, VK_LBUTTON, MK_SHIFT);
+    person.type("X");
+    if (isEditing()) person.press(VK_RETURN);
+    EXPECT_EQ(plain(), expected) << testing::PrintToString(keys) << ", " << x;
+    EXPECT_EQ(value(10), newValue);
+    EXPECT_TRUE(*newValue || send(window, msg::locateField, 0, nullptr)) << "Nobody sees whether an empty field is selected.";
   }
 }
 

@@ -41,9 +41,6 @@ struct MouseState {
   // While the caret holds an object, this is where a selection will begin if the pointer moves on.
   Position anchor{};
 
-  // The press has extended the selection.
-  bool extends = false;
-
   // How far the text below the pointer moved when the press ended the edit of a field. A drag goes on in the text that was pressed.
   Point textShift{};
 };
@@ -100,6 +97,53 @@ std::optional<Position> clickedEmptyField(const Editor& editor, const LineView& 
   return field;
 }
 
+// Whether a field without a value stands at the offset. Such a field cannot be seen.
+bool hasEmptyField(const Editor& editor, Position position) {
+  const Run* const run = fieldRunAt(editor.text(), position);
+  if (!run || !isFieldShown(editor.options, *run->field()) || editor.options.showsFieldNames) return false;
+  return objectWidth(editor.document, editor.options, editor.text()[position.paragraph].format, *run).screen == 0;
+}
+
+// Nobody sees whether an empty field at the edge of a selection belongs to it, and typing would remove it from the text.
+void leaveOutEmptyFieldsAtEdges(Editor& editor) {
+  auto [from, to] = editor.selection().range();
+  const bool isCaretInFront = editor.selection().caret == from;
+  const Range selected{from, to};
+  while (from < to && hasEmptyField(editor, from)) from.offset++;
+  while (from < to && to.offset > 0 && hasEmptyField(editor, {to.paragraph, to.offset - 1})) to.offset--;
+  if (from != selected.from || to != selected.to) editor.select(isCaretInFront ? to : from, isCaretInFront ? from : to);
+}
+
+// Returns the object that the mouse leaves to the caret instead of selecting it. That is the pressed one if the pointer has come back to
+// it. While the fields show their values, it is also a field that is all the selection covers, apart from blanks beside it: who drags the
+// pointer over a value means the value.
+std::optional<Position> objectMeantBySelection(const Editor& editor, const MouseState& state) {
+  if (!editor.hasSelection()) return state.pressedObject;
+  if (editor.options.showsFieldNames) return std::nullopt;
+
+  auto [from, to] = editor.selection().range();
+  if (to.paragraph != from.paragraph) return std::nullopt;
+
+  const std::string_view bytes = editor.text()[from.paragraph].bytes;
+  while (from.offset < to.offset && bytes[std::size_t(from.offset)] == ' ') from.offset++;
+  while (from.offset < to.offset && bytes[std::size_t(to.offset) - 1] == ' ') to.offset--;
+  const Run* const run = fieldRunAt(editor.text(), from);
+  const bool isAlone = run && to.offset == from.offset + 1;
+  return isAlone && isFieldShown(editor.options, *run->field()) ? std::optional(from) : std::nullopt;
+}
+
+// Every selection by drags and clicks goes through this function, so that it means what the user sees.
+void selectWhatIsMeant(Engine& engine) {
+  Editor& editor = engine.editor;
+  MouseState& state = mouseStateOf(engine);
+  if (const std::optional<Position> object = objectMeantBySelection(editor, state)) {
+    state.anchor = editor.selection().anchor.value_or(editor.selection().caret);
+    editor.moveCaret(editor.text().locate(*object), {.takesObject = true});
+  } else if (editor.hasSelection()) {
+    leaveOutEmptyFieldsAtEdges(editor);
+  }
+}
+
 // A click takes hold of the object under the pointer or of an empty field next to it. Otherwise it puts the caret into the space beyond the
 // text or between the nearest characters.
 void placeCaretByClick(Engine& engine, Point point, MoveMode mode) {
@@ -112,17 +156,18 @@ void placeCaretByClick(Engine& engine, Point point, MoveMode mode) {
   const Position nearest = line.at(nearestColumn);
   MouseState& state = mouseStateOf(engine);
   state.nearest = nearest;
+  state.anchor = nearest;
   state.pressedObject.reset();
-  state.extends = mode == MoveMode::extend;
-  if (state.extends) return moveTo(editor, nearest, mode);
+  if (mode == MoveMode::extend) {
+    moveTo(editor, nearest, mode);
+    return selectWhatIsMeant(engine);
+  }
 
   const int columnUnderPointer = columnAtPoint(editor.document, editor.options, line, place, /*beyond=*/true);
   editor.moveCaret(LinePosition{columnUnderPointer, line.number}, {.takesObject = true});
-  state.anchor = editor.selection().caret;
   if (!editor.heldObject()) {
     if (const std::optional<Position> field = clickedEmptyField(editor, line, nearestColumn, columnUnderPointer)) {
       editor.moveCaret(*field, {.takesObject = true});
-      state.anchor = nearest;
     } else if (columnUnderPointer < line.columns()) {
       editor.moveCaret(nearest);
     }
@@ -173,55 +218,18 @@ DocumentPoint placeOf(const Editor& editor, Position position) {
 
 // Leaves an open field because of a press at `point`. The text that the field gets can move what stands behind it, so the result is where
 // the pressed character is afterwards. It is nullopt if the parent refuses the text.
-std::optional<Point> leaveFieldByPress(Engine& engine, Point point) {
+std::optional<Point> leaveFieldByPress(Engine& engine, Point point, MoveMode mode) {
   const Editor& editor = engine.editor;
   const LineView line = lineInViewAt(engine, point.y);
   const int column = columnAtPoint(editor.document, editor.options, line, pointInLine(engine, line, point), /*beyond=*/true);
   const Position pressed = line.at(column);
   const DocumentPoint before = placeOf(editor, pressed);
   const DocumentPoint pointer = toDocument(engine.view, point);
-  if (!leaveField(engine)) return std::nullopt;
+  if (!leaveField(engine, mode)) return std::nullopt;
   if (!engine.isAlive()) return point;
 
   const DocumentPoint after = placeOf(editor, pressed);
   return toClient(engine.view, {pointer.x + after.x - before.x, pointer.y + after.y - before.y});
-}
-
-// ---- Selecting by dragging
-
-// Whether a field without a value stands at the offset. Such a field cannot be seen.
-bool hasEmptyField(const Editor& editor, Position position) {
-  const Run* const run = fieldRunAt(editor.text(), position);
-  if (!run || !isFieldShown(editor.options, *run->field()) || editor.options.showsFieldNames) return false;
-  return objectWidth(editor.document, editor.options, editor.text()[position.paragraph].format, *run).screen == 0;
-}
-
-// Nobody sees whether an empty field at the edge of a selection belongs to it, and typing would remove it from the text.
-void leaveOutEmptyFieldsAtEdges(Editor& editor) {
-  auto [from, to] = editor.selection().range();
-  const bool isCaretInFront = editor.selection().caret == from;
-  const Range selected{from, to};
-  while (from < to && hasEmptyField(editor, from)) from.offset++;
-  while (from < to && to.offset > 0 && hasEmptyField(editor, {to.paragraph, to.offset - 1})) to.offset--;
-  if (from != selected.from || to != selected.to) editor.select(isCaretInFront ? to : from, isCaretInFront ? from : to);
-}
-
-// Returns the object that a drag leaves to the caret instead of selecting it. That is the pressed one if the pointer has come back to it.
-// While the fields show their values, it is also a field that is all the drag covers, apart from blanks beside it: who drags the pointer
-// over a value means the value.
-std::optional<Position> objectMeantByDrag(const Editor& editor, const MouseState& state) {
-  if (!editor.hasSelection()) return state.pressedObject;
-  if (state.extends || editor.options.showsFieldNames) return std::nullopt;
-
-  auto [from, to] = editor.selection().range();
-  if (to.paragraph != from.paragraph) return std::nullopt;
-
-  const std::string_view bytes = editor.text()[from.paragraph].bytes;
-  while (from.offset < to.offset && bytes[std::size_t(from.offset)] == ' ') from.offset++;
-  while (from.offset < to.offset && bytes[std::size_t(to.offset) - 1] == ' ') to.offset--;
-  const Run* const run = fieldRunAt(editor.text(), from);
-  const bool isAlone = run && to.offset == from.offset + 1;
-  return isAlone && isFieldShown(editor.options, *run->field()) ? std::optional(from) : std::nullopt;
 }
 
 // Outside the view, each call goes one line further and scrolls sideways by the pointer's distance from the edge.
@@ -240,19 +248,12 @@ void selectTowardsPointer(Engine& engine) {
   if (std::exchange(state.nearest, nearest) == nearest) return;
 
   // The text may have changed since the press, so its places are brought into it.
-  const Text& text = editor.text();
-  if (editor.heldObject()) editor.moveCaret(text.locate(state.anchor));
+  if (editor.heldObject()) editor.moveCaret(editor.text().locate(state.anchor));
   moveTo(editor, nearest, MoveMode::extend);
   const int x = caretPoint(editor).x;
   view.left = std::clamp(view.left, x - view.size.cx, x);
   scrollsByLines(engine);
-
-  if (const std::optional<Position> object = objectMeantByDrag(editor, state)) {
-    state.anchor = editor.selection().anchor.value_or(editor.selection().caret);
-    editor.moveCaret(text.locate(*object), {.takesObject = true});
-  } else if (editor.hasSelection()) {
-    leaveOutEmptyFieldsAtEdges(editor);
-  }
+  selectWhatIsMeant(engine);
 }
 
 void dragSelection(Engine& engine, Point point) {
@@ -293,7 +294,7 @@ void cancelInterruptedFrameDrag(Engine& engine) {
 bool goToPoint(Engine& engine, SignedPair position) {
   const Point point{position.x, position.y};
   if (engine.preview || !engine.editor.allowsSelection() || hasCapture(engine) || isInSelection(engine, point)) return true;
-  const std::optional<Point> pressed = leaveFieldByPress(engine, point);
+  const std::optional<Point> pressed = leaveFieldByPress(engine, point, MoveMode::move);
   if (!pressed) return false;
 
   engine.window.setFocus();
@@ -313,7 +314,8 @@ void onLeftDown(Engine& engine, Param keys, Param position) {
   if (!engine.isAlive() || engine.preview || !engine.editor.allowsSelection() || hasCapture(engine)) return;
 
   const Point point = pointOf(position);
-  const std::optional<Point> pressed = leaveFieldByPress(engine, point);
+  const MoveMode mode = keys & MK_SHIFT ? MoveMode::extend : MoveMode::move;
+  const std::optional<Point> pressed = leaveFieldByPress(engine, point, mode);
   if (!pressed) return;
 
   endSelecting(engine);
@@ -327,7 +329,7 @@ void onLeftDown(Engine& engine, Param keys, Param position) {
     if (pressSizingFrame(engine, point)) return;
   }
 
-  placeCaretByClick(engine, *pressed, keys & MK_SHIFT ? MoveMode::extend : MoveMode::move);
+  placeCaretByClick(engine, *pressed, mode);
   mouseStateOf(engine).textShift = {pressed->x - point.x, pressed->y - point.y};
   mention(engine, Notification::caretMoved);
 }

@@ -23,7 +23,7 @@ struct VerticalSeries {
 MoveMode moveModeOf(const Engine& engine) { return isShiftDown() && engine.editor.allowsSelection() ? MoveMode::extend : MoveMode::move; }
 
 bool prepareToMove(Engine& engine) {
-  if (!leaveField(engine)) return false;
+  if (!leaveField(engine, moveModeOf(engine))) return false;
 
   revealCaret(engine);
   return true;
