@@ -56,6 +56,11 @@ Rect linesIn(const VnObject& object, const Appearance& appearance, Rect rect, co
 
 }  // namespace
 
+bool showsText(const VnObject& object) {
+  using enum VnObjectType;
+  return object.type == column || object.type == compute || object.type == text;
+}
+
 bool isDecoration(const VnObject& object) {
   using enum VnObjectType;
   constexpr VnObjectType decorations[] = {line, rectangle, roundRectangle, ellipse, groupBox};
@@ -77,8 +82,7 @@ bool displaysNamedPicture(const VnObject& object, const Evaluation& evaluation) 
 }
 
 ContentKind contentKindOf(const VnObject& object, const Appearance& appearance, const Evaluation& evaluation) {
-  using enum VnObjectType;
-  if (object.type != column && object.type != compute && object.type != text) return ContentKind::other;
+  if (!showsText(object)) return ContentKind::other;
 
   if (const auto* const cell = cast<VnColumnObject>(&object)) {
     const VnEditStyle& style = editStyleOn(evaluation.vantile(), *cell, evaluation.row());

@@ -31,6 +31,9 @@ enum class ContentKind {
 
 ContentKind contentKindOf(const VnObject& object, const Appearance& appearance, const Evaluation& evaluation);
 
+// Whether the object is a column, a computed field or a static text.
+bool showsText(const VnObject& object);
+
 // Whether the object is a line or a shape, which nobody reads.
 bool isDecoration(const VnObject& object);
 

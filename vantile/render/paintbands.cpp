@@ -5,9 +5,13 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
+#include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
+#include "platform/draw/bitmap.h"
 #include "platform/draw/fillstyle.h"
 #include "vantile/children/child.h"
 #include "vantile/expr/attributes.h"
@@ -22,6 +26,7 @@
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/dropdown.h"
+#include "vantile/render/painters/pictures.h"
 #include "vantile/render/repeatedvalues.h"
 #include "vantile/render/strips.h"
 #include "vantile/render/upperheadings.h"
@@ -45,7 +50,7 @@ class BandPainter {
         sides_(context.sides),
         paintedAreasOfParent_(context.paintedAreas) {
     context.nextNewspaperColumn = geometry.viewport().nextNewspaperColumn;
-    context.paintedAreas = [this] { return paintedAreasAround(*bandOfPainted_, *painted_); };
+    context.paintedAreas = [this](const Rect& place) { return paintedAreasNear(place); };
     if (context.target.hasSheets()) sides_ = sides_.intersect({0, context.target.device.horzRes});
   }
 
@@ -77,8 +82,13 @@ class BandPainter {
 
   bool moveToRowOf(const PlacedBand& placed, const VnObject& object);
   std::optional<PlacedObject> locate(const PlacedBand& placed, const VnObject& object, const Appearance& frame, BandObjects& objects) const;
-  std::vector<PaintedArea> paintedAreasAround(const PlacedBand& placed, const VnObject& painted);
-  void appendPaintedAreas(const PlacedBand& placed, const VnObject* painted, std::vector<PaintedArea>& areas);
+  PagePosition positionOnPages(const PlacedBand& placed) const;
+  PagePosition deviceOriginIn(const PlacedBand& placed) const;
+  std::vector<PaintedArea> paintedAreasNear(const Rect& place);
+  void findPaintedAreas(const PlacedBand& placed);
+  void appendPaintedAreas(const PlacedBand& placed, const Rect& place, const VnObject* painted, std::vector<PaintedArea>& areas);
+  void appendAreasOfReport(const PlacedBand& placed, const PlacedObject& report, const Appearance& appearance, const Rect& place,
+                           std::vector<PaintedArea>& areas);
 
   std::optional<PlacedObject> placeOnSheet(const PlacedBand& placed, const VnObject& object, const Rect& inBand,
                                            BandObjects& objects) const;
@@ -99,7 +109,7 @@ class BandPainter {
   Span sides_;
 
   // Returns what the Vantile around this one paints.
-  const std::function<std::vector<PaintedArea>()> paintedAreasOfParent_;
+  const std::function<std::vector<PaintedArea>(const Rect& place)> paintedAreasOfParent_;
 
   // The object being painted, and its band.
   const PlacedBand* bandOfPainted_ = nullptr;
@@ -124,7 +134,7 @@ void BandPainter::paintAll() {
     paintBand(placed, geometry_.rowsArea());
   }
   paintBand(geometry_.footer(), deviceRect);
-  if (!context_.hasContent) paintGridLines(context_, geometry_, rowBands);
+  if (context_.isPainting()) paintGridLines(context_, geometry_, rowBands);
   paintLayer(vantile_.foreground.get());
 }
 
@@ -169,7 +179,7 @@ void BandPainter::paintLabels(const PlacedBand& sheet, const Region& clip) {
     paintObjects({sheet.band, label.offsetRect(sheet.rect.left, sheet.rect.top), row, row + 1});
   }
   context_.dc.selectClipRgn(clip);
-  if (context_.target.mode == Target::preview) paintLabelOutlines(context_, origin);
+  if (context_.target.mode == Target::preview && context_.isPainting()) paintLabelOutlines(context_, origin);
 }
 
 // A window with groups marks the start of each page above the outermost group header.
@@ -194,7 +204,7 @@ void BandPainter::paintPageSeparator(int y) {
 }
 
 void BandPainter::fillBackground(const PlacedBand& placed) {
-  if (context_.target.hasSheets()) return;
+  if (context_.target.hasSheets() || !context_.isPainting()) return;
 
   const bool isSingleRow = placed.band->kind == VnBand::detail && vantile_.rowsPerDetail <= 1;
   if (isSingleRow && isSelected(context_, placed.row)) return context_.dc.fillRect(placed.rect, getSysColor(COLOR_HIGHLIGHT));
@@ -207,13 +217,21 @@ bool BandPainter::startsPageOrGroup(long row) const {
   return row == geometry_.visibleRows().first || std::size_t(geometry_.layout().firstHeaderLevel(row)) < vantile_.groups.size();
 }
 
+PagePosition BandPainter::positionOnPages(const PlacedBand& placed) const {
+  return placed.band->kind == VnBand::detail ? geometry_.layout().positionOf(placed.row) : PagePosition{};
+}
+
+PagePosition BandPainter::deviceOriginIn(const PlacedBand& placed) const {
+  const PagePosition position = positionOnPages(placed);
+  return {.y = position.y - placed.rect.top, .pageHeight = position.pageHeight, .bandTop = placed.rect.top};
+}
+
 void BandPainter::paintObjects(const PlacedBand& placed) {
   if (placed.band->objects.empty()) return;
 
   const std::shared_ptr<BandObjects> objects = bandObjectsOf(vantile_, *placed.band, context_.target);
-  const PagePosition position = placed.band->kind == VnBand::detail ? geometry_.layout().positionOf(placed.row) : PagePosition{};
-  objects->placer.placeObjects(context_.evaluation, placed.endRow, position);
-  context_.deviceOrigin = {.y = position.y - placed.rect.top, .pageHeight = position.pageHeight, .bandTop = placed.rect.top};
+  objects->placer.placeObjects(context_.evaluation, placed.endRow, positionOnPages(placed));
+  context_.deviceOrigin = deviceOriginIn(placed);
   context_.bandBottom = placed.rect.bottom;
 
   if (repeatedValues_.isEnabled() && placed.band->kind == VnBand::detail) {
@@ -224,6 +242,7 @@ void BandPainter::paintObjects(const PlacedBand& placed) {
     }
   }
 
+  if (context_.foundAreas) return findPaintedAreas(placed);
   for (const auto& object : placed.band->objects) paintObject(placed, *object, *objects);
 }
 
@@ -334,14 +353,11 @@ bool canLeaveItsHeight(const VnObject& object, const Appearance& appearance) {
 // its border, or with the free space below its text.
 bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appearance) const {
   const VnObject& object = placed.object;
-  const VnPrint& print = vantile_.print;
-  const bool isHiddenButton =
-      object.type == VnObjectType::button && !(context_.target.mode == Target::paper ? print.buttons : print.previewButtons);
+  const bool isHiddenButton = object.type == VnObjectType::button && !showsButtons(context_);
   const auto* const box = cast<VnGroupBox>(&object);
   if ((isShape(object) && !box) || isHiddenButton) return false;
 
-  const bool isText =
-      object.type == VnObjectType::column || object.type == VnObjectType::compute || object.type == VnObjectType::text || box;
+  const bool isText = showsText(object) || box;
   const std::string_view text = displayText(object, context_.evaluation).text;
   const bool isBlank = text.find_first_not_of(" \r\n") == text.npos;
   if (isText && isBlank && !hasMarks(object)) return false;
@@ -399,32 +415,83 @@ std::optional<BandPainter::PlacedObject> BandPainter::locate(const PlacedBand& p
   return onSheet;
 }
 
+PaintedArea areaOfPicture(const PaintContext& context, const VnObject& object, vm::PictureRequest request, const Rect& rect) {
+  return {.rect = rect, .isTransparent = !hidesWhatIsBelow(context, object, std::move(request), rect)};
+}
+
+// Returns nullopt if there is neither a background nor a text.
+std::optional<PaintedArea> areaOfText(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  if (displaysNamedPicture(object, context.evaluation))
+    return areaOfPicture(context, object, {.name = std::string(displayText(object, context.evaluation).text)}, rect);
+  if (appearance.opaque && appearance.font.logFont().escapement <= 0) return PaintedArea{.rect = rect, .color = appearance.background};
+
+  const std::optional<Span> content = contentOf(object, appearance, rect, context.target, context.evaluation);
+  if (!content) return std::nullopt;
+
+  // A text that would be cut there moves inwards.
+  const Span& sides = context.sides;
+  const int left = std::clamp(content->left, sides.left, std::max(sides.right - content->width(), sides.left));
+  const Rect area{left, rect.top, left + content->width(), rect.bottom};
+  return PaintedArea{.rect = withBorder(area, appearance.border, context.target.scale), .hasOnlyLetters = true};
+}
+
+std::optional<Color> fillColorOf(const PaintContext& context, const VnObject& object, const Appearance& appearance) {
+  if (const auto* const graph = cast<VnGraph>(&object)) {
+    const int color = evalInt(graph->backColor, context.evaluation, whiteColor);
+    return color & transparentColor ? std::nullopt : std::optional(resolveColor(color));
+  }
+  if (!isShape(object) || object.type == VnObjectType::groupBox)
+    return appearance.opaque ? std::optional(appearance.background) : std::nullopt;
+
+  const std::optional<platform::FillStyle> fill =
+      platform::fillStyleOf(appearance.brush, appearance.background, appearance.opaque ? OPAQUE : TRANSPARENT);
+  return !fill ? std::nullopt : fill->pattern ? fill->gapColor : fill->color;
+}
+
 // Returns nullopt if the object neither fills an area nor shows a text.
 std::optional<PaintedArea> paintedAreaOf(const PaintContext& context, const VnObject& object, const Appearance& appearance,
                                          const Rect& rect) {
   using enum VnObjectType;
-  if (object.type == column || object.type == compute || object.type == text) {
-    if (appearance.opaque && appearance.font.logFont().escapement <= 0) return PaintedArea{.rect = rect, .color = appearance.background};
+  if (showsText(object)) return areaOfText(context, object, appearance, rect);
+  if (const auto* const picture = cast<VnBitmap>(&object))
+    return areaOfPicture(context, object, pictureRequestOf(*picture, context.evaluation), rect);
 
-    std::optional<Span> content = contentOf(object, appearance, rect, context.target, context.evaluation);
-    if (!content) return std::nullopt;
+  constexpr VnObjectType filledTypes[] = {rectangle, roundRectangle, ellipse, groupBox, graph, button};
+  if (std::ranges::count(filledTypes, object.type) == 0 || (object.type == button && !showsButtons(context))) return std::nullopt;
 
-    // A text that would be cut there moves inwards.
-    const Span& sides = context.sides;
-    const int left = std::clamp(content->left, sides.left, std::max(sides.right - content->width(), sides.left));
-    content = {left, left + content->width()};
-    return PaintedArea{.rect = {content->left, rect.top, content->right, rect.bottom}, .hasOnlyLetters = true};
-  }
-  if (object.type == bitmap) return PaintedArea{.rect = rect};
-  if (object.type != rectangle && object.type != roundRectangle && object.type != ellipse) return std::nullopt;
-
-  const std::optional<platform::FillStyle> fill =
-      platform::fillStyleOf(appearance.brush, appearance.background, appearance.opaque ? OPAQUE : TRANSPARENT);
-  const std::optional<Color> color = !fill ? std::nullopt : fill->pattern ? fill->gapColor : fill->color;
+  const std::optional<Color> color = fillColorOf(context, object, appearance);
   return color ? std::optional(PaintedArea{.rect = rect, .isEllipse = object.type == ellipse, .color = color}) : std::nullopt;
 }
 
-void BandPainter::appendPaintedAreas(const PlacedBand& placed, const VnObject* painted, std::vector<PaintedArea>& areas) {
+// Whether the object may paint something in `place`. A text or a report can be wider than its rectangle.
+bool mayReach(const VnObject& object, const Rect& rect, const Rect& place) {
+  const bool isBeside = rect.right <= place.left || rect.left >= place.right;
+  const bool mayBeWider = showsText(object) || object.type == VnObjectType::report;
+  return rect.top < place.bottom && rect.bottom > place.top && (mayBeWider || !isBeside);
+}
+
+// A report has no area of its own, because a text can be read between its objects.
+void BandPainter::appendAreasOfReport(const PlacedBand& placed, const PlacedObject& report, const Appearance& appearance, const Rect& place,
+                                      std::vector<PaintedArea>& areas) {
+  Bitmap unused(1, 1);
+  Dc dc(unused);
+  PaintContext context{.dc = dc,
+                       .vantile = vantile_,
+                       .view = context_.view,
+                       .target = context_.target,
+                       .evaluation = context_.evaluation,
+                       .dirtyRegion = place,
+                       .foundAreas = &areas,
+                       .strip = report.strip,
+                       .bandArea = context_.bandArea,
+                       .sides = context_.sides,
+                       .deviceOrigin = deviceOriginIn(placed)};
+  context.deviceOrigin.bandLeft = report.rect.left - leftOnPage(report);
+  painterOf(report.object.type)(context, report.object, appearance, report.rect);
+}
+
+void BandPainter::appendPaintedAreas(const PlacedBand& placed, const Rect& place, const VnObject* painted,
+                                     std::vector<PaintedArea>& areas) {
   const std::shared_ptr<BandObjects> objects = bandObjectsOf(vantile_, *placed.band, context_.target);
   bool isAbove = false;
   for (const auto& object : placed.band->objects) {
@@ -436,28 +503,44 @@ void BandPainter::appendPaintedAreas(const PlacedBand& placed, const VnObject* p
 
     const Appearance& frame = objects->appearances.frameOf(*object, context_.evaluation);
     const std::optional<PlacedObject> onSheet = locate(placed, *object, frame, *objects);
-    if (!onSheet || !objects->placer.isVisible(*object, context_.evaluation)) continue;
+    if (!onSheet || !mayReach(*object, onSheet->rect, place) || !objects->placer.isVisible(*object, context_.evaluation)) continue;
 
     const Appearance& appearance = objects->appearances.of(*object, context_.evaluation);
     if (!isOnStrip(*onSheet, appearance)) continue;
 
-    std::optional<PaintedArea> area = paintedAreaOf(context_, *object, appearance, onSheet->rect);
-    if (!area) continue;
-    area->isAbove = isAbove;
-    areas.push_back(*area);
+    const std::size_t first = areas.size();
+    if (object->type == VnObjectType::report) {
+      appendAreasOfReport(placed, *onSheet, appearance, place, areas);
+    } else if (const std::optional<PaintedArea> area = paintedAreaOf(context_, *object, appearance, onSheet->rect)) {
+      areas.push_back(*area);
+    }
+    for (PaintedArea& area : std::span(areas).subspan(first)) area.isAbove = isAbove;
   }
 }
 
-std::vector<PaintedArea> BandPainter::paintedAreasAround(const PlacedBand& placed, const VnObject& painted) {
+// The band of a nested report cuts what its objects paint.
+void BandPainter::findPaintedAreas(const PlacedBand& placed) {
+  std::vector<PaintedArea>& areas = *context_.foundAreas;
+  const std::size_t first = areas.size();
+  const Rect place = context_.dirtyRegion.getRgnBox();
+  appendPaintedAreas(placed, place, nullptr, areas);
+
+  const Rect visible = withSpaceForBorders(context_.bandArea, context_.target).intersectRect(place);
+  for (PaintedArea& area : std::span(areas).subspan(first))
+    if (!area.isEllipse) area.rect = area.rect.intersectRect(visible);
+}
+
+std::vector<PaintedArea> BandPainter::paintedAreasNear(const Rect& place) {
+  const PlacedBand& placed = *bandOfPainted_;
   const long row = context_.evaluation.row();
   std::vector<PaintedArea> areas;
-  if (paintedAreasOfParent_) areas = paintedAreasOfParent_();
+  if (paintedAreasOfParent_) areas = paintedAreasOfParent_(place);
   if (VnBand* const background = vantile_.background.get(); background && background != placed.band) {
     const PlacedBand layer = geometry_.layer(*background);
     context_.evaluation.moveTo(layer.row);
-    appendPaintedAreas(layer, nullptr, areas);
+    appendPaintedAreas(layer, place, nullptr, areas);
   }
-  appendPaintedAreas(placed, &painted, areas);
+  appendPaintedAreas(placed, place, painted_, areas);
   context_.evaluation.moveTo(row);
   return areas;
 }

@@ -36,6 +36,9 @@ struct PaintedArea {
   bool isEllipse = false;
   bool hasOnlyLetters = false;
 
+  // Whether it is a picture through which one can read what is below.
+  bool isTransparent = false;
+
   // This is unknown for a picture.
   std::optional<Color> color{};
 
@@ -65,8 +68,12 @@ struct PaintContext {
   // Only a window has selected cells.
   const CellSelection* selectedCells = nullptr;
 
-  // If this is set, nothing is painted. It becomes true if there is a word or a picture to paint.
+  // If one of these is set, nothing is painted. The first becomes true if there is a word or a picture to paint. The second receives what
+  // the objects would paint in the dirty region, from the lowest to the highest.
   bool* hasContent = nullptr;
+  std::vector<PaintedArea>* foundAreas = nullptr;
+
+  bool isPainting() const { return !hasContent && !foundAreas; }
 
   // The strip of the page on which the object being painted is displayed.
   VisibleStrip strip{};
@@ -82,8 +89,9 @@ struct PaintContext {
   // Where the next newspaper column begins, which repeats most objects of this one.
   int nextNewspaperColumn = Scale::maxPixels;
 
-  // Returns what other objects paint, from the lowest to the highest. It moves the evaluation, which discards the texts stored there.
-  std::function<std::vector<PaintedArea>()> paintedAreas{};
+  // Returns what other objects paint near a rectangle, from the lowest to the highest. It moves the evaluation, which discards the texts
+  // stored there.
+  std::function<std::vector<PaintedArea>(const Rect& place)> paintedAreas{};
 
   // The position of the device's origin on the pages, which nested reports need.
   PagePosition deviceOrigin{};

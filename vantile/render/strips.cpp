@@ -48,11 +48,6 @@ bool isAlwaysTheSame(const VnObject& object) {
   return text && !hasExpression(text->text) && !movesSideways(object);
 }
 
-bool showsText(const VnObject& object) {
-  using enum VnObjectType;
-  return object.type == column || object.type == compute || object.type == text;
-}
-
 // The reports that contain an object of a nested list, from the outermost to the innermost.
 using ReportPath = std::vector<const VnReport*>;
 

@@ -603,6 +603,55 @@ TEST_F(NestedReports, ObjectsSlideLeftIntoTheSpaceThatAChildLeaves) {
   }
 }
 
+// A text leaves its field until something covers it, and then ends with dots.
+TEST_F(NestedReports, TextEndsWithDotsOnlyWhereAnObjectHidesIt) {
+  platform::Bitmap photo(20, 10, 0x0000FF);
+  std::ofstream(testFolder() + "/photo.png") << photo.toPng();
+  platform::Dc(photo).fillRect({10, 0, 20, 10}, platform::whiteColor);
+  std::ofstream(testFolder() + "/logo.png") << photo.toPng();
+
+  const std::string place = placeOf(800, 0, 2500, 300);
+  const auto filled = [](int x, int y) {
+    return " text(band=header text='' background.mode='2' background.color='255'" + placeOf(x, y, 2000, 200) + ")";
+  };
+  const auto picture = [&](const std::string& name, const std::string& more = "") {
+    return "bitmap(band=header filename='" + name + ".png' " + more + place + ")";
+  };
+  const std::string graph = "graph(band=header graphtype='7' category='n' values='n'" + place;
+  const std::string button = "button(band=header text='' action='0'" + place + ")";
+  const std::string report = childAt("header", "list", place, "");
+  const struct {
+    std::string object;
+    bool endsWithDots;
+    std::string child = "";
+    const char* settings = "";
+  } cases[] = {
+      {report, true, filled(0, 0)},
+      {report, false, fieldAt("header", "''")},
+      {report, false, filled(1600, 0)},
+      {report, false, filled(0, 250)},
+      {childAt("header", "list", place, "visible='0'"), false, filled(0, 0)},
+      {childAt("header", "missing", place, ""), false},
+      {picture("photo"), true},
+      {picture("logo", "transparentcolor='16777215'"), false},
+      {picture("missing"), false},
+      {"compute(band=header expression=\"bitmap('photo.png')\"" + place + ")", true},
+      {graph + ")", true},
+      {graph + " backcolor='536870912')", false},
+      {button, false},
+      {button, true, "", "print.buttons=yes"},
+  };
+  for (const auto& [object, endsWithDots, child, settings] : cases) {
+    writeDefinition("list", reportHead() + numbersTable() + "header(height=500) detail(height=0)" + child);
+    open(reportHead(settings) + parentTable("'a', 1") + "header(height=500) detail(height=0)" +
+         " text(band=header text='Objects on display in this room' font.face='Arial' font.height='-10'" + placeOf(0, 0, 500, 200) + ")" +
+         object);
+    const std::string text = print();
+    EXPECT_EQ(text.find("...") != text.npos, endsWithDots) << text << object << child;
+    EXPECT_EQ(text.find("room") == text.npos, endsWithDots) << text << object << child;
+  }
+}
+
 TEST_F(NestedReports, MetafileLooksLikeTheWindow) {
   open(parentWith("'a', 3, 'b', 2",
                   "header(height=300) report(band=header dataobject='kid'" + placeOf(2000, 0, 2000, 300) + nestArguments({"1", "name"}) +

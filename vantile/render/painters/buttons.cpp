@@ -21,12 +21,6 @@ using namespace platform;
 
 namespace {
 
-bool showsButtons(const PaintContext& context) {
-  if (context.target.mode == Target::paper) return context.vantile.print.buttons;
-  if (context.target.mode == Target::preview) return context.vantile.print.previewButtons;
-  return true;
-}
-
 // The tables are indexed by "htextalign" and "vtextalign". Unknown values centre the text.
 unsigned buttonTextFlags(const VnButton& button, Evaluation& evaluation) {
   constexpr unsigned horizontalFlags[] = {DT_CENTER, DT_LEFT, DT_RIGHT};
@@ -64,6 +58,12 @@ Rect drawActionPicture(PaintContext& context, ButtonAction action, const Rect& a
 }
 
 }  // namespace
+
+bool showsButtons(const PaintContext& context) {
+  if (context.target.mode == Target::paper) return context.vantile.print.buttons;
+  if (context.target.mode == Target::preview) return context.vantile.print.previewButtons;
+  return true;
+}
 
 // The top edge of the frame runs through the middle of the title.
 GroupBoxRects groupBoxRects(const VnGroupBox& box, const Appearance& appearance, std::string_view text, const Rect& rect,

@@ -30,6 +30,9 @@ void paintDropDown(PaintContext& context, const VnColumnObject& column, const Ap
 
 bool isOnPaper(const PaintContext& context);
 
+// Whether buttons are painted on the target. A definition can leave them out on paper and in the preview.
+bool showsButtons(const PaintContext& context);
+
 // The font for the name of a document that cannot be drawn.
 Font documentNameFont(const PaintContext& context);
 

@@ -47,10 +47,10 @@ class LineOnGround {
   // A text may come as close to others as `overlap`, which is negligible.
   LineOnGround(int overlap, const LetterHeight& letters, const Rect& field, const TextColors& colors, const std::vector<PaintedArea>& areas,
                OtherTexts otherTexts)
-      : colors_(colors) {
+      : overlap_(overlap), colors_(colors) {
     for (PaintedArea area : areas) {
-      if (area.hasOnlyLetters) area.rect = area.rect.inflateRect(-overlap, 0);
-      const bool isObstacle = area.hasOnlyLetters ? otherTexts == OtherTexts::avoided : area.isAbove && area.color;
+      if (area.hasOnlyLetters) area.rect = area.rect.inflateRect(-overlap_, 0);
+      const bool isObstacle = area.hasOnlyLetters ? otherTexts == OtherTexts::avoided : area.isAbove && !area.isTransparent;
       if (isObstacle || (!area.isAbove && !area.hasOnlyLetters)) addLayer(area, letters, isObstacle);
     }
     if (colors.background) addLayer({.rect = field, .color = colors.background}, letters, /*isObstacle=*/false);
@@ -91,6 +91,17 @@ class LineOnGround {
     return parts;
   }
 
+  // Returns an unreadable part with the distance that a text keeps which has to end before another one.
+  Span withDistance(Span part) const {
+    const Span narrow = part;
+    for (const Layer& layer : layers_) {
+      if (!layer.hasOnlyLetters) continue;
+      if (layer.span.left == narrow.left) part.left = narrow.left - 2 * overlap_;
+      if (layer.span.right == narrow.right) part.right = narrow.right + 2 * overlap_;
+    }
+    return part;
+  }
+
  private:
   struct Layer {
     Span span;
@@ -98,15 +109,17 @@ class LineOnGround {
 
     // Whether this covers the letters, or has letters itself.
     bool isObstacle;
+    bool hasOnlyLetters;
 
     bool contains(int x) const { return x >= span.left && x < span.right; }
   };
 
   void addLayer(const PaintedArea& area, const LetterHeight& letters, bool isObstacle) {
     const Span span = paintedBeside(area, letters);
-    if (span.width() > 0) layers_.push_back({span, area.color, isObstacle});
+    if (span.width() > 0) layers_.push_back({span, area.color, isObstacle, area.hasOnlyLetters});
   }
 
+  const int overlap_;
   const TextColors& colors_;
 
   // From the lowest to the highest.
@@ -165,10 +178,11 @@ ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, c
         result.bottom = top;
         return result;
       }
+      const Span missing = ground.withDistance(part);
       if (part.right > field.right && part.left > field.left) {
-        result.right = std::min(result.right.value_or(part.left), part.left);
+        result.right = std::min(result.right.value_or(missing.left), missing.left);
       } else if (part.left < field.left && part.right < field.right) {
-        result.left = std::max(result.left.value_or(part.right), part.right);
+        result.left = std::max(result.left.value_or(missing.right), missing.right);
       }
     }
     top += lineHeight;

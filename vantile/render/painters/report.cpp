@@ -28,6 +28,7 @@ void paintChild(PaintContext& parent, const NestedRows& rows, const PlacedReport
                        .evaluation = evaluation,
                        .dirtyRegion = dirtyRegion,
                        .hasContent = parent.hasContent,
+                       .foundAreas = parent.foundAreas,
                        .sides = parent.sides.intersect({visible.left, visible.right}),
                        .paintedAreas = parent.paintedAreas};
   paintBands(context, placed.layout(), viewport);
@@ -58,7 +59,7 @@ void paintReport(PaintContext& context, const VnObject& object, const Appearance
       if (!isGrid(rows->vantile)) viewport.strip = context.strip;
       paintChild(context, *rows, placed, viewport);
     }
-    if (appearance.border != noBorder && !context.hasContent) paintFragmentBorder(context, fragment.rect, appearance.border);
+    if (appearance.border != noBorder && context.isPainting()) paintFragmentBorder(context, fragment.rect, appearance.border);
   }
 }
 

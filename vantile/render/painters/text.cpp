@@ -321,10 +321,11 @@ Span visibleExtentOf(std::string_view text, const TextSpace& space) {
   return isCutOff(space) ? extent.intersect({space.area.left, space.area.right}) : extent;
 }
 
-bool leavesField(std::string_view text, const TextSpace& space, const Rect& field) {
+// Returns the rectangle that the text and its field take up together. A text that is too high can leave its field above or below.
+Rect withTextOutside(const Rect& field, std::string_view text, const TextSpace& space) {
   const Span extent = visibleExtentOf(text, space);
-  const bool isTooHigh = space.font.calcRect(text, space.area.width(), space.flags).cy > field.height();
-  return extent.left < field.left || extent.right > field.right || isTooHigh;
+  const int excess = std::max(space.font.calcRect(text, space.area.width(), space.flags).cy - field.height(), 0);
+  return {std::min(extent.left, field.left), field.top - excess, std::max(extent.right, field.right), field.bottom + excess};
 }
 
 // The space of a static text, and how far down it can be read.
@@ -341,18 +342,17 @@ StaticTextSpace staticTextSpace(const PaintContext& context, const VnObject& obj
 
   const Span edges = edgesOfTexts(context, object);
   const TextSpace moved = spaceBetween(edges, context, text, field);
-  if (!leavesField(text, moved, field.area)) return {moved, context.bandBottom};
+  const Rect place = withTextOutside(field.area, text, moved);
+  if (place == field.area) return {moved, context.bandBottom};
 
   const OtherTexts otherTexts = moved.area == field.area ? OtherTexts::crossed : OtherTexts::avoided;
-  const ReadablePart readable = readablePartOf(text, moved, field.area, colors, context.paintedAreas(), otherTexts);
+  const ReadablePart readable = readablePartOf(text, moved, field.area, colors, context.paintedAreas(place), otherTexts);
   if (readable.isWhole()) return {moved, context.bandBottom};
 
   const int bottom = std::min(readable.bottom.value_or(context.bandBottom), context.bandBottom);
   if (!readable.left && !readable.right) return {moved, bottom};
 
-  const Span extent = visibleExtentOf(text, moved);
-  const Span whole{std::min(extent.left, field.area.left), std::max(extent.right, field.area.right)};
-  const Span part{readable.left.value_or(whole.left), readable.right.value_or(whole.right)};
+  const Span part{readable.left.value_or(place.left), readable.right.value_or(place.right)};
   return {cutBetween(part.intersect(spaceInside(edges, context, field.font)), field), bottom};
 }
 
