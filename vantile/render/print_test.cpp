@@ -581,6 +581,32 @@ TEST_F(PrintJob, AStaticTextLeavesItsFieldOnlyWhereItCanBeRead) {
   }
 }
 
+// The edge of the paper moves the second text to the left, where it has to end before the first one or its frame.
+TEST_F(PrintJob, ATextThatIsMovedKeepsADistanceFromItsNeighbour) {
+  const std::string font = " y='50' height='200' font.face='Arial' font.height='-10'";
+  int wholeTexts = 0;
+  int cutTexts = 0;
+  for (const std::string border : {"0", "2"}) {
+    for (int right = 5400; right <= 5900; right += 20) {
+      const auto vantile =
+          makeReport(1, "",
+                     "header(height=300) detail(height=300) text(band=header text='Lender' alignment='1' x='4000' width='" +
+                         std::to_string(right - 4000) + "' border='" + border + "'" + font +
+                         ") text(band=header text='Insured value' x='6100' width='400'" + font + ")");
+      ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+      const std::vector<PrintedWord> words = wordsOfDocument(pdfPath);
+
+      // A whole text may touch its neighbour, and is then read as one word with it.
+      const bool isWhole = std::ranges::count(words, "value", &PrintedWord::text) > 0;
+      (isWhole ? wholeTexts : cutTexts)++;
+      const auto moved = std::ranges::find_if(words, [](const PrintedWord& word) { return word.text.starts_with("Ins"); });
+      EXPECT_TRUE(isWhole || (moved != words.end() && moved->rect.left > right + 10)) << border << " " << right;
+    }
+  }
+  EXPECT_GT(wholeTexts, 0);
+  EXPECT_GT(cutTexts, 0);
+}
+
 // The fields of a form stand in columns whose lines are at different heights, and boxes above each other may share their border.
 TEST_F(PrintJob, EveryFieldOfAFormHigherThanThePaperIsWholeOnOneSheet) {
   constexpr int sheetHeight = 9000;
