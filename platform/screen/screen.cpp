@@ -20,6 +20,7 @@
 #include "platform/draw/textlines.h"
 #include "platform/screen/keymap.h"
 #include "platform/screen/x11/clipboard.h"
+#include "platform/screen/x11/deadkeys.h"
 #include "platform/text/codepage.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
@@ -507,6 +508,11 @@ void setSdlHints() {
   SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
 }
 
+bool startSdl() {
+  const DeadKeyLocale locale;
+  return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+}
+
 using XErrorHandler = int (*)(void* display, void* error);
 using XConnectionLossHandler = int (*)(void* display);
 
@@ -546,7 +552,7 @@ bool openScreen() {
   if (!isDisplayConfigured()) return false;
 
   setSdlHints();
-  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+  if (!startSdl()) return false;
   if (!isDisplayConnected()) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
     return false;

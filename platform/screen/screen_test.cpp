@@ -4,6 +4,8 @@
 #include <stdlib.h>
 
 #include <chrono>
+#include <clocale>
+#include <cstdlib>
 #include <functional>
 #include <future>
 #include <optional>
@@ -173,6 +175,47 @@ TEST_F(RealScreen, TheWindowThatGetsTheKeyboardComesToTheFront) {
   form.setFocus();
   EXPECT_TRUE(eventually([&] { return server.focusedTitle() == "Orders"; })) << server.focusedTitle();
   parts.destroyWindow();
+}
+
+// Xlib learns the letters of dead keys from the locale. The environment may name one that is missing, too small or unknown to Xlib.
+TEST_F(RealScreen, DeadKeysGiveTheSameLettersInEveryLocale) {
+  ASSERT_EQ(system("localedef -i hsb_DE -f UTF-8 \"$HOME/hsb_DE.UTF-8\" && localedef -i de_DE -f ISO-8859-1 \"$HOME/de_DE\""), 0)
+      << "the package 'locales' is needed";
+  const char* const languageBefore = std::getenv("LANG");
+  const std::string language = languageBefore ? languageBefore : "";
+  setenv("LOCPATH", std::getenv("HOME"), /*overwrite=*/1);
+  const Window edit = addFormControl(form, "edit", 0, formEditId);
+  edit.setFocus();
+  form.showWindow(SW_SHOW);
+
+  const struct {
+    const char* language;
+    const char* paper;
+    const char* reason;
+  } cases[] = {
+      {"C.UTF-8", "C.UTF-8", "This locale has all letters."}, {"C.UTF-8", "cs_CZ.UTF-8", "The locale for paper is not installed."},
+      {"cs_CZ.UTF-8", "", "The locale is not installed."},    {"", "", "There is no locale."},
+      {"hsb_DE.UTF-8", "", "The locale is unknown to Xlib."}, {"de_DE", "", "The locale has only the letters of Western Europe."},
+  };
+  for (const auto& [lang, paper, reason] : cases) {
+    closeScreen();
+    setenv("LANG", lang, 1);
+    setenv("LC_PAPER", paper, 1);
+    ASSERT_TRUE(openScreen());
+    EXPECT_EQ(std::getenv("LC_ALL"), nullptr) << reason;
+    EXPECT_STREQ(std::setlocale(LC_ALL, nullptr), "C") << reason;
+
+    edit.setWindowText("");
+    ASSERT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
+    ASSERT_TRUE(eventually([&] { return getActiveWindow() == form; }));
+    server.typeWithCaron('s');
+    server.typeWithCaron('z');
+    server.type("x");
+    EXPECT_TRUE(eventually([&] { return edit.getWindowText().ends_with("x"); })) << reason;
+    EXPECT_EQ(edit.getWindowText(), "\x9A\x9Ex") << reason;
+  }
+  setenv("LANG", language.c_str(), 1);
+  unsetenv("LOCPATH");
 }
 
 // SDL sends messages to the active window on a second connection, and such a message can arrive after the window has been closed.

@@ -2,6 +2,7 @@
 
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <X11/keysym.h>
 #include <signal.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -67,6 +68,23 @@ struct XServer::Connection {
   void sync() const { XSync(display, /*discard=*/False); }
 
   Atom atom(const char* name) const { return XInternAtom(display, name, /*only_if_exists=*/False); }
+
+  void pressKey(KeySym symbol) const {
+    for (const int eventType : {KeyPress, KeyRelease}) {
+      auto event = makeEvent<XKeyEvent>(eventType);
+      event.keycode = XKeysymToKeycode(display, symbol);
+      send(event, eventType == KeyPress ? KeyPressMask : KeyReleaseMask);
+    }
+  }
+
+  // The American keyboard has no such key, so one that is not needed becomes it.
+  void addKey(KeySym symbol) const {
+    int firstKeycode = 0;
+    int lastKeycode = 0;
+    XDisplayKeycodes(display, &firstKeycode, &lastKeycode);
+    XChangeKeyboardMapping(display, lastKeycode, /*keysyms_per_keycode=*/1, &symbol, /*num_codes=*/1);
+    sync();
+  }
 };
 
 XServer::XServer() : connection_(std::make_unique<Connection>()) {
@@ -83,6 +101,7 @@ XServer::XServer() : connection_(std::make_unique<Connection>()) {
 
   setenv("DISPLAY", (":" + displayNumber).c_str(), /*overwrite=*/1);
   connection_->display = XOpenDisplay(nullptr);
+  if (connection_->display) connection_->addKey(XK_dead_caron);
 }
 
 XServer::~XServer() {
@@ -132,13 +151,12 @@ std::string XServer::focusedTitle() const {
 }
 
 void XServer::type(std::string_view characters) {
-  for (const char character : characters) {
-    for (const int eventType : {KeyPress, KeyRelease}) {
-      auto event = connection_->makeEvent<XKeyEvent>(eventType);
-      event.keycode = XKeysymToKeycode(connection_->display, KeySym(character));
-      connection_->send(event, eventType == KeyPress ? KeyPressMask : KeyReleaseMask);
-    }
-  }
+  for (const char character : characters) connection_->pressKey(KeySym(character));
+}
+
+void XServer::typeWithCaron(char letter) {
+  connection_->pressKey(XK_dead_caron);
+  connection_->pressKey(KeySym(letter));
 }
 
 void XServer::click(Point point, Button button) {

@@ -35,6 +35,10 @@ class XServer {
 
   // Only characters that need no modifier key can be typed.
   void type(std::string_view characters);
+
+  // Types the dead key for a caron and then this letter, as one does for "ň" on a Czech keyboard.
+  void typeWithCaron(char letter);
+
   void click(Point point, Button button);
   void resize(int width, int height);
 
