@@ -48,8 +48,6 @@ struct ColumnsBelow {
   int before = 0;
   int behind = 0;
   int smallestRight = 0;
-
-  bool contains(const VnObject* column) const { return std::ranges::count(all, column, &Tracked<VnObject>::get) > 0; }
 };
 
 // The Vantile keeps in its state the headings that were repeated because the user has dragged the columns of their header apart.
@@ -432,75 +430,30 @@ ColumnNames Expander::expand(std::span<const ColumnKey> keys) {
 
 // ---- Headings over several columns
 
-// The extent of neighbouring columns under one heading, in the units of the definition.
-struct ColumnRun {
-  int left;
-  int right;
-};
-
-std::vector<ColumnRun> runsUnder(const ColumnsBelow& covered, const VnInstance& shown) {
-  const GridTable& grid = *gridTableOf(shown);
-  std::vector<ColumnRun> runs;
-  bool continuesRun = false;
-  for (const GridTable::Entry& entry : grid.entries().first(grid.visibleCount())) {
-    const VnObject& column = *entry.column;
-    if (column.width.integer() <= 0) continue;
-
-    const int right = int(std::min<long>(long(column.x.integer()) + column.width.integer(), INT_MAX));
-    const bool isCovered = covered.contains(&column);
-    if (isCovered && !continuesRun) runs.push_back({column.x.integer(), right});
-    if (isCovered) runs.back().right = right;
-    continuesRun = isCovered;
-  }
-  return runs;
-}
-
-void placeOver(const ColumnRun& run, VnObject& object) {
-  const int width = run.right - run.left;
-  if (!movesWithGridColumn(object)) {
-    const GridSpan span = gridSpanOf(object);
-    shiftObject(object, run.left - span.left);
-    return widenGridMember(object, width - span.width);
-  }
-  setLength(object.x, run.left, OldExpression::drop);
-  setLength(object.width, width, OldExpression::drop);
-}
-
-// Adds another part of a heading or a bar, which is painted directly after the first.
-VnObject& repeatOver(const ColumnRun& run, const VnObject& object, VnInstance& shown) {
-  std::unique_ptr<VnObject> copy = object.clone();
-  copy->name.clear();
-  placeOver(run, *copy);
-  VnObject& repeated = shown.addObject(*object.band, std::move(copy));
-
-  auto& objects = object.band->objects;
-  const auto first = std::ranges::find(objects, &object, &std::unique_ptr<VnObject>::get);
-  std::rotate(first + 1, objects.end() - 1, objects.end());
-  return repeated;
-}
-
 // Places a heading or a bar over its columns. If the user has dragged others in between, each run of them has the header above it, as on
 // each sheet.
 void standOverColumns(VnObject& object, VnInstance& shown) {
   const ColumnsBelow& covered = *object.state.find<ColumnsBelow>();
-  std::vector<ColumnRun> runs = runsUnder(covered, shown);
+  object.state.get<StandsOverKeys>();
+  std::vector<const VnObject*> columns;
+  for (const Tracked<VnObject>& column : covered.all) columns.push_back(column.get());
+  std::vector<ColumnRun> runs = gridTableOf(shown)->runsOf(columns);
 
   // A title stays with its own column.
   const int left = gridSpanOf(object).left;
   if (!covered.isHeader) std::erase_if(runs, [&](const ColumnRun& run) { return run.right <= left; });
-  if (runs.empty()) {
-    // A line without width would be a vertical one, and keep that width.
-    const int closedWidth = object.type == VnObjectType::line ? 1 : 0;
-    return placeOver({left, left + closedWidth}, object);
-  }
-  if (!covered.isHeader) runs = {{left, runs.front().right}};
-  for (ColumnRun& run : runs) run = {run.left - covered.before, run.right + covered.behind};
+  if (runs.empty()) return placeBetween(left, left, object);
+  if (!covered.isHeader) runs = {{runs.front().first, left, runs.front().right}};
+  for (ColumnRun& run : runs) run = {run.first, run.left - covered.before, run.right + covered.behind};
   runs.back().right = std::max(runs.back().right, covered.smallestRight);
 
   if (left != runs.front().left) gridTableOf(shown)->remove(object);
-  placeOver(runs.front(), object);
-  for (std::size_t run = 1; run < runs.size(); run++)
-    shown.state.get<RepeatedHeadings>().all.emplace_back(&repeatOver(runs[run], object, shown));
+  placeBetween(runs.front().left, runs.front().right, object);
+  for (const ColumnRun& run : std::span(runs).subspan(1)) {
+    VnObject& repeated = repeatBetween(run.left, run.right, object, shown);
+    repeated.state.get<StandsOverKeys>();
+    shown.state.get<RepeatedHeadings>().all.emplace_back(&repeated);
+  }
 }
 
 }  // namespace

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <iterator>
 #include <memory>
+#include <string_view>
 #include <tuple>
+#include <unordered_set>
 
 #include "platform/draw/device.h"
 #include "vantile/record/lengths.h"
@@ -75,6 +77,9 @@ void makeConstant(VnAttr& attribute, int units) {
   if (!attribute || attribute->expression || attribute.integer() != units) setLength(attribute, units, OldExpression::drop);
 }
 
+// What differs between the parts of a shape.
+constexpr std::string_view propertiesOfPart[] = {"name", "band", "x", "width", "x1", "x2"};
+
 // Lengths stay far enough from the limits of an int for sums of them not to overflow.
 int limitedLength(long units) {
   constexpr long maxLength = 1 << 29;
@@ -89,6 +94,12 @@ void shiftGridMember(VnObject& object, long delta) {
 
   addToLength(line->x1, delta);
   addToLength(line->x2, delta);
+}
+
+// A text cannot be divided, and stands over the widest run.
+const ColumnRun& mainRun(const std::vector<ColumnRun>& runs, const VnObject& object) {
+  if (isShape(object)) return runs.front();
+  return *std::ranges::max_element(runs, {}, [](const ColumnRun& run) { return run.right - run.left; });
 }
 
 }  // namespace
@@ -110,11 +121,12 @@ bool GridTable::isUpToDate(const VnObject& object) const {
 }
 
 bool GridTable::update() {
+  const bool hasLostParts = updateSpread();
   std::vector<VnObject*> changed;
   forEachObject(vantile_, [&](VnObject& object) {
-    if (canBeGridMember(object) && !isUpToDate(object)) changed.push_back(&object);
+    if (canBeGridMember(object) && !isUpToDate(object) && &wholeOf(object) == &object) changed.push_back(&object);
   });
-  if (changed.empty() && !hasLostObject_) return false;
+  if (changed.empty() && !hasLostObject_ && !hasLostParts) return false;
 
   std::vector<VnObject*> unassigned;
   for (VnObject* object : changed) {
@@ -132,14 +144,18 @@ bool GridTable::update() {
 
   sortByX();
   assignMembers(unassigned);
-  place();
+
+  std::vector<Follower> followers;
+  for (const Spread& spread : spread_) followers.push_back({spread.object, spread.covered, /*hasExtentOfColumns=*/true});
+  placeWith(followers);
   return true;
 }
 
 void GridTable::remove(const VnObject& object) {
-  for (auto& [member, placed] : placed_) {
-    if (placed.objectsOverClosed) std::erase(*placed.objectsOverClosed, &object);
-    if (placed.draggedApart && std::ranges::count(placed.draggedApart->columns, &object) > 0) placed.draggedApart.reset();
+  forgetSpread(object);
+  for (Spread& spread : spread_) {
+    std::erase(spread.covered.columns, &object);
+    std::erase(spread.parts, &object);
   }
 
   const auto release = [&](VnObject* member) {
@@ -206,16 +222,10 @@ void GridTable::assignMembers(std::span<VnObject* const> objects) {
 
 bool GridTable::move(std::size_t from, std::size_t before) {
   if (before == from || before == from + 1) return false;
-  const auto followers = objectsThatFollow();
 
-  // A heading is a member of the first column below it, which can be another one after the move. Crosstabs place their own headings.
-  const std::size_t to = from < before ? before - 1 : before;
-  const std::size_t first = std::min(from, to);
-  std::vector<VnObject*> staying;
-  const auto stays = [&](const VnObject* member) { return vantile_.processing == gridStyle && standsOver(*member, std::max(from, to)); };
-  std::vector<VnObject*>& members = entries_[first].members;
-  std::ranges::copy_if(members, std::back_inserter(staying), stays);
-  std::erase_if(members, stays);
+  // A crosstab places the headings of its keys and the bars behind them itself.
+  std::vector<Follower> objects = followers();
+  std::erase_if(objects, [](const Follower& follower) { return follower.object->state.find<StandsOverKeys>(); });
 
   const auto at = [&](std::size_t index) { return entries_.begin() + std::ptrdiff_t(index); };
   if (from < before) {
@@ -223,128 +233,217 @@ bool GridTable::move(std::size_t from, std::size_t before) {
   } else {
     std::rotate(at(before), at(from), at(from + 1));
   }
-  entries_[first].members.insert(entries_[first].members.end(), staying.begin(), staying.end());
-  place();
-
-  for (const auto& [object, covered] : followers) follow(*object, covered);
+  placeWith(objects);
   return true;
+}
+
+// The columns must have been placed, so that their middles are in order.
+std::span<const GridTable::Entry> GridTable::entriesUnder(const VnObject& object) const {
+  if (!canStandOverColumns(object)) return {};
+
+  const GridSpan span = gridSpanOf(object);
+  const std::span<const Entry> visible = std::span(entries_).first(visibleCount_);
+  const auto first = std::ranges::partition_point(visible, [&](const Entry& entry) { return middleOfColumn(*entry.column) < span.left; });
+  const auto end =
+      std::partition_point(first, visible.end(), [&](const Entry& entry) { return middleOfColumn(*entry.column) <= span.right(); });
+  return span.width > 0 ? std::span(first, end) : std::span<const Entry>();
 }
 
 std::vector<const VnObject*> GridTable::openColumnsUnder(const VnObject& object) const {
   std::vector<const VnObject*> columns;
-  for (std::size_t index = 0; index < visibleCount_; index++)
-    if (!isClosed(*entries_[index].column) && standsOver(object, index)) columns.push_back(entries_[index].column);
+  for (const Entry& entry : entriesUnder(object))
+    if (!isClosed(*entry.column)) columns.push_back(entry.column);
   return columns;
 }
 
-// Returns the members that do not take the place of their column, with the columns that they cover. Whatever covers none follows its own.
-std::vector<std::pair<VnObject*, GridTable::Covered>> GridTable::objectsThatFollow() const {
-  std::vector<std::pair<VnObject*, Covered>> objects;
+// Returns the members that do not simply take the place of their column. Whatever covers no column follows its own.
+std::vector<GridTable::Follower> GridTable::followers() const {
+  std::unordered_set<const VnObject*> known;
+  std::vector<Follower> result;
+  for (const Spread& spread : spread_) {
+    known.insert(spread.object);
+    result.push_back({spread.object, spread.covered, /*hasExtentOfColumns=*/true});
+  }
+
   for (const Entry& entry : entries_) {
     for (VnObject* member : entry.members) {
-      if (movesWithGridColumn(*member)) continue;
-      if (const auto& known = placed_.at(member).draggedApart) {
-        objects.emplace_back(member, *known);
-        continue;
-      }
+      const bool isHeading = isUpperHeading(vantile_, *member);
+      if ((movesWithGridColumn(*member) && !isHeading) || known.contains(member)) continue;
 
-      std::vector<const VnObject*> columns = openColumnsUnder(*member);
-      if (columns.empty()) columns.push_back(entry.column);
-      const int distance = gridSpanOf(*member).left - columns.front()->x.integer();
-      objects.emplace_back(member, Covered{std::move(columns), distance});
+      Covered covered = coveredBy(*member);
+      const bool hasExtentOfColumns = covered.columns.size() > (isHeading ? 1 : 0);
+      if (covered.columns.empty()) covered = {{entry.column}, entry.column->x.integer() - gridSpanOf(*member).left, 0};
+      if (hasExtentOfColumns || !isHeading) result.push_back({member, std::move(covered), hasExtentOfColumns});
     }
   }
-  return objects;
+  return result;
 }
 
-// Moves an object to the columns that it covers. If they no longer stand side by side, it stays where it is, except in an upper header
-// band, where it follows the first of them as their heading does.
-void GridTable::follow(VnObject& object, const Covered& covered) {
-  const auto isCovered = [&](const Entry& entry) { return std::ranges::count(covered.columns, entry.column) > 0; };
-  const auto isOther = [&](const Entry& entry) { return !isClosed(*entry.column) && !isCovered(entry); };
-  const auto first = std::ranges::find_if(entries_, isCovered);
-  const bool areTogether = std::count_if(first, std::find_if(first, entries_.end(), isOther), isCovered) == std::ssize(covered.columns);
+// Over a closed column, the place of an object does not say whether it belongs to the next column only. Whatever covers a column that the
+// user has closed is among the spread objects.
+GridTable::Covered GridTable::coveredBy(const VnObject& object) const {
+  const std::vector<const VnObject*> open = openColumnsUnder(object);
+  if (open.empty()) return {};
 
-  if (areTogether || isInUpperHeader(vantile_, object)) {
-    const VnObject& column = areTogether ? *first->column : *covered.columns.front();
-    const long shift = long(column.x.integer()) + covered.distance - gridSpanOf(object).left;
-    if (shift != 0) shiftGridMember(object, shift);
+  const GridSpan span = gridSpanOf(object);
+  const int before = movesWithGridColumn(object) ? 0 : open.front()->x.integer() - span.left;
+  Covered covered{{}, before, span.right() - gridSpanOf(*open.back()).right()};
+  for (const Entry& entry : entriesUnder(object)) {
+    const VnObject& column = *entry.column;
+    const bool mayBelongToNext = open.size() == 1 && open.front()->x.integer() >= column.x.integer();
+    const bool isOnlyBeside = isClosed(column) && (mayBelongToNext || placed_.at(&column).isClosedByUser);
+    if (!isOnlyBeside) covered.columns.push_back(&column);
   }
-  placed_[&object].draggedApart = areTogether ? std::nullopt : std::optional(covered);
-  if (covered.columns.size() > 1) joinColumnUnder(object);
+  return covered;
 }
 
-// After a move, a bar may have left the column of which it was a member, and would get wider with it.
-void GridTable::joinColumnUnder(VnObject& bar) {
-  const std::vector<const VnObject*> columns = openColumnsUnder(bar);
-  if (columns.empty()) return;
+std::vector<ColumnRun> GridTable::runsOf(std::span<const VnObject* const> columns) const {
+  const auto isOpen = [](const Entry& entry) { return !isClosed(*entry.column); };
+  std::vector<std::size_t> indexes;
+  for (const VnObject* column : columns) {
+    const auto placed = placed_.find(column);
+    if (placed != placed_.end() && placed->second.index < visibleCount_ && !isClosed(*column)) indexes.push_back(placed->second.index);
+  }
+  std::ranges::sort(indexes);
 
-  for (Entry& entry : entries_) std::erase(entry.members, &bar);
-  entries_[*indexOf(columns.front())].members.push_back(&bar);
+  std::vector<ColumnRun> runs;
+  std::size_t behindLast = 0;
+  for (const std::size_t index : indexes) {
+    const VnObject& column = *entries_[index].column;
+    const int right = limitedLength(long(column.x.integer()) + column.width.integer());
+    const bool isApart =
+        runs.empty() || std::any_of(entries_.begin() + std::ptrdiff_t(behindLast), entries_.begin() + std::ptrdiff_t(index), isOpen);
+    if (isApart) runs.push_back({&column, column.x.integer(), right});
+    runs.back().right = right;
+    behindLast = index + 1;
+  }
+  return runs;
+}
+
+// Places the columns, and then the objects that follow them.
+void GridTable::placeWith(std::span<const Follower> followers) {
+  place();
+
+  // What covers columns is hidden with the first of them.
+  bool hasChanged = false;
+  for (const auto& [object, covered, hasExtentOfColumns] : followers) {
+    const std::vector<ColumnRun> runs = hasExtentOfColumns ? runsOf(covered.columns) : std::vector<ColumnRun>();
+    if (!runs.empty() && joinColumn(*mainRun(runs, *object).first, *object)) hasChanged = true;
+  }
+  if (hasChanged) place();
+  for (const Follower& follower : followers) follow(follower);
+}
+
+// Returns false if the object is a member of the column already.
+bool GridTable::joinColumn(const VnObject& column, VnObject& object) {
+  std::vector<VnObject*>& members = entries_[placed_.at(&column).index].members;
+  if (std::ranges::count(members, &object) > 0) return false;
+
+  for (Entry& entry : entries_) std::erase(entry.members, &object);
+  members.push_back(&object);
+  return true;
+}
+
+// Returns the places of an object over its columns, from left to right.
+std::vector<ColumnRun> GridTable::placesOver(const Covered& covered) const {
+  std::vector<ColumnRun> places = runsOf(covered.columns);
+  const VnObject& first = *covered.columns.front();
+  if (places.empty()) return {{&first, first.x.integer(), first.x.integer()}};
+
+  // A frame around the columns may reach into the gap beside them. Another column can follow there if they are apart.
+  const int gap = scale_.toUnitsX(gridColumnGap);
+  const auto distance = [&](int whole) { return places.size() == 1 ? whole : whole < -2 * gap ? 0 : std::min(whole, gap); };
+  for (ColumnRun& place : places) place = {place.first, place.left - distance(covered.before), place.right + distance(covered.behind)};
+  return places;
+}
+
+void GridTable::follow(const Follower& follower) {
+  const auto& [object, covered, hasExtentOfColumns] = follower;
+  if (!hasExtentOfColumns) {
+    const long shift = long(covered.columns.front()->x.integer()) - covered.before - gridSpanOf(*object).left;
+    if (shift != 0) shiftGridMember(*object, shift);
+    return;
+  }
+
+  forgetSpread(*object);
+  if (covered.columns.empty()) return;
+
+  const std::vector<ColumnRun> places = placesOver(covered);
+  const ColumnRun& main = mainRun(places, *object);
+  placeBetween(main.left, main.right, *object);
+
+  const auto isOpen = [&](const VnObject* column) { return !isClosed(*column) && placed_.at(column).index < visibleCount_; };
+  const bool isPlaceClear = places.size() == 1 && std::ranges::all_of(covered.columns, isOpen);
+  if (isPlaceClear || object->state.find<StandsOverKeys>()) return;
+
+  Spread spread{object, covered, gridSpanOf(*object)};
+  if (isShape(*object)) {
+    for (const ColumnRun& place : std::span(places).subspan(1))
+      spread.parts.push_back(&repeatBetween(place.left, place.right, *object, vantile_));
+  }
+  spread_.push_back(std::move(spread));
+}
+
+VnObject& GridTable::wholeOf(VnObject& object) const {
+  const auto whole = std::ranges::find_if(spread_, [&](const Spread& spread) { return std::ranges::count(spread.parts, &object) > 0; });
+  return whole == spread_.end() ? object : *whole->object;
+}
+
+void GridTable::forgetSpread(const VnObject& object) {
+  const auto found = std::ranges::find(spread_, &object, &Spread::object);
+  if (found == spread_.end()) return;
+
+  const std::vector<VnObject*> parts = std::move(found->parts);
+  spread_.erase(found);
+  for (VnObject* part : parts) vantile_.removeObject(*part);
+}
+
+// Gives the parts of each shape its present properties. Returns whether an object has lost them because the application has placed it anew.
+bool GridTable::updateSpread() {
+  std::vector<const VnObject*> moved;
+  for (const Spread& spread : spread_) {
+    const VnObject& whole = *spread.object;
+    if (gridSpanOf(whole) != spread.place) moved.push_back(&whole);
+
+    const PropertyTable& properties = propertiesOf(whole.type);
+    for (VnObject* part : spread.parts) copyProperties(properties, whole, properties, *part, propertiesOfPart);
+  }
+  for (const VnObject* object : moved) forgetSpread(*object);
+  return !moved.empty();
 }
 
 void GridTable::resize(std::size_t index, int width) {
-  const int oldWidth = entries_[index].column->width.integer();
-  const int delta = limitedLength(long(width) - oldWidth);
+  const VnObject* const column = entries_[index].column;
+  const int delta = limitedLength(long(width) - column->width.integer());
+  const std::vector<Follower> objects = followers();
 
-  // The end of a heading or a bar over several columns moves by whole pixels, as the later columns do.
-  const auto inWholePixels = [&](int units) { return scale_.toUnitsX(scale_.toPixelsX(units)); };
-  const std::vector<VnObject*> spanning = objectsOfOthersOver(index);
-
-  // While the column is closed, its own bars over several columns can become members of another one.
-  std::vector<VnObject*> overClosed = spanning;
-  std::ranges::copy_if(entries_[index].members, std::back_inserter(overClosed),
-                       [&](const VnObject* member) { return isShape(*member) && openColumnsUnder(*member).size() > 1; });
-
-  for (VnObject* object : spanning) widenGridMember(*object, inWholePixels(width) - inWholePixels(oldWidth));
-  for (VnObject* member : entries_[index].members) widenGridMember(*member, delta);
-  placed_[entries_[index].column].objectsOverClosed = std::move(overClosed);
-
-  // The later columns shift by more than `delta` if this one opens or closes, because a closed column has no gap.
-  std::vector<int> oldPositions;
-  for (const Entry& entry : entries_) oldPositions.push_back(entry.column->x.integer());
-  place();
-
-  for (std::size_t later = index + 1; later < entries_.size(); later++) {
-    const long shift = long(entries_[later].column->x.integer()) - oldPositions[later];
-    for (VnObject* member : entries_[later].members)
-      if (!movesWithGridColumn(*member) && std::ranges::count(spanning, member) == 0) shiftGridMember(*member, shift);
+  // Whatever has the extent of its columns is placed with them.
+  std::vector<VnObject*> widened = entries_[index].members;
+  for (const auto& [object, covered, hasExtentOfColumns] : objects) {
+    std::erase(widened, object);
+    if (!hasExtentOfColumns && covered.columns.front() == column) widened.push_back(object);
   }
+  for (VnObject* object : widened) widenGridMember(*object, delta);
+  placeWith(objects);
+  placed_.at(column).isClosedByUser = isClosed(*column);
 }
+
+bool GridTable::canStandOverColumns(const VnObject& object) const { return isShape(object) || isUpperHeading(vantile_, object); }
 
 // Returns whether a heading or a bar that can stand over several columns reaches over the column at `index`.
 bool GridTable::standsOver(const VnObject& object, std::size_t index) const {
-  if (!isUpperHeading(vantile_, object) && !isShape(object)) return false;
+  if (!canStandOverColumns(object)) return false;
 
   const GridSpan span = gridSpanOf(object);
   const int middle = middleOfColumn(*entries_[index].column);
   return span.width > 0 && span.left <= middle && span.left + span.width >= middle;
 }
 
-// Returns the members of other columns that reach over the column at `index`. Over a closed column, the place of an object does not say
-// whether it belongs to the next column only.
-std::vector<VnObject*> GridTable::objectsOfOthersOver(std::size_t index) const {
-  const VnObject& column = *entries_[index].column;
-  const auto& known = placed_.at(&column).objectsOverClosed;
-  const auto isOver = [&](VnObject* member) {
-    if (known) return std::ranges::count(*known, member) > 0;
-    if (!standsOver(*member, index) || !isClosed(column)) return standsOver(*member, index);
-
-    const std::vector<const VnObject*> columns = openColumnsUnder(*member);
-    return columns.size() != 1 || columns.front()->x.integer() < column.x.integer();
-  };
-
-  std::vector<VnObject*> objects;
-  for (const Entry& entry : entries_) {
-    if (&entry == &entries_[index]) continue;
-    std::ranges::copy_if(entry.members, std::back_inserter(objects), isOver);
-  }
-  return objects;
-}
-
 void GridTable::place() {
   int x = gridColumnGap;
-  for (const Entry& entry : entries_) {
+  for (std::size_t index = 0; index < entries_.size(); index++) {
+    const Entry& entry = entries_[index];
+    placed_[entry.column].index = index;
     for (VnObject* member : entry.members) placeMember(*member, *entry.column, scale_.toUnitsX(x));
 
     const int width = gridSpanOf(*entry.column, scale_).width;
@@ -365,7 +464,7 @@ void GridTable::placeMember(VnObject& member, const VnObject& column, int x) {
   placed.x = member.x;
   placed.width = member.width;
   placed.visible = member.visible;
-  if (!isClosed(column)) placed.objectsOverClosed.reset();
+  if (!isClosed(column)) placed.isClosedByUser = false;
 }
 
 // Hides a member with its column, or gives it its own "visible" back. Passing the member as its own column always does the latter.
@@ -404,6 +503,24 @@ void widenGridMember(VnObject& object, long delta) {
     return;
   }
   addToLength(object.width, std::max<long>(delta, -long(object.width.integer())));
+}
+
+void placeBetween(int left, int right, VnObject& object) {
+  const GridSpan span = gridSpanOf(object);
+  const int width = std::max(right - left, object.type == VnObjectType::line ? 1 : 0);
+  if (left != span.left) shiftGridMember(object, long(left) - span.left);
+  if (width != span.width) widenGridMember(object, long(width) - span.width);
+}
+
+VnObject& repeatBetween(int left, int right, const VnObject& object, VnInstance& vantile) {
+  std::unique_ptr<VnObject> copy = object.clone();
+  copy->name.clear();
+  placeBetween(left, right, *copy);
+
+  VnBand& band = *object.band;
+  VnObject& repeated = vantile.addObject(band, std::move(copy));
+  band.moveLastObjectTo(band.positionOf(object) + 1);
+  return repeated;
 }
 
 Scale gridScaleOf(const VnInstance& vantile) {

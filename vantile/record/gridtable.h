@@ -22,6 +22,22 @@ namespace vn {
 // The space between two columns on the screen, in pixels. The grid line is drawn in it.
 inline constexpr int gridColumnGap = 2;
 
+// The horizontal extent of an object, in pixels or in the units of the definition.
+struct GridSpan {
+  int left;
+  int width;
+
+  int right() const { return left + width; }
+  bool operator==(const GridSpan&) const = default;
+};
+
+// The extent of neighbouring columns, in the units of the definition, and the first of them.
+struct ColumnRun {
+  const VnObject* first;
+  int left;
+  int right;
+};
+
 class GridTable {
  public:
   struct Entry {
@@ -45,16 +61,23 @@ class GridTable {
   // Returns the columns below a bar or another shape, or below an upper heading, that are neither hidden nor closed.
   std::vector<const VnObject*> openColumnsUnder(const VnObject& object) const;
 
-  // Takes in new objects, and follows changes to the x, width and visibility of the columns. A column keeps its members. Returns false,
-  // and leaves the definition alone, if there was no such change since the last placement.
+  // Returns where those of the columns that are neither hidden nor closed stand side by side, from left to right.
+  std::vector<ColumnRun> runsOf(std::span<const VnObject* const> columns) const;
+
+  // Returns the shape of which the object is a further part, or else the object itself.
+  VnObject& wholeOf(VnObject& object) const;
+
+  // Takes in new objects, and follows changes to the x, width and visibility of the columns. A column keeps its members, and the parts of a
+  // shape get the properties that the shape has now. Returns false, and places nothing, if there was no change that concerns places since
+  // the last placement.
   bool update();
 
   // Takes out an object that is leaving its band. The members of a removed column join other columns at the next update.
   void remove(const VnObject& object);
 
-  // Moves a visible column in front of the one at `before`, which may be visibleCount(). Returns false if the order stays the same. A
-  // heading over several columns of a grid stays where it is if the column stays below it. Shapes and pictures move with the column that
-  // they cover, and a bar over several columns moves with these if they stay together.
+  // Moves a visible column in front of the one at `before`, which may be visibleCount(). Returns false if the order stays the same. Shapes,
+  // pictures and headings move with the columns that they cover. If other columns come in between, a shape gets a part over each run of its
+  // columns, and a heading stands over the widest.
   bool move(std::size_t from, std::size_t before);
 
   // Gives a column a constant width, in the units of the definition. Its members grow with it, and so do headings and bars over several
@@ -62,10 +85,32 @@ class GridTable {
   void resize(std::size_t index, int width);
 
  private:
-  // The columns that a shape, picture or the like covers, and its distance from the left edge of the first.
+  // The columns that a shape, picture, heading or the like covers, and how far it reaches over the first and the last of those that are
+  // open.
   struct Covered {
     std::vector<const VnObject*> columns;
-    int distance;
+    int before;
+    int behind;
+  };
+
+  struct Follower {
+    VnObject* object;
+    Covered covered;
+
+    // Whether the object gets wider with the columns. Otherwise there is only one, from which it keeps its distance.
+    bool hasExtentOfColumns;
+  };
+
+  // A shape or heading whose own place does not say what it covers, because others stand between its columns, or some of them are closed.
+  struct Spread {
+    VnObject* object;
+    Covered covered;
+
+    // The place that it was given. If the application has changed that, the object covers what is there.
+    GridSpan place;
+
+    // The objects that show a shape over the further runs of its columns.
+    std::vector<VnObject*> parts{};
   };
 
   // The attributes that an object had after the last placement.
@@ -77,21 +122,27 @@ class GridTable {
     // While a member is hidden with its column, this is the "visible" that it gets back afterwards.
     std::optional<IntAttr> ownVisible{};
 
-    // For a column that the user has closed, the headings and bars that stood over it and others. They get wider again when it is opened.
-    std::optional<std::vector<VnObject*>> objectsOverClosed{};
+    // The position of a column among the entries.
+    std::size_t index = 0;
 
-    // For a bar whose columns the user has dragged apart, what it covered before. It follows them again when they are back together.
-    std::optional<Covered> draggedApart{};
+    // For a column that a drag has closed, it is known which headings and bars cover it.
+    bool isClosedByUser = false;
   };
 
   bool isUpToDate(const VnObject& object) const;
   void sortByX();
   void assignMembers(std::span<VnObject* const> objects);
+  bool canStandOverColumns(const VnObject& object) const;
   bool standsOver(const VnObject& object, std::size_t index) const;
-  std::vector<VnObject*> objectsOfOthersOver(std::size_t index) const;
-  std::vector<std::pair<VnObject*, Covered>> objectsThatFollow() const;
-  void follow(VnObject& object, const Covered& covered);
-  void joinColumnUnder(VnObject& bar);
+  std::span<const Entry> entriesUnder(const VnObject& object) const;
+  Covered coveredBy(const VnObject& object) const;
+  std::vector<Follower> followers() const;
+  void placeWith(std::span<const Follower> followers);
+  bool joinColumn(const VnObject& column, VnObject& object);
+  std::vector<ColumnRun> placesOver(const Covered& covered) const;
+  void follow(const Follower& follower);
+  void forgetSpread(const VnObject& object);
+  bool updateSpread();
   void place();
   void placeMember(VnObject& member, const VnObject& column, int x);
   void followVisibility(VnObject& member, const VnObject& column);
@@ -102,16 +153,8 @@ class GridTable {
   std::vector<Entry> entries_;
   std::size_t visibleCount_ = 0;
   std::unordered_map<const VnObject*, Placed> placed_;
+  std::vector<Spread> spread_;
   bool hasLostObject_ = false;
-};
-
-// The horizontal extent of an object, in pixels or in the units of the definition.
-struct GridSpan {
-  int left;
-  int width;
-
-  int right() const { return left + width; }
-  bool operator==(const GridSpan&) const = default;
 };
 
 // Returns the extent that the constants of the definition give to an object, in its units.
@@ -119,6 +162,15 @@ GridSpan gridSpanOf(const VnObject& object);
 
 // Makes a member wider or narrower. The right end of a line moves, and a vertical line stays vertical.
 void widenGridMember(VnObject& object, long delta);
+
+// Gives a shape or a heading the extent from `left` to `right`. A line keeps its direction, and at least a width of 1.
+void placeBetween(int left, int right, VnObject& object);
+
+// Adds a copy without a name that reaches from `left` to `right`. It is painted directly after the object.
+VnObject& repeatBetween(int left, int right, const VnObject& object, VnInstance& vantile);
+
+// A shape or heading has this in its state if a crosstab places it over the columns of its keys. The GridTable does not move it with them.
+struct StandsOverKeys {};
 
 // Returns the scale in which a grid is placed: that of the unzoomed screen.
 Scale gridScaleOf(const VnInstance& vantile);

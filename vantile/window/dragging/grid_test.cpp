@@ -1,13 +1,19 @@
 // Tests of a grid in a window: its column table, the drags in its heading, scrolling by columns, and selected cells.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <string>
+#include <string_view>
+#include <vector>
 
+#include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/cursor.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/window/dragging/handles.h"
 #include "vantile/window/painting/mousepointer.h"
+#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -241,12 +247,12 @@ TEST(Grid, ShapesFollowTheColumnsThatTheyCover) {
     const char* bars;
   } drags[] = {
       {30, 390, "r 2+40, p 44+60, q 106+90", "2+102 2+194"},
-      {150, 44, "r 2+40, q 44+90, p 136+60", "2+102 2+194"},  // The bar stays, because its columns are apart.
+      {150, 44, "r 2+40, q 44+90, p 136+60", "2+40 2+194"},  // The bar has another part over p.
       {80, 5, "q 2+90, r 94+40, p 136+60", "94+102 2+194"},
-      {134, 80, "q 2+90, r 94+0, p 94+60", "94+62 2+154"},
+      {134, 80, "q 2+90, r 94+0, p 94+60", "94+60 2+152"},
       {93, 134, "q 2+90, r 94+40, p 136+60", "94+102 2+194"},
-      {91, 2, "q 2+0, r 2+40, p 44+60", "2+102 2+104"},
-      {20, 100, "q 2+0, p 2+60, r 64+40", "2+102 2+104"},
+      {91, 2, "q 2+0, r 2+40, p 44+60", "2+102 2+102"},
+      {20, 100, "q 2+0, p 2+60, r 64+40", "2+102 2+102"},
       {3, 92, "q 2+90, p 94+60, r 156+40", "94+102 2+194"},
   };
   const auto placeOf = [&](const std::string& name) { return grid.describe(name + ".x") + "+" + grid.describe(name + ".width"); };
@@ -257,6 +263,111 @@ TEST(Grid, ShapesFollowTheColumnsThatTheyCover) {
     EXPECT_EQ(placeOf("r_p") + " " + placeOf("all_three"), bars) << columns;
     EXPECT_TRUE(grid.matchesFreshPainting()) << columns;
   }
+}
+
+// White headings cannot be read beside their bar, and the bar of other columns says something wrong.
+TEST(Grid, BarsStayBehindTheirOwnHeadingsWhateverTheUserDrags) {
+  constexpr std::string_view names = "abcdef";
+  constexpr int bandHeight = 20;
+  constexpr int bandCount = 2;
+  constexpr Size windowSize{900, 90};
+  forEachSeed(20, [&](RandomSource& random) {
+    struct Bar {
+      std::string name;
+      std::string columns;
+      int band;
+      int color;
+      bool hasHeading;
+    };
+    std::vector<Bar> bars;
+    const auto placeBetween = [](int left, int right) {
+      return "x='" + std::to_string(left) + "' width='" + std::to_string(right - left) + "' ";
+    };
+
+    TestTable table{.columns = {},
+                    .data = "1, 2, 3, 4, 5, 6",
+                    .vantile = "processing=1 color=16777215",
+                    .statements = "header[1](height=20) header[2](height=20) "};
+    std::vector<int> lefts{gridColumnGap};
+    for (const char name : names) {
+      const int right = lefts.back() + random.between(12, 70);
+      table.columns.push_back({std::string(1, name), "long", placeBetween(lefts.back(), right)});
+      lefts.push_back(right + gridColumnGap);
+    }
+    for (int band = 0; band < bandCount; band++) {
+      for (std::size_t first = 0, end = 0; first < names.size(); first = end) {
+        end = first + 1 + random.below(names.size() - first);
+        if (random.oneIn(4)) continue;
+
+        // Without a pen, a rectangle leaves out its last column of pixels.
+        const int frame = random.between(1, gridColumnGap);
+        const int number = int(bars.size()) + 1;
+        const bool hasHeading = band == 0 && end > first + 1;
+        bars.push_back({"bar" + std::to_string(number), std::string(names.substr(first, end - first)), band, number, hasHeading});
+        const std::string start = "(band=header[" + std::to_string(band + 1) + "] y='4' height='12' name=";
+        table.statements += "rectangle" + start + bars.back().name + " pen.style='5' brush.hatch='6' brush.color='" +
+                            std::to_string(number) + "' " + placeBetween(lefts[first] - frame, lefts[end] - gridColumnGap + frame) + ") ";
+        if (hasHeading)
+          table.statements +=
+              "text" + start + "over_" + bars.back().name + " text='' " + placeBetween(lefts[first], lefts[end] - gridColumnGap) + ") ";
+      }
+    }
+    GridFixture grid(table.definition(), windowSize);
+
+    const auto spanOf = [](const GridFixture& fixture, const std::string& name) {
+      const int left = std::stoi(fixture.describe(name + ".x"));
+      return Span{left, left + std::stoi(fixture.describe(name + ".width"))};
+    };
+    const auto expectBars = [&](GridFixture& fixture, const std::string& situation) {
+      fixture.settle();
+      const Bitmap picture = fixture.window.picture();
+      const auto expectColor = [&](Span span, int band, Color color, const std::string& what) {
+        const int y = band * bandHeight + bandHeight / 2;
+        for (int x = span.left; x < std::min(span.right, picture.size().cx); x++)
+          ASSERT_EQ(picture.getPixel({x, y}), color) << what << " at " << x << " in band " << band << situation;
+      };
+      for (int band = 0; band < bandCount; band++) {
+        for (const char name : names) {
+          const auto bar = std::ranges::find_if(
+              bars, [&](const Bar& candidate) { return candidate.band == band && candidate.columns.find(name) != std::string::npos; });
+          const Span column = spanOf(fixture, std::string(1, name));
+          expectColor(column, band, bar == bars.end() ? 0xFFFFFF : Color(bar->color), std::string(1, name));
+        }
+      }
+      for (const Bar& bar : bars)
+        if (bar.hasHeading) expectColor(spanOf(fixture, "over_" + bar.name), bar.band, Color(bar.color), "the heading");
+    };
+
+    std::string situation;
+    expectBars(grid, situation);
+    for (int step = 0; step < 25 && !testing::Test::HasFailure(); step++) {
+      const Span column = spanOf(grid, std::string(1, random.pick(names)));
+      const int from = random.oneIn(2) ? (column.left + column.right) / 2 : column.right + random.between(-2, 2);
+      const int to = random.between(-20, 450);
+      grid.dragHeading(from, to);
+      situation += "\n" + std::to_string(from) + " to " + std::to_string(to);
+      if (!bars.empty() && random.oneIn(5)) {
+        Bar& bar = bars[random.below(bars.size())];
+        bar.color += 0x100;
+        ASSERT_TRUE(grid.modify(bar.name + ".brush.color=" + std::to_string(bar.color)));
+      }
+      expectBars(grid, situation);
+      EXPECT_TRUE(grid.matchesFreshPainting()) << situation;
+
+      // A click on any part is one on the bar.
+      for (const Bar& bar : bars) {
+        const Span below = spanOf(grid, std::string(1, random.pick(bar.columns)));
+        const Point middle{(below.left + below.right) / 2, bar.band * bandHeight + bandHeight / 2};
+        const bool isInSight = below.width() > 0 && middle.x < windowSize.cx;
+        if (!isInSight || bar.hasHeading) continue;
+        const VnObject* const hit = hitTest(grid.vantile(), middle).topmostObject;
+        EXPECT_EQ(hit ? hit->name : "nothing", bar.name) << situation;
+      }
+    }
+
+    GridFixture reopened(grid.describe("vantile.syntax"), windowSize);
+    expectBars(reopened, situation + "\nreopened");
+  });
 }
 
 TEST(Grid, SettingsTurnTheDragsOff) {
