@@ -370,6 +370,31 @@ TEST(Grid, BarsStayBehindTheirOwnHeadingsWhateverTheUserDrags) {
   });
 }
 
+// The bar covers r and p, and q stands between them.
+TEST(Grid, TheProgramCanChangeABarInPieces) {
+  const struct {
+    const char* statements;
+    const char* places;
+  } cases[] = {
+      {"bar.visible=1", "2+40 136+60"}, {"destroy r", "94+60"},   {"destroy p", "2+40"}, {"r.width=50 q.width=10", "2+50 66+60"},
+      {"r.visible=0", "94+60"},         {"q.visible=0", "2+102"}, {"bar.x=10", "10+40"}, {"destroy bar", ""},
+  };
+  for (const auto& [statements, places] : cases) {
+    GridFixture grid(threeColumnGrid("", "", "rectangle(band=summary name=bar x='94' y='0' height='9' width='102')"));
+    grid.dragHeading(30, 160);
+    ASSERT_TRUE(grid.modify(statements)) << statements;
+
+    std::string found;
+    for (const auto& object : grid.vantile().summary.objects) {
+      if (!isShape(*object)) continue;
+      const GridSpan span = gridSpanOf(*object);
+      found += (found.empty() ? "" : " ") + std::to_string(span.left) + "+" + std::to_string(span.width);
+    }
+    EXPECT_EQ(found, places) << statements;
+    EXPECT_TRUE(grid.matchesFreshPainting()) << statements;
+  }
+}
+
 TEST(Grid, SettingsTurnTheDragsOff) {
   const struct {
     const char* settings;
