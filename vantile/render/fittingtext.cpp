@@ -10,6 +10,7 @@
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "platform/draw/constants.h"
+#include "vantile/children/child.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/border.h"
@@ -112,9 +113,14 @@ unsigned wordSplittingFlags(const FormattedText& text, const TextSpace& space) {
   return isDividedAnyway ? DT_EDITCONTROL : 0;
 }
 
+bool cutsTextsOnPaper(const VnInstance& vantile) {
+  const ChildLink* const link = childLinkOf(vantile);
+  return vantile.print.clipText || (link && cutsTextsOnPaper(link->parent));
+}
+
 bool mayOverflow(const VnInstance& vantile, const VnObject& object, const Appearance& appearance, const Scale& scale) {
   const bool hasVisibleEdge = appearance.border != noBorder || isGrid(vantile) || appearance.isNarrower;
-  return object.type == VnObjectType::text && scale.printing && !hasVisibleEdge && !vantile.print.clipText;
+  return object.type == VnObjectType::text && scale.printing && !hasVisibleEdge && !cutsTextsOnPaper(vantile);
 }
 
 GrowingText growingText(const VnInstance& vantile, const VnObject& object, const FormattedText& value, const Appearance& appearance,

@@ -25,6 +25,10 @@ FormattedText fittingDisplayText(const VnObject& object, FormattedText value, co
 // also space for lines that end at hyphens.
 unsigned wordSplittingFlags(const FormattedText& text, const TextSpace& space);
 
+// Returns whether the Vantile, or one that contains it as a nested report, has the setting that cuts texts on paper at the edges of their
+// objects.
+bool cutsTextsOnPaper(const VnInstance& vantile);
+
 // Returns whether the object is a static text that may leave its rectangle. On paper a text can be slightly wider than on the screen.
 bool mayOverflow(const VnInstance& vantile, const VnObject& object, const Appearance& appearance, const Scale& scale);
 

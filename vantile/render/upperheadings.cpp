@@ -259,7 +259,7 @@ std::vector<Rect> upperHeadingOnSheets(const VnInstance& vantile, const VnText& 
 
 std::vector<int> headerHeightsOf(const VnInstance& vantile, const Target& target) {
   const bool canGrow =
-      target.hasSheets() && target.page.cx > 0 && vantile.headers.size() > 1 && gridTableOf(vantile) && !vantile.print.clipText;
+      target.hasSheets() && target.page.cx > 0 && vantile.headers.size() > 1 && gridTableOf(vantile) && !cutsTextsOnPaper(vantile);
   if (!canGrow) return definedHeaderHeights(vantile, target.scale);
 
   // The cache is no part of the definition, and no caller can observe its creation.

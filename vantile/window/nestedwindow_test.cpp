@@ -784,6 +784,40 @@ TEST_F(NestedReports, WindowOfTheChildReachesTheCurrentRow) {
   EXPECT_FALSE(child.isWindow());
 }
 
+// The setting changes after the reports have been laid out. A growing text then gets more lines, which moves what is below.
+TEST_F(NestedReports, TextsAreCutInAllReportsInsideTheVantileThatCutsThem) {
+  const auto narrowText = [](const std::string& band, const std::string& text, const std::string& more = "") {
+    return " text(band=" + band + " text='" + text + "'" + placeOf(0, 0, 300, 170) + "font.face='Arial' font.height='-8' " + more + ") ";
+  };
+  writeDefinition("grandchild", reportHead() + numbersTable() + "detail(height=200 height.autosize=yes)" +
+                                    narrowText("detail", "Innermosttext", growing) +
+                                    fieldAt("detail", "'End'", 0, 200, "slideup=directlyabove"));
+  writeDefinition("kid", reportHead() + numbersTable() + "header(height=200)" + narrowText("header", "Middletext") +
+                             "detail(height=200 height.autosize=yes) report(band=detail name=grandchild dataobject='grandchild'" +
+                             placeOf(0, 0, 3000, 200) + nestArguments({"1", "'x'"}) + growing + ") ");
+  open(parentWith("'a', 1", "header(height=200)" + narrowText("header", "Outertext") + childAt("detail", "kid", usualPlace)));
+
+  const Window kid = childWindow();
+  const Window grandchild(kid.sendMessage(VNM_GETCHILD, 0, param("grandchild")));
+  const std::string beforeChange = "Outertext a Middletext Innermosttext End ";
+  const struct {
+    Window cutting;
+    std::string printed;
+  } cases[] = {
+      {window, "Out... a Mid... Inner mostt ext End "},
+      {kid, "Outertext a Mid... Inner mostt ext End "},
+      {grandchild, "Outertext a Middletext Inner mostt ext End "},
+  };
+  for (const auto& [cutting, printed] : cases) {
+    EXPECT_EQ(print(), beforeChange);
+    EXPECT_EQ(placeOfWord("End"), "0: 0, 800");
+    ASSERT_EQ(vnModify(cutting.id(), "vantile.print.cliptext=yes"), 0);
+    EXPECT_EQ(print(), printed);
+    EXPECT_EQ(placeOfWord("End"), "0: 0, 1050");
+    ASSERT_EQ(vnModify(cutting.id(), "vantile.print.cliptext=no"), 0);
+  }
+}
+
 TEST_F(NestedReports, ApplicationFillsAChildThatCouldNotBeLoaded) {
   writeDefinition("kid", reportHead() + "table(column=(type=long name=n dbname='n') retrieve='SELECT n FROM numbers WHERE n < 3') " +
                              "detail(height=250)" + fieldAt("detail", "n"));

@@ -146,10 +146,24 @@ bool setPreviewRulers(const PropertySubject& subject, const std::string& text) {
 
 PropertyValue getClipText(const PropertySubject& subject) { return yesOrNo(subject.vantile.print.clipText); }
 
+void markNestedReportsChanged(const VnInstance& vantile) {
+  forEachObject(vantile, [](const VnObject& object) {
+    VnInstance* const child = object.type == VnObjectType::report ? childOf(object) : nullptr;
+    if (!child) return;
+
+    markDefinitionChanged(*child);
+    markNestedReportsChanged(*child);
+  });
+}
+
+// The setting also holds for the nested reports, and changes the heights of texts in them.
 bool setClipText(const PropertySubject& subject, const std::string& text) {
   const auto clipText = parseYesOrNo(text);
-  if (clipText) subject.vantile.print.clipText = *clipText;
-  return clipText.has_value();
+  if (!clipText) return false;
+
+  subject.vantile.print.clipText = *clipText;
+  markNestedReportsChanged(subject.vantile);
+  return true;
 }
 
 constexpr RuntimeProperty windowTable[] = {

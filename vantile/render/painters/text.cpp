@@ -193,7 +193,7 @@ bool showsSpinButtons(PaintContext& context, const VnColumnObject& column, const
 // Returns DT_NOCLIP if the text is only a little wider than its field, as one that fills the field on the screen can be on paper. It may
 // then leave the field, but hardly cross a visible edge.
 unsigned overflowFlag(PaintContext& context, std::string_view text, const Appearance& appearance, const Rect& rect, unsigned flags) {
-  if (!isOnPaper(context) || context.vantile.print.clipText || !(flags & DT_SINGLELINE)) return 0;
+  if (!isOnPaper(context) || cutsTextsOnPaper(context.vantile) || !(flags & DT_SINGLELINE)) return 0;
 
   const int excess = appearance.font.calcRect(text, 0, flags & (DT_SINGLELINE | DT_NOPREFIX)).cx - rect.width();
   const bool hasVisibleEdge = appearance.border != noBorder || isGrid(context.vantile);
