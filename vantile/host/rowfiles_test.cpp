@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <string>
 
@@ -102,6 +103,7 @@ TEST(RowStream, EveryValueSurvivesInBothByteOrders) {
       {character, Cell::text("longer than a cell"), 19},
       {timestamp, Cell::text("0x00000000000007D1"), 32},
       {number, 0.1, 8},
+      {number, Cell::ofNumber(std::numeric_limits<double>::max()), 8},
       {real, 0.1, 4},
       {long_, -2147483648.0, 4},
       {ulong, 4294967295.0, 4},

@@ -42,6 +42,10 @@ class Cell {
   // All numeric types but decimal are stored as a double. A blob column stores the number of its blob.
   Cell(double number) : Cell(vn::isNull(number) ? Kind::null : Kind::number, std::bit_cast<std::uint64_t>(number)) {}
 
+  // Constructs a cell that is not null even if it holds the number that expressions take for null. The items of rows come from outside,
+  // where this is a number like any other.
+  static Cell ofNumber(double number) { return {Kind::number, std::bit_cast<std::uint64_t>(number)}; }
+
   Cell(const Decimal& decimal) : Cell(Kind::decimal, std::uint64_t(decimal.units), 0, decimal.scale) {}
 
   Cell(const VnDateTime& value) : Cell() {

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <memory>
 #include <random>
 #include <string>
@@ -148,7 +149,7 @@ struct ChangeBlobValues : testing::Test {
       "release 8; table(column=(type=decimal(2) dbname='a') column=(type=char(40) dbname='b') column=(type=timestamp dbname='c') "
       "column=(type=real dbname='d') "
       "column=(type=ulong dbname='e') column=(type=datetime dbname='f') column=(type=time dbname='g') column=(type=long dbname='h') "
-      "update=\"t\")";
+      "column=(type=number dbname='i') update=\"t\")";
 
   ChangeBlobValues() {
     const VnDateTime moment = *vm::makeDateTime(2025, 3, 4, 5, 6, 7, 8);
@@ -156,6 +157,7 @@ struct ChangeBlobValues : testing::Test {
                  std::vector<DbValue>{Decimal{-123456789012345678, 2}, "a text that is not short", "0x01", 0.1, 4e9, moment});
     storeItem(*sender, 0, 7, *vm::parseDateTime(vm::ProgramText("9:30"), vm::DateKind::time));
     storeItem(*sender, 0, 8, -5.0);
+    storeItem(*sender, 0, 9, std::numeric_limits<double>::max());
     storeItem(*sender, 0, 4, {});
   }
 
@@ -169,7 +171,7 @@ TEST_F(ChangeBlobValues, AllTypesButTimestampsArrive) {
   const Rows& sent = *viewOf(*sender).rows;
   const Rows& received = *viewOf(*receiver).rows;
   EXPECT_TRUE(received.row(0).cells()[3].isNull());
-  for (const int column : {1, 2, 4, 5, 6, 7, 8}) {
+  for (const int column : {1, 2, 4, 5, 6, 7, 8, 9}) {
     const VnValueType type = columnAt(*sender, column)->type.type;
     EXPECT_TRUE(cellsEqual(received.row(0).cells()[column], sent.row(0).cells()[column], type)) << column;
     EXPECT_TRUE(cellsEqual(received.original(received.row(0), column), sent.original(sent.row(0), column), type)) << column;

@@ -91,11 +91,11 @@ Cell takeCell(ByteReader& in, VnValueType type) {
     case VnValueType::time:
       return takeDateTime(in);
     case VnValueType::number:
-      return in.take<double>();
+      return Cell::ofNumber(in.take<double>());
     case VnValueType::real:
       return widenReal(in.take<float>());
     case VnValueType::decimal:
-      return isDouble ? Cell(in.take<double>()) : takeDecimal(in);
+      return isDouble ? Cell::ofNumber(in.take<double>()) : takeDecimal(in);
     case VnValueType::long_:
       return isDouble ? in.take<double>() : in.take<std::int32_t>();
     case VnValueType::ulong:

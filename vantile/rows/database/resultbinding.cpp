@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <iterator>
 #include <numeric>
+#include <optional>
 #include <string_view>
 #include <variant>
 
@@ -27,23 +28,26 @@ Cell rescaledIfExact(const Decimal& value, int places) {
 
 Cell toTextCell(const DbValue& value, int) { return cellOf(value); }
 
-Cell toNumberCell(const DbValue& value, int) { return vm::numberOf(value).value_or(nullNumber); }
+Cell toNumberCell(const DbValue& value, int) {
+  const std::optional<double> number = vm::numberOf(value);
+  return number ? Cell::ofNumber(*number) : Cell();
+}
 
 // The float of the database is read as its shortest digits, 0.1 instead of 0.10000000149011612. Numbers of other types keep all their
 // digits, so that a WHERE clause still finds their row.
 Cell toRealCell(const DbValue& value, int) {
-  const double number = vm::numberOf(value).value_or(nullNumber);
-  return isNull(number) ? Cell() : Cell(widenReal(float(number)));
+  const std::optional<double> number = vm::numberOf(value);
+  return number ? Cell(widenReal(float(*number))) : Cell();
 }
 
 Cell toDecimalCell(const DbValue& value, int places) {
   if (const auto* decimal = std::get_if<Decimal>(&value)) return rescaledIfExact(*decimal, places);
   if (const auto* integer = std::get_if<std::int64_t>(&value)) return rescaledIfExact({*integer, 0}, places);
 
-  const double number = vm::numberOf(value).value_or(nullNumber);
-  if (isNull(number)) return {};
-  const auto decimal = exactDecimal(number);
-  return decimal ? rescaledIfExact(*decimal, places) : Cell(number);
+  const std::optional<double> number = vm::numberOf(value);
+  if (!number) return {};
+  const auto decimal = exactDecimal(*number);
+  return decimal ? rescaledIfExact(*decimal, places) : Cell::ofNumber(*number);
 }
 
 // The rows drop the part that the column does not hold.

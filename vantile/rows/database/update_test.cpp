@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <functional>
+#include <limits>
 #include <map>
 #include <memory>
 #include <string>
@@ -57,6 +58,18 @@ TEST_F(Update, FindsTheRowOfANumberWithMoreDigitsThanAReal) {
   storeItem(*prices, 0, 3, 0.5);
   EXPECT_EQ(updateDatabase(*prices), VN_OK);
   EXPECT_EQ(query("select count(*) from p where r = 0.5 and f = 0.123456789"), "1 ");
+}
+
+// Programs store it for "without a limit". Expressions have no other value for null.
+TEST_F(Update, TheGreatestNumberIsAValueOfItsRow) {
+  runAndCommit("update emp set sal = 1.7976931348623157e308 where id = 1");
+  retrieveAll();
+  EXPECT_EQ(rawText(viewOf(*vantile).cells(0)[salaryColumn], VnValueType::number), "1.7976931348623157E+308");
+
+  storeItem(*vantile, 0, nameColumn, "Anna");
+  storeItem(*vantile, 1, salaryColumn, std::numeric_limits<double>::max());
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(query("select name from emp where sal = 1.7976931348623157e308 order by id"), "Anna O'Neil ");
 }
 
 TEST_F(Update, InsertsAnEmptyRowOnceItHasValues) {

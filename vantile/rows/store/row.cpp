@@ -51,7 +51,7 @@ unsigned flagsOfStatusWord(std::uint16_t status) {
 
 Cell cellOf(const DbValue& value) {
   if (const auto* integer = std::get_if<std::int64_t>(&value)) return double(*integer);
-  if (const auto* number = std::get_if<double>(&value)) return *number;
+  if (const auto* number = std::get_if<double>(&value)) return Cell::ofNumber(*number);
   if (const auto* decimal = std::get_if<Decimal>(&value)) return *decimal;
   if (const auto* dateTime = std::get_if<VnDateTime>(&value)) return *dateTime;
   if (const auto* text = std::get_if<std::string>(&value)) return Cell::text(*text);

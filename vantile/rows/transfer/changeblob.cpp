@@ -191,7 +191,7 @@ class ChangeBlobReader {
   Cell takeValue(VnValueType type) {
     switch (type) {
       case VnValueType::number:
-        return in_.take<double>();
+        return Cell::ofNumber(in_.take<double>());
       case VnValueType::real:
         return widenReal(in_.take<float>());
       case VnValueType::long_:
