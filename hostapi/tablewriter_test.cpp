@@ -113,6 +113,20 @@ TEST(TableWriter, WorkbookContinuesTextsAcrossRecords) {
   EXPECT_TRUE(readByOtherProgram("table.xls") == expected);
 }
 
+// Otherwise a spreadsheet shows the first line alone, and the user takes it for the whole text.
+TEST(TableWriter, WorkbookShowsAllLinesOfItsTexts) {
+  const std::string longLine(25, 'x');
+  const std::vector<DbValue> items{"a\nb", "a\r\nb\rc", "a b", 1.5, "a\n" + longLine, "\n", std::string(33, '\n') + "end", {}};
+  ASSERT_TRUE(savedTable(SaveType::excel5, {{"two\nlines", SaveColumn::text, 20}, {"t", SaveColumn::text, 20}}, items, Headings::with));
+
+  std::string emptyLines;
+  for (int line = 0; line < 33; line++) emptyLines += "\\n";
+  EXPECT_EQ(readByOtherProgram("table.xls"),
+            "'two\\nlines' 25.5pt|'t'\n'a\\nb' 38.25pt|'a\\r\\nb\\rc' 38.25pt\n'a b'|1.5\n"
+            "'a\\n" +
+                longLine + "' 38.25pt|'\\n' 38.25pt\n'" + emptyLines + "end' 409.5pt|\n");
+}
+
 // A reader of workbooks has 15 digits, and rounds a time to the places that the cell shows.
 TEST(TableWriter, SpreadsheetsKeepLongNumbersAndTheLastMomentOfAYear) {
   const std::vector<DbValue> items{std::int64_t(100000000000000001), Decimal{-123456789012345678, 2}, std::int64_t(100000000000000000),

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -15,6 +16,7 @@
 #include "hostapi/formats/datetime.h"
 #include "hostapi/writers/records.h"
 #include "hostapi/writers/tableformat.h"
+#include "platform/draw/textlines.h"
 #include "platform/storage/compound.h"
 #include "platform/text/codepage.h"
 
@@ -35,6 +37,7 @@ enum class WorkbookRecord {
   stringCell = 0xFD,
   dimensions = 0x200,
   numberCell = 0x203,
+  rowInfo = 0x208,
   sheetWindow = 0x23E,
   numberFormat = 0x41E,
   begin = 0x809
@@ -49,6 +52,7 @@ constexpr char wideCharacters = 1;
 // The formats that cells refer to. Those before generalCell are the styles that every workbook must have.
 enum CellFormatIndex {
   generalCell = 15,
+  multilineCell,
   dateCell,
   timeCell,
   dateTimeCell,
@@ -93,6 +97,17 @@ std::optional<double> serialNumberOf(const VnDateTime& value) {
   constexpr double millisecondsPerSecond = 1000;
   const int seconds = value.hour * secondsPerHour + value.minute * secondsPerMinute + value.second;
   return days + (seconds + double(value.microseconds / microsecondsPerMillisecond) / millisecondsPerSecond) / secondsPerDay;
+}
+
+// Returns how many lines a cell of this width needs for the text, if its characters are as wide as digits.
+int lineCountOf(std::string_view text, int widthInCharacters) {
+  int count = 0;
+  for (std::size_t begin = 0;;) {
+    const std::size_t end = std::min(text.find_first_of("\r\n", begin), text.size());
+    count += std::max((int(end - begin) + widthInCharacters - 1) / widthInCharacters, 1);
+    begin = platform::endOfLineBreak(text, end);
+    if (begin == end) return count;
+  }
 }
 
 // The texts of all cells. They fill one record and as many continuations as they need.
@@ -171,13 +186,18 @@ void appendCellFormats(std::string& records) {
   constexpr int lockedStyle = 0xFFF5;
   constexpr int lockedCell = 0x0001;
   constexpr int alignedAtBottom = 0x20;
+  constexpr int wrappedText = 0x08;
   constexpr int ownNumberFormat = 0x0400;
+  constexpr int ownAlignment = 0x1000;
   constexpr int defaultColors = 0x20C0;
   for (int index = 0; index < cellFormatCount; index++) {
     const bool hasPattern = index >= dateCell;
+    const bool isMultiline = index == multilineCell;
+    const int alignment = isMultiline ? alignedAtBottom | wrappedText : alignedAtBottom;
+    const int ownAttributes = hasPattern ? ownNumberFormat : isMultiline ? ownAlignment : 0;
     appendRecord(records, WorkbookRecord::cellFormat,
-                 packWords(0, hasPattern ? firstPatternId + index - dateCell : 0, index < generalCell ? lockedStyle : lockedCell,
-                           alignedAtBottom, hasPattern ? ownNumberFormat : 0, 0, 0, 0, 0, defaultColors));
+                 packWords(0, hasPattern ? firstPatternId + index - dateCell : 0, index < generalCell ? lockedStyle : lockedCell, alignment,
+                           ownAttributes, 0, 0, 0, 0, defaultColors));
   }
 }
 
@@ -214,8 +234,14 @@ class WorkbookFormat : public TableFormat {
     const std::string utf16 = toUtf16Bytes(text);
     if (utf16.size() > maxCharacters * sizeof(char16_t)) return false;
 
+    // Without a format and a row of their own height, spreadsheets show only the first of several lines.
+    const bool isMultiline = text.find_first_of("\r\n") != text.npos;
+    if (isMultiline) {
+      int& lineCount = lineCounts_[position.row];
+      lineCount = std::max(lineCount, lineCountOf(text, displayWidthOf(table_.columns[std::size_t(position.column)])));
+    }
     appendRecord(cells_, WorkbookRecord::stringCell,
-                 packWords(position.row, position.column, generalCell) + packNumbers(strings_.add(utf16)));
+                 packWords(position.row, position.column, isMultiline ? multilineCell : generalCell) + packNumbers(strings_.add(utf16)));
     return true;
   }
 
@@ -247,6 +273,7 @@ class WorkbookFormat : public TableFormat {
 
     const std::string rowRange = packNumbers(std::uint32_t(0), std::uint32_t(rowCount));
     appendRecord(records, WorkbookRecord::dimensions, rowRange + packWords(0, table_.columnCount(), 0));
+    appendRowHeights(records);
     records += cells_;
 
     constexpr int selectedWithGridAndHeaders = 0x06B6;
@@ -255,8 +282,22 @@ class WorkbookFormat : public TableFormat {
     appendRecord(records, WorkbookRecord::end);
   }
 
+  // The heights are marked as automatic, so that a spreadsheet adapts them when the user edits the text.
+  void appendRowHeights(std::string& records) const {
+    constexpr int lineHeightInTwips = 255;
+    constexpr int maxHeightInTwips = 8190;
+    constexpr int automaticHeight = 0x0100;
+    for (const auto& [row, lineCount] : lineCounts_) {
+      const int height = std::min(lineCount * lineHeightInTwips, maxHeightInTwips);
+      appendRecord(records, WorkbookRecord::rowInfo, packWords(row, 0, table_.columnCount(), height, 0, 0, automaticHeight, generalCell));
+    }
+  }
+
   SharedStrings strings_;
   std::string cells_;
+
+  // The rows that have a text of several lines, with the number of lines that they must show.
+  std::map<long, int> lineCounts_;
 };
 
 }  // namespace

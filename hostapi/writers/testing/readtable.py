@@ -1,20 +1,26 @@
 #!/usr/bin/python3
 # readtable.py FILE prints the rows of a workbook or a dBase file as independent readers see them: xlrd and dbfread.
+# Behind a text of a workbook that is shown on several lines stands the height of its row in points.
 import sys
 
 import dbfread
 import xlrd
 
 
-def cell_text(cell):
+def cell_text(book, cell, row_height):
     if cell.ctype == xlrd.XL_CELL_DATE:
         moment = xlrd.xldate_as_datetime(cell.value, 0)
         return str(moment.time() if cell.value < 1 else moment)
-    return "" if cell.ctype == xlrd.XL_CELL_EMPTY else repr(cell.value)
+    if cell.ctype == xlrd.XL_CELL_EMPTY:
+        return ""
+    return repr(cell.value) + (f" {row_height}pt" if book.xf_list[cell.xf_index].alignment.text_wrapped else "")
 
 
 def workbook_rows(file):
-    return [[cell_text(cell) for cell in row] for row in xlrd.open_workbook(file).sheet_by_index(0).get_rows()]
+    book = xlrd.open_workbook(file, formatting_info=True)
+    sheet = book.sheet_by_index(0)
+    heights = {row: info.height / 20 for row, info in sheet.rowinfo_map.items()}
+    return [[cell_text(book, cell, heights.get(row)) for cell in sheet.row(row)] for row in range(sheet.nrows)]
 
 
 def dbase_rows(file):
