@@ -78,7 +78,7 @@ class FormatWriter : public TableWriter {
     if (!std::exchange(isWriting_, false) || next_.column != 0 || !format_->finish(next_.row)) return false;
     if (file_) return file_->write(output_) && file_->commit();
 
-    platform::setClipboardData({{platform::CF_TEXT, output_}});
+    platform::setClipboardRows(output_);
     return true;
   }
 

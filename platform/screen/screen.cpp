@@ -17,7 +17,6 @@
 #include <vector>
 
 #include "platform/draw/device.h"
-#include "platform/draw/textlines.h"
 #include "platform/screen/keymap.h"
 #include "platform/screen/x11/clipboard.h"
 #include "platform/screen/x11/deadkeys.h"
@@ -345,10 +344,9 @@ void SdlDisplay::present(Window topLevel, DesktopWindow& desktop) const {
 }
 
 // ---- Clipboard
-// Other programs separate lines by LF, whereas our clipboard text has CR LF.
 
 void SdlDisplay::writeClipboard(const std::string& text) {
-  knownClipboardText_ = withLineBreaks(CodePage::active().toUtf8(text), "\n");
+  knownClipboardText_ = CodePage::active().toUtf8(text);
   SDL_FlushEvent(SDL_CLIPBOARDUPDATE);
   ownsX11Clipboard_ = SDL_SetClipboardText(knownClipboardText_.c_str()) == 0 && usesX11();
 }
@@ -360,7 +358,7 @@ std::optional<std::string> SdlDisplay::readChangedClipboard() {
   if (text == knownClipboardText_) return std::nullopt;
 
   knownClipboardText_ = std::move(text);
-  return withLineBreaks(knownClipboardText_, "\r\n");
+  return knownClipboardText_;
 }
 
 // Under X11, SDL's clipboard event comes only when another program takes the clipboard over from us.

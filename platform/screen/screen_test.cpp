@@ -74,6 +74,13 @@ struct RealScreen : testing::Test {
     closeScreen();
   }
 
+  // Returns the text that another program gets from this one.
+  std::string pasteElsewhere() const {
+    std::future<std::string> text = std::async(std::launch::async, [&] { return server.pasteInOtherProgram(); });
+    eventually([&] { return text.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
+    return text.get();
+  }
+
   XServer server;
   Window form;
 };
@@ -124,11 +131,6 @@ TEST_F(RealScreen, SharesTheClipboardWithOtherPrograms) {
     edit.sendMessage(WM_PASTE);
     return edit.getWindowText();
   };
-  const auto pasteElsewhere = [&] {
-    std::future<std::string> text = std::async(std::launch::async, [&] { return server.pasteInOtherProgram(); });
-    eventually([&] { return text.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
-    return text.get();
-  };
 
   // No event announces these two copies, because this process does not own the clipboard.
   ASSERT_TRUE(server.copyInOtherProgram("first"));
@@ -148,6 +150,18 @@ TEST_F(RealScreen, SharesTheClipboardWithOtherPrograms) {
   ASSERT_TRUE(server.copyInOtherProgram("last"));
   EXPECT_TRUE(eventually([&] { return paste() == "last"; })) << paste();
   EXPECT_EQ(getClipboardData(CF_DIB), std::nullopt);
+}
+
+// A line break in quotes is part of an item, which would otherwise have another value afterwards.
+TEST_F(RealScreen, RowsPassThroughTheClipboardUnchanged) {
+  const std::string copied = "1\t\"a\nb\"\tc\n2\t\"a\r\nb\rc\"\td\n";
+  ASSERT_TRUE(server.copyInOtherProgram(copied));
+  EXPECT_TRUE(eventually([&] { return getClipboardData(CF_TEXT) == copied; })) << getClipboardData(CF_TEXT).value_or("");
+
+  const std::string rows = "3\" pipe\t\"a\r\nb\"\r\n\"\"\"a\"\"\r\nb\"\t\"c\nd\re\"\r\n";
+  setClipboardRows(rows);
+  EXPECT_EQ(getClipboardData(CF_TEXT), rows);
+  EXPECT_EQ(pasteElsewhere(), "3\" pipe\t\"a\r\nb\"\n\"\"\"a\"\"\r\nb\"\t\"c\nd\re\"\n");
 }
 
 // The owner of the clipboard sends such a text in pieces.

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/draw/textlines.h"
 #include "platform/text/foreigntext.h"
 #include "platform/window/windowstate.h"
 
@@ -20,6 +21,30 @@ void importSystemClipboard() {
   hasLostCharacters = !appendForeignText(text, *utf8);
   clipboardContents.clear();
   if (!text.empty()) clipboardContents[CF_TEXT] = std::move(text);
+}
+
+// Replaces the CR LF between the rows of a table, but not the line breaks of items in quotes.
+std::string withLineFeedsBetweenRows(std::string_view rows) {
+  std::string converted;
+  bool isQuotedItem = false;
+  bool isInQuotes = false;
+  char previous = '\n';
+  for (const char character : rows) {
+    const bool beginsItem = !isInQuotes && (previous == '\t' || previous == '\n');
+    if (beginsItem) isQuotedItem = character == '"';
+
+    // Quotes inside an item are doubled, so that the second one of two opens it again.
+    if (isQuotedItem && character == '"') isInQuotes = !isInQuotes;
+    if (isInQuotes || character != '\r') converted += character;
+    previous = character;
+  }
+  return converted;
+}
+
+void storeForThisAndOtherPrograms(std::map<unsigned, std::string> dataByFormat, const std::string& textForOthers) {
+  clipboardContents = std::move(dataByFormat);
+  hasLostCharacters = false;
+  if (currentDisplay()) currentDisplay()->writeClipboard(textForOthers);
 }
 
 std::optional<std::string> storedData(unsigned format) {
@@ -56,9 +81,14 @@ bool isClipboardFormatAvailable(unsigned format) {
 }
 
 void setClipboardData(std::map<unsigned, std::string> dataByFormat) {
-  clipboardContents = std::move(dataByFormat);
-  hasLostCharacters = false;
-  if (currentDisplay()) currentDisplay()->writeClipboard(storedData(CF_TEXT).value_or(""));
+  const auto text = dataByFormat.find(CF_TEXT);
+  const std::string textForOthers = text == dataByFormat.end() ? "" : withLineBreaks(text->second, "\n");
+  storeForThisAndOtherPrograms(std::move(dataByFormat), textForOthers);
+}
+
+void setClipboardRows(std::string rows) {
+  const std::string rowsForOthers = withLineFeedsBetweenRows(rows);
+  storeForThisAndOtherPrograms({{CF_TEXT, std::move(rows)}}, rowsForOthers);
 }
 
 }  // namespace platform

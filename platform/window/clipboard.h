@@ -9,7 +9,8 @@
 
 namespace platform {
 
-// Text in the active code page, with CR LF between lines and without a terminating zero.
+// Text in the active code page, without a terminating zero. What this program copies has CR LF between lines, but the text of another one
+// has its own line breaks, which are mostly LF.
 constexpr unsigned CF_TEXT = 1;
 
 // Both of these formats are a packed device-independent bitmap, so data stored as either can be read as the other.
@@ -35,7 +36,11 @@ std::optional<std::string> textToPaste();
 // Returns whether getClipboardData would return data in this format.
 bool isClipboardFormatAvailable(unsigned format);
 
-// Replaces the whole contents of the clipboard.
+// Replaces the whole contents of the clipboard. Other programs get the text with LF between lines.
 void setClipboardData(std::map<unsigned, std::string> dataByFormat);
+
+// Does the same with a table as CF_TEXT: rows that end with CR LF, and items with tabs between them. Other programs get it with LF between
+// rows. The line breaks of an item in quotes are a part of its value, so they stay as they are.
+void setClipboardRows(std::string rows);
 
 }  // namespace platform

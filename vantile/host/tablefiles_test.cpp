@@ -19,6 +19,7 @@
 #include "platform/storage/testing/storagetools.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/testing/fakedisplay.h"
 #include "vantile/children/lookup.h"
 #include "vantile/host/testing/readitems.h"
 #include "vantile/record/messages.h"
@@ -208,6 +209,31 @@ TEST(Import, AppendsNewModifiedRowsAndKeepsTheCurrentCell) {
   EXPECT_EQ(importInto(fixture, {nullptr, VNIMPORT_CLIPBOARD, 0, 0, 0, 0, 0}), "1: 9,Li \"Bo\",12.5|8,typed,|7,new,");
   EXPECT_EQ(fixture.currentCellName(), "2 name");
   EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+// Passes each copied text back, as another program does that copies the same.
+struct CopyingDisplay : platform::FakeDisplay {
+  void writeClipboard(const std::string& text) override { copiedElsewhere = text; }
+};
+
+TEST(Import, TakesCopiedRowsUnchangedFromAnotherProgram) {
+  const TestTable table{.columns = {{"a", "char(20)", "edit.displayonly=yes"}, {"b", "char(20)", "edit.displayonly=yes"}},
+                        .data = R"('line~nfeed', '3~" pipe', 'both~r~nends', '~r', '~"quoted~"~r~n~n', 'x')"};
+  for (const bool copiesCells : {false, true}) {
+    WindowFixture fixture(table.definition());
+    const CopyingDisplay display;
+    if (copiesCells) {
+      EXPECT_TRUE(fixture.modify("vantile.selected='1/3/a/b'"));
+      fixture.person.press('C', platform::MK_CONTROL);
+    } else {
+      EXPECT_EQ(fixture.send(VNM_SAVEAS, VNSAVE_CLIPBOARD), 3);
+    }
+
+    const VnImportRequest request{nullptr, VNIMPORT_CLIPBOARD, 0, 0, 0, 0, 0};
+    EXPECT_EQ(fixture.send(VNM_IMPORT, 0, param(&request)), 3);
+    for (int row = 1; row <= 3; row++)
+      for (int column = 1; column <= 2; column++) EXPECT_EQ(fixture.item(row + 3, column), fixture.item(row, column)) << copiesCells;
+  }
 }
 
 TEST(Import, ReadsTheRequestedPartOfAText) {

@@ -156,11 +156,12 @@ std::string CellSelection::toText() const {
   return text;
 }
 
+bool CellSelection::isSingleCell() const {
+  return ranges.size() == 1 && ranges[0].topRow() == ranges[0].bottomRow() && ranges[0].columns.size() == 1;
+}
+
 std::string CellSelection::data(VnInstance& vantile, Texts texts) const {
   Evaluation evaluation(vantile, viewOf(vantile));
-
-  // The text of a single cell can be pasted into another one. Several are a table, whose items may not end at their own line breaks.
-  const bool isSingleCell = ranges.size() == 1 && ranges[0].topRow() == ranges[0].bottomRow() && ranges[0].columns.size() == 1;
 
   std::string text;
   std::string_view separator;
@@ -171,7 +172,9 @@ std::string CellSelection::data(VnInstance& vantile, Texts texts) const {
         text += std::exchange(separator, "\t");
         const std::string item =
             texts == Texts::displayed ? shownText(*column.get(), evaluation) : std::string(itemText(*column.get(), evaluation).text);
-        if (isSingleCell) return item;
+        if (isSingleCell()) return item;
+
+        // The items of a table may not end at their own line breaks.
         vm::appendTabSeparatedItem(text, item);
       }
       separator = "\r\n";

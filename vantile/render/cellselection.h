@@ -47,7 +47,10 @@ struct CellSelection {
   // Where a cell displays the text of a code table or a list, `values` are the items behind it.
   enum class Texts { values, displayed };
 
-  // Returns the formatted texts, with a line for each row of each range and tabs between the columns.
+  bool isSingleCell() const;
+
+  // Returns the formatted texts as a table, with a line for each row of each range and tabs between the columns. The text of a single cell
+  // is returned as it is, so that it can be pasted into another one.
   std::string data(VnInstance& vantile, Texts texts) const;
 
   std::vector<CellRange> ranges{};

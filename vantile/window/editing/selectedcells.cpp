@@ -39,11 +39,11 @@ void deselectCells(VnInstance& vantile) {
 }
 
 void copySelectedCells(VnInstance& vantile) {
-  const CellSelection selection = selectedCellsOf(vantile);
-  if (std::ranges::any_of(selection.ranges, &CellRange::hasAllRows) && !fetchAllRows(vantile)) return;
+  if (std::ranges::any_of(selectedCellsOf(vantile).ranges, &CellRange::hasAllRows) && !fetchAllRows(vantile)) return;
 
-  const std::string text = callForeign(vantile, [&] { return selectedCellsOf(vantile).data(vantile, CellSelection::Texts::displayed); });
-  platform::setClipboardData({{platform::CF_TEXT, text}});
+  const CellSelection selection = selectedCellsOf(vantile);
+  const std::string text = callForeign(vantile, [&] { return selection.data(vantile, CellSelection::Texts::displayed); });
+  selection.isSingleCell() ? platform::setClipboardData({{platform::CF_TEXT, text}}) : platform::setClipboardRows(text);
 }
 
 void cutSelectedCellsToRows(VnInstance& vantile) { vantile.state.get<CellSelection>().normalize(viewOf(vantile).rowCount()); }
