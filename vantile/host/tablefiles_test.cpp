@@ -242,7 +242,7 @@ TEST(Import, ReadsTheRequestedPartOfAText) {
     const char* expected;
   } cases[] = {
       {textRequest("1\t\t3\tmore\r2\n4\t\"a\"\t5"), "3: 1,new,3|2,new,|4,a,5"},
-      {textRequest("1\tChief\n2\tNobody\n3\tNobody else"), "-9: 1,Ann,|2,,|3,new,"},
+      {textRequest("1\tChief\n2\tNobody\n3\tNobody else"), "-9: 1,Ann,|2,,|3,,"},
       {textRequest("\n1\r\n\n  \r\n2\t\"\"\n\r\n\x1A"), "2: 1,new,|2,,"},
       {textRequest("1\r\n2\r\n\x1A\x1A\r\n"), "2: 1,new,|2,new,"},
       {textRequest("1\t\"A\" size\n2\t3\" pipe"), R"(2: 1,"""A"" size",|2,3" pipe,)"},
@@ -385,9 +385,11 @@ TEST(Import, AsksWhetherToGoOnAfterARefusedItem) {
   WindowFixture fixture(importedTable);
   fixture.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_NOMESSAGE; });
   for (const int button : {platform::IDYES, platform::IDYES, platform::IDNO}) fixture.person.answer(button);
-  EXPECT_EQ(importInto(fixture, textRequest("x\tfar too long\t1\n13\tb\t2\n4\tc\t3")), "-9: ,new,1|13,b,");
+  const VnImportRequest behindHeadings{"No\tName\nx\tfar too long\t1\n13\tb\t2\n4\tc\t3", VNIMPORT_STRING, 2, 0, 0, 0, 0};
+  EXPECT_EQ(importInto(fixture, behindHeadings), "-9: ,,1|13,b,");
+  EXPECT_EQ(itemOrNull(fixture, 1, 3), "null") << "Nobody has written the initial value.";
   EXPECT_NE(fixture.owner->log.find("ITEMERROR (2, sal, 2)"), std::string::npos) << fixture.owner->log;
-  EXPECT_EQ(fixture.person.modals.at(2).text, "Item validation error on IMPORT.  Continue IMPORT?");
+  EXPECT_EQ(fixture.person.modals.at(2).text, "Item validation error on IMPORT.  Continue IMPORT?\n\nRow 3, column sal");
 
   fixture.send(VNM_RESET);
   fixture.modify("vantile.nouserprompt=yes");

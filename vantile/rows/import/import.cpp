@@ -38,6 +38,8 @@ namespace vn {
 
 namespace {
 
+constexpr Message placeOfRefusedItem = Message(314);
+
 // The items for which the truth values of a dBase file stand in a column.
 struct TruthItems {
   std::string whenTrue;
@@ -114,9 +116,12 @@ std::string_view itemOfTruthValue(const ImportTarget& target, std::string_view l
   return falseLetters.find(letter.front()) != falseLetters.npos ? std::string_view(target.truthItems->whenFalse) : "";
 }
 
-bool userWantsToContinue(VnInstance& vantile) {
+// `sourceRow` is the number of the row in the source, counted from 1.
+bool userWantsToContinue(VnInstance& vantile, long sourceRow, int column) {
   using namespace platform;
-  return showMessageBox(vantile, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
+  const std::string place = message(placeOfRefusedItem, {sourceRow, columnReference(vantile, column).object});
+  const std::string question = message(Message::importValidationError) + "\n\n" + place;
+  return showMessageBox(vantile, question, MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
 }
 
 // Turns rows of a source into rows of the Vantile.
@@ -129,6 +134,7 @@ class RowImporter {
       : vantile_(vantile),
         translateListedText_(translateListedText),
         rows_(viewOf(vantile).rows),
+        sourceRow_(request.firstRow - 1),
         skippedItems_(request.firstColumn - 1),
         targets_(importTargets(vantile, request)),
         texts_(vantile.table->columns.size()) {
@@ -139,6 +145,7 @@ class RowImporter {
 
   // Imports the current row of the source. Returns false if the import must end; the row then stays as far as it has come.
   bool importRow(ImportSource& source) {
+    sourceRow_++;
     cells_ = initialCells_;
     appendedRow_.reset();
     for (int skipped = 0; skipped < skippedItems_ && source.nextItem();) skipped++;
@@ -230,9 +237,12 @@ class RowImporter {
     appendRowOnce();
     const auto* const object = cast<VnColumnObject>(columnAt(vantile_, target.column)->object);
     const ValidatedText validated = validateText(vantile_, entered, *findAppendedRow(), target.column, object);
-    if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile_)) return false;
+    if (validated.outcome == ValidatedText::changed) return store(target, cellOf(validated.value));
 
-    return validated.outcome == ValidatedText::changed ? store(target, cellOf(validated.value)) : findAppendedRow().has_value();
+    // The initial value in place of a refused item would be saved, though nobody has written it.
+    const bool isRejected = validated.outcome == ValidatedText::rejected;
+    if (isRejected && !(store(target, Cell()) && userWantsToContinue(vantile_, sourceRow_, target.column))) return false;
+    return findAppendedRow().has_value();
   }
 
   void appendRowOnce() {
@@ -247,6 +257,10 @@ class RowImporter {
   VnInstance& vantile_;
   const ListTranslation translateListedText_;
   const std::shared_ptr<Rows> rows_;
+
+  // The number of the current row in the source.
+  long sourceRow_;
+
   const int skippedItems_;
   const std::vector<ImportTarget> targets_;
 
@@ -280,7 +294,7 @@ bool importCriterion(VnInstance& vantile, const std::string& item, long row, int
   const std::optional<std::string> value = translateListedText(vantile, column, item);
   const EnteredItem entered{.text = value.value_or(item), .isRefused = !value};
   const ValidatedText validated = validateText(vantile, entered, row, column, nullptr);
-  if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile)) return false;
+  if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile, row + 1, column)) return false;
 
   if (validated.outcome == ValidatedText::changed) storeItem(vantile, row, column, validated.value);
   return isInQueryMode(vantile) && row < viewOf(vantile).rowCount();
