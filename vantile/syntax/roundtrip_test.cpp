@@ -3,16 +3,19 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <random>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <variant>
+#include <vector>
 
 #include "vantile/record/objects.h"
 #include "vantile/record/table.h"
 #include "vantile/syntax/compiler.h"
+#include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/writer.h"
 
 namespace vn {
@@ -227,6 +230,36 @@ TEST(RoundTrip, PreservesEveryPropertyOfEveryObject) {
         const std::string phrase = property.name + (property.name == "sourcenames" ? " = " : "=");
         EXPECT_NE(text.find(phrase), std::string::npos) << phrase;
       }
+}
+
+// Saved definitions also contain the properties that are otherwise left out.
+TEST(RoundTrip, EveryPropertyOfEveryStatementCanBeWritten) {
+  struct Statement {
+    const PropertyTable& table;
+    std::function<std::shared_ptr<Record>()> construct;
+  };
+  std::vector<Statement> statements{
+      {vantileProperties(), std::make_shared<VnInstance>}, {tableProperties(), std::make_shared<VnTable>},
+      {columnProperties(), std::make_shared<VnColumn>},    {groupProperties(), std::make_shared<VnGroup>},
+      {sparseProperties(), std::make_shared<VnInstance>},  {htmlTableProperties(), std::make_shared<VnHtmlTable>},
+      {htmlGenProperties(), std::make_shared<VnHtmlGen>},
+  };
+  for (const VnBand::Kind kind : {VnBand::header, VnBand::footer, VnBand::detail, VnBand::summary})
+    statements.push_back({bandProperties(kind), [kind] { return std::make_shared<VnBand>(kind); }});
+  for (int type = 0; type < int(objectTypeCount); ++type)
+    statements.push_back({propertiesOf(VnObjectType(type)), [type] { return makeObject(VnObjectType(type)); }});
+
+  const VnInstance vantile;
+  for (const auto& [table, construct] : statements)
+    for (const PropertyTable::Entry& property : table.entries()) {
+      const std::shared_ptr<Record> statement = construct();
+      property.visitMember([&](auto member) { NonDefaultValue{property}(property.holderIn(*statement, IfAbsent::create)->*member); });
+      const bool isWritten = !property.options.has(PropertyFlag::ignored) && !property.options.writeCondition &&
+                             !hasDefaultValue(property, *statement) && formatProperty(vantile, property, *statement);
+      std::string text;
+      writeProperties(text, vantile, table, *statement, WrittenProperties::all);
+      EXPECT_TRUE(!isWritten || text.find(property.name) != std::string::npos) << property.name;
+    }
 }
 
 TEST(RoundTrip, DamagedTextIsRefusedOrPreserved) {

@@ -81,9 +81,10 @@ constexpr PropertyOptions writtenInStyle = writtenIf([](const VnInstance& vantil
   return ((vantile.processing == Style) || ...);
 });
 
-// Builds the table for the record T, whose initial member values become the defaults. `commonOptions` apply to all rows.
+// Builds the table for the record T, whose initial member values become the defaults. `commonOptions` apply to all rows, and give a write
+// pattern to those that have none of their own.
 template <class T, std::size_t Size>
-PropertyTable makeTable(const PropertyOf<T> (&rows)[Size], const PropertyOptions& commonOptions = {}) {
+PropertyTable makeTable(const PropertyOf<T> (&rows)[Size], const PropertyOptions& commonOptions = blanksAround) {
   T prototype;
   return {rows, prototype, commonOptions};
 }
