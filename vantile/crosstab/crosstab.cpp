@@ -128,7 +128,7 @@ void fitCellToColumn(Cell& cell, VnColumnType type) {
   if (type.type != VnValueType::decimal) {
     if (cell.isDecimal()) cell = cell.number();
   } else if (cell.isDecimal()) {
-    cell = cell.decimal().rescaled(type.size).value_or(cell.decimal());
+    cell = roundToPlaces(cell.decimal(), type.size);
   } else if (!cell.isNull()) {
     const std::optional<DbValue> rounded = numberValue(cell.number(), type);
     if (rounded) cell = cellOf(*rounded);

@@ -224,6 +224,26 @@ TEST(HostItems, DecimalIsSetFromItsSixteenBytes) {
   EXPECT_EQ(fixture.item(1, taxColumn), "-123.45");
 }
 
+// Otherwise a sum would change when the rows are saved.
+TEST(HostItems, DecimalsAreRoundedToThePlacesOfTheirColumn) {
+  const struct {
+    const char* decimal;
+    const char* type;
+    const char* item;
+  } cases[] = {
+      {"12.345", "decimal(2)", "12.35"}, {"-1.005", "decimal(2)", "-1.01"}, {"7.5", "decimal(0)", "8"}, {"1.5", "decimal(3)", "1.5"}};
+  for (const auto& [decimal, type, item] : cases) {
+    const WindowFixture fixture(TestTable{.columns = {{"x", type}}, .data = "null"}.definition());
+    const VnWindow window = fixture.window.id();
+    EXPECT_EQ(vnSetItemDecimal(window, 1, 1, Decimal::parse(decimal)->toBytes().data()), VN_DONE);
+    EXPECT_EQ(fixture.item(1, 1), item) << decimal;
+
+    const WindowFixture source(TestTable{.columns = {{"x", "decimal(4)"}}, .data = decimal}.definition());
+    EXPECT_EQ(vnRowsMove(source.window.id(), 1, 1, VNB_PRIMARY, window, 0, VNB_PRIMARY, VN_ROWS_COPY), VN_DONE);
+    EXPECT_EQ(fixture.item(2, 1), item) << "a copy of " << decimal;
+  }
+}
+
 TEST(HostItems, CharColumnOfLengthZeroHasNoLimit) {
   const WindowFixture fixture(TestTable{.columns = {{.name = "note", .type = "char(0)"}}, .data = "null"}.definition());
   EXPECT_EQ(vnSetItemString(fixture.window.id(), 1, 1, "any length"), VN_DONE);

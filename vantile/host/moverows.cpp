@@ -9,6 +9,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 
 using namespace vn;
 
@@ -48,6 +49,15 @@ bool commonColumnsMatch(const VnTable& a, const VnTable& b) {
   return true;
 }
 
+// Rounds decimals where the target has other places than the source. The copy of a row within a Vantile keeps all that was retrieved.
+void roundToColumns(std::vector<Cell>& values, const VnTable& source, const VnTable& target) {
+  for (std::size_t i = 0; i < std::min(source.columns.size(), target.columns.size()); i++) {
+    const VnColumnType type = target.columns[i].type;
+    const bool hasOtherPlaces = type.type == VnValueType::decimal && type.size != source.columns[i].type.size;
+    if (hasOtherPlaces && values[i].isDecimal()) values[i] = roundToPlaces(values[i].decimal(), type.size);
+  }
+}
+
 // The copies are new rows with documents of their own.
 void insertCopies(const MoveSource& source, const MoveTarget& target) {
   const Rows& sourceRows = *viewOf(source.vantile).rows;
@@ -56,6 +66,7 @@ void insertCopies(const MoveSource& source, const MoveTarget& target) {
   for (long row = source.first; row < source.end; row++) {
     std::vector<Cell> values = sourceRows.values(sourceRows.row(row, source.buffer));
     values.resize(std::size_t(targetRows.columnCount()));
+    roundToColumns(values, *source.vantile.table, *target.vantile.table);
     targetRows.append(values, Row::isNew | Row::modified);
   }
   targetRows.move(Rows::primary, firstCopy, targetRows.count(), target.buffer, target.before);

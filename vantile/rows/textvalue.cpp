@@ -44,9 +44,6 @@ bool cutsOffFraction(VnValueType type, NumberParsing parsing) { return parsing =
 // A double holds all decimals with fewer units than this.
 constexpr std::uint64_t exactUnits = 1'000'000'000'000'000;
 
-// Rounds a decimal to the places of its column. A number that has no room for all their zeros keeps its own places, as in retrieved rows.
-Decimal roundToPlaces(const Decimal& number, int places) { return number.rescaled(places).value_or(number); }
-
 // Rounds a decimal to the places of its column. But a typed fraction is refused where there are none, as in other columns of whole numbers.
 std::optional<Decimal> fitDecimal(const Decimal& typed, int places, NumberParsing parsing) {
   const Decimal rounded = roundToPlaces(typed, places);
@@ -223,6 +220,8 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
   return isNumber ? fitNumber(*value, type, parsing) : value;
 }
 
+Decimal roundToPlaces(const Decimal& number, int places) { return number.rescaled(places).value_or(number); }
+
 std::optional<DbValue> numberValue(double number, VnColumnType type) {
   if (type.type == VnValueType::decimal) {
     const std::optional<Decimal> decimal = exactDecimal(number);
@@ -258,6 +257,9 @@ bool fitToColumn(DbValue& value, VnColumnType type) {
   // A length of 0 means that there is no limit.
   auto* const text = std::get_if<std::string>(&value);
   if (text && type.size > 0) text->resize(truncateText(*text, std::size_t(type.size)).size());
+
+  auto* const decimal = std::get_if<Decimal>(&value);
+  if (decimal && type.type == VnValueType::decimal) *decimal = roundToPlaces(*decimal, type.size);
 
   auto* const dateTime = std::get_if<VnDateTime>(&value);
   if (dateTime) *dateTime = restrictToType(type.type, *dateTime);

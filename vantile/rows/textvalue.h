@@ -49,6 +49,9 @@ struct ShownItem {
 std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type,
                                        NumberParsing parsing = NumberParsing::strict);
 
+// Rounds a decimal to the places of its column. A number that has no room for all their zeros keeps its own places, as in retrieved rows.
+Decimal roundToPlaces(const Decimal& number, int places);
+
 // Returns the number as a value of a numeric column: without its fraction for long and ulong, and rounded to the column's places for
 // decimal. Returns nullopt if the column cannot hold it.
 std::optional<DbValue> numberValue(double number, VnColumnType type);
@@ -59,7 +62,8 @@ std::string rawText(const Cell& value, VnValueType type);
 // Returns the decimal with the shortest digits that denote the number, or nullopt if a Decimal cannot hold that many.
 std::optional<Decimal> exactDecimal(double number);
 
-// Drops what the column cannot hold: the end of a long text, the time of a date, the date of a time. Returns false for an invalid value.
+// Drops what the column cannot hold: the end of a long text, the time of a date, the date of a time, and by rounding the decimals beyond
+// its places. Returns false for an invalid value.
 bool fitToColumn(DbValue& value, VnColumnType type);
 
 }  // namespace vn
