@@ -212,8 +212,9 @@ enum VnMessage {
   /* Returns the number of the current column, or 0. With a nonzero wParam it returns the column's name; free it with vnStgFree. */
   VNM_GETCOLUMN = 1314,
 
-  /* These move the current cell and scroll it into view. Each returns the first visible row. */
-  VNM_SCROLLTOROW = 1315, /* lParam is the row. */
+  /* These move the current cell and scroll it into view. Each returns the first visible row. All but
+     VNM_SCROLLTOROW can skip rows in which nothing can be edited. */
+  VNM_SCROLLTOROW = 1315, /* lParam is the row, which becomes the current one also if nothing in it can be edited. */
   VNM_SCROLLNEXTROW = 1316,
   VNM_SCROLLPRIORROW = 1317,
   VNM_SCROLLNEXTPAGE = 1318,
@@ -776,7 +777,7 @@ int vnSetItemLong(VnWindow window, int row, int column, const int32_t* value);
 int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
 
 /* A 16-byte decimal consists of little-endian numbers: 2 bytes for the sign (1 if negative, else 0), 2 for the number of places, and 8
-   for the digits as a whole number. The last 4 bytes are zero. */
+   for the digits as a whole number. The last 4 bytes are zero. An item takes it rounded to the places of its column. */
 
 /* Sets an item of any type but blob from a text, which is read as if the user had typed it: it may be a value or what the column's list
    displays for it, and must fit the column's type, length and validation rule. What the edit style demands of the user does not bind the
@@ -908,8 +909,8 @@ enum VnRowsMoveMode { VN_ROWS_MOVE = 1, VN_ROWS_COPY = 2 };
 
 /* Moves or copies the rows `first` to `last` in front of row `before`, or to the end if it is 0; `mode` is a VnRowsMoveMode. Copies and
    rows from another Vantile are new and modified. A row that is moved to another Vantile stays in the database of the first: copy it, and
-   delete it there with VNM_DELETEROW, if it has to go. Returns VN_DONE, VNE_BADROW, VNE_COLUMNSDIFFER or, for crosstabs, VNE_BADARGUMENT.
- */
+   delete it there with VNM_DELETEROW, if it has to go. Decimals get the places of their new columns. Returns VN_DONE, VNE_BADROW,
+   VNE_COLUMNSDIFFER or, for crosstabs, VNE_BADARGUMENT. */
 int vnRowsMove(VnWindow from, int first, int last, int fromBuffer, VnWindow to, int before, int toBuffer, int mode);
 
 /* Recalculates the groups and their totals, and sorts the groups that have a sort order. Call it after changing rows. */
@@ -918,8 +919,8 @@ int vnGroupCalc(VnWindow window);
 /* Stores the current row and column; 0 means that there is none. */
 int vnGetCurrentRowCol(VnWindow window, int* row, int* column);
 
-/* Makes a cell the current one. Returns VNE_FAILED if the text being typed is rejected, the owner refuses, or the cell is not editable.
-   This does not scroll, unless the window shows only one record; VNM_SCROLLTOROW brings the row into view. */
+/* Makes a cell the current one. Returns VNE_FAILED, and does not move, if the text being typed is rejected, the owner refuses, or the cell
+   is not editable. This does not scroll, unless the window shows only one record; VNM_SCROLLTOROW brings the row into view. */
 int vnSetCurrentRowCol(VnWindow window, int row, int column);
 
 /* Sets the height of the rows `first` to `last`, in the units of the definition. A height of 0 hides them. */

@@ -27,7 +27,7 @@ extern "C" {
 /* The results that most functions share. */
 enum BgrResult {
   BGR_DONE = 0,
-  BGR_UNCHANGED = 1, /* The setting had that value already, or does not apply. */
+  BGR_UNCHANGED = 1, /* The type, color or pattern was the same already, or the setting does not apply. Other setters return BGR_DONE. */
   BGR_CLAMPED = 1,   /* The value was out of range, and the nearest limit was stored. */
   BGR_FAILED = -1,
   BGR_NO_SERIES = -2, /* Only from the functions that say so. */

@@ -231,10 +231,6 @@ bool goOnInItem(VnInstance& vantile, const TypedItem& item) {
   return false;
 }
 
-CellPosition focusableCellFrom(VnInstance& vantile, const CellPosition& start) {
-  return findFocusableCell(vantile, start, CellOrder::forward).value_or(CellPosition{start.row, nullptr});
-}
-
 void moveToFirstCell(VnInstance& vantile) {
   if (viewOf(vantile).rowCount() == 0) return;
 
@@ -345,7 +341,7 @@ std::optional<Rect> currentCellRect(VnInstance& vantile) {
 }
 
 bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
-  if (focusableCellFrom(vantile, wanted) == currentCell(vantile)) {
+  if (wanted == currentCell(vantile)) {
     confirmCurrentCell(vantile);
     return true;
   }
@@ -353,9 +349,9 @@ bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
   const TrackedCell tracked(vantile, wanted);
   if (!leaveCurrentCell(vantile)) return false;
 
-  // The value that was just stored may have protected or released cells, so the search is repeated.
+  // This comes last because the value that was just stored may have protected or released the cell.
   const std::optional<CellPosition> cell = tracked.findForMove(vantile);
-  return cell && setCurrentCell(vantile, focusableCellFrom(vantile, *cell));
+  return cell && canHaveFocus(vantile, *cell) && setCurrentCell(vantile, *cell);
 }
 
 bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred, MoveCause cause) {

@@ -31,11 +31,12 @@ std::optional<Rect> currentCellRect(VnInstance& vantile);
 // current row.
 enum class MoveCause { choice, necessity };
 
-// Accepts the typed text and makes `wanted` the current cell or, if that cannot have the focus, the next cell that can. Returns false if
-// the text is rejected, the owner refuses, or the owner removes the cell meanwhile. The window does not scroll.
+// Accepts the typed text and makes `wanted` the current cell. Returns false if the text is rejected, the owner refuses, the owner removes
+// the cell meanwhile, or the cell cannot have the focus. The window does not scroll.
 bool moveToCell(VnInstance& vantile, const CellPosition& wanted);
 
-// Like moveToCell, but exactly `row` becomes current. The column is chosen as focusableCellInRow does.
+// Like moveToCell, but for a row, which becomes current even if none of its cells can have the focus. The column is chosen as
+// focusableCellInRow does.
 bool moveToRow(VnInstance& vantile, long row, VnColumnObject* preferred, MoveCause cause = MoveCause::choice);
 
 // Like moveToRow, for a move that nobody has chosen, and that the user may not have asked for (see isTypingElsewhere).

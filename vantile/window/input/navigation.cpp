@@ -67,18 +67,18 @@ class TargetFinder {
       case NavigationAction::nextColumn:
         return inAdjacentColumn(CellOrder::forward);
       case NavigationAction::firstColumn:
-        return fromEndOfLine(originRow(), CellOrder::forward).value_or(originCell());
+        return endOfLine(originRow(), CellOrder::forward).value_or(originCell());
       case NavigationAction::lastColumn:
-        return fromEndOfLine(originRow(), CellOrder::backward).value_or(originCell());
+        return endOfLine(originRow(), CellOrder::backward).value_or(originCell());
       case NavigationAction::firstRow:
         return fromEndOfLine(0, CellOrder::forward).value_or(CellPosition{0, nullptr});
       case NavigationAction::lastRow:
         return fromEndOfLine(lastRow_, CellOrder::backward).value_or(CellPosition{lastRow_, nullptr});
       case NavigationAction::priorPage:
       case NavigationAction::nextPage:
-        return inRow(firstRowInSight(argument) + origin_.row - origin_.firstRowOfLine());
+        return inPage(argument);
       case NavigationAction::toRow:
-        return inRow(std::max(argument, 1L) - 1, /*returnsUser=*/true);
+        return inRow(std::max(argument, 1L) - 1);
       case NavigationAction::toColumn:
         return inColumn(int(argument));
       case NavigationAction::ensureVisible:
@@ -124,23 +124,44 @@ class TargetFinder {
     return findFocusableCell(vantile_, cellInLine(line, stop), order);
   }
 
-  // The column stays the same if possible, or is that in which the user has been in this row. When no cell from there on can have the
-  // focus, the row becomes current nevertheless.
-  CellPosition inRow(long wantedRow, bool returnsUser = false) const {
-    const long row = std::clamp(wantedRow, 0L, lastRow_);
-    VnColumnObject* const objectOfUser = returnsUser ? objectOfUserIn(vantile_, row) : nullptr;
-    VnColumnObject* object = objectOfUser ? objectOfUser : origin_.object;
-    if (object && rowsPerLine(vantile_) > 1) object = findTabStop(vantile_, row, origin_.column());
+  // Like `fromEndOfLine`, but never leads to another line.
+  std::optional<CellPosition> endOfLine(long row, CellOrder order) const {
+    const std::optional<CellPosition> cell = fromEndOfLine(row, order);
+    return cell && cell->firstRowOfLine() == row - row % rowsPerLine(vantile_) ? cell : std::nullopt;
+  }
 
-    const std::optional<CellPosition> cell = findFocusableCell(vantile_, {row, object}, CellOrder::forward);
-    return cell ? *cell : focusableCellInRow(vantile_, row, object);
+  // Returns the next row, beginning with `row` itself, that has not been hidden by a height of 0. If there is none, `row` stands in.
+  long shownRowFrom(long row) const {
+    const View& view = viewOf(vantile_);
+    long shown = row;
+    while (shown <= lastRow_ && view.customHeight(shown - shown % rowsPerLine(vantile_)) == 0) shown++;
+    return shown <= lastRow_ ? shown : row;
+  }
+
+  // A row that is named becomes current even if none of its cells can have the focus, because whoever named it may delete it next. The
+  // column stays the same if possible, or is that in which the user has been in this row.
+  CellPosition inRow(long wantedRow) const {
+    const long row = std::clamp(wantedRow, 0L, lastRow_);
+    VnColumnObject* const objectOfUser = objectOfUserIn(vantile_, row);
+    return focusableCellInRow(vantile_, row, objectOfUser ? objectOfUser : origin_.object);
+  }
+
+  // The user can go on typing in the first row of the page that lets him. No row out of sight becomes current.
+  CellPosition inPage(long pageTop) const {
+    const long first = std::clamp(firstRowInSight(pageTop) + origin_.row - origin_.firstRowOfLine(), 0L, lastRow_);
+    const long end = std::min(screenLayout(vantile_)->visibleRowsFrom(pageTop).end, lastRow_ + 1);
+    for (long row = first; row < end; row++) {
+      if (const CellPosition cell = focusableCellInRow(vantile_, row, origin_.object); cell.object) return cell;
+    }
+    return focusableCellInRow(vantile_, shownRowFrom(first), origin_.object);
   }
 
   CellPosition inColumn(int column) const {
     if (column == origin_.column()) return originCell();
 
     const CellPosition wanted{originRow(), findTabStop(vantile_, originRow(), column)};
-    return findFocusableCell(vantile_, wanted, CellOrder::forward).value_or(originCell());
+    const std::optional<CellPosition> cell = findFocusableCell(vantile_, wanted, CellOrder::forward);
+    return cell && cell->row == wanted.row ? *cell : originCell();
   }
 
   VnInstance& vantile_;

@@ -281,6 +281,59 @@ TEST(Navigation, MovesOnlyRowWithoutColumnObjects) {
   }
 }
 
+// Whoever names a row may delete the current one next.
+TEST(Navigation, LeadsToTheNamedRowAlsoIfNothingInItCanBeEdited) {
+  constexpr int startRow = 4;
+  constexpr int hiddenRow = 5;
+  const struct {
+    const char* name;
+    std::function<void(WindowFixture&)> move;
+    const char* cell;
+    const char* rest;
+  } cases[] = {
+      {"row 3", [](WindowFixture& fixture) { fixture.send(VNM_SCROLLTOROW, 0, 3); }, "3 -", "124567"},
+      {"hidden row", [](WindowFixture& fixture) { fixture.send(VNM_SCROLLTOROW, 0, hiddenRow); }, "5 -", "123467"},
+      {"column of a protected row",
+       [](WindowFixture& fixture) {
+         fixture.send(VNM_SCROLLTOROW, 0, 3);
+         fixture.send(VNM_SCROLLFIRSTCOLUMN);
+         fixture.send(VNM_SCROLLTOCOLUMN, 1);
+       },
+       "3 -", "124567"},
+      {"protected cell", [](WindowFixture& fixture) { EXPECT_EQ(vnSetCurrentRowCol(fixture.window.id(), 3, 1), VNE_FAILED); }, "4 a",
+       "123567"},
+      {"hidden cell", [](WindowFixture& fixture) { EXPECT_EQ(vnSetCurrentRowCol(fixture.window.id(), hiddenRow, 1), VNE_FAILED); }, "4 a",
+       "123567"},
+  };
+  const TestTable table{{{"a", "long", "protect='0~tif(a in (1, 3, 7), 1, 0)'"}}, numbersUpTo(7)};
+  for (const auto& [name, move, cell, rest] : cases) {
+    WindowFixture fixture(table.definition());
+    vnSetDetailHeight(fixture.window.id(), hiddenRow, hiddenRow, 0);
+    ASSERT_EQ(vnSetCurrentRowCol(fixture.window.id(), startRow, 1), VN_OK);
+    move(fixture);
+    EXPECT_EQ(fixture.currentCellName(), cell) << name;
+
+    fixture.send(VNM_DELETEROW);
+    std::string left;
+    for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) left += fixture.item(row, 1);
+    EXPECT_EQ(left, rest) << name;
+  }
+}
+
+// Otherwise a button could delete another record than the one that a form displays.
+TEST(Navigation, PageKeysNeverLeadToARowOutOfSight) {
+  for (const int rowHeight : {20, 200}) {
+    const TestTable table{{{"a", "long", "protect='0~tif(a > 1 and a < 58, 1, 0)'"}}, numbersUpTo(60), rowHeight};
+    WindowFixture fixture(table.definition(), {400, 200}, VNS_VSCROLL);
+    for (const int key : {VK_NEXT, VK_NEXT, VK_NEXT, VK_PRIOR}) {
+      fixture.person.press(key);
+      const int row = int(fixture.send(VNM_GETROW));
+      EXPECT_GE(row, std::stoi(fixture.describe("vantile.firstrowonpage"))) << rowHeight;
+      EXPECT_LE(row, std::stoi(fixture.describe("vantile.lastrowonpage"))) << rowHeight;
+    }
+  }
+}
+
 TEST(Navigation, ScrollsHorizontallyToCellInHiddenRow) {
   WindowFixture fixture(TestTable{{{"a"}, {"b", "long", "x='900'"}}, numbersUpTo(60)}.definition(), {400, 101});
   vnSetCurrentRowCol(fixture.window.id(), 5, 1);
