@@ -188,15 +188,21 @@ bool takeTimeField(DateScanner& scanner, int limit, std::uint8_t& field) {
   return !digits.empty() && digits.size() <= 2 && number < limit;
 }
 
-bool takeOptionalSeconds(DateScanner& scanner, WrittenDateTime& written) {
+// `written` gets what follows the minutes. `hoursAndMinutes` is the text before that.
+bool takeOptionalSeconds(DateScanner& scanner, std::string_view hoursAndMinutes, WrittenDateTime& written) {
   VnDateTime& value = written.value;
+  const bool hasPointBetweenParts = hoursAndMinutes.find('.') != hoursAndMinutes.npos || scanner.rest().starts_with('.');
   if (!takeTimeSeparator(scanner)) return true;
   if (!takeTimeField(scanner, secondsPerMinute, value.second)) return false;
   written.smallestUnit = DateUnit::second;
-  if (!takeTimeSeparator(scanner) && !scanner.take('.')) return true;
+
+  // Behind a separator, the fourth number can be the seconds of 1:07:34:13, which begins with a day. Only six digits are surely a fraction.
+  const bool hasDecimalPoint = !hasPointBetweenParts && scanner.take('.');
+  if (!hasDecimalPoint && !takeTimeSeparator(scanner)) return true;
 
   std::string fraction(scanner.takeDigits());
-  if (fraction.empty() || fraction.size() > microsecondDigits) return false;
+  const bool isClear = hasDecimalPoint ? !fraction.empty() : fraction.size() == microsecondDigits;
+  if (!isClear || fraction.size() > microsecondDigits) return false;
   written.smallestUnit = fractionUnit(fraction.size());
   fraction.resize(microsecondDigits, '0');
   value.microseconds = static_cast<std::uint32_t>(parseLeadingInteger(fraction));
@@ -219,8 +225,11 @@ bool takeOptionalAmPm(DateScanner& scanner, VnDateTime& value) {
 bool takeTime(DateScanner& scanner, WrittenDateTime& written) {
   VnDateTime& value = written.value;
   written.smallestUnit = DateUnit::minute;
-  return takeTimeField(scanner, hoursPerDay, value.hour) && takeTimeSeparator(scanner) &&
-         takeTimeField(scanner, minutesPerHour, value.minute) && takeOptionalSeconds(scanner, written) && takeOptionalAmPm(scanner, value);
+  const std::string_view text = scanner.rest();
+  const bool hasMinutes =
+      takeTimeField(scanner, hoursPerDay, value.hour) && takeTimeSeparator(scanner) && takeTimeField(scanner, minutesPerHour, value.minute);
+  const std::string_view hoursAndMinutes = text.substr(0, text.size() - scanner.rest().size());
+  return hasMinutes && takeOptionalSeconds(scanner, hoursAndMinutes, written) && takeOptionalAmPm(scanner, value);
 }
 
 std::optional<WrittenDateTime> takeDateTime(DateScanner& scanner, DateKind kind, DateOrder order) {

@@ -62,7 +62,7 @@ TEST(ParseDateTime, AcceptsTheUsualNotations) {
                                });
   expectParsed(DateKind::time, {
                                    {"9:05", "09:05:00.000000"},
-                                   {"10:30:00:25", "10:30:00.250000"},
+                                   {"10:30:00.25", "10:30:00.250000"},
                                    {"06:05:04:007000", "06:05:04.007000"},
                                    {"14:5:0.0", "14:05:00.000000"},
                                    {"1:05 pm", "13:05:00.000000"},
@@ -98,6 +98,42 @@ TEST(ParseDateTime, TakesThePointAtTheEndOfTheShortDate) {
     EXPECT_TRUE(isRead(text)) << text;
     EXPECT_TRUE(isRead((std::string(text) + " 10:15").c_str(), DateKind::dateTime)) << text;
     EXPECT_FALSE(isRead((std::string(text) + ".").c_str())) << text;
+  }
+}
+
+// The fourth number of 1:07:34:13 can be seconds behind a day, or frames of a film. The engine itself writes fractions with six digits.
+TEST(ParseDateTime, RefusesAFourthNumberThatMayBeNoFraction) {
+  const struct {
+    const char* settings;
+    const char* text;
+    const char* time;
+  } cases[] = {
+      {"", "1:07:34:13", "none"},
+      {"", "14:46:2:7", "none"},
+      {"", "14:46:02:123", "none"},
+      {"", "14:46:02:", "none"},
+      {"", "14:46:02:7 pm", "none"},
+      {"", "14:46:02.7", "14:46:02.700000"},
+      {"", "2:46:02.7 pm", "14:46:02.700000"},
+      {"", "14:46:02:700000", "14:46:02.700000"},
+      {"", "14:46:02:7000000", "none"},
+      {"sTime=.\n", "1.07.34.13", "none"},
+      {"sTime=.\n", "1:07.34.13", "none"},
+      {"sTime=.\n", "1.07:34.13", "none"},
+      {"sTime=.\n", "1:07:34.13", "01:07:34.130000"},
+      {"sTime=.\n", "01.07.34.130000", "01:07:34.130000"},
+      {"sTime=h\n", "1h07h34h13", "none"},
+  };
+  for (const auto& [settings, text, time] : cases) {
+    const ScopedUserLocale locale(settings);
+    const std::string day = "2026-09-04 ";
+    for (const bool isTyped : {true, false}) {
+      const auto parse = [isTyped](const std::string& source, DateKind kind) {
+        return dateTimeToText(isTyped ? parseDateTime(UserText(source), kind) : parseDateTime(ProgramText(source), kind));
+      };
+      EXPECT_EQ(parse(text, DateKind::time), time) << settings << text;
+      EXPECT_EQ(parse(day + text, DateKind::dateTime), time == std::string("none") ? time : day + time) << settings << text;
+    }
   }
 }
 
@@ -137,7 +173,7 @@ TEST(DateArithmetic, CountsDaysAcrossMonthsAndCenturies) {
   EXPECT_EQ(dateTimeToText(addDays(leapDay, 9999999)), "none");
   EXPECT_EQ(differenceInDays(leapDay, *makeDateTime(1899, 12, 30)), 45351);
   EXPECT_EQ(differenceInDays(leapDay, *parseDateTime(UserText("10:30"), DateKind::time)), 0);
-  EXPECT_EQ(differenceInSeconds(*parseDateTime(UserText("0:00:59:9"), DateKind::time), leapDay), 59 - (6 * 3600 + 5 * 60 + 4));
+  EXPECT_EQ(differenceInSeconds(*parseDateTime(UserText("0:00:59.9"), DateKind::time), leapDay), 59 - (6 * 3600 + 5 * 60 + 4));
   EXPECT_EQ(dayName(dayOfWeek(leapDay)), "Thursday");
   EXPECT_EQ(dayOfYear(leapDay), 60);
 }

@@ -13,7 +13,7 @@ using namespace vm;
 TEST(EditMask, FormatsValues) {
   reloadLocaleSettings();
   const VnDateTime day = *parseDateTime(ProgramText("2024-02-28"), DateKind::date);
-  const VnDateTime early = *parseDateTime(ProgramText("6:05:04:007"), DateKind::time);
+  const VnDateTime early = *parseDateTime(ProgramText("6:05:04.007"), DateKind::time);
   const struct {
     const char* mask;
     MaskKind kind;

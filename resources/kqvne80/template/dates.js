@@ -235,9 +235,14 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
 VN_DateTextClass.prototype.takeTime = function (found)
 {
     var separator = "[:\\" + VN_timeFormat.charAt(2) + "]";
-    var seconds = "(?:" + separator + "(\\d+)(?:(?:" + separator + "|[.])(\\d+))?)?";
+    var seconds = "(?:" + separator + "(\\d+)(?:(" + separator + "|[.])(\\d+))?)?";
     var written = new RegExp("^(\\d+)(?:" + separator + "(\\d+)" + seconds + ")?(?: *([ap])m?)?", "i").exec(this.rest);
-    if (written == null || (found.day && !written[2] && !written[5])) return false;
+    if (written == null || (found.day && !written[2] && !written[6])) return false;
+
+    // Behind a separator, the fourth number can be the seconds of 1:07:34:13, which begins with a day. Only six digits are surely a fraction.
+    var fractionMark = written.splice(4, 1)[0];
+    var hasDecimalPoint = fractionMark == "." && written[0].indexOf(".") == written[0].lastIndexOf(".");
+    if (fractionMark !== undefined && !hasDecimalPoint && written[4].length != 6) return false;
 
     this.rest = this.rest.substring(written[0].length);
     found.hasSeconds = written[3] !== undefined;
