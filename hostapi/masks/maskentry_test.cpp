@@ -185,6 +185,41 @@ TEST(MaskEntry, TellsTypedCharactersFromWordsOfTheMask) {
   }
 }
 
+// With a blank inside, 000984 8 would not be found as 00098418 or 0009848. But a group may have fewer digits than the mask.
+TEST(MaskEntry, RefusesAGapBetweenTheDigitsOfAGroup) {
+  const struct {
+    const char* mask;
+    const char* value;
+    std::size_t caret;
+    const char* keys;
+    const char* result;
+  } cases[] = {
+      {"####-####", "00098418", 8, "<", "refused 0009-84 8"},
+      {"####-####", "00098418", 0, ">", "refused  009-8418"},
+      {"####-####", "00098418", 2, "<", "refused 0 09-8418"},
+      {"####-####", "00098418", 8, "<2", "00098428"},
+      {"####-####", "00098418", 9, "<", "0009841"},
+      {"####-####", "00098418", 4, "<", "000 8418"},
+      {"####-####", "", 0, "01-2345", "01  2345"},
+      {"(####) ######", "0316123456", 9, "<", "refused (0316) 1 3456"},
+      {"!!-####", "K78644", 0, ">", " 78644"},
+      {"xxxx", "A1B2", 2, "<", "A B2"},
+
+      // A stored code may have a gap, which stays if the user corrects something else.
+      {"####-####", "0 098418", 9, "<9", "0 098419"},
+      {"####-####", "0 098418", 8, "<", "refused 0 09-84 8"},
+  };
+  for (const auto& [mask, value, caret, keys, result] : cases) {
+    const auto entry = MaskEntry::forMask(mask, MaskKind::text);
+    entry->setValue(std::string(value));
+    EXPECT_TRUE(entry->isStorable()) << value;
+    EXPECT_EQ(entry->valueText(), value);
+
+    typeKeys(*entry, keys, {caret, caret});
+    EXPECT_EQ((entry->isStorable() ? "" : "refused ") + entry->valueText(), result) << mask << ": " << keys << " at " << caret;
+  }
+}
+
 TEST(MaskEntry, ReplacesAndErasesTheSelection) {
   const auto number = MaskEntry::forMask("###,##0.00", MaskKind::number);
   number->setValue(1234.5);

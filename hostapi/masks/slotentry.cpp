@@ -499,6 +499,21 @@ bool TextEntry::mayHaveEndedGroup() const {
   return false;
 }
 
+bool TextEntry::isGap(const std::vector<Slot>& slots, std::size_t index) {
+  if (slots[index].kind != SlotKind::digit || !slots[index].isBlank()) return false;
+
+  const auto begin = slots.begin() + std::ptrdiff_t(index);
+  const auto isDigitIn = [](const Slot& slot) { return slot.kind == SlotKind::digit && !slot.isBlank(); };
+  return std::any_of(begin, std::ranges::find_if(begin, slots.end(), &Slot::isLiteral), isDigitIn);
+}
+
+bool TextEntry::hasNewGap() const {
+  for (std::size_t i = 0; i < slots_.size(); i++) {
+    if (isGap(slots_, i) && !isGap(slotsOfValue_, i)) return true;
+  }
+  return false;
+}
+
 bool TextEntry::hasSkippedPlaces(const MaskSelection& selection) const {
   const auto typed = slots_.begin() + std::ptrdiff_t(slotAtOffset(selectionBeforeRun_.begin));
 
@@ -544,12 +559,16 @@ void TextEntry::setValue(const DbValue& value) {
   for (MaskPlace& place : fillTextMask(pieces_, text ? *text : "")) {
     slots_.push_back({.kind = SlotKind(place.placeholder), .text = std::move(place.text)});
   }
+  slotsOfValue_ = slots_;
   ignoresWords_ = std::ranges::any_of(slots_, &Slot::isWord);
   takesOtherMarks_ = true;
 }
 
 std::string TextEntry::valueText() const {
   if (const std::optional<std::string> refused = refusedText()) return *refused;
+
+  // The error message should quote what the user sees.
+  if (hasNewGap()) return displayText();
 
   std::string text;
   for (const Slot& slot : slots_) {

@@ -169,14 +169,12 @@ class TextEntry : public SlotEntry {
   bool typeCharacter(std::string_view character, MaskSelection& selection) override;
   void erase(MaskSelection& selection, Direction direction) override;
   void caretMoved() override { endRun(); }
-  bool isStorable() const override {
-    return !run_.hasRefusedText() && !isUnclear_ && !hasOnlyMarks(run_.takenKeys()) && !endsInOtherGroup() && !mayHaveEndedGroup();
-  }
+  bool isStorable() const override { return !refusesKeys() && !hasNewGap(); }
 
   // A long value that is typed anew needs no more places than the mask has, although it leaves more.
   bool isFull(const MaskSelection& selection) const override;
   std::optional<std::string> refusedText() const override {
-    return isStorable() ? std::nullopt : std::optional(textAround(run_, /*typesPartsAnew=*/false));
+    return refusesKeys() ? std::optional(textAround(run_, /*typesPartsAnew=*/false)) : std::nullopt;
   }
 
   // Separators that the mask does not have are left out if all its places are for digits and letters, and so are blanks in front of a text
@@ -236,11 +234,26 @@ class TextEntry : public SlotEntry {
   // Returns whether a separator that has been taken as a character of a group can also have ended it: W-12 in "!!-##". W--12 is clear.
   bool mayHaveEndedGroup() const;
 
+  // Returns whether the typed keys are no text for the mask, or can mean several.
+  bool refusesKeys() const {
+    return run_.hasRefusedText() || isUnclear_ || hasOnlyMarks(run_.takenKeys()) || endsInOtherGroup() || mayHaveEndedGroup();
+  }
+
+  // Returns whether the slot is an empty place for a digit, with another digit behind it in the same group. Only the end of a group can be
+  // left out, as in 01-2345 where the mask is "####-####".
+  static bool isGap(const std::vector<Slot>& slots, std::size_t index);
+
+  // Returns whether the user has left a gap that the value did not have.
+  bool hasNewGap() const;
+
   // Returns whether the keys have filled the mask up to the end, but have left places empty on the way.
   bool hasSkippedPlaces(const MaskSelection& selection) const;
 
   const std::vector<MaskPiece> pieces_;
   TypedRun run_;
+
+  // The slots as the value has filled them.
+  std::vector<Slot> slotsOfValue_;
 
   // The slots and the selection when the run has begun.
   std::vector<Slot> slotsBeforeRun_;
