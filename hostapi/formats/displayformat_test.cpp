@@ -12,8 +12,10 @@
 #include <vector>
 
 #include "hostapi/formats/datetime.h"
+#include "hostapi/formats/isodate.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
+#include "hostapi/testing/userlocale.h"
 #include "hostapi/text.h"
 #include "platform/testing/seededruns.h"
 
@@ -346,6 +348,53 @@ TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
     const auto parsed = DisplayFormat::compile(dateTime, "yyyy-mm-dd")->parse(text, "1949-05-06", birthday, DateKind::date);
     ASSERT_TRUE(parsed) << text;
     EXPECT_EQ(std::get<VnDateTime>(*parsed).year + VN_BASE_YEAR, year) << text;
+  }
+}
+
+// A month that is written as a word does not tell whether digits begin with the day.
+TEST(DisplayFormat, ReadsDigitsInTheOrderOfTheSettingsWhereTheMonthIsAWord) {
+  constexpr const char* germanShortDate = "sDecimal=,\nsShortDate=dd.mm.yyyy\n";
+  constexpr const char* american = "";
+  constexpr const char* swedish = "sShortDate=yyyy-mm-dd\niDate=2\n";
+  const struct {
+    const char* settings;
+    const char* mask;
+    const char* text;
+    const char* date;
+  } cases[] = {
+      {germanShortDate, "[LongDate]", "04.09.2026", "2026-09-04"},
+      {germanShortDate, "[LongDate]", "31.12.2026", "2026-12-31"},
+      {germanShortDate, "[LongDate]", "12/31/2026", "none"},
+      {germanShortDate, "[LongDate]", "4.9.", "2025-09-04"},
+      {germanShortDate, "[LongDate]", "April 9, 2026", "2026-04-09"},
+      {germanShortDate, "[LongDate]", "9 April 2026", "2026-04-09"},
+      {germanShortDate, "mmmm d, yyyy", "4 9 26", "2026-09-04"},
+      {germanShortDate, "mmm d", "4.9", "2025-09-04"},
+      {germanShortDate, "ddd, mmm d yyyy", "Fri, 04.09.2026", "2026-09-04"},
+      {germanShortDate, "yyyy mmm dd", "04.09.2026", "2026-09-04"},
+      {germanShortDate, "yyyy mmm dd", "2026-09-04", "2026-09-04"},
+      {germanShortDate, "mm/dd/yyyy", "04.09.2026", "2026-04-09"},  // the cell shows digits
+      {germanShortDate, "mmm (mm) d yyyy", "04.09.2026", "2026-04-09"},
+      {american, "d mmmm yyyy", "4/9/2026", "2026-04-09"},
+      {american, "d mmmm yyyy", "12/31/2026", "2026-12-31"},
+      {american, "d mmmm yyyy", "31/12/2026", "none"},
+      {american, "d mmmm yyyy", "9 April 2026", "2026-04-09"},
+      {american, "dd.mm.yyyy", "4/9/2026", "2026-09-04"},
+      {swedish, "d mmmm yyyy", "2026-04-09", "2026-04-09"},
+      {swedish, "d mmmm yyyy", "4/9/2026", "none"},
+
+      // This can be the shown text, in which the month has been replaced.
+      {american, "d mmmm yyyy", "25 9 2025", "none"},
+      {american, "d mmmm yyyy", "5 4 2025", "2025-05-04"},
+      {germanShortDate, "[LongDate]", "4 25, 2025", "none"},
+      {germanShortDate, "d mmmm yyyy", "25 9 2025", "2025-09-25"},
+  };
+  for (const auto& [settings, mask, text, date] : cases) {
+    const ScopedUserLocale locale(settings);
+    const VnDateTime old = *makeDateTime(2025, 3, 25);
+    const DisplayFormat format = *DisplayFormat::compile(DisplayFormat::Kind::dateTime, mask);
+    const auto parsed = format.parse(text, format.formatDateTime(old).text, old, DateKind::date);
+    EXPECT_EQ(parsed ? isoDateText(std::get<VnDateTime>(*parsed)) : "none", date) << settings << mask << ": " << text;
   }
 }
 

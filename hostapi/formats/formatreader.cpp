@@ -354,7 +354,7 @@ class DateReader {
     const LocaleSettings& settings = localeSettings();
     if (isDatePart(*lastPart_) && isDatePart(next)) return settings.isDateSeparator(c);
     if (!isTimePart(*lastPart_) || !isTimePart(next) || next == PieceKind::amPm) return false;
-    return settings.isTimeSeparator(c) || (next == PieceKind::subsecond && (c == '.' || c == settings.decimalSeparator));
+    return next == PieceKind::subsecond ? c == '.' || c == settings.decimalSeparator : settings.isTimeSeparator(c);
   }
 
   // Takes the one separator that stands between two parts: the literal of the format or a usual character, with or without blanks around
@@ -644,6 +644,54 @@ std::optional<DateOrder> orderOfParts(Pieces pieces) {
   return day < month ? DateOrder::dayMonthYear : DateOrder::monthDayYear;
 }
 
+// Returns the first name of a month in the text, or an empty text.
+std::string_view findMonthName(std::string_view text) {
+  for (auto begin = std::ranges::find_if(text, isAsciiLetter); begin != text.end();) {
+    const auto end = std::find_if_not(begin, text.end(), isAsciiLetter);
+    if (findMonth({begin, end})) return {begin, end};
+    begin = std::find_if(end, text.end(), isAsciiLetter);
+  }
+  return {};
+}
+
+// Returns whether the format writes the month of a day only as a word. That says nothing about the order in which people write dates with
+// digits alone.
+bool showsMonthAsWord(Pieces pieces) {
+  const auto isNumberOfMonth = [](const Piece& piece) { return piece.kind == PieceKind::month && piece.width < shortNameLength; };
+  return orderOfParts(pieces) && std::ranges::none_of(pieces, isNumberOfMonth);
+}
+
+// Returns the pieces with the day, the month and the year in the order of the user's settings.
+std::vector<Piece> inOrderOfSettings(Pieces pieces) {
+  constexpr PieceKind orders[][3] = {{PieceKind::month, PieceKind::day, PieceKind::year},
+                                     {PieceKind::day, PieceKind::month, PieceKind::year},
+                                     {PieceKind::year, PieceKind::month, PieceKind::day}};
+  const auto isNumberOfDate = [](const Piece& piece) {
+    return isDatePart(piece.kind) && (piece.kind != PieceKind::day || piece.width < shortNameLength);
+  };
+  std::vector<Piece> parts;
+  for (const PieceKind kind : orders[int(localeSettings().dateOrder)])
+    std::ranges::copy_if(pieces, std::back_inserter(parts),
+                         [&](const Piece& piece) { return piece.kind == kind && isNumberOfDate(piece); });
+
+  std::vector<Piece> result(pieces.begin(), pieces.end());
+  auto next = parts.begin();
+  for (Piece& piece : result) {
+    if (isNumberOfDate(piece)) piece = *next++;
+  }
+  return result;
+}
+
+// Returns whether the text can be the shown one with a number in place of the month's name, as 5 4 2025 for 5 March 2025.
+bool replacesMonthName(std::string_view shownText, std::string_view text) {
+  const std::string_view name = findMonthName(shownText);
+  if (name.empty() || text.size() + name.size() <= shownText.size()) return false;
+  const std::size_t begin = std::size_t(name.data() - shownText.data());
+  const std::string_view rest = shownText.substr(begin + name.size());
+  const std::string_view number = text.substr(begin, text.size() - begin - rest.size());
+  return text.starts_with(shownText.substr(0, begin)) && text.ends_with(rest) && std::ranges::all_of(number, isDigit);
+}
+
 // Reads a complete date in this order. The time of day stays if neither the format nor the text has one.
 std::optional<WrittenDateTime> readCompleteDate(Pieces pieces, std::string_view text, const VnDateTime* oldValue, DateKind kind,
                                                 DateOrder order) {
@@ -781,6 +829,14 @@ bool extendsPartOf(std::string_view shownText, std::string_view text) {
 
 std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, std::string_view shownText, const VnDateTime* oldValue,
                                         DateKind kind) {
+  std::vector<Piece> piecesOfSettings;
+  if (showsMonthAsWord(pieces) && findMonthName(text).empty()) {
+    piecesOfSettings = inOrderOfSettings(pieces);
+    const bool isOtherOrder = orderOfParts(piecesOfSettings) != orderOfParts(pieces);
+    if (isOtherOrder && replacesMonthName(shownText, text)) return std::nullopt;
+    pieces = piecesOfSettings;
+  }
+
   const DateReading reading = readInFormat(pieces, text, oldValue, kind);
   std::optional<WrittenDateTime> date = reading.written;
   if (!date) {

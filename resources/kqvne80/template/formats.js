@@ -134,7 +134,7 @@ function VN_usualSeparators(part, next)
 {
     if (!VN_isTimePart(part) && !VN_isTimePart(next)) return "-/." + VN_dateSeparator;
     if (!VN_isTimePart(part) || !VN_isTimePart(next) || next == "amPm") return "";
-    return ":" + VN_timeFormat.charAt(2) + (next == "msec" ? "." + VN_decimalChar : "");
+    return next == "msec" ? "." + VN_decimalChar : ":" + VN_timeFormat.charAt(2);
 }
 
 // Takes the one separator that stands between two parts: the literal of the format or a usual character, with or without blanks around it, or just
@@ -360,18 +360,57 @@ VN_FormatDate.complete = function (pieces, found, oldValue, convert)
     return value;
 };
 
-VN_FormatDate.read = function (format, text, oldValue, convert)
+// Returns the first name of a month in the text, or an empty text.
+VN_FormatDate.findMonthName = function (text)
+{
+    return (text.match(/[A-Za-z]+/g) || []).filter(VN_monthOfName)[0] || "";
+};
+
+// Returns whether the text can be the shown one with a number in place of the month's name, as 5 4 2025 for 5 March 2025.
+VN_FormatDate.replacesMonthName = function (shownText, text)
+{
+    var name = VN_FormatDate.findMonthName(shownText);
+    var begin = shownText.indexOf(name);
+    var end = text.length - (shownText.length - begin - name.length);
+    if (name == "" || end <= begin || !/^\d+$$/.test(text.substring(begin, end))) return false;
+    return text.substring(0, begin) == shownText.substring(0, begin) && text.substring(end) == shownText.substring(begin + name.length);
+};
+
+// Returns the pieces of the format in the order in which this text has the parts of a date. A month that the format writes only as a word says nothing about
+// the order in which people write dates with digits alone, so these are in the order of the language settings. Returns null if the format is not valid, or if
+// the order is not clear.
+VN_FormatDate.piecesForText = function (format, text, oldValue)
 {
     var sections = VN_compiledFormat(VN_FormatDate, format);
+    if (sections == null) return null;
+
+    var pieces = sections[0].pieces;
+    var order = VN_FormatDate.orderOf(pieces);
+    var showsMonthAsNumber = pieces.some(function (piece) { return piece.part == "month" && piece.width < 3; });
+    if (order == null || showsMonthAsNumber || VN_FormatDate.findMonthName(text) != "") return pieces;
+
+    var isNumber = function (piece) { return /^(day|month|year)$$/.test(piece.part) && (piece.part != "day" || piece.width < 3); };
+    var parts = [];
+    VN_dateOrder().forEach(function (part) {
+        parts = parts.concat(pieces.filter(function (piece) { return piece.part == part && isNumber(piece); }));
+    });
+    var inOrder = pieces.map(function (piece) { return isNumber(piece) ? parts.shift() : piece; });
+    var isOtherOrder = VN_FormatDate.orderOf(inOrder).join() != order.join();
+    return isOtherOrder && oldValue && VN_FormatDate.replacesMonthName(VN_FormatDate(format, oldValue), text) ? null : inOrder;
+};
+
+VN_FormatDate.read = function (format, text, oldValue, convert)
+{
+    var pieces = VN_FormatDate.piecesForText(format, text, oldValue);
     var input = new VN_DateTextClass(text);
-    var found = sections && VN_FormatDate.findParts(sections[0].pieces, input);
-    if (found && VN_FormatDate.hidesSlip(sections[0].pieces, found, oldValue)) return null;
-    var value = found && VN_FormatDate.complete(sections[0].pieces, found, oldValue, convert);
+    var found = pieces && VN_FormatDate.findParts(pieces, input);
+    if (found && VN_FormatDate.hidesSlip(pieces, found, oldValue)) return null;
+    var value = found && VN_FormatDate.complete(pieces, found, oldValue, convert);
     if (!value || (convert === VN_DateParse && (value.hour || value.min || value.sec || value.msec))) return null;
 
     // An invalid date such as 31/11/24 must not become a valid one in another order.
     var valueText = VN_FormatDate.valueText(value, convert);
-    var isInOrder = input.hasDateSeparator || VN_FormatDate.endsWithYear(VN_FormatDate.orderOf(sections[0].pieces));
+    var isInOrder = input.hasDateSeparator || VN_FormatDate.endsWithYear(VN_FormatDate.orderOf(pieces));
     return isInOrder || convert(valueText) != null ? valueText : null;
 };
 
@@ -462,10 +501,9 @@ VN_FormatDate.formatOfSettings = function (pieces)
 // the language settings say. Returns null for a text that the cell refuses.
 VN_FormatDate.readOtherNotation = function (format, text, oldValue, convert)
 {
-    var sections = VN_compiledFormat(VN_FormatDate, format);
-    if (sections == null || (oldValue && VN_FormatDate.extendsPartOf(VN_FormatDate(format, oldValue), text))) return null;
+    var pieces = VN_FormatDate.piecesForText(format, text, oldValue);
+    if (pieces == null || (oldValue && VN_FormatDate.extendsPartOf(VN_FormatDate(format, oldValue), text))) return null;
 
-    var pieces = sections[0].pieces;
     var input = new VN_DateTextClass(text);
     var found = VN_FormatDate.findParts(pieces, input);
     var order = VN_FormatDate.orderOf(pieces);

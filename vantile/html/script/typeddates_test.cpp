@@ -21,7 +21,8 @@ namespace {
 
 const std::string refused = "refused";
 
-// A column's format, and the order and separator in which it shows the parts of a date.
+// A column's format, and the order and separator in which it shows the parts of a date. Where the month is a word, the order is empty, and
+// that of the settings counts.
 struct DateColumn {
   const char* format;
   const char* order;
@@ -29,8 +30,8 @@ struct DateColumn {
 };
 
 const DateColumn dateColumns[] = {
-    {"m/d/yy hh:mm:ss", "mdy", '/'},     {"d.m.yy hh:mm:ss", "dmy", '.'}, {"dd.mm.yyyy hh:mm", "dmy", '.'},
-    {"yyyy-mm-dd hh:mm:ss", "ymd", '-'}, {"mm/dd/yyyy", "mdy", '/'},      {"dd-mm-yyyy", "dmy", '-'},
+    {"m/d/yy hh:mm:ss", "mdy", '/'}, {"d.m.yy hh:mm:ss", "dmy", '.'}, {"dd.mm.yyyy hh:mm", "dmy", '.'}, {"yyyy-mm-dd hh:mm:ss", "ymd", '-'},
+    {"mm/dd/yyyy", "mdy", '/'},      {"dd-mm-yyyy", "dmy", '-'},      {"d mmmm yyyy", "", ' '},         {"mmm d, yyyy hh:mm", "", ' '},
 };
 
 std::string valueText(int year, int month, int day, int hour, int minute, int second) {
@@ -45,7 +46,7 @@ std::string valueText(int year, int month, int day, int hour, int minute, int se
 std::string readAsPerson(const std::string& text, const DateColumn& column, std::string_view orderOfSettings, const VnDateTime& old) {
   // Two numbers with a separator between them, then a third one and perhaps a time, or just another separator.
   static const std::regex pattern(
-      R"( *(\d{1,4})( *[-/. ] *)(\d{1,2})(?:( *[-/. ] *)(\d{1,4})(?: +(\d\d?) *: *(\d\d?) *(?:: *(?:(\d\d?)(?:[:.]\d{1,6})?)?)?)?| *[-/.])? *)");
+      R"( *(\d{1,4})( *[-/. ] *)(\d{1,2})(?:( *[-/. ] *)(\d{1,4})(?: +(\d\d?) *: *(\d\d?) *(?:: *(?:(\d\d?)(?:[.]\d{1,6}|:\d{6})?)?)?)?| *[-/.])? *)");
   std::smatch parts;
   if (!std::regex_match(text, parts, pattern)) return refused;
 
@@ -82,12 +83,13 @@ std::string readAsPerson(const std::string& text, const DateColumn& column, std:
   // Where the year comes first, people also write dates in the order of their settings. These have other separators, or end with the year.
   const auto hasSeparatorOfColumn = [&](std::size_t index) { return parts[index].str().find(column.separator) != std::string::npos; };
   const bool hasSeparator = hasSeparatorOfColumn(2) || hasSeparatorOfColumn(4);
-  const bool hasYearInFront = column.order[0] == 'y';
+  const std::string_view order = *column.order ? column.order : orderOfSettings;
+  const bool hasYearInFront = order[0] == 'y';
   const bool isInOrderOfSettings = !hasSeparator && orderOfSettings[0] != 'y';
   if (hasYearInFront && (isInOrderOfSettings || parts[5].length() == 4)) return valueInOrder(orderOfSettings);
 
   // In a column for 2025-06-05, 05-06-25 is not clear, nor is 05.06.25 if the settings also begin with the year.
-  return hasYearInFront && parts[5].matched ? refused : valueInOrder(column.order);
+  return hasYearInFront && parts[5].matched ? refused : valueInOrder(order);
 }
 
 // Replaces a part of the text by something that people type, or removes it.
@@ -137,7 +139,8 @@ TEST(TypedDates, AreStoredAsThePersonReadsThemOrRefused) {
       for (int i = 0; i < 500; i++) {
         const DateColumn& column = random.pick(dateColumns);
         const vm::DisplayFormat format = *vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, column.format);
-        const std::string text = random.oneIn(3) ? typeAtRandom(random) : editAtRandom(format.formatDateTime(old).text, random);
+        const std::string text =
+            random.oneIn(3) || !*column.order ? typeAtRandom(random) : editAtRandom(format.formatDateTime(old).text, random);
         const std::string expected = readAsPerson(text, column, orders[int(vm::localeSettings().dateOrder)], old);
 
         const std::string title = std::string(country.country) + ", " + column.format + ": '" + text + "'";
