@@ -655,10 +655,11 @@ std::string_view findMonthName(std::string_view text) {
 }
 
 // Returns whether the format writes the month of a day only as a word. That says nothing about the order in which people write dates with
-// digits alone.
+// digits alone, unless the year comes first.
 bool showsMonthAsWord(Pieces pieces) {
   const auto isNumberOfMonth = [](const Piece& piece) { return piece.kind == PieceKind::month && piece.width < shortNameLength; };
-  return orderOfParts(pieces) && std::ranges::none_of(pieces, isNumberOfMonth);
+  const std::optional<DateOrder> order = orderOfParts(pieces);
+  return order && order != DateOrder::yearMonthDay && std::ranges::none_of(pieces, isNumberOfMonth);
 }
 
 // Returns the pieces with the day, the month and the year in the order of the user's settings.

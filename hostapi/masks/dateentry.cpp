@@ -554,7 +554,10 @@ bool DateEntry::separates(std::string_view character, const Field& before, const
   if (isDateUnit(before.unit) && !isDateUnit(behind.unit)) return mark == ' ' || (mark == ':' && holdsHour);
   if (isDateUnit(before.unit)) return mark != ':' || holdsHour;
   if (isDateUnit(behind.unit)) return true;
-  return mark == ' ' || localeSettings().isTimeSeparator(mark) || (behind.unit == Unit::fraction && (mark == '.' || mark == ','));
+
+  // In hh:mm:ss.ff, the last number of 1:07:34:13 can be the seconds.
+  const bool isDecimalPoint = mark == '.' || mark == ',';
+  return mark == ' ' || (behind.unit == Unit::fraction ? isDecimalPoint : localeSettings().isTimeSeparator(mark));
 }
 
 bool DateEntry::mayTypeSeparator(std::string_view character, const MaskSelection& selection) const {

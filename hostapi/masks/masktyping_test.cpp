@@ -512,6 +512,7 @@ TEST(MaskTyping, RefusesTheWholeTextWithACharacterThatItRefuses) {
       {"hh:mm", MaskKind::time, "1:05 pm", refused},
       {"hh:mm", MaskKind::time, "8,25", refused},  // which is a quarter past eight
       {"hh:mm", MaskKind::time, "8.25", refused},
+      {"hh:mm:ss.ff", MaskKind::time, "1:07:34:13", refused},
       {"dd.mm.yy", MaskKind::date, "10:12:25", refused},
       {"dd mmm yyyy", MaskKind::date, "9 March 2026", "2026-03-09"},
       {"dd mmm yyyy", MaskKind::date, "9 sept 2026", "2026-09-09"},

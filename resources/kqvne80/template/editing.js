@@ -1698,7 +1698,9 @@ function HTVN_separatesParts(separator, pieces, part, next)
     // In "mm/yyyy hh:mm", the year of 5.3.2027 would be the time.
     if (!VN_isTimePart(part.part) && VN_isTimePart(next.part)) return false;
     if (!VN_isTimePart(part.part) || !VN_isTimePart(next.part)) return mark != ":";
-    return mark == VN_timeFormat.charAt(2) || mark == ":" || (next.part == "msec" && /[.,]/.test(mark));
+
+    // In hh:mm:ss.ff, the last number of 1:07:34:13 can be the seconds.
+    return next.part == "msec" ? /^[.,]$$/.test(mark) : mark == VN_timeFormat.charAt(2) || mark == ":";
 }
 
 // Returns how many digits of the text a part of an edit mask takes at most, or undefined for a year that can be read in two ways.
@@ -2059,6 +2061,13 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
     // Beside an edit mask, the other cells may show a format in which the same text is another number, date or time.
     var isReadByMask = gob.placeholders != undefined && gob.getEditFormat != null && column.convertFromString != null;
     var getFormats = isReadByMask ? [gob.getEditFormat] : [gob.getEditFormat, gob.getDisplayFormat];
+    if (gob.format.formatForText && !isReadByMask && gob.getEditFormat != null && gob.getDisplayFormat != null) {
+        var displayFormat = HTVN_formatText(gob.getDisplayFormat, exprCtx);
+        if (gob.format.formatForText(formatOfField, displayFormat, text) != formatOfField) {
+            formatOfField = displayFormat;
+            getFormats = [gob.getDisplayFormat];
+        }
+    }
     for (var i = 0; i < getFormats.length; i++) {
         if (getFormats[i] == null) continue;
         var format = HTVN_formatText(getFormats[i], exprCtx);

@@ -376,8 +376,25 @@ VN_FormatDate.replacesMonthName = function (shownText, text)
     return text.substring(0, begin) == shownText.substring(0, begin) && text.substring(end) == shownText.substring(begin + name.length);
 };
 
+// Returns whether digits alone do not follow the pieces of this format, because it writes the month of a day only as a word.
+VN_FormatDate.showsMonthAsWord = function (pieces)
+{
+    var showsNumber = pieces.some(function (piece) { return piece.part == "month" && piece.width < 3; });
+    return VN_FormatDate.endsWithYear(VN_FormatDate.orderOf(pieces)) && !showsNumber;
+};
+
+// Returns which of two formats of a field tells the order of the parts in this text. Digits alone follow the one that writes digits.
+VN_FormatDate.formatForText = function (editFormat, displayFormat, text)
+{
+    var edited = VN_compiledFormat(VN_FormatDate, editFormat);
+    var displayed = VN_compiledFormat(VN_FormatDate, displayFormat);
+    if (!edited || !displayed || VN_FormatDate.findMonthName(text) != "" || !VN_FormatDate.showsMonthAsWord(edited[0].pieces)) return editFormat;
+    var showsDigits = VN_FormatDate.orderOf(displayed[0].pieces) != null && !VN_FormatDate.showsMonthAsWord(displayed[0].pieces);
+    return showsDigits ? displayFormat : editFormat;
+};
+
 // Returns the pieces of the format in the order in which this text has the parts of a date. A month that the format writes only as a word says nothing about
-// the order in which people write dates with digits alone, so these are in the order of the language settings. Returns null if the format is not valid, or if
+// the order in which people write dates with digits alone, so these are in the order of the language settings unless the year comes first. Returns null if the format is not valid, or if
 // the order is not clear.
 VN_FormatDate.piecesForText = function (format, text, oldValue)
 {
@@ -385,9 +402,7 @@ VN_FormatDate.piecesForText = function (format, text, oldValue)
     if (sections == null) return null;
 
     var pieces = sections[0].pieces;
-    var order = VN_FormatDate.orderOf(pieces);
-    var showsMonthAsNumber = pieces.some(function (piece) { return piece.part == "month" && piece.width < 3; });
-    if (order == null || showsMonthAsNumber || VN_FormatDate.findMonthName(text) != "") return pieces;
+    if (!VN_FormatDate.showsMonthAsWord(pieces) || VN_FormatDate.findMonthName(text) != "") return pieces;
 
     var isNumber = function (piece) { return /^(day|month|year)$$/.test(piece.part) && (piece.part != "day" || piece.width < 3); };
     var parts = [];
@@ -395,7 +410,7 @@ VN_FormatDate.piecesForText = function (format, text, oldValue)
         parts = parts.concat(pieces.filter(function (piece) { return piece.part == part && isNumber(piece); }));
     });
     var inOrder = pieces.map(function (piece) { return isNumber(piece) ? parts.shift() : piece; });
-    var isOtherOrder = VN_FormatDate.orderOf(inOrder).join() != order.join();
+    var isOtherOrder = VN_FormatDate.orderOf(inOrder).join() != VN_FormatDate.orderOf(pieces).join();
     return isOtherOrder && oldValue && VN_FormatDate.replacesMonthName(VN_FormatDate(format, oldValue), text) ? null : inOrder;
 };
 
