@@ -22,7 +22,7 @@ enum class TokenKind {
   end,
   columnNumber,  // #3
   date,          // 2024-02-28
-  time,          // 10:30, 10:30:00.25
+  time,          // 10:30, 10:30:00:25
   dateTime,      // a date, one blank and a time
   unterminatedString
 };

@@ -40,11 +40,15 @@ int microsecondsIn(DateUnit unit) {
   return microseconds;
 }
 
+// Who has written a text. In those of programs, such as definitions, any digits behind the seconds are a fraction.
+enum class Writer { user, program };
+
 // Consumes a text from left to right. Each function takes what matches and leaves everything else.
 class DateScanner {
  public:
-  explicit DateScanner(std::string_view text) : rest_(trimLeadingBlanks(text)) {}
+  explicit DateScanner(std::string_view text, Writer writer = Writer::user) : rest_(trimLeadingBlanks(text)), writer_(writer) {}
 
+  Writer writer() const { return writer_; }
   bool atEnd() const { return rest_.empty(); }
   bool takeBlanks() {
     return !takeWhile([](char c) { return c == ' '; }).empty();
@@ -69,6 +73,7 @@ class DateScanner {
   }
 
   std::string_view rest_;
+  Writer writer_;
 };
 
 // The parts of a date are separated by blanks, a punctuation mark or both. A comma is allowed only once a name has been written. The result
@@ -196,13 +201,14 @@ bool takeOptionalSeconds(DateScanner& scanner, std::string_view hoursAndMinutes,
   if (!takeTimeField(scanner, secondsPerMinute, value.second)) return false;
   written.smallestUnit = DateUnit::second;
 
-  // Behind a separator, the fourth number can be the seconds of 1:07:34:13, which begins with a day. Only six digits are surely a fraction.
+  // Where a user types 1:07:34:13, the last number can be the seconds behind a day, an hour and minutes. Only six digits are surely a
+  // fraction.
   const bool hasDecimalPoint = !hasPointBetweenParts && scanner.take('.');
   if (!hasDecimalPoint && !takeTimeSeparator(scanner)) return true;
 
   std::string fraction(scanner.takeDigits());
-  const bool isClear = hasDecimalPoint ? !fraction.empty() : fraction.size() == microsecondDigits;
-  if (!isClear || fraction.size() > microsecondDigits) return false;
+  const bool isClear = hasDecimalPoint || scanner.writer() == Writer::program || fraction.size() == microsecondDigits;
+  if (!isClear || fraction.empty() || fraction.size() > microsecondDigits) return false;
   written.smallestUnit = fractionUnit(fraction.size());
   fraction.resize(microsecondDigits, '0');
   value.microseconds = static_cast<std::uint32_t>(parseLeadingInteger(fraction));
@@ -253,8 +259,14 @@ std::optional<WrittenDateTime> takeDateTime(DateScanner& scanner, DateKind kind,
   return (hasBlank || scanner.take('T')) && takeTime(scanner, *written) ? written : std::nullopt;
 }
 
-std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, DateOrder order) {
-  const std::optional<WrittenDateTime> written = readDateTime(UserText(text), kind, order);
+std::optional<WrittenDateTime> readWhole(DateScanner scanner, DateKind kind, DateOrder order) {
+  const auto written = takeDateTime(scanner, kind, order);
+  scanner.takeBlanks();
+  return scanner.atEnd() ? written : std::nullopt;
+}
+
+std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, DateOrder order, Writer writer) {
+  const std::optional<WrittenDateTime> written = readWhole(DateScanner(text, writer), kind, order);
   return written ? std::optional(written->value) : std::nullopt;
 }
 
@@ -268,25 +280,24 @@ DateOrder programOrder(std::string_view text) {
 
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind) { return parseDateTime(text, kind, localeSettings().dateOrder); }
 
-std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order) { return parseInOrder(text.text, kind, order); }
+std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order) {
+  return parseInOrder(text.text, kind, order, Writer::user);
+}
 
 std::optional<WrittenDateTime> readDateTime(UserText text, DateKind kind, DateOrder order) {
-  DateScanner scanner(text.text);
-  const auto written = takeDateTime(scanner, kind, order);
-  scanner.takeBlanks();
-  return scanner.atEnd() ? written : std::nullopt;
+  return readWhole(DateScanner(text.text), kind, order);
 }
 
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind) {
-  const auto value = parseInOrder(text.text, kind, programOrder(text.text));
-  return value ? value : parseDateTime(UserText(text.text), kind);
+  const auto value = parseInOrder(text.text, kind, programOrder(text.text), Writer::program);
+  return value ? value : parseInOrder(text.text, kind, localeSettings().dateOrder, Writer::program);
 }
 
 std::vector<std::optional<VnDateTime>> parseDateTimes(std::span<const std::string> texts, DateKind kind) {
   using Values = std::vector<std::optional<VnDateTime>>;
   const auto parseAll = [&](auto&& orderOf) {
     Values values;
-    for (const std::string& text : texts) values.push_back(parseInOrder(text, kind, orderOf(text)));
+    for (const std::string& text : texts) values.push_back(parseInOrder(text, kind, orderOf(text), Writer::program));
     return values;
   };
   const auto validCount = [](const Values& values) { return std::ranges::count_if(values, &Values::value_type::has_value); };

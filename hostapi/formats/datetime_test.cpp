@@ -127,14 +127,13 @@ TEST(ParseDateTime, RefusesAFourthNumberThatMayBeNoFraction) {
   for (const auto& [settings, text, time] : cases) {
     const ScopedUserLocale locale(settings);
     const std::string day = "2026-09-04 ";
-    for (const bool isTyped : {true, false}) {
-      const auto parse = [isTyped](const std::string& source, DateKind kind) {
-        return dateTimeToText(isTyped ? parseDateTime(UserText(source), kind) : parseDateTime(ProgramText(source), kind));
-      };
-      EXPECT_EQ(parse(text, DateKind::time), time) << settings << text;
-      EXPECT_EQ(parse(day + text, DateKind::dateTime), time == std::string("none") ? time : day + time) << settings << text;
-    }
+    EXPECT_EQ(dateTimeToText(parseDateTime(UserText(text), DateKind::time)), time) << settings << text;
+    EXPECT_EQ(dateTimeToText(parseDateTime(UserText(day + text), DateKind::dateTime)), time == std::string("none") ? time : day + time)
+        << settings << text;
   }
+  reloadLocaleSettings();
+  EXPECT_EQ(dateTimeToText(parseDateTime(ProgramText("14:46:02:7"), DateKind::time)), "14:46:02.700000")
+      << "Definitions contain such times.";
 }
 
 TEST(ParseDateTime, FollowsTheLocaleSettings) {

@@ -301,7 +301,7 @@ TEST(Expression, DateFunctions) {
       {"date(2001.9, 1.5, 1)", "01/01/2001"},
       {"isnull(date(2001, 13, 1)) and isnull(date(0, 1, 1)) and isnull(date(32001, 1, 1)) and isnull(date('x'))", "true"},
       {"date('2001-03-05') = date(2001-03-05 10:30:00)", "true"},
-      {"time(2001-03-05 10:30:00.25)", "10:30:00:250000"},
+      {"time(2001-03-05 10:30:00:25)", "10:30:00:250000"},
       {"datetime(born)", "03/05/2001 00:00:00"},
       {"datetime(born, start)", "03/05/2001 09:30:00"},
       {"isnull(datetime(born, start[2]))", "true"},
