@@ -19,6 +19,7 @@
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/displayedcontent.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/gridlines.h"
 #include "vantile/render/labels.h"
@@ -334,14 +335,22 @@ bool BandPainter::beginsOnNextSheet(const PlacedBand& placed, const PlacedObject
   return context_.target.hasSheets() && placed.rect.bottom > sheetBottom && object.rect.top >= sheetBottom && !isShape(object.object);
 }
 
+// Returns the edges that the static texts of a nested report do not cross.
+Span edgesOfReport(const PaintContext& context) {
+  return context.target.isNested ? Span{context.bandArea.left, context.bandArea.right} : noEdges;
+}
+
 bool BandPainter::isOnStrip(const PlacedObject& placed, const Appearance& appearance) const {
   const PageStrips* const page = placed.strip.page;
   if (!page) return true;
   if (const auto found = page->stripOfObject.find(&placed.object); found != page->stripOfObject.end())
     return found->second == placed.strip.index;
+  if (const auto found = page->stripsOfBar.find(&placed.object); found != page->stripsOfBar.end())
+    return found->second.contains(placed.strip.index);
   if ((isShape(placed.object) && !cast<VnGroupBox>(&placed.object)) || placed.object.type == VnObjectType::report) return true;
 
-  const std::optional<Span> content = contentOf(placed.object, appearance, placed.rect, context_.target, context_.evaluation);
+  const std::optional<Span> content =
+      contentOf(placed.object, appearance, placed.rect, context_.target, context_.evaluation, edgesOfReport(context_));
   return !content || placed.strip.shows(*content);
 }
 
@@ -368,7 +377,8 @@ bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appear
                          : wholePartOf(object, appearance, placed.rect, context_.target, context_.evaluation);
   if (!canLeaveItsHeight(object, appearance) && std::max(whole.bottom, whole.top + 1) <= visible.top) return false;
 
-  const std::optional<Span> content = contentOf(object, appearance, placed.rect, context_.target, context_.evaluation);
+  const std::optional<Span> content =
+      contentOf(object, appearance, placed.rect, context_.target, context_.evaluation, edgesOfReport(context_));
   return content && content->left < visible.right && content->right > visible.left;
 }
 
@@ -385,7 +395,8 @@ void BandPainter::paintOnStrip(const PlacedObject& placed, const Appearance& app
     *context_.hasContent = isHere && isContent(placed, appearance);
   } else if (isHere) {
     paint(context_, object, appearance, rect);
-  } else if (rect.width() > strip.page->width || (isShape(object) && !strip.page->stripOfObject.contains(&object))) {
+  } else if (!strip.page->stripsOfBar.contains(&object) &&
+             (rect.width() > strip.page->width || (isShape(object) && !strip.page->stripOfObject.contains(&object)))) {
     paintWithoutText(context_, object, appearance, rect);
   }
 }
@@ -428,11 +439,12 @@ std::optional<PaintedArea> areaOfText(const PaintContext& context, const VnObjec
   const std::optional<Span> content = contentOf(object, appearance, rect, context.target, context.evaluation);
   if (!content) return std::nullopt;
 
-  // A text that would be cut there moves inwards.
-  const Span& sides = context.sides;
-  const int left = std::clamp(content->left, sides.left, std::max(sides.right - content->width(), sides.left));
-  const Rect area{left, rect.top, left + content->width(), rect.bottom};
-  return PaintedArea{.rect = withBorder(area, appearance.border, context.target.scale), .hasOnlyLetters = true};
+  const Span moved = movedBetween(context.sides, *content);
+  const bool isMoved = moved.left != content->left && mayOverflow(context.vantile, object, appearance, context.target.scale);
+  const Rect area{moved.left, rect.top, moved.right, rect.bottom};
+  return PaintedArea{.rect = withBorder(area, appearance.border, context.target.scale),
+                     .hasOnlyLetters = true,
+                     .fieldOfMoved = isMoved ? std::optional(Span{rect.left, rect.right}) : std::nullopt};
 }
 
 std::optional<Color> fillColorOf(const PaintContext& context, const VnObject& object, const Appearance& appearance) {

@@ -42,6 +42,9 @@ struct PaintedArea {
   // This is unknown for a picture.
   std::optional<Color> color{};
 
+  // The field of a text that one of the edges has moved inwards. Other texts end before it.
+  std::optional<Span> fieldOfMoved{};
+
   // Whether it is painted after the object that asks for it.
   bool isAbove = false;
 };

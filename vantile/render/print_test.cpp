@@ -607,6 +607,93 @@ TEST_F(PrintJob, ATextThatIsMovedKeepsADistanceFromItsNeighbour) {
   EXPECT_GT(cutTexts, 0);
 }
 
+// The edge of the paper moves the heading of the last column to the left, where a long one comes from the other side. Each keeps its field.
+TEST_F(PrintJob, AHeadingThatIsMovedAndALongOneShareTheSpaceBetweenThem) {
+  int cutLongOnes = 0;
+  int cutMovedOnes = 0;
+  forEachSeed(80, [&](RandomSource& random) {
+    const int width = random.between(400, 900);
+    const std::string font = " y='50' height='200' font.face='Arial' font.height='-10'";
+    const auto textOf = [&](char letter, int wordCount) {
+      std::string text;
+      for (int word = 0; word < wordCount; word++) text += (word > 0 ? " " : "") + std::string(std::size_t(random.between(2, 7)), letter);
+      return text;
+    };
+    const std::string longText = textOf('a', random.between(2, 10));
+    const std::string movedText = textOf('v', 3) + " vvvvvvv";
+    const int left = 6490 - width;
+    std::vector<std::string> texts = {
+        " text(band=header text='" + longText + "' x='3000' width='" + std::to_string(random.between(500, left - 3100)) + "'" + font + ")",
+        " text(band=header text='" + movedText + "' x='" + std::to_string(left) + "' width='" + std::to_string(width) + "'" + font + ")"};
+    if (random.oneIn(2)) std::swap(texts[0], texts[1]);
+    const std::string objects = texts[0] + texts[1];
+    ASSERT_EQ(printJob(*makeReport(1, "", "header(height=300) detail(height=300)" + objects), PrintDialogs::suppressed), VN_OK);
+
+    std::string shownLong;
+    std::string shownMoved;
+    int endOfLong = 0;
+    int beginOfMoved = 6500;
+    bool isMoved = false;
+    constexpr int tolerance = 15;
+    for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+      if (word.text == "1") continue;
+      EXPECT_LE(word.rect.right, 6500 + tolerance) << word.text << objects;
+
+      // Two whole texts may touch each other, and are then read as one word.
+      if (const std::size_t moved = word.text.find('v'); word.text[0] == 'a' && moved != word.text.npos) {
+        shownLong += word.text.substr(0, moved);
+        shownMoved += word.text.substr(moved);
+        continue;
+      }
+      // The dots can be a word of their own.
+      if (word.text[0] != '.') isMoved = word.text[0] == 'v';
+      (isMoved ? shownMoved : shownLong) += word.text;
+      if (isMoved) {
+        beginOfMoved = std::min(beginOfMoved, word.rect.left);
+      } else {
+        endOfLong = std::max(endOfLong, word.rect.right);
+      }
+    }
+    const auto isWholeOrHasDots = [](const std::string& shown, std::string whole) {
+      std::erase(whole, ' ');
+      return shown == whole || (shown.starts_with(whole.substr(0, 1)) && shown.ends_with("..."));
+    };
+    EXPECT_TRUE(isWholeOrHasDots(shownLong, longText)) << shownLong << objects;
+    EXPECT_TRUE(isWholeOrHasDots(shownMoved, movedText)) << shownMoved << objects;
+
+    // Two whole texts may come a little too close to each other.
+    constexpr int digitWidth = 77;
+    EXPECT_LE(endOfLong, beginOfMoved + digitWidth) << objects;
+    EXPECT_LE(beginOfMoved, left + 100) << objects;
+    cutLongOnes += shownLong.ends_with("...");
+    cutMovedOnes += shownMoved.ends_with("...");
+  });
+  EXPECT_GT(cutLongOnes, 0);
+  EXPECT_GT(cutMovedOnes, 0);
+}
+
+// The third line has no space in its field, and a bar stands below that.
+TEST_F(PrintJob, ALineBelowItsFieldIsNotPartlyCovered) {
+  int wholeTexts = 0;
+  int cutTexts = 0;
+  for (int top = 380; top <= 620; top += 10) {
+    const auto vantile =
+        makeReport(1, "",
+                   "header(height=900) detail(height=300) text(band=header text='Drinks, course and guests' x='0' y='50' "
+                   "width='800' height='320' font.face='Arial' font.height='-10') rectangle(band=header x='0' y='" +
+                       std::to_string(top) + "' width='900' height='250' pen.style='5' brush.hatch='6' brush.color='13434879')");
+    ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+    const std::vector<PrintedWord> words = wordsOfDocument(pdfPath);
+    const auto last = std::ranges::find(words, "guests", &PrintedWord::text);
+    const bool hasDots = std::ranges::any_of(words, [](const PrintedWord& word) { return word.text.ends_with("..."); });
+    EXPECT_NE(last != words.end(), hasDots) << top;
+    (hasDots ? cutTexts : wholeTexts)++;
+    EXPECT_TRUE(last == words.end() || top >= last->rect.top + last->rect.height() * 6 / 10) << top;
+  }
+  EXPECT_GT(wholeTexts, 0);
+  EXPECT_GT(cutTexts, 0);
+}
+
 // The fields of a form stand in columns whose lines are at different heights, and boxes above each other may share their border.
 TEST_F(PrintJob, EveryFieldOfAFormHigherThanThePaperIsWholeOnOneSheet) {
   constexpr int sheetHeight = 9000;
@@ -786,6 +873,71 @@ TEST_F(PrintJob, BarsStandBehindTheColumnsOfEachSheet) {
       EXPECT_NEAR(left - paper.margins.left, columns.left, roundingErrors) << strip << " at " << y;
       EXPECT_NEAR(right - paper.margins.left, columns.right, roundingErrors) << strip << " at " << y;
     }
+  }
+}
+
+// A bar behind headings and a rule below the rows reach beyond the paper. Only the columns that do so themselves go to the next sheet.
+TEST_F(PrintJob, ABarBehindSeveralColumnsMovesNoneOfThem) {
+  constexpr Color barColor = 0x808000;
+  constexpr int sheetWidth = 6500;
+  forEachSeed(5, [&](RandomSource& random) {
+    const int left = random.between(825, 1200);
+    const int right = random.between(sheetWidth + 100, left + sheetWidth - 20);
+    const auto barIn = [&](const std::string& band, int y, int height) {
+      return " rectangle(band=" + band + " x='" + std::to_string(left) + "' y='" + std::to_string(y) + "' width='" +
+             std::to_string(right - left) + "' height='" + std::to_string(height) + "' pen.style='5' brush.hatch='6' brush.color='" +
+             std::to_string(barColor) + "')";
+    };
+    std::string objects = barIn("header", 0, 300) + barIn("detail", 220, 50);
+    std::map<std::string, int> sheets;
+    for (int x = left + 20; right - x > 400;) {
+      const int rest = right - 20 - x;
+      const int width = rest < 1000 ? rest : random.between(500, rest - 450);
+      const std::string number = std::to_string(sheets.size() / 2 + 2);
+      const std::string place = " x='" + std::to_string(x) + "' y='0' width='" + std::to_string(width) +
+                                "' height='200' font.face='Arial' font.height='-10' alignment='1')";
+      objects += " text(band=header text='H" + number + "'" + place + " compute(band=detail expression=\"'" + number + "'\"" + place;
+      sheets[number] = sheets["H" + number] = x + width > sheetWidth;
+      x += width + 20;
+    }
+    const auto vantile = makeReport(1, "", "header(height=300) detail(height=300)" + objects);
+    ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+
+    const Sheets pages(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)), Target::paper);
+    const Target& paper = pages.target();
+    ASSERT_EQ(pages.stripCount(), 2);
+    const Bitmap pictures[] = {pictureOf(pages, {}), pictureOf(pages, {.strip = 1})};
+    std::map<std::string, int> printed;
+    for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+      if (word.text == "1") continue;
+      printed[word.text] = word.sheet;
+      const Bitmap& picture = pictures[word.sheet];
+      const int x = paper.margins.left + paper.scale.toPixelsX((word.rect.left + word.rect.right) / 2);
+      for (const int y : {250, 300 + 245})
+        EXPECT_EQ(picture.getPixel({x, paper.margins.top + paper.scale.toPixelsY(y)}), barColor) << word.text << " at " << y << objects;
+    }
+    EXPECT_EQ(printed, sheets) << objects;
+  });
+}
+
+// The third sheet begins in the middle of the bar, because of the field in the footer.
+TEST_F(PrintJob, NoSheetShowsAnEmptyPieceOfABar) {
+  constexpr Color barColor = 0x808000;
+  const auto field = [](const std::string& band, int left, int right) {
+    return " compute(band=" + band + " expression=\"'a'\" border='2' x='" + std::to_string(left) + "' y='0' width='" +
+           std::to_string(right - left) + "' height='200')";
+  };
+  const auto vantile = makeReport(1, "",
+                                  "header(height=300) detail(height=300) footer(height=300) rectangle(band=header x='825' y='0' "
+                                  "width='6300' height='300' pen.style='5' brush.hatch='6' brush.color='" +
+                                      std::to_string(barColor) + "')" + field("detail", 845, 5000) + field("detail", 5020, 7105) +
+                                      field("footer", 6900, 13300));
+  const Sheets sheets(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)), Target::paper);
+  const Target& paper = sheets.target();
+  ASSERT_EQ(sheets.stripCount(), 3);
+  for (int strip = 0; strip < 3; strip++) {
+    const Point place{paper.margins.left + paper.scale.toPixelsX(strip == 0 ? 1000 : 100), paper.margins.top + paper.scale.toPixelsY(150)};
+    EXPECT_EQ(pictureOf(sheets, {.strip = strip}).getPixel(place) == barColor, strip < 2) << strip;
   }
 }
 

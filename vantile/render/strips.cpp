@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <functional>
 #include <numeric>
 #include <set>
 #include <span>
@@ -91,6 +92,11 @@ Target listTarget(const NestedRows& rows, const Target& parent, int left, int wi
   return target;
 }
 
+// Returns the edges on the page that the static texts of a nested list do not cross.
+Span edgesOfList(const Target& target) {
+  return target.reportWidth > 0 ? Span{target.start.x, target.start.x + target.reportWidth} : noEdges;
+}
+
 std::optional<NestedRows> findFirstNestedRows(const View& parent, long row, const VnReport& report) {
   for (; row < parent.rowCount(); row++) {
     if (const std::optional<NestedRows> rows = findNestedRows(parent, row, report)) return rows;
@@ -104,12 +110,17 @@ struct Item {
 
   // The rectangle of the object on all rows.
   Span frame;
+  int top = 0;
+  int bottom = 0;
 
   // This is empty if the object is no part of a nested report.
   ReportPath reports{};
 
   // What the object shows on each row, or on all of them together if that fits on a sheet. This is found out when it matters.
   std::optional<std::vector<Span>> contents{};
+
+  // The columns that have this shape behind them, if there are several. It stands on each of their sheets.
+  std::vector<const Item*> columnsOnShape{};
 
   // Returns null if the object is no part of a nested report.
   const VnObject* list() const { return reports.empty() ? nullptr : reports.front(); }
@@ -189,7 +200,7 @@ class StripDivision {
           const bool isSlanted = showsText(*object) && appearance.font.logFont().escapement != 0;
           const std::optional<Span> content = isSlanted ? contentOf(*object, appearance, rect, target, evaluation) : std::nullopt;
           const Span extent = content ? unite({rect.left, rect.right}, *content) : Span{rect.left, rect.right};
-          add({object, {std::max(extent.left, 0), std::max(extent.right, 0)}, reports});
+          add({object, {std::max(extent.left, 0), std::max(extent.right, 0)}, rect.top, rect.bottom, reports});
         }
         return !movesSideways(*object);
       });
@@ -202,6 +213,8 @@ class StripDivision {
       items_.push_back(item);
     } else {
       found->frame = unite(found->frame, item.frame);
+      found->top = std::min(found->top, item.top);
+      found->bottom = std::max(found->bottom, item.bottom);
     }
   }
 
@@ -213,7 +226,7 @@ class StripDivision {
     const std::optional<NestedRows> rows = right > sheetWidth_ + roundingError ? findFirstNestedRows(view, row, report) : std::nullopt;
     if (rows && isGrid(rows->vantile)) return wideGrids_.push_back({&report, {rect.left, rect.right}, right, reports.empty()});
     if (!rows || rows->vantile.print.columns > 1 || fillsObject(rows->vantile))
-      return add({&report, {std::max(rect.left, 0), right}, reports});
+      return add({&report, {std::max(rect.left, 0), right}, rect.top, rect.bottom, reports});
 
     dividedReports_.insert(&report);
     ReportPath path = reports;
@@ -232,8 +245,8 @@ class StripDivision {
       sheet.start.x = 0;
       const int width = drawnReportWidth(*grid.report, sheet, {0, grid.defined.width()});
       const bool fitsOnLaterSheet = grid.defined.left >= sheetWidth_ - roundingError && width <= sheetWidth_;
-      if (grid.isOnPage && (fitsOnLaterSheet || sideOf({grid.report, grid.defined}) == GridSide::behindGrown)) {
-        add({grid.report, {grid.defined.left, grid.defined.left + width}});
+      if (grid.isOnPage && (fitsOnLaterSheet || sideOf({.object = grid.report, .frame = grid.defined}) == GridSide::behindGrown)) {
+        add({.object = grid.report, .frame = {grid.defined.left, grid.defined.left + width}});
         continue;
       }
       rightOfGrids_ = std::max(rightOfGrids_, grid.right);
@@ -324,7 +337,8 @@ class StripDivision {
       }
 
       const Rect onPage = rect.offsetRect(printed.target.start.x, 0);
-      if (const std::optional<Span> content = contentOf(object, appearance, onPage, printed.target, evaluation))
+      if (const std::optional<Span> content =
+              contentOf(object, appearance, onPage, printed.target, evaluation, edgesOfList(printed.target)))
         contents.push_back({std::max(content->left, 0), std::max(content->right, 0)});
       if (isAlwaysTheSame(object)) break;
     }
@@ -364,8 +378,28 @@ class StripDivision {
     return std::equal(item.reports.begin(), item.reports.begin() + std::ptrdiff_t(depth), other.reports.begin());
   }
 
+  // Returns the columns that have a shape behind them, or that a rule separates from what is above or below. Those of its own list come
+  // before others, because a shape in the detail band can belong to one of several lines of fields, and a list can stand over other
+  // objects.
+  static std::vector<const Item*> columnsOn(const Item& shape, std::span<const Unit> columns) {
+    std::vector<const Item*> covered;
+    for (const Unit& unit : columns) {
+      const Item& column = *unit.items.front();
+      const int overlap = std::min(shape.frame.right, column.frame.right) - std::max(shape.frame.left, column.frame.left);
+      if (2 * overlap > column.frame.width() && isPartOfSameList(shape, column)) covered.push_back(&column);
+    }
+    const auto isInOwnList = [&](const Item* column) { return column->reports == shape.reports; };
+    if (std::ranges::any_of(covered, isInOwnList)) std::erase_if(covered, std::not_fn(isInOwnList));
+    const auto isInSameLine = [&](const Item* column) {
+      return column->object->band == shape.object->band && column->top < shape.bottom && column->bottom > shape.top;
+    };
+    if (std::ranges::any_of(covered, isInSameLine)) std::erase_if(covered, std::not_fn(isInSameLine));
+    return covered;
+  }
+
   // A heading, a total or a shape goes with the column of the detail band that is above or below most of it, or else with the only one that
-  // it covers or that is below its field. A column of its own list comes before those of the lists around it and inside it.
+  // it covers or that is below its field. A column of its own list comes before those of the lists around it and inside it. A shape behind
+  // several columns goes with none of them.
   std::vector<Unit> makeUnits(std::span<Item* const> items) const {
     const auto isColumn = [](const Item& item) { return item.object->band->kind == VnBand::detail && showsText(*item.object); };
     const bool isDivided = std::ranges::any_of(items, [&](const Item* item) { return !isWithin(item->frame, 0, sheetWidth_); });
@@ -378,6 +412,11 @@ class StripDivision {
 
     std::vector<Span> columns;
     for (const Unit& unit : units) columns.push_back(unit.frame);
+    for (Item* const item : items) {
+      if (!isShape(*item->object)) continue;
+      item->columnsOnShape = columnsOn(*item, units);
+      if (item->columnsOnShape.size() == 1) item->columnsOnShape.clear();
+    }
     for (Item* const item : items) {
       if (isColumn(*item)) continue;
 
@@ -405,7 +444,7 @@ class StripDivision {
         while (column < columns.size() && !(isBeside(columns[column]) && isCandidate(*units[column].items.front()))) column++;
         return column;
       };
-      const bool canJoin = showsText(*item->object) || isShape(*item->object);
+      const bool canJoin = showsText(*item->object) || (isShape(*item->object) && item->columnsOnShape.empty());
       std::size_t column = findColumn([&](const Item& other) { return other.reports == item->reports; });
       if (column == columns.size()) column = findColumn([&](const Item& other) { return isPartOfSameList(*item, other); });
       if (canJoin && column < columns.size() && unite(units[column].frame, extent).width() <= sheetWidth_) {
@@ -442,11 +481,38 @@ class StripDivision {
     while (true) {
       std::optional<int> next = placeUnits(units, page);
       if (next && keepColumnsWithoutTotals(units, page)) next = placeUnits(units, page);
-      if (!next) return page;
-
+      if (!next) {
+        findStripsOfBars(units, items, page);
+        return page;
+      }
       // What stands to the right of a wide grid must not get onto a sheet that the grid still fills.
       const int behindLast = page.lefts.back() + sheetWidth_;
       page.lefts.push_back(sheetsBefore == 0 && behindLast < rightOfGrids_ ? std::min(*next, behindLast) : *next);
+    }
+  }
+
+  // A bar behind several columns would show an empty piece of itself on a strip that has neither a column nor a heading of it.
+  static void findStripsOfBars(const std::vector<Unit>& units, std::span<Item* const> items, PageStrips& page) {
+    for (const Unit& unit : units) {
+      if (unit.isPlaced || unit.items.front()->columnsOnShape.empty() || cast<VnGroupBox>(unit.items.front()->object)) continue;
+
+      const Item& bar = *unit.items.front();
+      std::set<int> strips;
+      bool isOnSeveral = false;
+      for (const Item* const item : items) {
+        const bool isOnBar =
+            item->frame.left < bar.frame.right && item->frame.right > bar.frame.left && item->top < bar.bottom && item->bottom > bar.top;
+        const bool isHeading = isOnBar && item->object->band == bar.object->band && !isShape(*item->object);
+        if (!isHeading && std::ranges::count(bar.columnsOnShape, item) == 0) continue;
+
+        const auto found = page.stripOfObject.find(item->object);
+        if (found == page.stripOfObject.end()) {
+          isOnSeveral = true;
+        } else {
+          strips.insert(found->second);
+        }
+      }
+      if (!isOnSeveral) page.stripsOfBar[bar.object] = std::move(strips);
     }
   }
 
@@ -457,7 +523,35 @@ class StripDivision {
       const std::optional<int> left = unit.isPlaced ? std::nullopt : placeOrFindLeft(unit, page);
       if (left) next = std::min(next.value_or(*left), *left);
     }
-    return next;
+    return next ? std::optional(withWholeShape(units, page, *next)) : std::nullopt;
+  }
+
+  // Returns where a further strip begins that would begin at `left` in the middle of a shape. If that has none of its columns on an earlier
+  // strip, and they fit on this one with the whole shape, it begins further left.
+  int withWholeShape(const std::vector<Unit>& units, const PageStrips& page, int left) const {
+    int result = left;
+    for (const Unit& unit : units) {
+      if (unit.isPlaced || unit.items.front()->columnsOnShape.empty()) continue;
+
+      const Item& shape = *unit.items.front();
+      const auto isPlaced = [&](const Item* column) { return page.stripOfObject.contains(column->object); };
+      const bool isCut = shape.frame.left < left && shape.frame.right > left;
+      if (!isCut || std::ranges::any_of(shape.columnsOnShape, isPlaced)) continue;
+
+      Span whole = shape.frame;
+      for (const Unit& other : units)
+        if (!other.isPlaced && std::ranges::count(shape.columnsOnShape, other.items.front()) > 0) whole = unite(whole, other.frame);
+      if (whole.width() <= sheetWidth_ && whole.left > page.lefts.back()) result = std::min(result, whole.left);
+    }
+    return result;
+  }
+
+  // Whether the last strip has all columns that stand on a shape. This is true of everything else.
+  static bool hasColumnsOnLastStrip(const Item& item, const PageStrips& page) {
+    return std::ranges::all_of(item.columnsOnShape, [&](const Item* column) {
+      const auto found = page.stripOfObject.find(column->object);
+      return found != page.stripOfObject.end() && found->second == int(page.lefts.size()) - 1;
+    });
   }
 
   // If only totals and shapes are too far right for the last strip, everything else stays on it, so that not every page needs a further
@@ -466,7 +560,8 @@ class StripDivision {
     const int left = page.lefts.back();
     const auto fits = [&](Item* item) {
       const std::vector<Span>& contents = contentsOf(*item);
-      return contents.empty() || (contents.size() == 1 && isWithin(contents.front(), left, left + sheetWidth_));
+      const bool fitsOnStrip = contents.empty() || (contents.size() == 1 && isWithin(contents.front(), left, left + sheetWidth_));
+      return fitsOnStrip && hasColumnsOnLastStrip(*item, page);
     };
     const auto canStay = [&](Item* item) {
       const VnBand::Kind band = item->object->band->kind;
@@ -505,7 +600,8 @@ class StripDivision {
     const int end = page.lefts.back() + sheetWidth_;
     const bool isInFrame = isWithin(unit.frame, page.lefts.back(), end);
     const std::vector<Span> contents = isInFrame ? std::vector{unit.frame} : contentsOf(unit);
-    if (contents.size() == 1 && isWithin(contents.front(), page.lefts.back(), end)) {
+    const bool hasItsColumns = std::ranges::all_of(unit.items, [&](const Item* item) { return hasColumnsOnLastStrip(*item, page); });
+    if (hasItsColumns && contents.size() == 1 && isWithin(contents.front(), page.lefts.back(), end)) {
       for (const Item* const item : unit.items) placeOnLastStrip(*item, page);
       unit.isPlaced = true;
       return std::nullopt;
@@ -586,8 +682,14 @@ bool VisibleStrip::shows(Span content) const {
   return page->firstShowing({content.left + shift, content.right + shift}).value_or(index) == index;
 }
 
+Span movedBetween(Span edges, Span text) {
+  if (text.width() > edges.width()) return edges;
+  const int left = std::clamp(text.left, edges.left, edges.right - text.width());
+  return {left, left + text.width()};
+}
+
 std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
-                              Evaluation& evaluation) {
+                              Evaluation& evaluation, Span edges) {
   const Span frame{rect.left, rect.right};
   if (const auto* const box = cast<VnGroupBox>(&object)) {
     const std::string_view title = displayText(object, evaluation).text;
@@ -620,8 +722,8 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
 
   // The text keeps a distance from a border.
   int width = textWidth + textPaddingInside(appearance.border, /*isBesideGridLine=*/false, target.scale).right;
-  if (!mayOverflow(evaluation.vantile(), object, appearance, target.scale)) width = std::min(width, frame.width());
-  return aligned(width);
+  if (mayOverflow(evaluation.vantile(), object, appearance, target.scale)) return movedBetween(edges, aligned(width));
+  return aligned(std::min(width, frame.width()));
 }
 
 PageStrips divideIntoStrips(VnInstance& vantile, const Target& target, const InfoOfPage& infoOf) {

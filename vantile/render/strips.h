@@ -9,6 +9,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -30,6 +31,9 @@ struct PageStrips {
   // The strip on which an object is displayed. Other objects are displayed wherever the strips show a part of them, except for texts that
   // one strip shows whole.
   std::unordered_map<const VnObject*, int> stripOfObject{};
+
+  // The strips on which a bar has some of its columns or headings, if it is divided.
+  std::unordered_map<const VnObject*, std::set<int>> stripsOfBar{};
 
   // Beside a wide grid, the lists and the other objects are divided on their own.
   std::unordered_map<const VnObject*, std::shared_ptr<const PageStrips>> divisionOfObject{};
@@ -55,10 +59,18 @@ struct VisibleStrip {
   bool shows(Span content) const;
 };
 
+// Returns where a text stands that may leave its field but has to end between two edges: it moves inwards if one of them would cut it. A
+// text that is too wide gets all of the space.
+Span movedBetween(Span edges, Span text);
+
+// Does not keep a text from going anywhere.
+inline constexpr Span noEdges{-Scale::maxPixels, Scale::maxPixels};
+
 // Where the text of an object stands, or nullopt if it has none on the evaluation's row. Objects without text take up their whole
 // rectangle, and so do those with a visible border if that fits on a sheet. The title of a group box goes with the corner beside it.
+// `edges` are those of the nested report that the object belongs to, which a static text does not cross.
 std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
-                              Evaluation& evaluation);
+                              Evaluation& evaluation, Span edges = noEdges);
 
 // Returns what answers the questions of expressions about a page. The result is valid until the next call.
 using InfoOfPage = std::function<const LayoutInfo&(const Page& page)>;

@@ -523,6 +523,35 @@ TEST_F(NestedReports, TheEdgeOfTheObjectCutsNoNumberAndNoGrowingText) {
   EXPECT_GT(placeholders, 5);
 }
 
+// The right edge of the report moves a heading to the left, and so further onto the first sheet, or onto the second with its column.
+TEST_F(NestedReports, AHeadingThatTheEdgeOfTheReportMovesIsWholeOnOneSheet) {
+  constexpr int sheetWidth = 6500;
+  int sheetsWithHeading[2] = {};
+  for (const std::string alignment : {"0", "1", "2"}) {
+    writeDefinition("kid", reportHead() + numbersTable() + "header(height=250) detail(height=250)" + fieldAt("detail", "'first'") +
+                               "text(band=header text='Price per person' y='0' height='200' x='3600' width='380' font.face='Arial' "
+                               "font.height='-10' alignment='" +
+                               alignment + "')");
+    for (int x = 2300; x <= 3300; x += 100) {
+      open(parentWith("'a', 1", childAt("detail", "kid", placeOf(x, 250, 4000, 500))));
+      print();
+      std::string heading;
+      int sheet = -1;
+      for (const PrintedWord& word : words) {
+        if (word.text != "Price" && word.text != "per" && word.text != "person") continue;
+        EXPECT_GE(word.rect.left, -5) << word.text << " from " << x << " aligned " << alignment;
+        EXPECT_LE(word.rect.right, sheetWidth + 10) << word.text << " from " << x << " aligned " << alignment;
+        heading += word.text;
+        sheet = word.sheet;
+      }
+      EXPECT_EQ(heading, "Priceperperson") << x << " aligned " << alignment;
+      if (sheet == 0 || sheet == 1) sheetsWithHeading[sheet]++;
+    }
+  }
+  EXPECT_GT(sheetsWithHeading[0], 0);
+  EXPECT_GT(sheetsWithHeading[1], 0);
+}
+
 // The list has 31 or 32 rows on a page, and so the text is short on the first and on the last.
 TEST_F(NestedReports, ATextOfAListThatIsLongerOnOnePageIsWholeThere) {
   constexpr int sheetWidth = 6500;

@@ -29,11 +29,11 @@ struct LetterHeight {
   int middle() const { return (top + bottom) / 2; }
 };
 
-// Returns where an area is at the height of the letters, or an empty span.
-Span paintedBeside(const PaintedArea& area, const LetterHeight& letters) {
+// Returns where an area is beside at least `leastHeight` of the letters, or an empty span.
+Span paintedBeside(const PaintedArea& area, const LetterHeight& letters, int leastHeight) {
   const Rect& rect = area.rect;
   const int covered = std::min(rect.bottom, letters.bottom) - std::max(rect.top, letters.top);
-  if (2 * covered < letters.bottom - letters.top) return {};
+  if (covered < leastHeight) return {};
   if (!area.isEllipse) return {rect.left, rect.right};
 
   const double distance = (2.0 * letters.middle() - rect.top - rect.bottom) / std::max(rect.height(), 1);
@@ -48,12 +48,21 @@ class LineOnGround {
   LineOnGround(int overlap, const LetterHeight& letters, const Rect& field, const TextColors& colors, const std::vector<PaintedArea>& areas,
                OtherTexts otherTexts)
       : overlap_(overlap), colors_(colors) {
+    const int halfHeight = (letters.bottom - letters.top + 1) / 2;
     for (PaintedArea area : areas) {
-      if (area.hasOnlyLetters) area.rect = area.rect.inflateRect(-overlap_, 0);
-      const bool isObstacle = area.hasOnlyLetters ? otherTexts == OtherTexts::avoided : area.isAbove && !area.isTransparent;
-      if (isObstacle || (!area.isAbove && !area.hasOnlyLetters)) addLayer(area, letters, isObstacle);
+      if (area.hasOnlyLetters) {
+        if (const std::optional<Rect> place = placeLeftTo(area, field, letters, otherTexts)) {
+          area.rect = place->inflateRect(-overlap_, 0);
+          addLayer(area, letters, halfHeight, /*isObstacle=*/true);
+        }
+        continue;
+      }
+      // A line below the field is left out if anything covers its letters.
+      const bool isObstacle = area.isAbove && !area.isTransparent;
+      const int leastHeight = isObstacle && letters.middle() >= field.bottom ? 1 : halfHeight;
+      if (isObstacle || !area.isAbove) addLayer(area, letters, leastHeight, isObstacle);
     }
-    if (colors.background) addLayer({.rect = field, .color = colors.background}, letters, /*isObstacle=*/false);
+    if (colors.background) addLayer({.rect = field, .color = colors.background}, letters, halfHeight, /*isObstacle=*/false);
   }
 
   // Whether the letters can be read on what is below them at `x`, if there is no obstacle.
@@ -114,8 +123,27 @@ class LineOnGround {
     bool contains(int x) const { return x >= span.left && x < span.right; }
   };
 
-  void addLayer(const PaintedArea& area, const LetterHeight& letters, bool isObstacle) {
-    const Span span = paintedBeside(area, letters);
+  // Returns which place of another text this one must not enter, or nullopt if they may cross each other. If one of them has been moved,
+  // each has its own field for itself: whatever reaches into that more than a little ends at a distance from it.
+  std::optional<Rect> placeLeftTo(const PaintedArea& other, const Rect& field, const LetterHeight& letters, OtherTexts otherTexts) const {
+    const bool isInField = letters.middle() >= field.top && letters.middle() < field.bottom;
+    Rect rect = other.rect;
+    if (otherTexts == OtherTexts::crossed) {
+      if (!isInField || !other.fieldOfMoved) return std::nullopt;
+      rect.left = other.fieldOfMoved->left;
+      rect.right = other.fieldOfMoved->right;
+    }
+    const int negligible = 2 * overlap_;
+    if (isInField && rect.left < field.left && rect.right > field.left + negligible) {
+      rect.right = std::max(field.left - overlap_, rect.left);
+    } else if (isInField && rect.right > field.right && rect.left < field.right - negligible) {
+      rect.left = std::min(field.right + overlap_, rect.right);
+    }
+    return rect;
+  }
+
+  void addLayer(const PaintedArea& area, const LetterHeight& letters, int leastHeight, bool isObstacle) {
+    const Span span = paintedBeside(area, letters, leastHeight);
     if (span.width() > 0) layers_.push_back({span, area.color, isObstacle, area.hasOnlyLetters});
   }
 

@@ -273,7 +273,7 @@ Span edgesOfTexts(const PaintContext& context, const VnObject& object) {
   Span edges = context.sides;
   if (context.strip.page) {
     const Rect report = withSpaceForBorders(context.bandArea, context.target);
-    const Span onNextSheets = context.target.isNested ? Span{report.left, report.right} : Span{-Scale::maxPixels, Scale::maxPixels};
+    const Span onNextSheets = context.target.isNested ? Span{report.left, report.right} : noEdges;
     edges = {context.strip.index == 0 ? std::max(edges.left, onNextSheets.left) : onNextSheets.left, onNextSheets.right};
   }
   if (!object.hideSnaked) edges.right = std::min(edges.right, context.nextNewspaperColumn);
@@ -307,8 +307,7 @@ TextSpace spaceBetween(Span edges, const PaintContext& context, std::string_view
 
   const Span inside = spaceInside(edges, context, space.font);
   if (extent.width() <= inside.width()) {
-    const int left = std::clamp(extent.left, inside.left, inside.right - extent.width());
-    space.area = space.area.offsetRect(left - extent.left, 0);
+    space.area = space.area.offsetRect(movedBetween(inside, extent).left - extent.left, 0);
     return space;
   }
   const Span field = inside.intersect({space.area.left, space.area.right});
