@@ -725,6 +725,11 @@ void setCharacterSize(VnInstance& vantile, const Font& font) {
   placeEditWindow(vantile);
 }
 
+std::string textBeforeTyping(VnInstance& vantile) {
+  const std::optional<ShownItem>& shown = editorOf(vantile).text.loaded;
+  return shown ? shown->text : "";
+}
+
 int textLimitOfCurrentCell(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   if (!cell.object) return 0;

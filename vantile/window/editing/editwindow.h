@@ -66,6 +66,9 @@ EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, c
 // Takes the minimum size of the edit window and the drop-down list from one character of `font`.
 void setCharacterSize(VnInstance& vantile, const Font& font);
 
+// Returns the text of the current item as the edit window showed it before the user changed it.
+std::string textBeforeTyping(VnInstance& vantile);
+
 // Returns the number of bytes that the text of the current cell can have, or 0 for no limit.
 int textLimitOfCurrentCell(VnInstance& vantile);
 

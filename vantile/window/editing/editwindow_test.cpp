@@ -200,6 +200,39 @@ TEST(EditWindow, LinesThatAreCutAndPastedBackKeepTheirEnds) {
   }
 }
 
+// An imported item can have what nobody could type or paste into its cell.
+TEST(EditWindow, WhatIsCutFromACellCanBePastedBack) {
+  for (const std::string text : {"ab\r\ncd", "ab\ncd", "ab\r\ncd\n", "ab\r\n", "\nab", "a\tb", "abcdefgh"}) {
+    for (const std::string cell : {"", "edit.limit=3", "edit.limit=3 edit.autovscroll=yes", "edit.limit=3 height='70'", "format='@'",
+                                   "ddlb.limit=3 ddlb.allowedit=yes", "edit.limit=3 edit.case=upper"}) {
+      for (const int cutBegin : {0, 1}) {
+        WindowFixture fixture(TestTable{{{"a", "char(40)", cell}}, "'" + text + "'", 80}.definition());
+        fixture.editWindow().sendMessage(EM_SETSEL, cutBegin, -1);
+        fixture.person.press('X', MK_CONTROL);
+        ASSERT_EQ(fixture.editText(), text.substr(0, std::size_t(cutBegin))) << cell;
+        fixture.person.press('V', MK_CONTROL);
+        fixture.send(VNM_ACCEPTTEXT);
+        EXPECT_EQ(fixture.item(1, 1), text) << cell << " from " << cutBegin;
+      }
+    }
+  }
+}
+
+TEST(EditWindow, CellOfOneLineTakesSeveralOnlyIfTheyAreItsOwn) {
+  const struct {
+    const char* copied;
+    const char* stored;
+  } cases[] = {{"ab\r\ncd", "xab\r\ncd"}, {"ab\ncd", "xab\r\ncd"}, {"ab\r\n", "xab"}, {"cd\r\nab", "x"}};
+  for (const auto& [copied, stored] : cases) {
+    WindowFixture fixture(TestTable{{{"a", "char(40)"}}, "'ab\r\ncd'"}.definition());
+    fixture.person.type("x");
+    setClipboardData({{CF_TEXT, copied}});
+    fixture.person.press('V', MK_CONTROL);
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), stored) << copied;
+  }
+}
+
 std::string numberedLines(int count) {
   std::string lines = "line 1";
   for (int line = 2; line <= count; line++) lines += "\r\nline " + std::to_string(line);
@@ -393,6 +426,7 @@ TEST(EditWindow, PastedTextIsTakenAsAWholeOrNotAtAll) {
     fixture.person.press('V', MK_CONTROL);
     fixture.send(VNM_ACCEPTTEXT);
     EXPECT_EQ(fixture.item(1, 1), stored) << keywords << ": " << copied;
+    EXPECT_EQ(fixture.person.beeps > 0, std::string_view(stored) == "old") << keywords << ": " << copied;
   }
 }
 

@@ -185,15 +185,20 @@ Routing routeKeyDown(VnInstance& vantile, Window edit, int key) {
 
 // ---- Characters ----
 
+struct SelectedRange {
+  int begin = 0;
+  int end = 0;
+
+  explicit SelectedRange(Window edit) { edit.sendMessage(EM_GETSEL, param(&begin), param(&end)); }
+  int length() const { return end - begin; }
+};
+
 // Returns how many bytes can replace the selection without exceeding the column's limit, or nullopt if there is no limit.
 std::optional<int> freeTextLength(VnInstance& vantile, Window edit) {
   const int limit = textLimitOfCurrentCell(vantile);
   if (limit <= 0) return std::nullopt;
 
-  int selectionBegin = 0;
-  int selectionEnd = 0;
-  edit.sendMessage(EM_GETSEL, param(&selectionBegin), param(&selectionEnd));
-  const int lengthWithoutSelection = int(edit.sendMessage(WM_GETTEXTLENGTH)) - (selectionEnd - selectionBegin);
+  const int lengthWithoutSelection = int(edit.sendMessage(WM_GETTEXTLENGTH)) - SelectedRange(edit).length();
   return std::max(limit - lengthWithoutSelection, 0);
 }
 
@@ -232,6 +237,28 @@ std::string withLineBreaksOf(Window edit, std::string_view text) {
   return withLineBreaks(text, lineBreak);
 }
 
+Routing replaceSelection(VnInstance& vantile, Window edit, const std::string& text) {
+  if (edit.getWindowLong(GWL_STYLE) & ES_READONLY) return Routing::handled;
+
+  callForeign(vantile, [&] { edit.sendMessage(EM_REPLACESEL, 0, param(text.c_str())); });
+  scrollCaretIntoView(vantile);
+  return Routing::handled;
+}
+
+// An imported item can be longer than its column's limit, or have line breaks and tabs that could not be pasted into its cell otherwise.
+// The user who cuts it must be able to paste it back. Returns whether the text completes the old item again, or is all of it and fits
+// beside what has been typed meanwhile.
+bool returnsToCell(VnInstance& vantile, Window edit, const std::string& text) {
+  if (text.empty() || currentCell(vantile).style<VnEditMask>()) return false;
+
+  const std::string oldText = textBeforeTyping(vantile);
+  const std::optional<int> freeLength = freeTextLength(vantile, edit);
+  if (text == oldText && (!freeLength || int(text.size()) <= *freeLength)) return true;
+
+  const SelectedRange selection(edit);
+  return edit.getWindowText().replace(std::size_t(selection.begin), std::size_t(selection.length()), text) == oldText;
+}
+
 // A text that is too long is refused as a whole, because a part of a code or an amount is another one.
 Routing routePaste(VnInstance& vantile, Window edit) {
   showCellBeforeChange(vantile);
@@ -240,6 +267,13 @@ Routing routePaste(VnInstance& vantile, Window edit) {
                            .isMasked = currentCell(vantile).style<VnEditMask>() != nullptr,
                            .takesLineBreaks = takesLineBreaks(vantile)};
   const std::optional<std::string> copied = textToPaste();
+  if (copied) {
+    // The history of a clipboard returns a text with other line breaks.
+    for (const std::string& ownText : {*copied, withLineBreaksOf(edit, *copied)}) {
+      if (returnsToCell(vantile, edit, ownText)) return replaceSelection(vantile, edit, ownText);
+    }
+  }
+
   std::optional<std::string> text = copied ? textToPasteInto(target, inCaseOfColumn(vantile, *copied)) : std::nullopt;
   if (text && target.takesLineBreaks) text = withLineBreaksOf(edit, *text);
 
@@ -249,11 +283,7 @@ Routing routePaste(VnInstance& vantile, Window edit) {
     messageBeep();
     return Routing::handled;
   }
-  if (*text == *copied) return Routing::toControl;
-  if (edit.getWindowLong(GWL_STYLE) & ES_READONLY) return Routing::handled;
-
-  callForeign(vantile, [&] { edit.sendMessage(EM_REPLACESEL, 0, param(text->c_str())); });
-  return Routing::handled;
+  return *text == *copied ? Routing::toControl : replaceSelection(vantile, edit, *text);
 }
 
 // ---- The mouse ----
