@@ -250,9 +250,11 @@ std::span<const GridTable::Entry> GridTable::entriesUnder(const VnObject& object
 }
 
 std::vector<const VnObject*> GridTable::openColumnsUnder(const VnObject& object) const {
+  // A frame may touch a very narrow column beside it.
+  const int right = gridSpanOf(object).right();
   std::vector<const VnObject*> columns;
   for (const Entry& entry : entriesUnder(object))
-    if (!isClosed(*entry.column)) columns.push_back(entry.column);
+    if (!isClosed(*entry.column) && entry.column->x.integer() < right) columns.push_back(entry.column);
   return columns;
 }
 
@@ -279,26 +281,54 @@ std::vector<GridTable::Follower> GridTable::followers() const {
   return result;
 }
 
-// Over a closed column, the place of an object does not say whether it belongs to the next column only. Whatever covers a column that the
-// user has closed is among the spread objects.
+// A shape covers the closed columns in a gap if it reaches over the whole gap.
 GridTable::Covered GridTable::coveredBy(const VnObject& object) const {
   const std::vector<const VnObject*> open = openColumnsUnder(object);
   if (open.empty()) return {};
 
   const GridSpan span = gridSpanOf(object);
-  const int before = movesWithGridColumn(object) ? 0 : open.front()->x.integer() - span.left;
+  const bool isText = movesWithGridColumn(object);
+  const int before = isText ? 0 : open.front()->x.integer() - span.left;
   Covered covered{{}, before, span.right() - gridSpanOf(*open.back()).right()};
-  for (const Entry& entry : entriesUnder(object)) {
-    const VnObject& column = *entry.column;
-    const bool mayBelongToNext = open.size() == 1 && open.front()->x.integer() >= column.x.integer();
-    const bool isOnlyBeside = isClosed(column) && (mayBelongToNext || placed_.at(&column).isClosedByUser);
-    if (!isOnlyBeside) covered.columns.push_back(&column);
+  const std::size_t first = placed_.at(open.front()).index;
+  const std::size_t last = placed_.at(open.back()).index;
+  const ClosedColumns closedBefore = closedBeside(first, Side::before);
+  const ClosedColumns closedBehind = closedBeside(last, Side::behind);
+  const std::size_t start = covered.before >= closedBefore.gap ? first - closedBefore.count : first;
+  const std::size_t end = last + 1 + (covered.behind >= closedBehind.gap ? closedBehind.count : 0);
+  const std::span<const Entry> under = entriesUnder(object);
+  for (std::size_t index = first - closedBefore.count; index < last + 1 + closedBehind.count; index++) {
+    const VnObject& column = *entries_[index].column;
+
+    // A heading begins with its first open column, and a program that closes a column leaves the shapes where they are.
+    const bool isClosedByProgram = placed_.at(&column).isClosedByProgram;
+    const bool isKept = index < first ? open.size() > 1 && (isText || isClosedByProgram) : isClosedByProgram;
+    const bool isUnder = std::ranges::count(under, &column, &Entry::column) > 0;
+    if ((index >= start && index < end) || (isKept && isUnder)) covered.columns.push_back(&column);
   }
   return covered;
 }
 
-std::vector<ColumnRun> GridTable::runsOf(std::span<const VnObject* const> columns) const {
-  const auto isOpen = [](const Entry& entry) { return !isClosed(*entry.column); };
+GridTable::ClosedColumns GridTable::closedBeside(std::size_t index, Side side) const {
+  const auto isVisibleAndClosed = [&](std::size_t other) { return other < visibleCount_ && isClosed(*entries_[other].column); };
+  const VnObject& column = *entries_[index].column;
+  ClosedColumns closed;
+  if (side == Side::behind) {
+    while (isVisibleAndClosed(index + closed.count + 1)) closed.count++;
+    if (closed.count > 0) closed.gap = entries_[index + 1].column->x.integer() - gridSpanOf(column).right();
+  } else {
+    while (closed.count < index && isVisibleAndClosed(index - closed.count - 1)) closed.count++;
+    const std::size_t firstClosed = index - closed.count;
+    closed.gap = column.x.integer() - (firstClosed > 0 ? gridSpanOf(*entries_[firstClosed - 1].column).right() : 0);
+  }
+  closed.gap = std::max(closed.gap, 1);
+  return closed;
+}
+
+std::vector<ColumnRun> GridTable::runsOf(std::span<const VnObject* const> columns, bool areDividedByClosed) const {
+  const auto isOther = [&](const Entry& entry) {
+    return !isClosed(*entry.column) || (areDividedByClosed && std::ranges::count(columns, entry.column) == 0);
+  };
   std::vector<std::size_t> indexes;
   for (const VnObject* column : columns) {
     const auto placed = placed_.find(column);
@@ -312,7 +342,7 @@ std::vector<ColumnRun> GridTable::runsOf(std::span<const VnObject* const> column
     const VnObject& column = *entries_[index].column;
     const int right = limitedLength(long(column.x.integer()) + column.width.integer());
     const bool isApart =
-        runs.empty() || std::any_of(entries_.begin() + std::ptrdiff_t(behindLast), entries_.begin() + std::ptrdiff_t(index), isOpen);
+        runs.empty() || std::any_of(entries_.begin() + std::ptrdiff_t(behindLast), entries_.begin() + std::ptrdiff_t(index), isOther);
     if (isApart) runs.push_back({&column, column.x.integer(), right});
     runs.back().right = right;
     behindLast = index + 1;
@@ -344,16 +374,51 @@ bool GridTable::joinColumn(const VnObject& column, VnObject& object) {
   return true;
 }
 
-// Returns the places of an object over its columns, from left to right.
-std::vector<ColumnRun> GridTable::placesOver(const Covered& covered) const {
-  std::vector<ColumnRun> places = runsOf(covered.columns);
-  const VnObject& first = *covered.columns.front();
-  if (places.empty()) return {{&first, first.x.integer(), first.x.integer()}};
-
-  // A frame around the columns may reach into the gap beside them. Another column can follow there if they are apart.
+// Returns the places of an object over its open columns, from left to right. A shape also has a place without width over each closed column
+// that the others do not reach, so that a saved definition says what it covers.
+std::vector<ColumnRun> GridTable::placesOver(const Covered& covered, bool isText) const {
+  std::vector<ColumnRun> places = runsOf(covered.columns, /*areDividedByClosed=*/!isText);
+  const bool areApart = places.size() > 1;
   const int gap = scale_.toUnitsX(gridColumnGap);
-  const auto distance = [&](int whole) { return places.size() == 1 ? whole : whole < -2 * gap ? 0 : std::min(whole, gap); };
-  for (ColumnRun& place : places) place = {place.first, place.left - distance(covered.before), place.right + distance(covered.behind)};
+  const auto isCovered = [&](std::size_t index) { return std::ranges::count(covered.columns, entries_[index].column) > 0; };
+
+  // A frame around the columns may reach into the gap beside them, but not over another column that follows there.
+  std::unordered_set<const VnObject*> reached;
+  const auto reachBeside = [&](std::size_t index, Side side, int frame) {
+    const ClosedColumns closed = closedBeside(index, side);
+    const auto neighbour = [&](std::size_t distance) { return side == Side::behind ? index + distance : index - distance; };
+    if (areApart && frame < -2 * gap) frame = 0;
+    if (areApart || neighbour(closed.count + 1) < visibleCount_) frame = std::min(frame, gap);
+    if (closed.count == 0) return frame;
+
+    std::size_t count = 0;
+    while (count < closed.count && isCovered(neighbour(count + 1))) count++;
+    if (count < closed.count) {
+      // Two parts with only closed columns between them look like one.
+      const std::size_t next = neighbour(closed.count + 1);
+      return next < visibleCount_ && isCovered(next) ? closed.gap - 1 : std::min(frame, closed.gap - 1);
+    }
+
+    for (std::size_t distance = 1; distance <= count; distance++) reached.insert(entries_[neighbour(distance)].column);
+    return std::max(frame, closed.gap);
+  };
+  for (ColumnRun& place : places) {
+    const std::size_t first = placed_.at(place.first).index;
+    std::size_t last = first;
+    for (std::size_t index = first; index < visibleCount_ && entries_[index].column->x.integer() < place.right; index++) {
+      if (!isClosed(*entries_[index].column)) last = index;
+      reached.insert(entries_[index].column);
+    }
+    const int left = isText ? place.left : place.left - reachBeside(first, Side::before, covered.before);
+    place = {place.first, left, place.right + reachBeside(last, Side::behind, covered.behind)};
+  }
+
+  const auto addClosed = [&](const VnObject& column) { places.push_back({&column, column.x.integer(), column.x.integer()}); };
+  for (std::size_t index = 0; index < visibleCount_ && !isText; index++) {
+    const VnObject& column = *entries_[index].column;
+    if (isClosed(column) && isCovered(index) && !reached.contains(&column)) addClosed(column);
+  }
+  if (places.empty()) addClosed(*covered.columns.front());
   return places;
 }
 
@@ -368,12 +433,12 @@ void GridTable::follow(const Follower& follower) {
   forgetSpread(*object);
   if (covered.columns.empty()) return;
 
-  const std::vector<ColumnRun> places = placesOver(covered);
+  const std::vector<ColumnRun> places = placesOver(covered, movesWithGridColumn(*object));
   const ColumnRun& main = mainRun(places, *object);
   placeBetween(main.left, main.right, *object);
 
   const auto isOpen = [&](const VnObject* column) { return !isClosed(*column) && placed_.at(column).index < visibleCount_; };
-  const bool isPlaceClear = places.size() == 1 && std::ranges::all_of(covered.columns, isOpen);
+  const bool isPlaceClear = places.size() == 1 && std::ranges::all_of(covered.columns, isOpen) && coveredBy(*object) == covered;
   if (isPlaceClear || object->state.find<StandsOverKeys>()) return;
 
   Spread spread{object, covered, gridSpanOf(*object)};
@@ -424,8 +489,9 @@ void GridTable::resize(std::size_t index, int width) {
     if (!hasExtentOfColumns && covered.columns.front() == column) widened.push_back(object);
   }
   for (VnObject* object : widened) widenGridMember(*object, delta);
+  placed_.at(column).width = column->width;
+  placed_.at(column).isClosedByProgram = false;
   placeWith(objects);
-  placed_.at(column).isClosedByUser = isClosed(*column);
 }
 
 bool GridTable::canStandOverColumns(const VnObject& object) const { return isShape(object) || isUpperHeading(vantile_, object); }
@@ -461,10 +527,11 @@ void GridTable::placeMember(VnObject& member, const VnObject& column, int x) {
   followVisibility(member, column);
 
   Placed& placed = placed_[&member];
+  const bool wasOpen = placed.width && placed.width.integer() > 0;
+  placed.isClosedByProgram = isClosed(column) && (wasOpen || placed.isClosedByProgram);
   placed.x = member.x;
   placed.width = member.width;
   placed.visible = member.visible;
-  if (!isClosed(column)) placed.isClosedByUser = false;
 }
 
 // Hides a member with its column, or gives it its own "visible" back. Passing the member as its own column always does the latter.
@@ -496,7 +563,8 @@ GridSpan gridSpanOf(const VnObject& object) { return gridSpanOf(object, {.units 
 
 void widenGridMember(VnObject& object, long delta) {
   if (auto* const line = cast<VnLine>(&object)) {
-    if (line->x1.integer() < line->x2.integer())
+    const bool isPoint = line->x1.integer() == line->x2.integer() && line->y1.integer() == line->y2.integer();
+    if (line->x1.integer() < line->x2.integer() || isPoint)
       return addToLength(line->x2, std::max<long>(delta, long(line->x1.integer()) - line->x2.integer()));
     if (line->x2.integer() < line->x1.integer())
       return addToLength(line->x1, std::max<long>(delta, long(line->x2.integer()) - line->x1.integer()));
@@ -507,7 +575,9 @@ void widenGridMember(VnObject& object, long delta) {
 
 void placeBetween(int left, int right, VnObject& object) {
   const GridSpan span = gridSpanOf(object);
-  const int width = std::max(right - left, object.type == VnObjectType::line ? 1 : 0);
+  const auto* const line = cast<VnLine>(&object);
+  const bool isSloping = line && line->y1.integer() != line->y2.integer();
+  const int width = std::max(right - left, isSloping ? 1 : 0);
   if (left != span.left) shiftGridMember(object, long(left) - span.left);
   if (width != span.width) widenGridMember(object, long(width) - span.width);
 }

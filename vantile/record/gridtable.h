@@ -61,8 +61,9 @@ class GridTable {
   // Returns the columns below a bar or another shape, or below an upper heading, that are neither hidden nor closed.
   std::vector<const VnObject*> openColumnsUnder(const VnObject& object) const;
 
-  // Returns where those of the columns that are neither hidden nor closed stand side by side, from left to right.
-  std::vector<ColumnRun> runsOf(std::span<const VnObject* const> columns) const;
+  // Returns where those of the columns that are neither hidden nor closed stand side by side, from left to right. Other columns between
+  // them that are closed may count or not.
+  std::vector<ColumnRun> runsOf(std::span<const VnObject* const> columns, bool areDividedByClosed = false) const;
 
   // Returns the shape of which the object is a further part, or else the object itself.
   VnObject& wholeOf(VnObject& object) const;
@@ -91,6 +92,16 @@ class GridTable {
     std::vector<const VnObject*> columns;
     int before;
     int behind;
+
+    bool operator==(const Covered&) const = default;
+  };
+
+  enum class Side { before, behind };
+
+  // The closed columns between an open one and the next, or the edge of the table, and the width of the gap there.
+  struct ClosedColumns {
+    std::size_t count = 0;
+    int gap = 0;
   };
 
   struct Follower {
@@ -125,8 +136,8 @@ class GridTable {
     // The position of a column among the entries.
     std::size_t index = 0;
 
-    // For a column that a drag has closed, it is known which headings and bars cover it.
-    bool isClosedByUser = false;
+    // The shapes over a column do not follow it when a program closes it.
+    bool isClosedByProgram = false;
   };
 
   bool isUpToDate(const VnObject& object) const;
@@ -136,10 +147,11 @@ class GridTable {
   bool standsOver(const VnObject& object, std::size_t index) const;
   std::span<const Entry> entriesUnder(const VnObject& object) const;
   Covered coveredBy(const VnObject& object) const;
+  ClosedColumns closedBeside(std::size_t index, Side side) const;
   std::vector<Follower> followers() const;
   void placeWith(std::span<const Follower> followers);
   bool joinColumn(const VnObject& column, VnObject& object);
-  std::vector<ColumnRun> placesOver(const Covered& covered) const;
+  std::vector<ColumnRun> placesOver(const Covered& covered, bool isText) const;
   void follow(const Follower& follower);
   void forgetSpread(const VnObject& object);
   bool updateSpread();
@@ -160,10 +172,10 @@ class GridTable {
 // Returns the extent that the constants of the definition give to an object, in its units.
 GridSpan gridSpanOf(const VnObject& object);
 
-// Makes a member wider or narrower. The right end of a line moves, and a vertical line stays vertical.
+// Makes a member wider or narrower. The right end of a line moves, and a vertical line stays vertical. A line without length is horizontal.
 void widenGridMember(VnObject& object, long delta);
 
-// Gives a shape or a heading the extent from `left` to `right`. A line keeps its direction, and at least a width of 1.
+// Gives a shape or a heading the extent from `left` to `right`. A sloping line keeps at least a width of 1, and so its direction.
 void placeBetween(int left, int right, VnObject& object);
 
 // Adds a copy without a name that reaches from `left` to `right`. It is painted directly after the object.

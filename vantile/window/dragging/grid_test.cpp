@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -249,10 +250,10 @@ TEST(Grid, ShapesFollowTheColumnsThatTheyCover) {
       {30, 390, "r 2+40, p 44+60, q 106+90", "2+102 2+194"},
       {150, 44, "r 2+40, q 44+90, p 136+60", "2+40 2+194"},  // The bar has another part over p.
       {80, 5, "q 2+90, r 94+40, p 136+60", "94+102 2+194"},
-      {134, 80, "q 2+90, r 94+0, p 94+60", "94+60 2+152"},
+      {134, 80, "q 2+90, r 94+0, p 94+60", "92+62 2+152"},
       {93, 134, "q 2+90, r 94+40, p 136+60", "94+102 2+194"},
-      {91, 2, "q 2+0, r 2+40, p 44+60", "2+102 2+102"},
-      {20, 100, "q 2+0, p 2+60, r 64+40", "2+102 2+102"},
+      {91, 2, "q 2+0, r 2+40, p 44+60", "2+102 0+104"},
+      {20, 100, "q 2+0, p 2+60, r 64+40", "2+102 0+104"},
       {3, 92, "q 2+90, p 94+60, r 156+40", "94+102 2+194"},
   };
   const auto placeOf = [&](const std::string& name) { return grid.describe(name + ".x") + "+" + grid.describe(name + ".width"); };
@@ -299,28 +300,30 @@ TEST(Grid, BarsStayBehindTheirOwnHeadingsWhateverTheUserDrags) {
         end = first + 1 + random.below(names.size() - first);
         if (random.oneIn(4)) continue;
 
-        // Without a pen, a rectangle leaves out its last column of pixels.
-        const int frame = random.between(1, gridColumnGap);
+        const int frame = random.between(0, gridColumnGap);
+        const int overhang = end == names.size() && random.oneIn(3) ? 100 : frame;
         const int number = int(bars.size()) + 1;
         const bool hasHeading = band == 0 && end > first + 1;
         bars.push_back({"bar" + std::to_string(number), std::string(names.substr(first, end - first)), band, number, hasHeading});
         const std::string start = "(band=header[" + std::to_string(band + 1) + "] y='4' height='12' name=";
-        table.statements += "rectangle" + start + bars.back().name + " pen.style='5' brush.hatch='6' brush.color='" +
-                            std::to_string(number) + "' " + placeBetween(lefts[first] - frame, lefts[end] - gridColumnGap + frame) + ") ";
+        table.statements += "rectangle" + start + bars.back().name + " brush.hatch='6' brush.color='" + std::to_string(number) +
+                            "' pen.color='" + std::to_string(number) + "' " +
+                            placeBetween(lefts[first] - frame, lefts[end] - gridColumnGap + overhang) + ") ";
         if (hasHeading)
           table.statements +=
               "text" + start + "over_" + bars.back().name + " text='' " + placeBetween(lefts[first], lefts[end] - gridColumnGap) + ") ";
       }
     }
-    GridFixture grid(table.definition(), windowSize);
+    auto grid = std::make_unique<GridFixture>(table.definition(), windowSize);
+    bool isReopened = false;
 
-    const auto spanOf = [](const GridFixture& fixture, const std::string& name) {
-      const int left = std::stoi(fixture.describe(name + ".x"));
-      return Span{left, left + std::stoi(fixture.describe(name + ".width"))};
+    const auto spanOf = [&](const std::string& name) {
+      const int left = std::stoi(grid->describe(name + ".x"));
+      return Span{left, left + std::stoi(grid->describe(name + ".width"))};
     };
-    const auto expectBars = [&](GridFixture& fixture, const std::string& situation) {
-      fixture.settle();
-      const Bitmap picture = fixture.window.picture();
+    const auto expectBars = [&](const std::string& situation) {
+      grid->settle();
+      const Bitmap picture = grid->window.picture();
       const auto expectColor = [&](Span span, int band, Color color, const std::string& what) {
         const int y = band * bandHeight + bandHeight / 2;
         for (int x = span.left; x < std::min(span.right, picture.size().cx); x++)
@@ -330,43 +333,63 @@ TEST(Grid, BarsStayBehindTheirOwnHeadingsWhateverTheUserDrags) {
         for (const char name : names) {
           const auto bar = std::ranges::find_if(
               bars, [&](const Bar& candidate) { return candidate.band == band && candidate.columns.find(name) != std::string::npos; });
-          const Span column = spanOf(fixture, std::string(1, name));
+          const Span column = spanOf(std::string(1, name));
           expectColor(column, band, bar == bars.end() ? 0xFFFFFF : Color(bar->color), std::string(1, name));
         }
       }
-      for (const Bar& bar : bars)
-        if (bar.hasHeading) expectColor(spanOf(fixture, "over_" + bar.name), bar.band, Color(bar.color), "the heading");
+
+      // Over a closed column, a heading reaches into the gap.
+      for (const Bar& bar : bars) {
+        if (!bar.hasHeading || isReopened) continue;
+        const Span heading = spanOf("over_" + bar.name);
+        expectColor({heading.left, heading.right - gridColumnGap}, bar.band, Color(bar.color), "the heading");
+      }
     };
 
     std::string situation;
-    expectBars(grid, situation);
+    expectBars(situation);
     for (int step = 0; step < 25 && !testing::Test::HasFailure(); step++) {
-      const Span column = spanOf(grid, std::string(1, random.pick(names)));
+      const Span column = spanOf(std::string(1, random.pick(names)));
       const int from = random.oneIn(2) ? (column.left + column.right) / 2 : column.right + random.between(-2, 2);
       const int to = random.between(-20, 450);
-      grid.dragHeading(from, to);
+      grid->dragHeading(from, to);
       situation += "\n" + std::to_string(from) + " to " + std::to_string(to);
-      if (!bars.empty() && random.oneIn(5)) {
+      if (!bars.empty() && !isReopened && random.oneIn(5)) {
         Bar& bar = bars[random.below(bars.size())];
         bar.color += 0x100;
-        ASSERT_TRUE(grid.modify(bar.name + ".brush.color=" + std::to_string(bar.color)));
+        for (const char* property : {".brush.color=", ".pen.color="})
+          ASSERT_TRUE(grid->modify(bar.name + property + std::to_string(bar.color)));
       }
-      expectBars(grid, situation);
-      EXPECT_TRUE(grid.matchesFreshPainting()) << situation;
+      expectBars(situation);
+      EXPECT_TRUE(grid->matchesFreshPainting()) << situation;
 
       // A click on any part is one on the bar.
       for (const Bar& bar : bars) {
-        const Span below = spanOf(grid, std::string(1, random.pick(bar.columns)));
+        const Span below = spanOf(std::string(1, random.pick(bar.columns)));
         const Point middle{(below.left + below.right) / 2, bar.band * bandHeight + bandHeight / 2};
         const bool isInSight = below.width() > 0 && middle.x < windowSize.cx;
-        if (!isInSight || bar.hasHeading) continue;
-        const VnObject* const hit = hitTest(grid.vantile(), middle).topmostObject;
+        if (!isInSight || bar.hasHeading || isReopened) continue;
+        const VnObject* const hit = hitTest(grid->vantile(), middle).topmostObject;
         EXPECT_EQ(hit ? hit->name : "nothing", bar.name) << situation;
       }
-    }
 
-    GridFixture reopened(grid.describe("vantile.syntax"), windowSize);
-    expectBars(reopened, situation + "\nreopened");
+      // In a saved definition, each piece of a bar is an object of its own. Closed neighbours have the same place, and can change their
+      // order.
+      const auto cannotBeToldApart = [&](const GridTable::Entry& left, const GridTable::Entry& right) {
+        const auto differs = [&](const Bar& bar) {
+          return (bar.columns.find(left.column->name) == std::string::npos) != (bar.columns.find(right.column->name) == std::string::npos);
+        };
+        return left.column->width.integer() == 0 && right.column->width.integer() == 0 && std::ranges::any_of(bars, differs);
+      };
+      const auto entries = gridTableOf(grid->vantile())->entries();
+      if (!random.oneIn(5) || std::ranges::adjacent_find(entries, cannotBeToldApart) != entries.end()) continue;
+      const std::string saved = grid->describe("vantile.syntax");
+      grid.reset();
+      grid = std::make_unique<GridFixture>(saved, windowSize);
+      isReopened = true;
+      situation += "\nreopened with " + grid->columns();
+      expectBars(situation);
+    }
   });
 }
 
@@ -392,6 +415,28 @@ TEST(Grid, TheProgramCanChangeABarInPieces) {
     }
     EXPECT_EQ(found, places) << statements;
     EXPECT_TRUE(grid.matchesFreshPainting()) << statements;
+  }
+}
+
+TEST(Grid, TheRuleOfAClosedColumnIsOutOfSightUntilItOpens) {
+  constexpr Color red = 0xFF;
+  std::string saved =
+      threeColumnGrid("", "", "line(band=header x1='94' y1='19' x2='134' y2='19' pen.style='0' pen.width='1' pen.color='255')");
+  const struct {
+    int fromX;
+    int toX;
+    int redPixels;
+  } drags[] = {{134, 80, 0}, {93, 123, 29}};
+  for (const auto& [fromX, toX, redPixels] : drags) {
+    GridFixture grid(saved);
+    grid.dragHeading(fromX, toX);
+    grid.settle();
+    const Bitmap picture = grid.window.picture();
+    int count = 0;
+    for (int y = 0; y < picture.size().cy; y++)
+      for (int x = 0; x < picture.size().cx; x++) count += picture.getPixel({x, y}) == red;
+    EXPECT_EQ(count, redPixels);
+    saved = grid.describe("vantile.syntax");
   }
 }
 
