@@ -303,8 +303,8 @@ GridTable::Covered GridTable::coveredBy(const VnObject& object) const {
     // A heading begins with its first open column, and a program that closes a column leaves the shapes where they are.
     const bool isClosedByProgram = placed_.at(&column).isClosedByProgram;
     const bool isKept = index < first ? open.size() > 1 && (isText || isClosedByProgram) : isClosedByProgram;
-    const bool isUnder = std::ranges::count(under, &column, &Entry::column) > 0;
-    if ((index >= start && index < end) || (isKept && isUnder)) covered.columns.push_back(&column);
+    const bool isReached = index >= start && index < end;
+    if (isReached || (isKept && std::ranges::count(under, &column, &Entry::column) > 0)) covered.columns.push_back(&column);
   }
   return covered;
 }

@@ -61,8 +61,8 @@ class GridTable {
   // Returns the columns below a bar or another shape, or below an upper heading, that are neither hidden nor closed.
   std::vector<const VnObject*> openColumnsUnder(const VnObject& object) const;
 
-  // Returns where those of the columns that are neither hidden nor closed stand side by side, from left to right. Other columns between
-  // them that are closed may count or not.
+  // Returns where those of the columns that are neither hidden nor closed stand side by side, from left to right. Other columns in between
+  // divide them, and with `areDividedByClosed` even closed ones do.
   std::vector<ColumnRun> runsOf(std::span<const VnObject* const> columns, bool areDividedByClosed = false) const;
 
   // Returns the shape of which the object is a further part, or else the object itself.
