@@ -4,6 +4,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -324,7 +325,9 @@ TEST_F(Fields, ClicksAndDragsAtAValueMeanTheValue) {
       {"Ann", {42, 15}, "Ann", "DeBobAnn, dear"},
       {"Ann", {62, 42, 15}, "Ann", "DeBob, dear"},
       {"Ann", {62, 89, 62}, "Bob", "Dear Bob, dear"},
-      {"", {1, 200}, "", "Bob", "Dear "},  // The empty field at the end stays.
+      {"", {1, 200}, "", "Bob", "Dear "},             // The empty field at the end stays.
+      {"Ann", {21, 18}, "Ann", "DeaBobr Ann, dear"},  // A hand that is not quite still selects nothing.
+      {"Ann", {21, 15}, "Ann", "DeBobr Ann, dear"},
   };
   for (const auto& [oldValue, path, newValue, expected, text] : cases) {
     SCOPED_TRACE(testing::Message() << "\"" << oldValue << "\" " << testing::PrintToString(path));
@@ -375,6 +378,67 @@ TEST_F(Fields, APressThatEndsAnEditMeansTheCharacterThatWasThere) {
     }
     person.type("X");
     EXPECT_EQ(plain(), isMenu ? "Dear Bartholomew, here is your hXouse" : "Dear Bartholomew, here is your hX");
+  }
+}
+
+TEST_F(Fields, APressDuringAnEditAndItsDragMeanWhatTheUserSaw) {
+  const struct {
+    const char* value;
+    const char* typed;
+    bool drags;
+  } cases[] = {
+      {"A\r\nBartholomew\r\nC", "Al", true}, {"Al", "Bartholomew", true}, {"", "Quay", false},  // The second field is empty too.
+  };
+  for (const auto& [oldValue, typedValue, drags] : cases) {
+    const auto prepare = [&] {
+      setText("Dear , here is your house\nabove\nWe meet at  today\nand \nend");
+      for (const LinePosition place : {LinePosition{4, 3}, {11, 2}, {5, 0}}) add(place, 10, userField | multiLine, oldValue);
+    };
+    const auto placesAfter = [&](Point from, Point to) {
+      from == to ? person.click(window, from) : person.drag(window, from, to);
+      const Selection& selection = engine().editor.selection();
+      return std::tuple(selection.caret, selection.anchor, selection.beyond, selection.onObject);
+    };
+
+    prepare();
+    std::vector<Point> points;
+    for (int line = 0; line < 5; line++) {
+      const Text& text = engine().editor.text();
+      const int top = int(text.before(line).height);
+      for (const int x : {17, 90, 165, 300}) {
+        for (const int y : {top + 8, top + text.line(line).line->height() - 8}) points.push_back({x, y});
+      }
+    }
+    for (const Point from : points) {
+      for (const Point to : drags ? points : std::vector{from}) {
+        prepare();
+        const auto expected = placesAfter(from, to);
+        prepare();
+        send(window, msg::goTo, 5, 0);
+        person.type(typedValue);
+        ASSERT_TRUE(isEditing());
+        if (overlayRect().ptInRect(from)) {
+          person.press(VK_ESCAPE);
+          continue;
+        }
+        EXPECT_TRUE(placesAfter(from, to) == expected)
+            << typedValue << ": " << from.x << ", " << from.y << " to " << to.x << ", " << to.y << " selects " << caret();
+        EXPECT_EQ(value(10), typedValue);
+      }
+    }
+  }
+}
+
+TEST_F(Fields, AShiftClickInsideAHeldValueLeavesItHeld) {
+  for (const int first : {42, 62}) {
+    for (const int second : {42, 62}) {
+      setText("Dear , dear");
+      add({5, 0}, 10, userField, "Ann");
+      person.click(window, {first, 8});
+      person.click(window, {second, 8}, VK_LBUTTON, MK_SHIFT);
+      person.type("Bob\r");
+      EXPECT_EQ(value(10), "Bob") << first << ", " << second;
+    }
   }
 }
 

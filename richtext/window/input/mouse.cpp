@@ -1,6 +1,8 @@
 // The mouse. The parent is notified of each event first. A press of the left button places the caret and captures the mouse; moving it
 // then drags a handle of the sizing frame or selects text, and a timer keeps scrolling while the pointer rests outside the view.
 #include <algorithm>
+#include <cstdlib>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -12,6 +14,7 @@
 #include "richtext/layout/pieces.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/fields/fieldedit.h"
+#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/geometry.h"
@@ -26,8 +29,35 @@ using namespace platform;
 constexpr int dragTimerId = 0x7F01;
 constexpr unsigned dragScrollMilliseconds = 50;
 
+// A hand can move the pointer this far during a click, in pixels. Only a longer way begins a drag.
+constexpr int clickTolerance = 4;
+
+// A text in which the pointer is looked up, and the part of it that is in view.
+struct ShownText {
+  const Editor& editor;
+  const Viewport& view;
+};
+
+// A text as the user saw it when he pressed a button. Its positions are also those of the text with other values in its fields.
+class TextAtPress {
+ public:
+  explicit TextAtPress(const Engine& engine) : editor_(engine.editor.options, engine.editor.document.tables), view_(engine.view) {
+    editor_.document = engine.editor.document;
+    editor_.document.fields = std::make_shared<FieldTable>(*engine.editor.document.fields);
+  }
+
+  ShownText shown() const { return {editor_, view_}; }
+
+ private:
+  Editor editor_;
+  Viewport view_;
+};
+
 struct MouseState {
-  // The pointer has moved since the left button was pressed, and is selecting text.
+  // The left button was pressed here.
+  Point pressed{};
+
+  // The pointer has moved away since, and is selecting text.
   bool selects = false;
   Point pointer{};
 
@@ -41,8 +71,9 @@ struct MouseState {
   // While the caret holds an object, this is where a selection will begin if the pointer moves on.
   Position anchor{};
 
-  // How far the text below the pointer moved when the press ended the edit of a field. A drag goes on in the text that was pressed.
-  Point textShift{};
+  // This is set if the press has ended the edit of a field, and so may have moved the text behind it. Until the pointer leaves the view, a
+  // drag selects what the user saw there when he began it.
+  std::optional<TextAtPress> textAtPress{};
 };
 
 MouseState& mouseStateOf(Engine& engine) { return engine.state.get<MouseState>(); }
@@ -51,10 +82,12 @@ bool hasCapture(const Engine& engine) { return engine.isAlive() && getCapture() 
 
 bool isLeftButtonDown() { return getKeyState(VK_LBUTTON) < 0; }
 
+ShownText shownTextOf(const Engine& engine) { return {engine.editor, engine.view}; }
+
 // Returns the line at a y of the client area, or else the nearest one in view. A line that is cut off at the bottom does not count.
-LineView lineInViewAt(const Engine& engine, int y) {
-  const Text& text = engine.editor.text();
-  const Viewport& view = engine.view;
+LineView lineInViewAt(const ShownText& shown, int y) {
+  const Text& text = shown.editor.text();
+  const Viewport& view = shown.view;
   const long long bottom = view.top + std::max(view.size.cy, 1);
   const LineView line = text.lineAtY(std::clamp(toDocument(view, {0, y}).y, view.top, bottom - 1));
 
@@ -64,36 +97,42 @@ LineView lineInViewAt(const Engine& engine, int y) {
 
 // Returns a point of the client area as it counts from the left edge of the text area and the top of the line. One beyond the line is put
 // on its edge.
-Point pointInLine(const Engine& engine, const LineView& line, Point client) {
-  const DocumentPoint point = toDocument(engine.view, client);
+Point pointInLine(const ShownText& shown, const LineView& line, Point client) {
+  const DocumentPoint point = toDocument(shown.view, client);
   const long long bottom = std::max(line.line->height() - 1, 0);
-  return {point.x, int(std::clamp(point.y - engine.editor.text().before(line.number).height, 0LL, bottom))};
+  return {point.x, int(std::clamp(point.y - shown.editor.text().before(line.number).height, 0LL, bottom))};
 }
 
 Position nearestPosition(const Editor& editor, const LineView& line, Point point) {
   return line.at(columnAtPoint(editor.document, editor.options, line, point));
 }
 
-// An empty field has no width. Returns the place before one that the user can fill, if it stands where the caret would appear before
-// `column`.
-std::optional<Position> emptyFieldAt(const Editor& editor, const LineView& line, int column) {
-  const int x = xOfColumn(editor.document, editor.options, line, column);
-  const int top = topOfColumn(editor.document, editor.options, line, column);
-  for (const Piece& piece : piecesOf(editor.document, editor.options, line)) {
-    const Field* const field = piece.run->field();
-    const bool isThere = field && piece.width.screen == 0 && piece.x.screen == x && piece.top == top;
-    if (isThere && userCanEdit(editor, *field)) return line.at(piece.column);
+// Whether the user sees nothing of what stands at a column. The field that is being edited shows what has been typed.
+bool looksEmpty(Engine& engine, const LineView& line, int column) {
+  const Editor& editor = engine.editor;
+  const Position place = line.at(column);
+  const Run* const run = fieldRunAt(editor.text(), place);
+  if (!run) return false;
+  if (place == editedFieldPlace(engine)) return editedOverlay(engine).text.empty();
+  return objectWidth(editor.document, editor.options, line.paragraph->format, *run).screen == 0;
+}
+
+// Returns the place before an empty field that the user can fill, if one stands at a column or if only empty ones are between.
+std::optional<Position> emptyFieldAt(Engine& engine, const LineView& line, int column) {
+  while (column > 0 && looksEmpty(engine, line, column - 1)) column--;
+  for (; column < line.columns() && looksEmpty(engine, line, column); column++) {
+    if (userCanEdit(engine.editor, *fieldRunAt(engine.editor.text(), line.at(column))->field())) return line.at(column);
   }
   return std::nullopt;
 }
 
 // Returns the same for a click that would put the caret before `nearest`. A blank next to an empty field counts as its place, because there
 // is little more to click between two words.
-std::optional<Position> clickedEmptyField(const Editor& editor, const LineView& line, int nearest, int underPointer) {
+std::optional<Position> clickedEmptyField(Engine& engine, const LineView& line, int nearest, int underPointer) {
   const bool isOnBlank = underPointer < line.columns() && line.text()[underPointer] == ' ';
-  std::optional<Position> field = emptyFieldAt(editor, line, nearest);
-  if (!field && isOnBlank) field = emptyFieldAt(editor, line, underPointer);
-  if (!field && isOnBlank) field = emptyFieldAt(editor, line, underPointer + 1);
+  std::optional<Position> field = emptyFieldAt(engine, line, nearest);
+  if (!field && isOnBlank) field = emptyFieldAt(engine, line, underPointer);
+  if (!field && isOnBlank) field = emptyFieldAt(engine, line, underPointer + 1);
   return field;
 }
 
@@ -144,35 +183,56 @@ void selectWhatIsMeant(Engine& engine) {
   }
 }
 
+// What a press of a button means. It names characters and objects, so it remains true if fields get other values because of the press.
+struct PressedPlace {
+  // The place between two characters that is nearest to the pointer.
+  Position nearest{};
+
+  // The place before the character or object under the pointer. If the pointer is not on the text, this is the end of the line, and
+  // `beyond` is the number of columns from there.
+  Position underPointer{};
+  bool isOnText = false;
+  int beyond = 0;
+
+  // An empty field that is meant if there is no object under the pointer.
+  std::optional<Position> emptyField{};
+};
+
+PressedPlace pressedPlace(Engine& engine, Point point) {
+  const Editor& editor = engine.editor;
+  const Viewport& view = engine.view;
+  const LineView line = lineInViewAt(shownTextOf(engine), point.y);
+  Point place = pointInLine(shownTextOf(engine), line, point);
+  place.x = std::clamp(place.x, view.left, view.left + view.size.cx);
+  const int nearest = columnAtPoint(editor.document, editor.options, line, place);
+  const int underPointer = columnAtPoint(editor.document, editor.options, line, place, /*beyond=*/true);
+
+  return {.nearest = line.at(nearest),
+          .underPointer = line.at(underPointer),
+          .isOnText = underPointer < line.columns(),
+          .beyond = line.isLast ? 0 : std::clamp(underPointer, line.columns(), maxLineLength) - line.columns(),
+          .emptyField = clickedEmptyField(engine, line, nearest, underPointer)};
+}
+
 // A click takes hold of the object under the pointer or of an empty field next to it. Otherwise it puts the caret into the space beyond the
 // text or between the nearest characters.
-void placeCaretByClick(Engine& engine, Point point, MoveMode mode) {
+void placeCaretByPress(Engine& engine, const PressedPlace& pressed, MoveMode mode) {
   Editor& editor = engine.editor;
-  const Viewport& view = engine.view;
-  const LineView line = lineInViewAt(engine, point.y);
-  Point place = pointInLine(engine, line, point);
-  place.x = std::clamp(place.x, view.left, view.left + view.size.cx);
-  const int nearestColumn = columnAtPoint(editor.document, editor.options, line, place);
-  const Position nearest = line.at(nearestColumn);
   MouseState& state = mouseStateOf(engine);
-  state.nearest = nearest;
-  state.anchor = nearest;
-  state.pressedObject.reset();
-  if (mode == MoveMode::extend) {
-    moveTo(editor, nearest, mode);
-    return selectWhatIsMeant(engine);
+  state.nearest = pressed.nearest;
+  state.anchor = pressed.nearest;
+  if (mode == MoveMode::move) {
+    editor.moveCaret(pressed.underPointer, {.beyond = pressed.beyond, .takesObject = true});
+    if (!editor.heldObject() && pressed.emptyField) editor.moveCaret(*pressed.emptyField, {.takesObject = true});
+    if (!editor.heldObject() && pressed.isOnText) editor.moveCaret(pressed.nearest);
   }
 
-  const int columnUnderPointer = columnAtPoint(editor.document, editor.options, line, place, /*beyond=*/true);
-  editor.moveCaret(LinePosition{columnUnderPointer, line.number}, {.takesObject = true});
-  if (!editor.heldObject()) {
-    if (const std::optional<Position> field = clickedEmptyField(editor, line, nearestColumn, columnUnderPointer)) {
-      editor.moveCaret(*field, {.takesObject = true});
-    } else if (columnUnderPointer < line.columns()) {
-      editor.moveCaret(nearest);
-    }
-  }
-  if (editor.heldObject()) state.pressedObject = editor.selection().caret;
+  // With Shift, the object that the caret already holds is the one from which the selection goes on.
+  state.pressedObject = editor.heldObject() ? std::optional(editor.selection().caret) : std::nullopt;
+  if (mode == MoveMode::move) return;
+
+  moveTo(editor, pressed.nearest, mode);
+  selectWhatIsMeant(engine);
 }
 
 // The first of two clicks may have taken an empty field next to the word that is meant.
@@ -181,8 +241,8 @@ void leaveEmptyFieldForClickedWord(Engine& engine, Point point) {
   const Run* const held = editor.heldObject();
   if (!held || objectWidth(editor.document, editor.options, editor.caretLine().paragraph->format, *held).screen > 0) return;
 
-  const LineView line = lineInViewAt(engine, point.y);
-  const int column = columnAtPoint(editor.document, editor.options, line, pointInLine(engine, line, point), /*beyond=*/true);
+  const LineView line = lineInViewAt(shownTextOf(engine), point.y);
+  const int column = columnAtPoint(editor.document, editor.options, line, pointInLine(shownTextOf(engine), line, point), /*beyond=*/true);
   const bool isOnWord = column < line.columns() && firstWordStart(line.text().substr(column)) == 0;
   if (isOnWord) editor.moveCaret(line.at(column));
 }
@@ -190,8 +250,8 @@ void leaveEmptyFieldForClickedWord(Engine& engine, Point point) {
 // Returns whether the selection covers a point. The space behind the last selected character of a line belongs to it.
 bool isInSelection(const Engine& engine, Point point) {
   const Editor& editor = engine.editor;
-  const LineView line = lineInViewAt(engine, point.y);
-  const int column = columnAtPoint(editor.document, editor.options, line, pointInLine(engine, line, point), /*beyond=*/true);
+  const LineView line = lineInViewAt(shownTextOf(engine), point.y);
+  const int column = columnAtPoint(editor.document, editor.options, line, pointInLine(shownTextOf(engine), line, point), /*beyond=*/true);
   const Position place = line.at(column);
   const auto [from, to] = editor.selection().range();
   return editor.hasSelection() && from <= place && (place < to || (place == to && column >= line.columns()));
@@ -203,33 +263,10 @@ void placeCaretBeforeClickedCharacter(Engine& engine, Point point) {
   Editor& editor = engine.editor;
   if (!editor.allowsSelection() || editor.hasSelection()) return;
 
-  const LineView line = lineInViewAt(engine, point.y);
-  const Point place = pointInLine(engine, line, point);
+  const LineView line = lineInViewAt(shownTextOf(engine), point.y);
+  const Point place = pointInLine(shownTextOf(engine), line, point);
   const int column = columnAtPoint(editor.document, editor.options, line, place, /*beyond=*/true);
   if (column < line.columns() && editor.selection().caret == nearestPosition(editor, line, place)) editor.moveCaret(line.at(column));
-}
-
-DocumentPoint placeOf(const Editor& editor, Position position) {
-  const LineView line = editor.text().lineOf(position);
-  const int column = editor.text().locate(position).column;
-  const long long top = editor.text().before(line.number).height;
-  return {xOfColumn(editor.document, editor.options, line, column), top + topOfColumn(editor.document, editor.options, line, column)};
-}
-
-// Leaves an open field because of a press at `point`. The text that the field gets can move what stands behind it, so the result is where
-// the pressed character is afterwards. It is nullopt if the parent refuses the text.
-std::optional<Point> leaveFieldByPress(Engine& engine, Point point, MoveMode mode) {
-  const Editor& editor = engine.editor;
-  const LineView line = lineInViewAt(engine, point.y);
-  const int column = columnAtPoint(editor.document, editor.options, line, pointInLine(engine, line, point), /*beyond=*/true);
-  const Position pressed = line.at(column);
-  const DocumentPoint before = placeOf(editor, pressed);
-  const DocumentPoint pointer = toDocument(engine.view, point);
-  if (!leaveField(engine, mode)) return std::nullopt;
-  if (!engine.isAlive()) return point;
-
-  const DocumentPoint after = placeOf(editor, pressed);
-  return toClient(engine.view, {pointer.x + after.x - before.x, pointer.y + after.y - before.y});
 }
 
 // Outside the view, each call goes one line further and scrolls sideways by the pointer's distance from the edge.
@@ -239,12 +276,13 @@ void selectTowardsPointer(Engine& engine) {
   Viewport& view = engine.view;
   const Rect area = viewRect(view);
 
-  const Point pointer{state.pointer.x + state.textShift.x, state.pointer.y + state.textShift.y};
-  LineView line = lineInViewAt(engine, pointer.y);
+  if (!area.ptInRect(state.pointer)) state.textAtPress.reset();
+  const ShownText shown = state.textAtPress ? state.textAtPress->shown() : shownTextOf(engine);
+  LineView line = lineInViewAt(shown, state.pointer.y);
   if (state.pointer.y < area.top || state.pointer.y >= area.bottom)
     line = visibleNeighbor(editor.text(), line, state.pointer.y < area.top ? Direction::up : Direction::down).value_or(line);
 
-  const Position nearest = nearestPosition(editor, line, pointInLine(engine, line, pointer));
+  const Position nearest = nearestPosition(shown.editor, line, pointInLine(shown, line, state.pointer));
   if (std::exchange(state.nearest, nearest) == nearest) return;
 
   // The text may have changed since the press, so its places are brought into it.
@@ -258,7 +296,8 @@ void selectTowardsPointer(Engine& engine) {
 
 void dragSelection(Engine& engine, Point point) {
   MouseState& state = mouseStateOf(engine);
-  if (point == state.pointer) return;
+  const bool isClick = std::max(std::abs(point.x - state.pressed.x), std::abs(point.y - state.pressed.y)) <= clickTolerance;
+  if (point == state.pointer || (isClick && !state.selects)) return;
 
   const Rect area = viewRect(engine.view);
   const bool timerRuns = state.selects && !area.ptInRect(state.pointer);
@@ -276,6 +315,7 @@ void dragSelection(Engine& engine, Point point) {
 
 void endSelecting(Engine& engine) {
   engine.window.killTimer(dragTimerId);
+  mouseStateOf(engine).textAtPress.reset();
   if (std::exchange(mouseStateOf(engine).selects, false)) flushNotifications(engine);
 }
 
@@ -294,13 +334,14 @@ void cancelInterruptedFrameDrag(Engine& engine) {
 bool goToPoint(Engine& engine, SignedPair position) {
   const Point point{position.x, position.y};
   if (engine.preview || !engine.editor.allowsSelection() || hasCapture(engine) || isInSelection(engine, point)) return true;
-  const std::optional<Point> pressed = leaveFieldByPress(engine, point, MoveMode::move);
-  if (!pressed) return false;
+
+  const PressedPlace pressed = pressedPlace(engine, point);
+  if (!leaveField(engine)) return false;
 
   engine.window.setFocus();
   if (!engine.isAlive()) return true;
 
-  placeCaretByClick(engine, *pressed, MoveMode::move);
+  placeCaretByPress(engine, pressed, MoveMode::move);
   mention(engine, Notification::caretMoved);
   return true;
 }
@@ -315,22 +356,25 @@ void onLeftDown(Engine& engine, Param keys, Param position) {
 
   const Point point = pointOf(position);
   const MoveMode mode = keys & MK_SHIFT ? MoveMode::extend : MoveMode::move;
-  const std::optional<Point> pressed = leaveFieldByPress(engine, point, mode);
-  if (!pressed) return;
+  const PressedPlace pressed = pressedPlace(engine, point);
+  const TextAtPress textAtPress(engine);
+  if (!leaveField(engine, mode)) return;
 
   endSelecting(engine);
   engine.window.setFocus();
   if (!engine.isAlive()) return;
 
+  MouseState& state = mouseStateOf(engine);
+  if (textAtPress.shown().editor.text().version() != engine.editor.text().version()) state.textAtPress = textAtPress;
+
   // If the parent has shown a message box, for example about a field's text, the button has been released there and no drag follows.
   if (!wasButtonDown || isLeftButtonDown()) {
     engine.window.setCapture();
-    mouseStateOf(engine).pointer = point;
+    state.pressed = state.pointer = point;
     if (pressSizingFrame(engine, point)) return;
   }
 
-  placeCaretByClick(engine, *pressed, mode);
-  mouseStateOf(engine).textShift = {pressed->x - point.x, pressed->y - point.y};
+  placeCaretByPress(engine, pressed, mode);
   mention(engine, Notification::caretMoved);
 }
 
