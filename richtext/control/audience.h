@@ -32,6 +32,12 @@ class Audience {
   virtual void unitChanged(int /*unitsPerInch*/) {}
   virtual void previewChanged(bool /*isOpen*/) {}
 
+  // Whether the user is typing into a field and has given no command since, so that he does not expect another row.
+  virtual bool isUserTyping() { return false; }
+
+  // Whether the row did not take the text that was typed last.
+  virtual bool hasRefusedText() { return false; }
+
   // The caret was at a field. It is in the text now, although the user has not moved it there.
   virtual void caretLeftField() {}
 

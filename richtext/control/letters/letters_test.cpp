@@ -1571,24 +1571,62 @@ TEST_F(Letters, AfterADeletedRowOnlyWhoeverHasAskedForThatTypesIntoAnother) {
 
 // The keyboard is in the window of the button when the program shows the next letter.
 TEST_F(Letters, TakesTextsAfterAButtonInAnotherWindowHasShownAnotherRow) {
-  const std::function<void()> commands[] = {
-      [&] { request(VNM_SCROLLNEXTROW); },
-      [&] {
-        request(VNM_SETFILTER, param("name <> 'Max'"));
-        request(VNM_FILTER);
-      },
+  const struct {
+    std::function<void()> give;
+    const char* shown;
+  } commands[] = {
+      {[&] { request(VNM_SCROLLNEXTROW); }, "Zoe/7.00"},
+      {[&] {
+         request(VNM_SETFILTER, param("name <> 'Max'"));
+         request(VNM_FILTER);
+       },
+       "Ida/7.00"},
   };
   for (const auto& command : commands) {
     for (const char* const typed : {"50", ""}) {
       openLetter(letterDefinition());
       typeDebt(2, typed);
       letterFrame.setFocus();
-      command();
+      command.give();
       letter.setFocus();
-      person.type("New ");
-      EXPECT_NE(describe("vantile.detail.text").find("New "), std::string::npos) << &command - commands << typed;
+      person.type("7\r");
+      EXPECT_EQ(shown(), command.shown) << typed;
     }
   }
+}
+
+TEST_F(Letters, TheNextRowIsFilledWhereTheCaretWas) {
+  constexpr int nextRowKey = VK_F1 + 7;
+  onNotification = [&](int code) {
+    const bool isNextRowKey = code == VNN_KEYDOWN && vnGetEventArg(letter.id(), 0) == nextRowKey;
+    if (isNextRowKey) request(VNM_SCROLLNEXTROW);
+    return 0;
+  };
+  typeDebt(1, "5");
+  person.press(nextRowKey);
+  person.type("6");
+  person.press(nextRowKey);
+  person.type("7\r");
+  EXPECT_EQ(describe("vantile.data"), "Ida\t5\r\nMax\t6\r\nZoe\t7");
+
+  // A refused text does not lead to the next row, and neither does it change the text of all.
+  request(VNM_SCROLLTOROW, 1);
+  person.type("xy");
+  person.onNextModal([&](Window) { person.press(VK_RETURN); });
+  person.press(nextRowKey);
+  EXPECT_EQ(request(VNM_GETROW), 1);
+  person.type("8");
+  person.press(nextRowKey);
+  EXPECT_EQ(shown(), "Max/6.00");
+
+  // What is meant for a field does not enter the text of all if the next row hides the field.
+  EXPECT_EQ(modify("debt.visible=\"1~tif(name = 'Max', 0, 1)\""), VN_OK);
+  vnSetCurrentRowCol(letter.id(), 1, debtColumn);
+  person.press(nextRowKey);
+  person.type("9");
+  EXPECT_EQ(std::exchange(person.beeps, 0), 1);
+  print();
+  EXPECT_EQ(printed(), "Dear Ida, you owe 8.00.|Dear Max, you owe .|Dear Zoe, you owe 7.00.|");
 }
 
 TEST_F(Letters, WhatIsTypedForAFieldDoesNotEnterANewText) {

@@ -189,6 +189,8 @@ class OwnerAudience : public Audience {
     if (isOpen) printStarts(pageCount(control_));
   }
 
+  bool isUserTyping() override { return isTyping(control_); }
+  bool hasRefusedText() override { return control_.state<FieldInput>().wasRefused; }
   void caretLeftField() override { control_.state<FieldInput>().hasLostRow = true; }
 
   void insertsText() override {
@@ -306,6 +308,7 @@ class OwnerAudience : public Audience {
     if (column == noColumn || control_.state<FieldInput>().discardsEdit) return pack(&editedText_);
 
     // A text that the user has not changed is formatted, and may be less exact than the item.
+    control_.state<FieldInput>().wasRefused = false;
     if (!control_.rows->showsText(id, editedText_)) {
       const long rowId = control_.state<FieldInput>().typedRowId;
       const long row = rowId > 0 ? control_.rows->rowWithId(rowId) : control_.row;

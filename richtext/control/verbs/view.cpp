@@ -126,6 +126,7 @@ bool turnPreviewedPage(const Control& control, int direction) {
 
 enum class RowNotification { ifChanged, always };
 
+// Shows the beginning of the other row's text. But a field that the caret holds stays held, so that the user goes on in the same field.
 // Returns false if no rows are shown, or if the text typed into a field was refused.
 bool changeRow(Control& control, long row, RowNotification notification) {
   const std::shared_ptr<BoundRows> rows = control.rows;
@@ -134,13 +135,22 @@ bool changeRow(Control& control, long row, RowNotification notification) {
   // The owner may move the rows while it takes the text.
   const long id = rows->idOf(row);
   const bool staysInRow = id > 0 && id == rows->idOf(control.row);
-  if (!closeFieldEdit(control)) return false;
+  const bool wasEditing = paneInFieldEdit(control).has_value();
+  const bool isUserTyping = control.audience->isUserTyping();
+  if (!closeFieldEdit(control) || (wasEditing && control.audience->hasRefusedText())) return false;
   const long moved = id > 0 ? rows->rowWithId(id) : 0;
 
-  if (!staysInRow) send(control.engine, msg::goToStart);
+  // The rest of what somebody is typing is not for another row. The preview begins with the first page.
+  const auto holdsField = [&] { return send(control.engine, msg::runType) >= firstFieldId; };
+  const bool keepsCaret = holdsField() && !isUserTyping && !send(control.engine, msg::isPreviewing);
+  if (!staysInRow && !keepsCaret) send(control.engine, msg::goToStart);
+  const bool heldField = holdsField();
   const long previous = std::exchange(control.row, moved > 0 ? moved : std::max(row, 1L));
   rows->showCurrentRow();
   if (staysInRow) reopenFieldEdit(control);
+
+  // The field can be invisible in this row.
+  if (heldField && !holdsField()) control.audience->caretLeftField();
   if (control.row != previous || notification == RowNotification::always) control.audience->rowChanged(control.row);
   return true;
 }
@@ -315,7 +325,8 @@ long scrollNextPage(Control& control) {
   const bool isPreviewing = send(control.engine, msg::isPreviewing);
   const bool isAtEnd = isPreviewing ? !turnPreviewedPage(control, 1) : !pageDown(control);
   const std::shared_ptr<BoundRows> rows = control.rows;
-  if (isAtEnd && rows && rows->hasRow(control.row + 1)) scrollNextRow(control);
+  const bool leavesRow = isAtEnd && rows && rows->hasRow(control.row + 1);
+  if (leavesRow && scrollNextRow(control) != failed) send(control.engine, msg::goToStart);
   return rowOrOne(control);
 }
 
