@@ -40,7 +40,7 @@ bool hasMovingObjects(const VnBand& band) {
   return band.heightAutosize || std::ranges::any_of(band.objects, moves);
 }
 
-bool showsText(const VnObject& object) {
+bool isShownAsText(const VnObject& object) {
   if (const auto* const column = cast<VnColumnObject>(&object)) return !column->bitmapName && !hasMarks(object);
   if (const auto* const compute = cast<VnCompute>(&object))
     return compute->expression && compute->expression->expression && compute->expression->expression->type() != ResultType::bitmap;
@@ -126,7 +126,7 @@ BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale
 }
 
 void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& element) {
-  if (!showsText(object)) return;
+  if (!isShownAsText(object)) return;
 
   const Target target{.mode = Target::picture, .scale = scale, .hasReports = false};
   BandAppearances& appearances = appearances_.try_emplace(object.band, page_.vantile, *object.band, target).first->second;
@@ -239,7 +239,7 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
     fitText(*placed.object, scale, element);
 
     // A growing field without a text has no height, and so not even a border.
-    const bool isCollapsed = placed.object->heightAutosize && showsText(*placed.object) && element.text.empty();
+    const bool isCollapsed = placed.object->heightAutosize && isShownAsText(*placed.object) && element.text.empty();
     if (isCollapsed && !hasOwnBorder(page_, *placed.object, element)) continue;
 
     keepInBand(*placed.object, background, element);

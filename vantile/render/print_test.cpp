@@ -967,6 +967,18 @@ TEST_F(PrintJob, TextThatIsTooLongEndsWithAWholeLine) {
             "1 a b c a b | ");
 }
 
+TEST_F(PrintJob, ATitleThatStaysOnTheFirstOfTwoSheetsEndsThereWithDots) {
+  const std::string font = " y='0' height='200' font.face='Arial' font.height='-10'";
+  const std::string title =
+      "Register of all clubs of the association with their fees and years of foundation, for the members of the board who meet on each "
+      "Monday";
+  const std::string text =
+      print(*makeReport(1, "",
+                        "header(height=300) detail(height=300) text(band=header x='0' width='3000' text='" + title + "'" + font +
+                            ") compute(band=detail expression=\"'far'\" x='7000' width='400'" + font + ")"));
+  EXPECT_TRUE(text.starts_with("Registerofallclubs") && text.ends_with("... 1 | far | ")) << text;
+}
+
 TEST_F(PrintJob, OnlyPagesWithWordsBesideThePaperGetASecondSheet) {
   const std::string place = " x='6300' y='0' width='800' height='200' font.face='Arial' font.height='-10'";
   const std::string sheetNumber =

@@ -267,14 +267,15 @@ Span extentOf(std::string_view text, const TextSpace& space) {
   return extent.value_or(Span{space.area.left, space.area.left});
 }
 
-// Returns the edges between which a static text has to end. On a page that is wider than the paper, it can continue on the next sheet, but
-// not beyond the nested report that it belongs to.
-Span edgesOfTexts(const PaintContext& context, const VnObject& object) {
+// Returns the edges between which a static text has to end. On a page that is wider than the paper, it continues on the sheets that its
+// field reaches, but not beyond the nested report that it belongs to.
+Span edgesOfTexts(const PaintContext& context, const VnObject& object, const Rect& field) {
   Span edges = context.sides;
   if (context.strip.page) {
     const Rect report = withSpaceForBorders(context.bandArea, context.target);
     const Span onNextSheets = context.target.isNested ? Span{report.left, report.right} : noEdges;
-    edges = {context.strip.index == 0 ? std::max(edges.left, onNextSheets.left) : onNextSheets.left, onNextSheets.right};
+    if (context.strip.index > 0 && field.left < edges.left) edges.left = onNextSheets.left;
+    if (field.right > edges.right) edges.right = onNextSheets.right;
   }
   if (!object.hideSnaked) edges.right = std::min(edges.right, context.nextNewspaperColumn);
   return edges;
@@ -339,7 +340,7 @@ StaticTextSpace staticTextSpace(const PaintContext& context, const VnObject& obj
   const bool mayLeaveField = field.flags & DT_NOCLIP && field.font.logFont().escapement == 0;
   if (!mayLeaveField) return {field, context.bandBottom};
 
-  const Span edges = edgesOfTexts(context, object);
+  const Span edges = edgesOfTexts(context, object, field.area);
   const TextSpace moved = spaceBetween(edges, context, text, field);
   const Rect place = withTextOutside(field.area, text, moved);
   if (place == field.area) return {moved, context.bandBottom};
