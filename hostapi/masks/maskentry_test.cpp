@@ -186,7 +186,7 @@ TEST(MaskEntry, TellsTypedCharactersFromWordsOfTheMask) {
 }
 
 // With a blank inside, 000984 8 would not be found as 00098418 or 0009848. But a group may have fewer digits than the mask.
-TEST(MaskEntry, RefusesAGapBetweenTheDigitsOfAGroup) {
+TEST(MaskEntry, RefusesAGapInFrontOfOthersOfAGroup) {
   const struct {
     const char* mask;
     const char* value;
@@ -203,6 +203,8 @@ TEST(MaskEntry, RefusesAGapBetweenTheDigitsOfAGroup) {
       {"####-####", "", 0, "01-2345", "01  2345"},
       {"(####) ######", "0316123456", 9, "<", "refused (0316) 1 3456"},
       {"!!-####", "K78644", 0, ">", " 78644"},
+      {"aaaaaa", "1A2B34", 1, ">", "refused 1 2B34"},
+      {"aa-##-aa", "2217bb", 0, ">", "refused  2-17-bb"},
       {"xxxx", "A1B2", 2, "<", "A B2"},
 
       // A stored code may have a gap, which stays if the user corrects something else.

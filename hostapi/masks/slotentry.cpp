@@ -500,11 +500,11 @@ bool TextEntry::mayHaveEndedGroup() const {
 }
 
 bool TextEntry::isGap(const std::vector<Slot>& slots, std::size_t index) {
-  if (slots[index].kind != SlotKind::digit || !slots[index].isBlank()) return false;
+  if (!slots[index].isEmptyPlace()) return false;
 
   const auto begin = slots.begin() + std::ptrdiff_t(index);
-  const auto isDigitIn = [](const Slot& slot) { return slot.kind == SlotKind::digit && !slot.isBlank(); };
-  return std::any_of(begin, std::ranges::find_if(begin, slots.end(), &Slot::isLiteral), isDigitIn);
+  const auto isFilled = [](const Slot& slot) { return slot.takesNoBlank() && !slot.isBlank(); };
+  return std::any_of(begin, std::ranges::find_if(begin, slots.end(), &Slot::isLiteral), isFilled);
 }
 
 bool TextEntry::hasNewGap() const {
@@ -516,11 +516,7 @@ bool TextEntry::hasNewGap() const {
 
 bool TextEntry::hasSkippedPlaces(const MaskSelection& selection) const {
   const auto typed = slots_.begin() + std::ptrdiff_t(slotAtOffset(selectionBeforeRun_.begin));
-
-  // In the other places, a blank can be a character of the text.
-  const auto takesNoBlank = [](const Slot& slot) { return slot.kind == SlotKind::digit || slot.kind == SlotKind::letterOrDigit; };
-  const auto isEmptyPlace = [&](const Slot& slot) { return takesNoBlank(slot) && slot.isBlank(); };
-  return selection.isCaret() && SlotEntry::isFull(selection) && std::any_of(typed, slots_.end(), isEmptyPlace);
+  return selection.isCaret() && SlotEntry::isFull(selection) && std::ranges::any_of(typed, slots_.end(), &Slot::isEmptyPlace);
 }
 
 bool SlotEntry::hasOnlyMarks(std::string_view keys) const {

@@ -50,6 +50,10 @@ class SlotEntry : public MaskEntry {
     bool isWord() const;
     std::string_view blankText() const { return kind == SlotKind::monthName ? "   " : " "; }
     bool isBlank() const { return text == blankText(); }
+
+    // In the other places, a blank can be a character of the text.
+    bool takesNoBlank() const { return kind == SlotKind::digit || kind == SlotKind::letterOrDigit; }
+    bool isEmptyPlace() const { return takesNoBlank() && isBlank(); }
   };
 
   static std::string_view monthAbbreviation(int month);
@@ -239,8 +243,8 @@ class TextEntry : public SlotEntry {
     return run_.hasRefusedText() || isUnclear_ || hasOnlyMarks(run_.takenKeys()) || endsInOtherGroup() || mayHaveEndedGroup();
   }
 
-  // Returns whether the slot is an empty place for a digit, with another digit behind it in the same group. Only the end of a group can be
-  // left out, as in 01-2345 where the mask is "####-####".
+  // Returns whether the slot is an empty place for a digit or a letter, with another one behind it in the same group. Only the end of a
+  // group can be left out, as in 01-2345 where the mask is "####-####".
   static bool isGap(const std::vector<Slot>& slots, std::size_t index);
 
   // Returns whether the user has left a gap that the value did not have.
