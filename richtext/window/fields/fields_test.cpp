@@ -364,6 +364,36 @@ TEST_F(Fields, ClicksAndDragsAtAValueMeanTheValue) {
   EXPECT_EQ(value(10), "");
 }
 
+// The end of a line does not look selected.
+TEST_F(Fields, ADragOverAValueAndALineEndMeansTheValue) {
+  const struct {
+    Point from;
+    Point to;
+    const char* value;
+    const char* plain;
+  } cases[] = {
+      {{42, 8}, {1, 24}, "Bob", "Dear Bob\r\n\r\nhidden\r\nBye"},  // Down to the start of the next line.
+      {{1, 24}, {42, 8}, "Bob", "Dear Bob\r\n\r\nhidden\r\nBye"},  // And up from there.
+      {{42, 8}, {1, 40}, "Bob", "Dear Bob\r\n\r\nhidden\r\nBye"},  // Over an empty line and a hidden one.
+      {{34, 8}, {1, 24}, "Bob", "Dear Bob\r\n\r\nhidden\r\nBye"},  // With the blank in front.
+      {{26, 8}, {1, 24}, "Ann", "DeaBob\r\nhidden\r\nBye"},
+  };
+  for (const auto& [from, to, newValue, expected] : cases) {
+    SCOPED_TRACE(testing::Message() << from.x << ", " << from.y << " to " << to.x << ", " << to.y);
+    setText("Dear \n\nhidden\nBye");
+    add({0, 2}, 11, userField, "");
+    add({5, 0}, 12, userField, "");
+    add({5, 0}, 10, userField, "Ann");
+    const FieldIds hidden{11};
+    send(window, msg::assignFlagsOf, hidesLine, &hidden);
+    person.drag(window, from, to);
+    person.type("Bob");
+    if (isEditing()) person.press(VK_RETURN);
+    EXPECT_EQ(value(10), newValue);
+    EXPECT_EQ(plain(), expected);
+  }
+}
+
 TEST_F(Fields, APressThatEndsAnEditMeansTheCharacterThatWasThere) {
   for (const bool isMenu : {false, true}) {
     setText("Dear , here is your house");

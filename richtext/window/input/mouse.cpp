@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "platform/window/input.h"
 #include "richtext/edit/fields.h"
@@ -153,22 +154,34 @@ void leaveOutEmptyFieldsAtEdges(Editor& editor) {
   if (from != selected.from || to != selected.to) editor.select(isCaretInFront ? to : from, isCaretInFront ? from : to);
 }
 
+// Returns the field whose value is all that the user sees selected. He does not see blanks, line ends and what is hidden. An empty field
+// counts only if there is no value.
+std::optional<Position> onlySelectedValue(const Editor& editor) {
+  const Text& text = editor.text();
+  const auto [from, to] = editor.selection().range();
+  std::vector<Position> values;
+  std::vector<Position> emptyFields;
+  for (Position place = from; Range{place, to}.hasBytes();) {
+    const Paragraph& paragraph = text[place.paragraph];
+    const Run& run = paragraph.runAt(place.offset);
+    const bool isBlank = run.endsLine() || paragraph.bytes[std::size_t(place.offset)] == ' ';
+    const bool isHidden = text.lineOf(place).line->height() == 0 || (run.field() && !isFieldShown(editor.options, *run.field()));
+    if (!isBlank && !isHidden) {
+      if (!run.field()) return std::nullopt;
+      (hasEmptyField(editor, place) ? emptyFields : values).push_back(place);
+    }
+    place = place.offset + 1 < paragraph.size() ? Position{place.paragraph, place.offset + 1} : Position{place.paragraph + 1, 0};
+  }
+  const std::vector<Position>& seen = values.empty() ? emptyFields : values;
+  return seen.size() == 1 ? std::optional(seen.front()) : std::nullopt;
+}
+
 // Returns the object that the mouse leaves to the caret instead of selecting it. That is the pressed one if the pointer has come back to
-// it. While the fields show their values, it is also a field that is all the selection covers, apart from blanks beside it: who drags the
-// pointer over a value means the value.
+// it. While the fields show their values, it is also a field that is all the user sees selected: who drags the pointer over a value means
+// the value.
 std::optional<Position> objectMeantBySelection(const Editor& editor, const MouseState& state) {
   if (!editor.hasSelection()) return state.pressedObject;
-  if (editor.options.showsFieldNames) return std::nullopt;
-
-  auto [from, to] = editor.selection().range();
-  if (to.paragraph != from.paragraph) return std::nullopt;
-
-  const std::string_view bytes = editor.text()[from.paragraph].bytes;
-  while (from.offset < to.offset && bytes[std::size_t(from.offset)] == ' ') from.offset++;
-  while (from.offset < to.offset && bytes[std::size_t(to.offset) - 1] == ' ') to.offset--;
-  const Run* const run = fieldRunAt(editor.text(), from);
-  const bool isAlone = run && to.offset == from.offset + 1;
-  return isAlone && isFieldShown(editor.options, *run->field()) ? std::optional(from) : std::nullopt;
+  return editor.options.showsFieldNames ? std::nullopt : onlySelectedValue(editor);
 }
 
 // Every selection by drags and clicks goes through this function, so that it means what the user sees.
