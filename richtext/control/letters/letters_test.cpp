@@ -1629,6 +1629,58 @@ TEST_F(Letters, TheNextRowIsFilledWhereTheCaretWas) {
   EXPECT_EQ(printed(), "Dear Ida, you owe 8.00.|Dear Max, you owe .|Dear Zoe, you owe 7.00.|");
 }
 
+// The line of an empty field disappears as soon as the row has the value.
+TEST_F(Letters, WhoeverHasEmptiedAFieldDoesNotTypeIntoTheTextOfAll) {
+  const auto go = [&](unsigned message) {
+    person.press(VK_F1 + 7);
+    request(message);
+  };
+  const struct {
+    const char* name;
+    int row;
+    std::function<void()> act;
+    const char* data;
+    int beeps = 0;
+  } cases[] = {
+      {"next row", 1, [&] { go(VNM_SCROLLNEXTROW); }, "Ida\t\r\nMax\t7\r\nZoe\t"},
+      {"prior row", 2, [&] { go(VNM_SCROLLPRIORROW); }, "Ida\t7\r\nMax\t\r\nZoe\t"},
+      {"row that hides the field", 2, [&] { go(VNM_SCROLLNEXTROW); }, "Ida\t120.5\r\nMax\t\r\nZoe\t", 1},
+      {"Enter", 2, [&] { person.press(VK_RETURN); }, "Ida\t120.5\r\nMax\t\r\nZoe\t", 1},
+      {"saving", 2, [&] { request(VNM_ACCEPTTEXT); }, "Ida\t120.5\r\nMax\t\r\nZoe\t", 1},
+      {"Enter and next row", 1,
+       [&] {
+         person.press(VK_RETURN);
+         go(VNM_SCROLLNEXTROW);
+       },
+       "Ida\t\r\nMax\t-3\r\nZoe\t", 1},
+  };
+  for (const auto& [name, row, act, data, beeps] : cases) {
+    SCOPED_TRACE(name);
+    openLetter(letterDefinition(R"({\rtf1\ansi Dear )" + rtfField("name") + R"(\par Debt: )" + rtfField("debt") + R"(\par end})"));
+    ASSERT_EQ(modify("debt.lineremove=yes debt.visible='1~tif(isnull(debt), 0, 1)'"), VN_OK);
+    const std::string syntax = describe("vantile.syntax");
+    vnSetCurrentRowCol(letter.id(), row, debtColumn);
+    person.press(VK_DELETE);
+    act();
+    person.type("7");
+    request(VNM_ACCEPTTEXT);
+    EXPECT_EQ(describe("vantile.data"), data);
+    EXPECT_EQ(describe("vantile.syntax"), syntax);
+    EXPECT_EQ(std::exchange(person.beeps, 0), beeps);
+
+    // The text takes what is typed where the user has clicked.
+    person.click(letter, {300, 8});
+    person.type("!");
+    EXPECT_NE(describe("vantile.syntax"), syntax);
+  }
+
+  // A print shows rows that hide the field of the caret.
+  vnSetCurrentRowCol(letter.id(), 2, debtColumn);
+  print();
+  person.type("7\r");
+  EXPECT_EQ(shown(), "Max/7.00");
+}
+
 TEST_F(Letters, WhatIsTypedForAFieldDoesNotEnterANewText) {
   typeDebt(2, "50");
   ASSERT_EQ(modify("vantile.detail.text='{\\rtf1 New}'"), 0);

@@ -45,6 +45,9 @@ struct FieldInput {
   // Another row has been shown since. The rest of the text is neither for that row nor for the letter itself.
   bool hasLostRow = false;
 
+  // The row has hidden the field that the caret held, and so has brought the caret here.
+  std::optional<LinePosition> caretAtHiddenField{};
+
   // No character has been refused since then, so the user can go on with the text if the program returns to the record.
   bool canResume = false;
 };
@@ -105,6 +108,7 @@ class OwnerAudience : public Audience {
         break;
       case Notification::leftUp:
         control_.state<FieldInput>().hasChosenPlace = true;
+        control_.state<FieldInput>().caretAtHiddenField.reset();
         notifyClick();
         break;
       case Notification::rightDown:
@@ -115,6 +119,7 @@ class OwnerAudience : public Audience {
         enterColumn(columnAtCaret());
         break;
       case Notification::character:
+        if (isPrintable()) loseHiddenField();
         if (control_.state<FieldInput>().hasLostRow) {
           control_.state<FieldInput>().canResume = false;
           platform::messageBeep();
@@ -150,6 +155,7 @@ class OwnerAudience : public Audience {
   }
 
   Param keyPressed(int key, int shiftState) override {
+    loseHiddenField();
     if (isCommandKey(key, shiftState)) noteCommand();
     notifyOwner(VNN_KEYDOWN, {key, shiftState});
 
@@ -249,6 +255,12 @@ class OwnerAudience : public Audience {
   bool beginsFieldEdit() const {
     return isPrintable() && !control_.isDisplayOnly && Fields(control_.engine).idAtCaret() &&
            send(control_.engine, msg::fieldFlags) & editable;
+  }
+
+  void loseHiddenField() {
+    FieldInput& input = control_.state<FieldInput>();
+    const std::optional<LinePosition> place = std::exchange(input.caretAtHiddenField, std::nullopt);
+    input.hasLostRow |= place == caretOf(control_) && !Fields(control_.engine).idAtCaret();
   }
 
   // The field takes no texts for a while. Without this character, the rest would make another text.
@@ -358,6 +370,7 @@ long ExpectedTyping::row() const {
 void stopTyping(Control& control) {
   FieldInput& input = control.state<FieldInput>();
   input.isTyping = input.hasLostRow = input.hasChosenPlace = input.canResume = false;
+  input.caretAtHiddenField.reset();
 }
 
 void noteChosenPlace(Control& control) {
@@ -380,6 +393,8 @@ void noteShownRow(Control& control) {
   FieldInput& input = control.state<FieldInput>();
   input.hasLostRow |= isTyping(control) && input.typedRowId != currentRowId(control);
 }
+
+void noteHiddenField(Control& control) { control.state<FieldInput>().caretAtHiddenField = caretOf(control); }
 
 void confirmCurrentRow(Control& control) {
   if (control.row <= 0 || !control.state<FieldInput>().hasLostRow || resumeTyping(control)) return;

@@ -54,6 +54,10 @@ void loseTypedRow(Control& control);
 // caret, or until the owner chooses a row or a field for him.
 void noteShownRow(Control& control);
 
+// Notes that the row has hidden the field that the caret held. As long as the caret stays where it is now, the window refuses the user's
+// keys, because they are not for the text there.
+void noteHiddenField(Control& control);
+
 // Notes that the owner has chosen the current row. If the caret is at a field, the user goes on typing there.
 void confirmCurrentRow(Control& control);
 

@@ -22,6 +22,7 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
 #include "richtext/control/dispatch.h"
+#include "richtext/control/fields.h"
 #include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/view.h"
@@ -265,6 +266,8 @@ bool PrintJob::run() {
   const long formerRow = control_.row;
   const RedrawPause pause(control_.engine);
   const Routed routed(control_.engine, Pane::body);
+  const Fields fields(control_.engine);
+  const std::optional<int> heldField = fields.idAtCaret();
   pageProgressOf(control_) = {.page = 1, .total = 1, .isPrinting = true};
   if (!settings_.quiet) openCancelDialog();
 
@@ -276,6 +279,7 @@ bool PrintJob::run() {
   if (!settings_.quiet) closeCancelDialog();
   pageProgressOf(control_) = {};
   showRow(control_, formerRow);
+  if (heldField && !fields.idAtCaret() && !fields.returnTo(*heldField)) control_.audience->caretLeftField();
   control_.state<LastPrint>().wasCutOff = isPrinted && isIncomplete_;
   control_.audience->printEnds(printedSheets_);
   return isPrinted && !isIncomplete_;

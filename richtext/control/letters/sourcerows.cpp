@@ -196,6 +196,9 @@ void SourceRows::showCurrentRow() {
     noteShownRow(control_);
   }
 
+  const Fields fields(control_.engine);
+  const bool heldField = fields.idAtCaret().has_value();
+
   // The owner may move to another row while the fields are being filled.
   long filledRow = -1;
   whileFilling([&] {
@@ -204,6 +207,7 @@ void SourceRows::showCurrentRow() {
       fillComputes();
     }
   });
+  if (heldField && !fields.idAtCaret()) noteHiddenField(control_);
 
   if (!send(control_.engine, msg::isPreviewing)) return;
   send(control_.engine, msg::paginate, nullptr);

@@ -132,6 +132,10 @@ bool changeRow(Control& control, long row, RowNotification notification) {
   const std::shared_ptr<BoundRows> rows = control.rows;
   if (!rows) return false;
 
+  // A row that takes an empty text can hide the field at once.
+  const Fields fields(control.engine);
+  const std::optional<int> heldBefore = fields.idAtCaret();
+
   // The owner may move the rows while it takes the text.
   const long id = rows->idOf(row);
   const bool staysInRow = id > 0 && id == rows->idOf(control.row);
@@ -141,16 +145,16 @@ bool changeRow(Control& control, long row, RowNotification notification) {
   const long moved = id > 0 ? rows->rowWithId(id) : 0;
 
   // The rest of what somebody is typing is not for another row. The preview begins with the first page.
-  const auto holdsField = [&] { return send(control.engine, msg::runType) >= firstFieldId; };
-  const bool keepsCaret = holdsField() && !isUserTyping && !send(control.engine, msg::isPreviewing);
+  const bool keepsCaret = heldBefore && !isUserTyping && !send(control.engine, msg::isPreviewing);
   if (!staysInRow && !keepsCaret) send(control.engine, msg::goToStart);
-  const bool heldField = holdsField();
+  const std::optional<int> held = keepsCaret ? heldBefore : fields.idAtCaret();
   const long previous = std::exchange(control.row, moved > 0 ? moved : std::max(row, 1L));
   rows->showCurrentRow();
   if (staysInRow) reopenFieldEdit(control);
 
   // The field can be invisible in this row.
-  if (heldField && !holdsField()) control.audience->caretLeftField();
+  const bool holdsField = fields.idAtCaret() || (keepsCaret && fields.returnTo(*held));
+  if (held && !holdsField) control.audience->caretLeftField();
   if (control.row != previous || notification == RowNotification::always) control.audience->rowChanged(control.row);
   return true;
 }

@@ -206,9 +206,12 @@ void keepSuspendedEdit(Engine& engine) {
   FieldEdit& edit = fieldEditOf(engine);
   if (!edit.suspended) return;
 
-  // A field that has got another text without the user shows a newer value, which ends the edit.
+  // A field that has got another text without the user shows a newer value, which ends the edit. It also ends if the line of the field has
+  // been hidden, so that the caret had to leave it.
   const SuspendedState state = stateOfEdit(engine, edit);
-  if (edit.suspended->hasNewText || state.text == edit.suspended->state.text) edit.suspended->state = state;
+  const bool hasLeft = Range{edit.suspended->state.caret, state.caret}.hasBytes();
+  const bool isNewer = !edit.suspended->hasNewText && state.text != edit.suspended->state.text;
+  if (!hasLeft && !isNewer) edit.suspended->state = state;
 }
 
 // Returns whether the text of the edit still has to be stored.
