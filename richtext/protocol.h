@@ -820,7 +820,8 @@ inline constexpr Request<bool, bool> endFieldEdit{1292};
 // parent refuses the text.
 inline constexpr Request<bool, bool> suspendFieldEdit{1626};
 
-// The user is to go on typing although messages have changed the field or moved the caret since the edit was suspended.
+// The user is to go on typing although messages have changed the field or moved the caret since the edit was suspended. But the edit ends
+// if the line of the field has been hidden.
 inline constexpr Request<> keepSuspendedEdit{1631};
 
 // The user goes on typing, unless a message has moved the caret or changed the field. The edit is closed then.

@@ -206,12 +206,11 @@ void keepSuspendedEdit(Engine& engine) {
   FieldEdit& edit = fieldEditOf(engine);
   if (!edit.suspended) return;
 
-  // A field that has got another text without the user shows a newer value, which ends the edit. It also ends if the line of the field has
-  // been hidden, so that the caret had to leave it.
+  // A field that has got another text without the user shows a newer value, which ends the edit. Nobody can type into a hidden line either.
   const SuspendedState state = stateOfEdit(engine, edit);
-  const bool hasLeft = Range{edit.suspended->state.caret, state.caret}.hasBytes();
+  const bool isHidden = engine.editor.text().lineOf(edit.place).line->height() == 0;
   const bool isNewer = !edit.suspended->hasNewText && state.text != edit.suspended->state.text;
-  if (!hasLeft && !isNewer) edit.suspended->state = state;
+  if (!isHidden && !isNewer) edit.suspended->state = state;
 }
 
 // Returns whether the text of the edit still has to be stored.
