@@ -212,8 +212,8 @@ enum VnMessage {
   /* Returns the number of the current column, or 0. With a nonzero wParam it returns the column's name; free it with vnStgFree. */
   VNM_GETCOLUMN = 1314,
 
-  /* These move the current cell and scroll it into view. Each returns the first visible row. All but
-     VNM_SCROLLTOROW can skip rows in which nothing can be edited. */
+  /* These move the current cell and scroll it into view. Each returns the first visible row. All but VNM_SCROLLTOROW can skip
+     rows in which nothing can be edited. */
   VNM_SCROLLTOROW = 1315, /* lParam is the row, which becomes the current one also if nothing in it can be edited. */
   VNM_SCROLLNEXTROW = 1316,
   VNM_SCROLLPRIORROW = 1317,

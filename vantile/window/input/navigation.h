@@ -1,7 +1,7 @@
 #pragma once
 // Moves the current cell relative to where it is, and scrolls it into view. Keys, buttons and the VNM_SCROLL messages all come here. A move
-// accepts the typed text first, and fetches further rows during a retrieve as needed. It skips cells that cannot have the
-// focus, but a row with a given number becomes current even if none of its cells can.
+// accepts the typed text first, and fetches further rows during a retrieve as needed. It skips cells that cannot have the focus, but a row
+// with a given number becomes current even if none of its cells can.
 
 #include "vantile/record/instance.h"
 
