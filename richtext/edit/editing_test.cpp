@@ -139,17 +139,24 @@ TEST(TextEditing, LockedLinesStay) {
 }
 
 // The second line is hidden.
-TEST(TextEditing, HiddenLinesAreNotJoined) {
+TEST(TextEditing, HiddenLinesStayAndAreNotJoined) {
   const CommandCase cases[] = {
       {"a|\nb\nc", deleteForward, "a|\nb\nc", Outcome::refused},
       {"a\nb\n|c", deleteBackward, "a\nb\n|c", Outcome::refused},
-      {"a[a\nb\nc|c", clear, "a|c"},
+      {"[a\nb\n|c", clear, "b\n|c"},
+      {"a|\nb\n[c", clear, "b\na|c"},
+      {"a[a\nb\nc|c", clear, "b\na|c"},
+      {"a[a\nb\nc|c", inserting("x\ny"), "b\nax\ny|c"},
+      {"[a\nb\nc|", clear, "|"},
   };
   for (const auto& [before, command, after, outcome] : cases) {
     Editor editor = editorWith(before);
     editor.changeMarks(1, 1, [](Marks& marks) { marks.hidden = true; });
+    const std::vector<Paragraph> paragraphs = paragraphsOf(editor);
     EXPECT_EQ(command(editor), outcome) << before;
     EXPECT_EQ(markedText(editor), after);
+    while (editor.undo()) {}
+    EXPECT_TRUE(paragraphsOf(editor) == paragraphs) << before;
   }
 }
 

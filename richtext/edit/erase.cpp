@@ -2,9 +2,11 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "mbcs/mbcs.h"
 #include "richtext/edit/fillin.h"
+#include "richtext/edit/hiddenlines.h"
 
 namespace richtext {
 namespace {
@@ -25,6 +27,12 @@ std::optional<LineView> firstLockedLine(const Editor& editor, Range range) {
     if (isLocked(editor, *line)) return line;
   }
   return std::nullopt;
+}
+
+// Returns the start of a line, or if that continues a wrapped one, of the first line that was wrapped.
+Position startOfUnwrappedLine(const Text& text, LineView line) {
+  for (std::optional<LineView> upper = text.previous(line); upper && upper->line->isWrapped(); upper = text.previous(line)) line = *upper;
+  return line.start;
 }
 
 bool refusesSelectionOutright(const Editor& editor) {
@@ -101,27 +109,40 @@ bool canDeleteSelection(const Editor& editor) {
 }
 
 Outcome deleteSelection(Editor& editor, UndoKind kind) {
+  const Text& text = editor.text();
   const Range range = editor.selection().range();
   const std::optional<LineView> locked = firstLockedLine(editor, range);
-  const LineView first = editor.text().lineOf(range.from);
+  const LineView first = text.lineOf(range.from);
   const bool isRefused = refusesSelectionOutright(editor) || (locked && locked->number == first.number);
   if (isRefused || !range.hasBytes()) {
     editor.dropSelection();
     return isRefused ? Outcome::refused : Outcome::nothing;
   }
-  if (!locked) {
-    // What is typed or inserted in the place of the text takes over its format.
-    const Run firstRun = first.paragraph->runAt(range.from.offset);
-    editor.change(range, {}, kind);
-    if (!firstRun.endsLine()) editor.setTyping(firstRun.format);
-    return Outcome::done;
+
+  const Run firstRun = first.paragraph->runAt(range.from.offset);
+  Range replaced{range.from, locked ? locked->start : range.to};
+  Fragment remaining;
+  for (const Range& hidden : hiddenLinesIn(text, replaced)) append(remaining, text.copy(hidden));
+
+  // Hidden lines stay. They go above what remains of the first line, which would be hidden if it ran into them.
+  const Position lineStart = startOfUnwrappedLine(text, first);
+  if (!remaining.empty()) {
+    append(remaining, text.copy({lineStart, range.from}));
+    replaced.from = lineStart;
   }
 
-  // What remains of the first line must not run into the locked one.
-  const bool keepsText = range.from.offset > first.start.offset;
-  const Fragment end = keepsText ? paragraphEndFragment(editor.selection().typing, first.paragraph->format, first.line->marks) : Fragment();
-  editor.moveCaret(editor.change({range.from, locked->start}, end, kind).from);
-  return Outcome::refused;
+  // What remains of the first line must not run into the locked one either.
+  const bool needsEnd = locked && range.from.offset > lineStart.offset;
+  if (needsEnd) append(remaining, paragraphEndFragment(editor.selection().typing, first.paragraph->format, first.line->marks));
+  const Range inserted = editor.change(replaced, std::move(remaining), kind);
+  if (needsEnd) {
+    const LineView kept = *text.previous(text.lineOf(inserted.to));
+    editor.moveCaret(kept.at(kept.columns()));
+  }
+
+  // What is typed or inserted in the place of the text takes over its format.
+  if (!locked && !firstRun.endsLine()) editor.setTyping(firstRun.format);
+  return locked ? Outcome::refused : Outcome::done;
 }
 
 Outcome deleteForward(Editor& editor) {

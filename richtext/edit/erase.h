@@ -14,7 +14,8 @@ bool isInFixedHeading(const Editor& editor);
 // Returns whether deleteSelection would remove all of the selection.
 bool canDeleteSelection(const Editor& editor);
 
-// Deletes the selection, or the part of it before the first locked line, in which case the result is `refused`. The selection is dropped.
+// Deletes the selection, or the part of it before the first locked line, in which case the result is `refused`. Hidden lines stay, unless
+// the whole text is selected. The selection is dropped.
 Outcome deleteSelection(Editor& editor, UndoKind kind = UndoKind::erased);
 
 // The Delete and Backspace keys without a selection. They remove a character or a picture, or join two lines; input fields stay.

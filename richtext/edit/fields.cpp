@@ -130,8 +130,8 @@ bool insertField(Editor& editor, const NewField& field) {
   if (object.flags & fixedWidth) object.width = widthOfName(editor, object, format);
 
   Fragment fragment = objectFragment(std::move(object), field.id, format);
-  const Range inserted = replaces ? editor.change(editor.selection().range(), std::move(fragment), UndoKind::none)
-                                  : editor.insert(std::move(fragment), UndoKind::none);
+  if (replaces) deleteSelection(editor, UndoKind::none);
+  const Range inserted = editor.insert(std::move(fragment), UndoKind::none);
   editor.undoList.clear();
   editor.moveCaret(Position{inserted.to.paragraph, inserted.to.offset - 1}, {.takesObject = true});
   return true;

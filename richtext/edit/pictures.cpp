@@ -39,8 +39,8 @@ Outcome insertPicture(Editor& editor, Picture picture, CaretSide side) {
 
   limitLengths(picture);
   Fragment fragment = objectFragment(std::move(picture), pictureRun, editor.selection().typing);
-  const Range inserted = replaces ? editor.change(editor.selection().range(), std::move(fragment), UndoKind::none)
-                                  : editor.insert(std::move(fragment), UndoKind::none);
+  if (replaces) deleteSelection(editor, UndoKind::none);
+  const Range inserted = editor.insert(std::move(fragment), UndoKind::none);
   editor.undoList.clear();
 
   if (side == CaretSide::before) editor.moveCaret(Position{inserted.to.paragraph, inserted.to.offset - 1}, {.takesObject = true});

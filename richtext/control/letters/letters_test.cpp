@@ -1681,6 +1681,41 @@ TEST_F(Letters, WhoeverHasEmptiedAFieldDoesNotTypeIntoTheTextOfAll) {
   EXPECT_EQ(shown(), "Max/7.00");
 }
 
+TEST_F(Letters, ALineThatTheRowLeavesOutStaysWhenTheLinesAroundItChange) {
+  const struct {
+    const char* name;
+    std::function<void()> act;
+    const char* letters;
+  } cases[] = {
+      {"typing", [&] { person.type("!"); }, "Debt:120.50/!end|Debt:-3.00/!end|!end|"},
+      {"Delete", [&] { person.press(VK_DELETE); }, "Debt:120.50/end|Debt:-3.00/end|end|"},
+      {"Cut and Paste",
+       [&] {
+         person.press('X', MK_CONTROL);
+         person.press('V', MK_CONTROL);
+       },
+       "Debt:120.50/Dear/end|Debt:-3.00/Dear/end|Dear/end|"},
+      {"Copy and Paste at the end",
+       [&] {
+         person.press('C', MK_CONTROL);
+         person.press(VK_END, MK_CONTROL);
+         person.press('V', MK_CONTROL);
+       },
+       "Dear/Debt:120.50/endDear|Dear/Debt:-3.00/endDear|Dear/endDear|"},
+  };
+  for (const auto& [name, act, letters] : cases) {
+    SCOPED_TRACE(name);
+    openLetter(letterDefinition(R"({\rtf1\ansi Dear\par Debt: )" + rtfField("debt") + R"(\par end})"));
+    ASSERT_EQ(modify("debt.lineremove=yes debt.visible='1~tif(isnull(debt), 0, 1)'"), VN_OK);
+    request(VNM_SCROLLTOROW, 3);
+    person.press(VK_HOME, MK_CONTROL);
+    person.press(VK_DOWN, MK_SHIFT);
+    act();
+    print();
+    EXPECT_EQ(std::regex_replace(printed(), std::regex(" "), ""), letters);
+  }
+}
+
 TEST_F(Letters, WhatIsTypedForAFieldDoesNotEnterANewText) {
   typeDebt(2, "50");
   ASSERT_EQ(modify("vantile.detail.text='{\\rtf1 New}'"), 0);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <string>
 #include <utility>
 
@@ -10,8 +11,10 @@
 #include "platform/window/clipboard.h"
 #include "richtext/edit/erase.h"
 #include "richtext/edit/fillin.h"
+#include "richtext/edit/hiddenlines.h"
 #include "richtext/formats/blocks/blocks.h"
 #include "richtext/formats/joining.h"
+#include "richtext/layout/fit.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/view/status.h"
@@ -44,6 +47,16 @@ Range copiedRange(const Editor& editor) {
   return range;
 }
 
+// Leaves out the hidden lines of a range, and returns the range of the others.
+Range removeHiddenLines(Document& document, const Options& options, Range range) {
+  LinePosition end = document.text.locate(range.to);
+  for (const Range& hidden : hiddenLinesIn(document.text, range) | std::views::reverse) {
+    end.line -= document.text.locate(hidden.to).line - document.text.locate(hidden.from).line;
+    document.text.replace(hidden, {}, measuringFit(document, options));
+  }
+  return {range.from, document.text.position(end)};
+}
+
 // They receive what the user sees. The marks of fill-in stretches belong to their form.
 std::string textForOtherPrograms(const Editor& editor) {
   std::string text =
@@ -62,8 +75,11 @@ Blocks blocksOfSelection(Engine& engine) {
   for (FieldEntry& field : *editor.document.fields) {
     if (field.copyKey == 0) field.copyKey = vm::uniqueNumber();
   }
-  return writeBlocks(editor.document, copiedRange(editor),
-                     editor.runTypeAtCaret() == fillInRun ? BlockScope::fillInStretches : BlockScope::wholeLines);
+
+  // Cutting leaves the hidden lines where they are, so pasting must not bring them a second time.
+  Document document = editor.document;
+  const Range range = removeHiddenLines(document, editor.options, copiedRange(editor));
+  return writeBlocks(document, range, editor.runTypeAtCaret() == fillInRun ? BlockScope::fillInStretches : BlockScope::wholeLines);
 }
 
 bool makeRoomForPaste(Editor& editor, UndoKind kind) {
