@@ -75,18 +75,20 @@ struct DrawnPlot {
   platform::Bitmap bitmap{plotTestSize.cx, plotTestSize.cy};
 };
 
-// Returns the items whose labels can be clicked.
-std::set<int> labelledItems(Graph& graph) {
-  const Picture picture = compose(graph, plotTestSize, nullptr);
+// Returns the items of a picture whose labels can be clicked.
+std::set<int> labelledItems(const Picture& picture, Size size) {
+  constexpr int step = 3;  // Every label is larger.
   std::set<int> items;
-  for (int y = 0; y < plotTestSize.cy; y++) {
-    for (int x = 0; x < plotTestSize.cx; x++) {
+  for (int y = 0; y < size.cy; y += step) {
+    for (int x = 0; x < size.cx; x += step) {
       const HitInfo hit = picture.scene.hitTest({x, y}).value_or(HitInfo{});
-      if (hit.clickedType != hit.painterType) items.insert(hit.item);
+      if (hit.clickedType == BGR_OBJECT_ITEM && hit.painterType != BGR_OBJECT_ITEM) items.insert(hit.item);
     }
   }
   return items;
 }
+
+std::set<int> labelledItems(Graph& graph) { return labelledItems(compose(graph, plotTestSize, nullptr), plotTestSize); }
 
 std::vector<int> itemClick(int series, int item) { return {BGR_OBJECT_ITEM, series, item}; }
 const std::vector<int> noClick;
@@ -184,15 +186,7 @@ TEST(GraphPlot, PieAndItsLabelsHaveRoomBesideALegend) {
       const int automaticHeight = std::min(size.cx, size.cy) / 20;
       EXPECT_GE(picture.layout.pieDiameter, size.cx / 7);
       EXPECT_GE(std::abs(graph.texts[BGR_TEXT_PIE_LABELS].font.height), int(smallestFont * automaticHeight));
-
-      std::set<int> labelledItems;
-      for (int y = 0; y < size.cy; y++) {
-        for (int x = 0; x < size.cx; x++) {
-          const HitInfo hit = picture.scene.hitTest({x, y}).value_or(HitInfo{});
-          if (hit.clickedType == BGR_OBJECT_ITEM && hit.painterType != BGR_OBJECT_ITEM) labelledItems.insert(hit.item);
-        }
-      }
-      EXPECT_EQ(labelledItems.size(), values.size());
+      EXPECT_EQ(labelledItems(picture, size).size(), values.size());
     }
   }
 }
