@@ -31,9 +31,9 @@ std::string_view withoutCopiedIndent(std::string_view text) {
 }
 
 std::optional<std::string> textToPasteInto(PasteTarget target, std::string_view copied) {
-  // Tabs separate the cells of a spreadsheet. In a number they would become blanks, and where these separate thousands, two cells would be
-  // a single number.
-  if (target.isNumber && withoutSurroundingSpace(copied).find('\t') != copied.npos) return std::nullopt;
+  // Tabs separate the cells of a spreadsheet. With blanks in their place, two cells could be read as a single number with a blank between
+  // its thousands, or as day and month.
+  if (target.isNumberOrDate && withoutSurroundingSpace(copied).find('\t') != copied.npos) return std::nullopt;
   if (target.takesLineBreaks) return std::string(copied);
 
   // The tabs around a code are those between the cells of a spreadsheet.

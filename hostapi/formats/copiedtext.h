@@ -21,7 +21,7 @@ std::string_view withoutCopiedIndent(std::string_view text);
 
 // The cell of a form or the field of a letter into which a text is pasted.
 struct PasteTarget {
-  bool isNumber = false;
+  bool isNumberOrDate = false;
   bool isMasked = false;
 
   // The text may have several lines.

@@ -231,7 +231,7 @@ vm::PasteTarget pasteTargetOf(const VnInstance& vantile, int column) {
   const bool isMasked = entry && showsMask(*entry);
   const bool isChosen = entry && (lookupOf(*entry) || showsCodes(entry->style));
   const bool isLongText = type.type == VnValueType::character && (type.size == 0 || type.size > longestText);
-  return {.isNumber = isNumericType(type.type),
+  return {.isNumberOrDate = isNumericType(type.type) || isDateTimeType(type.type),
           .isMasked = isMasked,
           .takesLineBreaks = entry && entry->multiLine && isLongText && !isMasked && !isChosen};
 }

@@ -2,15 +2,20 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <tuple>
 #include <unordered_set>
 #include <utility>
 #include <variant>
 
+#include "hostapi/formats/datetime.h"
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/evaluation.h"
+#include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
@@ -96,11 +101,28 @@ void sortUniqueColumns(std::vector<Tracked<const VnObject>>& columns) {
   std::ranges::stable_sort(columns, {}, [](const auto& column) { return column.get()->x.integer(); });
 }
 
-// A cell of radio buttons shows the text beside the one that is chosen.
-std::string shownText(const VnObject& object, Evaluation& evaluation) {
+// Returns whether a program with the same settings takes a displayed date for another one. Two digits stand for a year near today, and a
+// format may have day and month in another order.
+bool readsAsOtherDate(std::string_view displayed, const VnDateTime& date, VnValueType type) {
+  const auto read = vm::readDateTime(vm::UserText(std::string(displayed)), dateKindOf(type), vm::localeSettings().dateOrder);
+  const auto dayOf = [](const VnDateTime& value) { return std::tuple(value.year, value.month, value.day); };
+  return read && read->namesDate && read->smallestUnit >= vm::DateUnit::day && dayOf(read->value) != dayOf(date);
+}
+
+// Returns what a cell shows. A cell of radio buttons shows the text beside the one that is chosen. A date that would be read as another
+// one is written with four digits of its year, and year first.
+std::string textToCopy(const VnObject& object, Evaluation& evaluation) {
   const auto* const column = cast<VnColumnObject>(&object);
   if (column && std::holds_alternative<VnRadioButtons>(column->style)) return codeTableText(column->column.value, column, evaluation);
-  return std::string(displayText(object, evaluation, vm::allDigits).text);
+
+  const FormattedText displayed = displayText(object, evaluation, vm::allDigits);
+  const Cell* const cells = evaluation.rows().cells(evaluation.row());
+  if (!column || !cells || displayed.kind != FormattedText::Kind::dateTime) return std::string(displayed.text);
+
+  const Cell& value = cells[column->column.value];
+  const VnValueType type = evaluation.vantile().table->columns[std::size_t(column->column.value) - 1].type.type;
+  const bool isMisleading = isDateTimeType(type) && !value.isNull() && readsAsOtherDate(displayed.text, value.dateTime(), type);
+  return isMisleading ? rawText(value, type) : std::string(displayed.text);
 }
 
 std::string nameInSelection(const VnObject& object) {
@@ -171,7 +193,7 @@ std::string CellSelection::data(VnInstance& vantile, Texts texts) const {
       for (const auto& column : range.columns) {
         text += std::exchange(separator, "\t");
         const std::string item =
-            texts == Texts::displayed ? shownText(*column.get(), evaluation) : std::string(itemText(*column.get(), evaluation).text);
+            texts == Texts::displayed ? textToCopy(*column.get(), evaluation) : std::string(itemText(*column.get(), evaluation).text);
         if (isSingleCell()) return item;
 
         // The items of a table may not end at their own line breaks.

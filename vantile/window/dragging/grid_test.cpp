@@ -633,6 +633,21 @@ TEST(SelectedCells, OfAWholeColumnIncludeRowsThatComeLater) {
   EXPECT_EQ(grid.selected(), "1/61/amount");
 }
 
+TEST(SelectedCells, AreCopiedWithDatesThatAreReadAsTheSame) {
+  const struct {
+    const char* format;
+    const char* copied;
+  } cases[] = {{"m/d/yy", "1887-06-05\r\n6/5/87"}, {"dd.mm.yyyy", "1887-06-05\r\n1987-06-05"}, {"mmm yyyy", "Jun 1887\r\nJun 1987"}};
+  for (const auto& [format, copied] : cases) {
+    const std::string style = "format='" + std::string(format) + "'";
+    const TestTable table{.columns = {{"born", "date", style.c_str()}}, .data = "1887-06-05, 1987-06-05"};
+    GridFixture grid(table.definition());
+    EXPECT_TRUE(grid.modify("vantile.selected='1/2/born'"));
+    grid.person.press('C', MK_CONTROL);
+    EXPECT_EQ(getClipboardData(CF_TEXT), copied);
+  }
+}
+
 TEST(SelectedCells, AreCopiedAsTheyAreShown) {
   const struct {
     const char* style;

@@ -430,7 +430,7 @@ TEST(EditWindow, PastedTextIsTakenAsAWholeOrNotAtAll) {
   }
 }
 
-TEST(EditWindow, SeveralCopiedCellsBecomeNoNumber) {
+TEST(EditWindow, SeveralCopiedCellsBecomeNoNumberAndNoDate) {
   const vm::ScopedUserLocale french("sDecimal=,\nsThousand=\xA0\n");
   const struct {
     const char* copied;
@@ -451,6 +451,13 @@ TEST(EditWindow, SeveralCopiedCellsBecomeNoNumber) {
       EXPECT_EQ(fixture.item(1, 1), stored) << keywords << ": " << copied;
     }
   }
+
+  WindowFixture fixture(TestTable{{{"a", "date", "format='dd.mm.yyyy'"}}, "2025-02-28", 80}.definition());
+  setClipboardData({{CF_TEXT, "5\t6"}});
+  fixture.editWindow().sendMessage(EM_SETSEL, 0, -1);
+  fixture.person.press('V', MK_CONTROL);
+  fixture.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(fixture.item(1, 1), "2025-02-28");
 }
 
 TEST(EditWindow, EditMasksConvertAndValidate) {

@@ -263,7 +263,8 @@ bool returnsToCell(VnInstance& vantile, Window edit, const std::string& text) {
 Routing routePaste(VnInstance& vantile, Window edit) {
   showCellBeforeChange(vantile);
 
-  const PasteTarget target{.isNumber = isNumericType(typeOfCurrentCell(vantile)),
+  const VnValueType type = typeOfCurrentCell(vantile);
+  const PasteTarget target{.isNumberOrDate = isNumericType(type) || isDateTimeType(type),
                            .isMasked = currentCell(vantile).style<VnEditMask>() != nullptr,
                            .takesLineBreaks = takesLineBreaks(vantile)};
   const std::optional<std::string> copied = textToPaste();
