@@ -114,7 +114,7 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
   WrittenDate date;
   int numberCount = 0;
   std::string_view separators[WrittenDate::partCount];
-  bool beginsWithName = false;
+  int namePart = 0;
   for (int part = 0; part < WrittenDate::partCount; part++) {
     if (part > 0) separators[part] = takeDateSeparator(scanner, date.namedMonth.has_value());
     if (part > 0 && separators[part].empty()) return std::nullopt;
@@ -126,17 +126,20 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
     if (date.namedMonth) return std::nullopt;
     date.namedMonth = findMonth(scanner.takeLetters());
     if (!date.namedMonth) return std::nullopt;
-    beginsWithName = part == 0;
+    namePart = part;
   }
 
-  // Nobody writes "Apr 2026 7".
-  if (beginsWithName && isFullYear(date.numbers[0])) return std::nullopt;
+  // Nobody writes "Apr 2026 7" or "3/11 Mar". In "mar 3/11", the name can be that of a weekday in another language.
+  const auto& [first, second, third] = date.numbers;
+  const bool isNumericDate = separators[2].find_first_of("-/.") != separators[2].npos && separators[1] != separators[2];
+  if (date.namedMonth && namePart == 0 && (isFullYear(first) || (isNumericDate && !isFullYear(second)))) return std::nullopt;
+  if (date.namedMonth && namePart == 2 && !isFullYear(first)) return std::nullopt;
 
   // In "2024 09.15", the year is followed by a time.
   const bool hasOtherMark = !date.namedMonth && trimSurroundingBlanks(separators[1]) != trimSurroundingBlanks(separators[2]);
   date.hasMixedSeparators = !date.namedMonth && separators[1] != separators[2];
-  date.isInternational = isFullYear(date.numbers[0]) && separators[1] == "-" && separators[2] == "-";
-  return hasOtherMark && isFullYear(date.numbers[0]) ? std::nullopt : std::optional(date);
+  date.isInternational = isFullYear(first) && separators[1] == "-" && separators[2] == "-";
+  return hasOtherMark && isFullYear(first) ? std::nullopt : std::optional(date);
 }
 
 struct DateDigits {

@@ -57,6 +57,11 @@ TEST(ParseDateTime, AcceptsTheUsualNotations) {
                                    {"3/5", "none"},
                                    {"3/5/201", "none"},
                                    {"5-Ma-01", "none"},
+                                   {"Mar 3/2011", "2011-03-03"},
+                                   {"mar 3/11", "none"},
+                                   {"mar. 3.11", "none"},
+                                   {"Tue, mar 3-11", "none"},
+                                   {"3/11 mar", "none"},
                                    {"2024-02-28 10:30", "none"},
                                    {"", "none"},
                                });

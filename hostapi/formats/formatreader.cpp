@@ -460,8 +460,11 @@ class DateReader {
   // Without a marker, the hour is one of a 24-hour clock.
   bool readAmPm() {
     const std::string_view marker = takeLetters();
-    const char first = marker.empty() ? '\0' : asciiLower(marker.front());
-    if (first != 'a' && first != 'p') return marker.empty();
+    if (marker.empty()) return true;
+
+    const char first = asciiLower(marker.front());
+    const bool isComplete = marker.size() == 1 || (marker.size() == 2 && asciiLower(marker.back()) == 'm');
+    if ((first != 'a' && first != 'p') || !isComplete) return false;
     parts_.isAfternoon = first == 'p';
     return true;
   }

@@ -204,7 +204,7 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
             if (found.month) return false;
             found.month = VN_monthOfName(this.take(/^[A-Za-z]+/));
             if (found.month == 0) return false;
-            var beginsWithName = numbers.length == 0;
+            var namePart = numbers.length;
         }
     }
 
@@ -212,8 +212,10 @@ VN_DateTextClass.prototype.takeDate = function (order, found)
     var hasYearInFront = numbers[0].length == 4;
     found.hasNamedMonth = found.month !== undefined;
 
-    // Nobody writes "Apr 2026 7".
-    if (beginsWithName && hasYearInFront) return false;
+    // Nobody writes "Apr 2026 7" or "3/11 Mar". In "mar 3/11", the name can be that of a weekday in another language.
+    var isNumericDate = /[-\/.]/.test(separators[1]) && separators[0] != separators[1];
+    if (namePart == 0 && (hasYearInFront || (isNumericDate && numbers[1].length != 4))) return false;
+    if (namePart == 2 && !hasYearInFront) return false;
     found.hasMixedSeparators = !found.month && separators[0] != separators[1];
     found.isInternational = hasYearInFront && separators.join("") == "--";
     if (hasYearInFront && !found.month && VN_Trim(separators[0]) != VN_Trim(separators[1])) return false;

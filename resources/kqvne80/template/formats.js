@@ -191,7 +191,7 @@ VN_FormatDate.takePart = function (input, piece, maxDigits, found)
         // Without a marker, the hour is one of a 24-hour clock.
         var marker = input.take(/^[A-Za-z]+/);
         if (marker != "") found.isAfternoon = /^p/i.test(marker);
-        return /^([ap]|$$)/i.test(marker);
+        return /^([ap]m?)?$$/i.test(marker);
     }
     if (piece.part == "month" && input.lastPartIsName) {
         found.month = VN_monthOfName(input.take(/^[A-Za-z]+/));

@@ -155,4 +155,36 @@ TEST(TypedDates, AreStoredAsThePersonReadsThemOrRefused) {
   });
 }
 
+// The name of a month may stand for a weekday in the user's language, and a word behind the time may begin like "am" or "pm".
+TEST(TypedDates, AreRefusedIfAWordIsNotClear) {
+  const VnDateTime old = *vm::makeDateTime(2026, 3, 4, 13, 5);
+  const struct {
+    const char* format;
+    const char* text;
+    std::string expected;
+  } cases[] = {
+      {"m/d/yyyy h:mm am/pm", "3/4/2026 8:15 am", valueText(2026, 3, 4, 8, 15, 0)},
+      {"m/d/yyyy h:mm am/pm", "3/4/2026 8:15 P", valueText(2026, 3, 4, 20, 15, 0)},
+      {"m/d/yyyy h:mm am/pm", "3/4/2026 1:05 pmam", refused},
+      {"m/d/yyyy h:mm am/pm", "3/4/2026 8:15 abends", refused},
+      {"m/d/yyyy h:mm a/p", "3/4/2026 1:05 pa", refused},
+      {"d mmm yyyy", "Mar 3, 11", valueText(2011, 3, 3, 13, 5, 0)},
+      {"d mmm yyyy", "Mar 3/2011", valueText(2011, 3, 3, 13, 5, 0)},
+      {"d mmm yyyy", "mar 3/11", refused},
+      {"dd/mm/yyyy", "mar. 3.11", refused},
+      {"dd/mm/yyyy", "3/11 mar", refused},
+  };
+  const vm::ScopedUserLocale settings("");
+  ClientScript script;
+  script.addSupportFile();
+  script.addStatements(pageReader);
+  for (const auto& [format, text, expected] : cases) {
+    EXPECT_EQ(storedValue(*vm::DisplayFormat::compile(vm::DisplayFormat::Kind::dateTime, format), text, old), expected) << text;
+    script.compare(text,
+                   "storedValue(" + scriptLiteral(format) + ", " + scriptLiteral(text) + ", new VN_DatetimeClass(126, 2, 4, 13, 5, 0, 0))",
+                   scriptLiteral(expected));
+  }
+  EXPECT_EQ(script.run(), "");
+}
+
 }  // namespace vn::html
