@@ -287,25 +287,15 @@ std::string withDoubledAmpersands(std::string_view text) {
   return result;
 }
 
-// Does the same as withDotsAtEnd, but leaves out the whole number that would be cut, or fills its place if nothing else would be left.
-std::string withDotsOutsideNumbers(std::string_view line, const Font& font, int width) {
-  if (!contains(line, digits) || font.getTextExtent(line).cx <= width) return withDotsAtEnd(line, font, width);
+// Dots replace the end of a line that is too long, if there is space for them.
+std::string withDotsAtAnyLetter(std::string_view line, const Font& font, int width) {
+  if (font.getTextExtent(line).cx <= width) return std::string(line);
 
-  // Dots would seem to continue a number directly before them.
-  constexpr std::string_view dotsBehindNumber = " ...";
-  std::size_t end = beginningOf(line, font, width - font.getTextExtent(dotsBehindNumber).cx).size();
-  const std::vector<Part> parts = partsWithDigits(line);
-  std::size_t endOfNumber = 0;
-  for (std::size_t index = parts.size(); index-- > 0;) {
-    const bool continuesNumber = index + 1 < parts.size() && belongTogether(line, parts[index], parts[index + 1]);
-    if (!continuesNumber) endOfNumber = parts[index].end;
-    if (parts[index].begin < end && end < endOfNumber) end = parts[index].begin;
-  }
-  const std::string_view beginning = trimTrailingBlanks(line.substr(0, end));
-  if (!beginning.empty()) return std::string(beginning) + std::string(isDigit(beginning.back()) ? dotsBehindNumber : "...");
-
-  const std::string_view withoutDots = beginningOf(line, font, width);
-  return contains(withoutDots, digits) ? filling(font, width) : std::string(withoutDots);
+  constexpr std::string_view dots = "...";
+  constexpr std::size_t fewestLetters = 2;
+  std::string_view beginning = beginningOf(line, font, width - font.getTextExtent(dots).cx);
+  while (beginning.ends_with(' ')) beginning.remove_suffix(1);
+  return beginning.size() < fewestLetters ? std::string(beginningOf(line, font, width)) : std::string(beginning) + std::string(dots);
 }
 
 }  // namespace
@@ -368,13 +358,23 @@ std::string fittingText(std::string_view text, const TextSpace& space) {
 }
 
 std::string withDotsAtEnd(std::string_view line, const Font& font, int width) {
-  if (font.getTextExtent(line).cx <= width) return std::string(line);
+  if (!contains(line, digits) || font.getTextExtent(line).cx <= width) return withDotsAtAnyLetter(line, font, width);
 
-  constexpr std::string_view dots = "...";
-  constexpr std::size_t fewestLetters = 2;
-  std::string_view beginning = beginningOf(line, font, width - font.getTextExtent(dots).cx);
-  while (beginning.ends_with(' ')) beginning.remove_suffix(1);
-  return beginning.size() < fewestLetters ? std::string(beginningOf(line, font, width)) : std::string(beginning) + std::string(dots);
+  // Dots would seem to continue a number directly before them.
+  constexpr std::string_view dotsBehindNumber = " ...";
+  std::size_t end = beginningOf(line, font, width - font.getTextExtent(dotsBehindNumber).cx).size();
+  const std::vector<Part> parts = partsWithDigits(line);
+  std::size_t endOfNumber = 0;
+  for (std::size_t index = parts.size(); index-- > 0;) {
+    const bool continuesNumber = index + 1 < parts.size() && belongTogether(line, parts[index], parts[index + 1]);
+    if (!continuesNumber) endOfNumber = parts[index].end;
+    if (parts[index].begin < end && end < endOfNumber) end = parts[index].begin;
+  }
+  const std::string_view beginning = trimTrailingBlanks(line.substr(0, end));
+  if (!beginning.empty()) return std::string(beginning) + std::string(isDigit(beginning.back()) ? dotsBehindNumber : "...");
+
+  const std::string_view withoutDots = beginningOf(line, font, width);
+  return contains(withoutDots, digits) ? filling(font, width) : std::string(withoutDots);
 }
 
 std::string withDotsWhereCut(std::string_view text, const TextSpace& space) {
@@ -397,7 +397,7 @@ std::string withDotsWhereCut(std::string_view text, const TextSpace& space) {
     const DrawnText rest(isLastOfMore ? shown.substr(std::size_t(line.data() - shown.data())) : line, lineSpace.flags);
     isCut |= isLastOfMore || isTooWide;
     if (index > 0) result += '\n';
-    result += isLastOfMore || isTooWide ? withDotsOutsideNumbers(rest.text, space.font, space.area.width()) : std::string(line);
+    result += isLastOfMore || isTooWide ? withDotsAtEnd(rest.text, space.font, space.area.width()) : std::string(line);
   }
   if (!isCut) return std::string(text);
   return space.flags & DT_NOPREFIX ? result : withDoubledAmpersands(result);

@@ -43,7 +43,8 @@ std::string withWholeNumbers(std::string_view text, const TextSpace& space);
 // words are divided, only numbers that are too wide for a line are replaced, and nothing else gets lost.
 std::string fittingText(std::string_view text, const TextSpace& space);
 
-// Returns a line as it is if it fits into the width. Otherwise dots replace its end, if there is space for them.
+// Returns a line as it is if it fits into the width. Otherwise dots replace its end, if there is space for them, and the whole number that
+// would be cut. If nothing else would be left, "#" fills the place of the number.
 std::string withDotsAtEnd(std::string_view line, const platform::Font& font, int width);
 
 // Returns a text as it is if its field shows all of it. Otherwise dots replace the ends of the lines that are too wide, and the lines for

@@ -132,7 +132,10 @@ GrowingText growingText(const VnInstance& vantile, const VnObject& object, const
   return {.text = fittingText(value.text, {appearance.font, endless, flags}), .flags = flags};
 }
 
-int widthOfLongestWord(const platform::Font& font, std::string_view text) { return font.calcRect(text, 1, DT_WORDBREAK).cx; }
+int widthOfLongestWord(const platform::Font& font, std::string_view text) {
+  const TextSpace endless{font, {0, 0, Scale::maxPixels, Scale::maxPixels}, DT_WORDBREAK};
+  return font.calcRect(vm::withWholeNumbers(text, endless), /*width=*/1, DT_WORDBREAK).cx;
+}
 
 int widthInFewLines(const platform::Font& font, std::string_view text) {
   // A longer heading gets more width instead of more lines.

@@ -2,6 +2,7 @@
 
 #include <variant>
 
+#include "hostapi/formats/displayformat.h"
 #include "hostapi/masks/editmask.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
@@ -11,6 +12,19 @@
 
 namespace vn {
 
+namespace {
+
+bool isPercentageFormat(std::string_view format) {
+  const auto compiled = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, format);
+  return compiled && compiled->sections().front().isPercentage;
+}
+
+}  // namespace
+
+bool isAnotherPercentage(std::string_view mask, const VnColumnObject& column, std::string_view format, VnValueType type) {
+  return isNumericType(type) && !showsMask(column) && isPercentageFormat(format) && isPercentageFormat(mask);
+}
+
 bool canUseMask(const VnColumnObject& column, Evaluation& evaluation) {
   const auto* const style = std::get_if<VnEditMask>(&column.style);
   if (!style) return false;
@@ -19,7 +33,10 @@ bool canUseMask(const VnColumnObject& column, Evaluation& evaluation) {
   const int number = column.column.value;
   const CodeTable* const codes = style->codeTable ? displayedCodesOf(vantile, number) : nullptr;
   if (codes && codes->count() > 0) return true;
-  return vm::EditMask::compile(evalText(style->mask, evaluation), maskKindOf(columnAt(vantile, number)->type.type)).has_value();
+
+  const VnValueType type = columnAt(vantile, number)->type.type;
+  const std::string_view mask = evalText(style->mask, evaluation);
+  return !isAnotherPercentage(mask, column, evalText(column.format, evaluation), type) && vm::EditMask::compile(mask, maskKindOf(type));
 }
 
 }  // namespace vn

@@ -242,7 +242,7 @@ int TextStyle::availableLength(Point position, const Rect& box) const {
 std::string TextStyle::shortened(std::string_view line, int length) const { return vm::withDotsAtEnd(line, font_, length); }
 
 std::string TextStyle::brokenIntoLines(std::string_view text, int width) const {
-  std::string result(text);
+  std::string result = vm::withWholeNumbers(text, {font_, {0, 0, width, font_.getTextMetrics().height}});
   std::size_t lineStart = 0;
   std::size_t lastBlank = 0;
   for (std::size_t blank = result.find(' '); lineStart < result.size(); blank = result.find(' ', blank + 1)) {

@@ -24,6 +24,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/render/editedtext.h"
+#include "vantile/render/usablemask.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/maskkind.h"
 #include "vantile/rows/validation.h"
@@ -120,8 +121,11 @@ std::string formatOfMask(std::string_view mask, vm::MaskKind kind) {
 }
 
 // A mask that is an expression may be valid in some rows.
-bool canHaveMask(const VnEditMask& style, VnValueType type) {
-  return style.mask && (style.mask->expression || vm::EditMask::compile(style.mask->constant(), maskKindOf(type)));
+bool canHaveMask(const VnColumnObject& object, const VnEditMask& style, VnValueType type) {
+  if (!style.mask || style.mask->expression) return bool(style.mask);
+  const std::string_view mask = style.mask->constant();
+  const std::string_view format = object.format ? object.format->constant() : std::string_view();
+  return !isAnotherPercentage(mask, object, format, type) && vm::EditMask::compile(mask, maskKindOf(type));
 }
 
 // Returns the placeholders of a mask without its literals.
@@ -285,7 +289,7 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
   const auto* const edit = std::get_if<VnEdit>(&object.style);
   const auto* const mask = std::get_if<VnEditMask>(&object.style);
   const VnValueType type = itemTypeOf(page_.vantile, object.column.value).type;
-  const bool hasMask = mask && canHaveMask(*mask, type);
+  const bool hasMask = mask && canHaveMask(object, *mask, type);
   ClientFormat displayFormat;
   ClientFormat editFormat;
   std::string formatFunction(nullScript);
@@ -341,7 +345,7 @@ void ColumnScripts::defineTyping(const VnColumnObject& object, VnValueType type)
     return;
   }
 
-  if (!mask || !canHaveMask(*mask, type) || mask->mask->expression) return;
+  if (!mask || !canHaveMask(object, *mask, type) || mask->mask->expression) return;
 
   // The page cannot read a mask for which it has no format. Its users edit the whole value without a mask, which has no placeholders then.
   const std::string_view maskText = mask->mask->constant();

@@ -277,6 +277,7 @@ TEST(TypedValues, ATypedSecondHasNoHiddenFraction) {
 
 TEST(TypedValues, FormatDecidesWhatACorrectedTextMeans) {
   const Correction cases[] = {
+      {"number", "format='0.0%' editmask.mask='0.0%' editmask.useformat=yes", "0.05", "7.5%", "0.075"},
       {"date", "format='dd/mm/yyyy'", "2024-02-06", "06/02/2025", "2025-02-06"},
       {"date", "format='dd/mm/yyyy'", "2024-02-06", "6.2.25", "2025-02-06"},
       {"date", "format=\"dd/mm/yyyy;'never'\"", "2024-02-06", "never", "null"},
