@@ -28,6 +28,21 @@ ParagraphLines linesOfParagraphs(const Text& text, Range range) {
   return lines;
 }
 
+// Hides or shows the lines as they were before, also if they are wrapped at other places now. A line that was joined with one that has been
+// hidden since would otherwise stay hidden.
+void restoreHiddenLines(std::vector<Line>& lines, const std::vector<Line>& before) {
+  std::vector<bool> wasHidden;
+  for (const Line& line : before) {
+    if (!line.isWrapped()) wasHidden.push_back(line.marks.hidden);
+  }
+  std::size_t index = 0;
+  for (Line& line : lines) {
+    if (index == wasHidden.size()) return;
+    line.marks.hidden = wasHidden[index];
+    index += !line.isWrapped();
+  }
+}
+
 // Returns the contents of the paragraphs between the first `above` and the last `below` ones.
 Range paragraphsBetween(const Text& text, int above, int below) {
   const int last = text.paragraphs() - 1 - below;
@@ -211,7 +226,10 @@ bool Editor::undo() {
   const Fit fit = fitFor(document, options);
   std::size_t fitted = 0;
   const auto restoreAndFit = [&](Paragraph& paragraph, bool isLast) {
-    if (restoresLines && fitted < step->linesBefore.size()) paragraph.lines = step->linesBefore[fitted++];
+    if (fitted < step->linesBefore.size()) {
+      const std::vector<Line>& before = step->linesBefore[fitted++];
+      restoresLines ? void(paragraph.lines = before) : restoreHiddenLines(paragraph.lines, before);
+    }
     return fit(paragraph, isLast);
   };
   revertAmendments(*step);

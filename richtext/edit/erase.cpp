@@ -57,9 +57,6 @@ Outcome removeCharacter(Editor& editor, const LineView& line, int first, int end
 
 bool cannotBeDeleted(const Run& run) { return run.field() || run.type == embeddedRun; }
 
-// Joining a hidden line with a visible one would hide text that the user sees, or show what is hidden.
-bool refusesJoin(const Editor& editor, const LineView& line) { return isLocked(editor, line) || line.line->height() == 0; }
-
 // Removes the end of `upper`, and puts `blanks` in its place. A wrap is no character, and cannot be removed while lines are being wrapped.
 Outcome joinWithNextLine(Editor& editor, const LineView& upper, int blanks) {
   const Range lineEnd{upper.at(upper.columns()), editor.text().next(upper)->start};
@@ -77,7 +74,7 @@ Outcome joinWithNextLine(Editor& editor, const LineView& upper, int blanks) {
 Outcome backspaceAtLineStart(Editor& editor, const LineView& line) {
   const std::optional<LineView> upper = editor.text().previous(line);
   if (!upper) return Outcome::nothing;
-  if (refusesJoin(editor, *upper)) return Outcome::refused;
+  if (refusesEdits(editor, *upper)) return Outcome::refused;
 
   if (editor.options.overwrites) {
     editor.moveCaret(upper->at(upper->columns()));
@@ -99,6 +96,8 @@ Outcome backspaceAtLineStart(Editor& editor, const LineView& line) {
 
 bool isLocked(const Editor& editor, const LineView& line) { return line.line->marks.locked && !editor.options.editsLockedLines; }
 
+bool refusesEdits(const Editor& editor, const LineView& line) { return isLocked(editor, line) || line.isHidden(); }
+
 bool isInFixedHeading(const Editor& editor) {
   const int kind = editor.caretLine().line->marks.kind;
   return (kind == headingLine || kind == altHeadingLine) && editor.runTypeAtCaret() != fillInRun;
@@ -110,10 +109,11 @@ bool canDeleteSelection(const Editor& editor) {
 
 Outcome deleteSelection(Editor& editor, UndoKind kind) {
   const Text& text = editor.text();
-  const Range range = editor.selection().range();
+  const Range range = withoutHiddenEnds(text, editor.selection().range());
   const std::optional<LineView> locked = firstLockedLine(editor, range);
   const LineView first = text.lineOf(range.from);
-  const bool isRefused = refusesSelectionOutright(editor) || (locked && locked->number == first.number);
+  const bool isRefused = refusesSelectionOutright(editor) || (locked && locked->number == first.number) ||
+                         (!range.hasBytes() && editor.selection().range().hasBytes());
   if (isRefused || !range.hasBytes()) {
     editor.dropSelection();
     return isRefused ? Outcome::refused : Outcome::nothing;
@@ -131,8 +131,8 @@ Outcome deleteSelection(Editor& editor, UndoKind kind) {
     replaced.from = lineStart;
   }
 
-  // What remains of the first line must not run into the locked one either.
-  const bool needsEnd = locked && range.from.offset > lineStart.offset;
+  // What remains of the first line must not run into a locked or hidden one either.
+  const bool needsEnd = range.from.offset > lineStart.offset && (locked || text.lineOf(replaced.to).isHidden());
   if (needsEnd) append(remaining, paragraphEndFragment(editor.selection().typing, first.paragraph->format, first.line->marks));
   const Range inserted = editor.change(replaced, std::move(remaining), kind);
   if (needsEnd) {
@@ -148,19 +148,20 @@ Outcome deleteSelection(Editor& editor, UndoKind kind) {
 Outcome deleteForward(Editor& editor) {
   const LineView line = editor.caretLine();
   const int column = editor.caretPlace().column;
-  if (isLocked(editor, line)) return Outcome::refused;
+  if (refusesEdits(editor, line)) return Outcome::refused;
 
   const std::optional<LineView> lower = editor.text().next(line);
   const bool canJoin = lower && !editor.options.overwrites;
   if (column >= line.columns()) {
     if (!canJoin) return Outcome::nothing;
-    return refusesJoin(editor, *lower) ? Outcome::refused : joinWithNextLine(editor, line, lower->length > 0 ? column - line.columns() : 0);
+    return refusesEdits(editor, *lower) ? Outcome::refused
+                                        : joinWithNextLine(editor, line, lower->length > 0 ? column - line.columns() : 0);
   }
 
   if (cannotBeDeleted(runAtColumn(line, column)) || isAtFillInMark(line, column, fillInStartByte)) return Outcome::nothing;
   if (isAtFillInMark(line, column, fillInEndByte)) {
     if (!canJoin) return Outcome::nothing;
-    return refusesJoin(editor, *lower) ? Outcome::refused : joinFillInStretches(editor, line.number, CaretAfterJoin::beforeMovedText);
+    return refusesEdits(editor, *lower) ? Outcome::refused : joinFillInStretches(editor, line.number, CaretAfterJoin::beforeMovedText);
   }
   return removeCharacter(editor, line, column, column + int(mbcs::charSize(line.text(), column)), UndoKind::deleted);
 }
@@ -168,7 +169,7 @@ Outcome deleteForward(Editor& editor) {
 Outcome deleteBackward(Editor& editor) {
   const LineView line = editor.caretLine();
   const int column = editor.caretPlace().column;
-  if (isLocked(editor, line)) return Outcome::refused;
+  if (refusesEdits(editor, line)) return Outcome::refused;
   if (column == 0) return backspaceAtLineStart(editor, line);
 
   if (column > line.columns()) {
@@ -182,7 +183,7 @@ Outcome deleteBackward(Editor& editor) {
   if (isAtFillInMark(line, column - 1, fillInStartByte)) {
     const std::optional<LineView> upper = editor.text().previous(line);
     if (!upper) return Outcome::nothing;
-    return refusesJoin(editor, *upper) ? Outcome::refused : joinFillInStretches(editor, upper->number, CaretAfterJoin::afterMovedText);
+    return refusesEdits(editor, *upper) ? Outcome::refused : joinFillInStretches(editor, upper->number, CaretAfterJoin::afterMovedText);
   }
   return removeCharacter(editor, line, int(mbcs::charStart(line.text(), column - 1)), column, UndoKind::backspaced);
 }

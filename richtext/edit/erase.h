@@ -8,6 +8,10 @@ namespace richtext {
 // Returns whether a line is locked and the options do not override that.
 bool isLocked(const Editor& editor, const LineView& line);
 
+// Returns whether the user cannot change a line, because it is locked or hidden. Nobody sees what happens to a hidden line, and joining it
+// with another one would hide that, too.
+bool refusesEdits(const Editor& editor, const LineView& line);
+
 // Returns whether the caret is in the fixed text of a heading, which cannot be edited outside its fill-in stretch.
 bool isInFixedHeading(const Editor& editor);
 

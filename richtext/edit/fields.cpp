@@ -102,7 +102,7 @@ void applyFlagChange(Object& object, FlagChange change) {
 // The caret goes to the same x on the next line that is shown.
 void moveCaretOffHiddenLine(Editor& editor) {
   const LineView hidden = editor.caretLine();
-  if (hidden.line->height() > 0) return;
+  if (!hidden.isHidden()) return;
 
   const int x = xOfColumn(editor.document, editor.options, hidden, editor.caretPlace().column);
   const LineView shown = editor.text().lineAtY(editor.text().before(hidden.number).height);

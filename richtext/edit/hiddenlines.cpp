@@ -4,6 +4,15 @@
 
 namespace richtext {
 
+Range withoutHiddenEnds(const Text& text, Range range) {
+  range = {text.normalize(range.from), text.normalize(range.to)};
+  if (range == text.all()) return range;
+
+  for (LineView line = text.lineOf(range.from); line.isHidden(); range.from = line.start) line = *text.next(line);
+  for (std::optional<LineView> line = text.lineOf(range.to); line && line->isHidden(); line = text.previous(*line)) range.to = line->start;
+  return range.from < range.to ? range : Range{range.to, range.to};
+}
+
 std::vector<Range> hiddenLinesIn(const Text& text, Range range) {
   range = {text.normalize(range.from), text.normalize(range.to)};
   std::vector<Range> hidden;
@@ -11,7 +20,7 @@ std::vector<Range> hiddenLinesIn(const Text& text, Range range) {
 
   for (std::optional<LineView> line = text.lineOf(range.from); line && line->start < range.to; line = text.next(*line)) {
     const std::optional<LineView> next = text.next(*line);
-    if (line->line->height() > 0 || line->start < range.from || !next || range.to < next->start) continue;
+    if (!line->isHidden() || line->start < range.from || !next || range.to < next->start) continue;
 
     const bool goesOn = !hidden.empty() && hidden.back().to == line->start;
     goesOn ? void(hidden.back().to = next->start) : hidden.push_back({line->start, next->start});

@@ -72,7 +72,7 @@ std::vector<Paragraph> contentsOfLinesBackwards(const Paragraph& paragraph) {
 }  // namespace
 
 bool canTypeAtCaret(const Editor& editor) {
-  return editor.runTypeAtCaret() == fillInRun || (!isLocked(editor, editor.caretLine()) && !isInFixedHeading(editor));
+  return editor.runTypeAtCaret() == fillInRun || (!refusesEdits(editor, editor.caretLine()) && !isInFixedHeading(editor));
 }
 
 Outcome typeCharacter(Editor& editor, std::string_view character) {
@@ -100,7 +100,7 @@ Outcome insertTab(Editor& editor) {
 Outcome breakLine(Editor& editor, End how, UndoKind kind) {
   editor.dropSelection();
   const LineView line = editor.caretLine();
-  if (isLocked(editor, line)) return Outcome::refused;
+  if (refusesEdits(editor, line)) return Outcome::refused;
 
   if (editor.options.overwrites && !line.isLast) {
     editor.moveCaret(editor.text().next(line)->start);
@@ -122,7 +122,7 @@ Outcome breakLine(Editor& editor, End how, UndoKind kind) {
 Outcome openLineAbove(Editor& editor) {
   const LineView line = editor.caretLine();
   const std::optional<LineView> above = editor.text().previous(line);
-  if (isLocked(editor, line) && above && isLocked(editor, *above)) return Outcome::refused;
+  if (line.isHidden() || (isLocked(editor, line) && above && isLocked(editor, *above))) return Outcome::refused;
 
   editor.dropSelection();
   const int x = xOfColumn(editor.document, editor.options, line, editor.caretPlace().column);

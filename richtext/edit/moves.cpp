@@ -72,7 +72,7 @@ std::optional<LineView> visibleNeighbor(const Text& text, const LineView& line, 
   std::optional<LineView> neighbor = line;
   do {
     neighbor = direction == Direction::up ? text.previous(*neighbor) : text.next(*neighbor);
-  } while (neighbor && neighbor->line->height() == 0);
+  } while (neighbor && neighbor->isHidden());
   return neighbor;
 }
 

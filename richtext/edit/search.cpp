@@ -162,7 +162,7 @@ struct Stretch {
   }
 };
 
-bool isVisible(const LineView& line) { return line.line->height() > 0; }
+bool isVisible(const LineView& line) { return !line.isHidden(); }
 
 Stretch stretchOf(const Text& text, const LineView& line) {
   Stretch stretch{line, line};

@@ -254,7 +254,7 @@ void drawPiece(Dc& dc, const Document& document, const Options& options, const P
 }
 
 void paintLine(Dc& dc, const Document& document, const Options& options, const LineView& line, Point origin) {
-  if (line.line->height() == 0) return;
+  if (line.isHidden()) return;
 
   const auto saved = dc.saveDC();
   PiecePainter painter(dc, document, options, {origin.x, origin.y + line.line->ascent}, onScreen);

@@ -66,6 +66,9 @@ struct LineView {
   int columns() const { return isLast ? length - 1 : length; }
   std::string_view text() const { return std::string_view(paragraph->bytes).substr(start.offset, columns()); }
 
+  // The last line of a text is never hidden.
+  bool isHidden() const { return line->height() == 0; }
+
   // Whether this is the last line of the text, and nothing stands on it on paper.
   bool isEmptyLastOnPaper() const { return isLast && (columns() == 0 || line->isEmptyOnPaper); }
 

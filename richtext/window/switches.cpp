@@ -22,7 +22,7 @@ void leaveHiddenLine(Engine& engine) {
   measureAgain(engine);
   Editor& editor = engine.editor;
   const LineView line = editor.caretLine();
-  if (line.line->height() == 0) editor.moveCaret(editor.text().lineAtY(editor.text().before(line.number).height).start);
+  if (line.isHidden()) editor.moveCaret(editor.text().lineAtY(editor.text().before(line.number).height).start);
   mention(engine, Notification::caretMoved);
 }
 

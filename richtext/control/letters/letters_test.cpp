@@ -1716,6 +1716,66 @@ TEST_F(Letters, ALineThatTheRowLeavesOutStaysWhenTheLinesAroundItChange) {
   }
 }
 
+// The second line shows the debt, and is left out of letters without one.
+TEST_F(Letters, NobodyChangesALineThatHasJustDisappeared) {
+  const Point behindSecondLine{300, 24};
+  const auto emptyDebt = [&] {
+    vnSetCurrentRowCol(letter.id(), 1, debtColumn);
+    person.press(VK_DELETE);
+  };
+  const struct {
+    const char* name;
+    std::function<void()> act;
+    const char* letters;
+    int beeps = 0;
+  } cases[] = {
+      {"typing",
+       [&] {
+         emptyDebt();
+         person.click(letter, behindSecondLine);
+         person.type("New");
+       },
+       "Dear/end|Dear/Debt:-3.00now/end|Dear/end|", 3},
+      {"deleting a selection that begins there",
+       [&] {
+         emptyDebt();
+         person.drag(letter, behindSecondLine, {300, 40});
+         person.press(VK_DELETE);
+       },
+       "Dear|Dear/Debt:-3.00now|Dear|"},
+      {"undoing in another row what has joined the line with the next one",
+       [&] {
+         person.click(letter, behindSecondLine);
+         person.press(VK_END);
+         person.press(VK_DELETE);
+         request(VNM_SCROLLTOROW, 3);
+         person.press(VK_BACK, MK_ALT);
+       },
+       "Dear/Debt:120.50now/end|Dear/Debt:-3.00now/end|Dear/end|"},
+  };
+  for (const auto& [name, act, letters, beeps] : cases) {
+    SCOPED_TRACE(name);
+    openLetter(letterDefinition(R"({\rtf1\ansi Dear\par Debt: )" + rtfField("debt") + R"( now\par end})"));
+    ASSERT_EQ(modify("debt.lineremove=yes debt.visible='1~tif(isnull(debt), 0, 1)'"), VN_OK);
+    act();
+    EXPECT_EQ(std::exchange(person.beeps, 0), beeps);
+    print();
+    EXPECT_EQ(std::regex_replace(printed(), std::regex(" "), ""), letters);
+  }
+}
+
+TEST_F(Letters, AWholeLineIsMovedWithItsEmptyFields) {
+  openLetter(letterDefinition(R"({\rtf1\ansi )" + rtfField("debt") + " " + rtfField("name") + R"( owes\par Dear\par end})"));
+  ASSERT_EQ(modify("debt.format='0.00'"), VN_OK);
+  request(VNM_SCROLLTOROW, 3);
+  person.drag(letter, {0, 8}, {0, 24});
+  person.press('X', MK_CONTROL);
+  person.press(VK_DOWN);
+  person.press('V', MK_CONTROL);
+  print();
+  EXPECT_EQ(std::regex_replace(printed(), std::regex(" "), ""), "Dear/120.50Idaowes/end|Dear/-3.00Maxowes/end|Dear/Zoeowes/end|");
+}
+
 TEST_F(Letters, WhatIsTypedForAFieldDoesNotEnterANewText) {
   typeDebt(2, "50");
   ASSERT_EQ(modify("vantile.detail.text='{\\rtf1 New}'"), 0);

@@ -222,9 +222,10 @@ void pasteFromClipboard(Engine& engine) {
   }
 
   const Blocks blocks = blocksOnClipboard();
+  const LineView caretLine = engine.editor.caretLine();
   if (engine.hasStyle(overlayEditor)) {
     beepIfRefused(pasteIntoOverlay(engine));
-  } else if (isLocked(engine.editor, engine.editor.caretLine())) {
+  } else if (isLocked(engine.editor, caretLine) || (caretLine.isHidden() && !engine.editor.hasSelection())) {
     beepIfRefused(Outcome::refused);
   } else if (blocks.native.empty()) {
     beepIfRefused(pasteTextOrPicture(engine.editor));

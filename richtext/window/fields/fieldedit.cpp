@@ -208,7 +208,7 @@ void keepSuspendedEdit(Engine& engine) {
 
   // A field that has got another text without the user shows a newer value, which ends the edit. Nobody can type into a hidden line either.
   const SuspendedState state = stateOfEdit(engine, edit);
-  const bool isHidden = engine.editor.text().lineOf(edit.place).line->height() == 0;
+  const bool isHidden = engine.editor.text().lineOf(edit.place).isHidden();
   const bool isNewer = !edit.suspended->hasNewText && state.text != edit.suspended->state.text;
   if (!isHidden && !isNewer) edit.suspended->state = state;
 }

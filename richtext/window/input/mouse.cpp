@@ -144,13 +144,18 @@ bool hasEmptyField(const Editor& editor, Position position) {
   return objectWidth(editor.document, editor.options, editor.text()[position.paragraph].format, *run).screen == 0;
 }
 
-// Nobody sees whether an empty field at the edge of a selection belongs to it, and typing would remove it from the text.
+// Nobody sees whether an empty field at the edge of a selection belongs to it, and typing would remove it from the text. But whoever
+// selects a whole line means all that stands in it.
 void leaveOutEmptyFieldsAtEdges(Editor& editor) {
   auto [from, to] = editor.selection().range();
+  const LineView first = editor.text().lineOf(from);
+  const LineView last = editor.text().lineOf(to);
+  const bool hasWholeFirstLine = from == first.start && first.at(first.columns()) <= to;
+  const bool hasWholeLastLine = from <= last.start && to == last.at(last.columns());
   const bool isCaretInFront = editor.selection().caret == from;
   const Range selected{from, to};
-  while (from < to && hasEmptyField(editor, from)) from.offset++;
-  while (from < to && to.offset > 0 && hasEmptyField(editor, {to.paragraph, to.offset - 1})) to.offset--;
+  while (!hasWholeFirstLine && from < to && hasEmptyField(editor, from)) from.offset++;
+  while (!hasWholeLastLine && from < to && to.offset > 0 && hasEmptyField(editor, {to.paragraph, to.offset - 1})) to.offset--;
   if (from != selected.from || to != selected.to) editor.select(isCaretInFront ? to : from, isCaretInFront ? from : to);
 }
 
@@ -165,7 +170,7 @@ std::optional<Position> onlySelectedValue(const Editor& editor) {
     const Paragraph& paragraph = text[place.paragraph];
     const Run& run = paragraph.runAt(place.offset);
     const bool isBlank = run.endsLine() || paragraph.bytes[std::size_t(place.offset)] == ' ';
-    const bool isHidden = text.lineOf(place).line->height() == 0 || (run.field() && !isFieldShown(editor.options, *run.field()));
+    const bool isHidden = text.lineOf(place).isHidden() || (run.field() && !isFieldShown(editor.options, *run.field()));
     if (!isBlank && !isHidden) {
       if (!run.field()) return std::nullopt;
       (hasEmptyField(editor, place) ? emptyFields : values).push_back(place);

@@ -72,7 +72,7 @@ void paintLines(const Engine& engine, Dc& dc) {
   std::optional<LineView> line = editor.text().lineAtY(toDocument(engine.view, {0, clip.top}).y);
   Point corner = toClient(engine.view, {0, editor.text().before(line->number).height});
   for (; line && corner.y < clip.bottom; line = editor.text().next(*line)) {
-    if (line->line->height() == 0) continue;
+    if (line->isHidden()) continue;
 
     paintLine(dc, editor.document, editor.options, *line, corner);
     if (editor.hasSelection()) invertSelectedPart(dc, editor, *line, corner);
