@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <utility>
@@ -152,6 +154,54 @@ TEST_F(RandomLetters, ReadAsAPersonExpectsForEachRow) {
       Column& changed = columns[random.below(columns.size())];
       changed.removesLine = !changed.removesLine;
       modify(changed.name + ".lineremove=" + (changed.removesLine ? "yes" : "no"));
+    }
+  });
+}
+
+// Whatever the user does to the lines of the first letter, the lines that only the second one shows stay as they are.
+TEST_F(RandomLetters, KeepTheLinesThatAnotherRowLeavesOut) {
+  const std::string onlyInSecond[] = {"(First 7)", "(Second 7)", "(Third 7)"};
+  platform::forEachSeed(25, [&](RandomSource& random) {
+    std::string body = R"({\rtf1\ansi Heading)";
+    for (const std::string& line : onlyInSecond) {
+      for (int count = random.between(1, 3); count > 0; count--) body += R"(\par )" + randomWords(random, 12) + "x";
+      body += R"(\par )" + line.substr(0, line.size() - 2) + rtfField("value") + ")";
+    }
+    openLetter("release 8; vantile(units=2 processing=7) detail(text=\"" + body + R"(\par Regards}"))" +
+               R"( table(column=(type=long name=value dbname="value")) data(null, 7))" +
+               R"( column(id=1 name=value width.autosize=yes lineremove=yes visible='1~tif(isnull(value), 0, 1)'))");
+
+    // The heading stays above all selections, because whoever selects the whole text means the hidden lines, too.
+    const auto anyPlace = [&] {
+      return platform::Point{random.between(0, 400), random.between(24, 160)}; };
+    std::string gestures;
+    for (int count = random.between(2, 8); count > 0; count--) {
+      const std::function<void()> all[] = {
+          [&] { person.drag(letter, anyPlace(), anyPlace()); },
+          [&] { person.drag(letter, anyPlace(), anyPlace()); },
+          [&] { person.click(letter, anyPlace()); },
+          [&] { person.press(platform::VK_DOWN, platform::MK_SHIFT); },
+          [&] { person.press(platform::VK_END, platform::MK_SHIFT); },
+          [&] { person.type("y"); },
+          [&] { person.type("\r"); },
+          [&] { person.press(platform::VK_DELETE); },
+          [&] { person.press(platform::VK_BACK); },
+          [&] { person.press('X', platform::MK_CONTROL); },
+          [&] { person.press('C', platform::MK_CONTROL); },
+          [&] { person.press('V', platform::MK_CONTROL); },
+          [&] { person.press(platform::VK_BACK, platform::MK_ALT); },
+      };
+      const std::size_t gesture = random.below(std::size(all));
+      gestures += " " + std::to_string(gesture);
+      all[gesture]();
+    }
+
+    ASSERT_EQ(print(), VN_OK);
+    const std::string letters = printed();
+    for (const std::string& line : onlyInSecond) {
+      const std::size_t place = letters.find(line);
+      ASSERT_NE(place, letters.npos) << line << " is missing after" << gestures << " in " << body << ": " << letters;
+      ASSERT_EQ(letters.find(line, place + 1), letters.npos) << line << " stands there twice after" << gestures;
     }
   });
 }
