@@ -349,7 +349,8 @@ std::string withWholeNumbers(std::string_view text, const TextSpace& space) {
 
 std::string fittingText(std::string_view text, const TextSpace& space) {
   const bool dividesWords = space.flags & DT_WORDBREAK && space.flags & DT_EDITCONTROL;
-  if (!contains(text, digits) || !(isCutOff(space) || dividesWords)) return std::string(text);
+  if (!contains(text, digits)) return std::string(text);
+  if (!isCutOff(space) && !dividesWords) return space.flags & DT_WORDBREAK ? withWholeNumbers(text, space) : std::string(text);
 
   // A text that is wider by the blank beside a character is wrapped, although it would fit.
   const bool isWrapped = space.flags & DT_WORDBREAK && !surelyFits(space, text) && widthOf(space, text) > space.area.width();

@@ -218,14 +218,13 @@ bool takeOptionalSeconds(DateScanner& scanner, std::string_view hoursAndMinutes,
   return true;
 }
 
-bool takeOptionalAmPm(DateScanner& scanner, VnDateTime& value) {
+// Takes "am" or "pm", and converts the hour to that of a 24-hour clock.
+bool takeAmPm(DateScanner& scanner, VnDateTime& value) {
   constexpr int noon = hoursPerDay / 2;
   scanner.takeBlanks();
   const bool isMorning = scanner.take('a');
-  if (!isMorning && !scanner.take('p')) return true;
+  if ((!isMorning && !scanner.take('p')) || value.hour > noon) return false;
   scanner.take('m');
-
-  if (value.hour > noon) return false;
   value.hour = static_cast<std::uint8_t>(value.hour % noon + (isMorning ? 0 : noon));
   return true;
 }
@@ -235,10 +234,14 @@ bool takeTime(DateScanner& scanner, WrittenDateTime& written) {
   VnDateTime& value = written.value;
   written.smallestUnit = DateUnit::minute;
   const std::string_view text = scanner.rest();
-  const bool hasMinutes =
-      takeTimeField(scanner, hoursPerDay, value.hour) && takeTimeSeparator(scanner) && takeTimeField(scanner, minutesPerHour, value.minute);
+  if (!takeTimeField(scanner, hoursPerDay, value.hour)) return false;
+  if (!takeTimeSeparator(scanner)) return takeAmPm(scanner, value);
+  if (!takeTimeField(scanner, minutesPerHour, value.minute)) return false;
+
   const std::string_view hoursAndMinutes = text.substr(0, text.size() - scanner.rest().size());
-  return hasMinutes && takeOptionalSeconds(scanner, hoursAndMinutes, written) && takeOptionalAmPm(scanner, value);
+  if (!takeOptionalSeconds(scanner, hoursAndMinutes, written)) return false;
+  scanner.takeBlanks();
+  return scanner.atEnd() || takeAmPm(scanner, value);
 }
 
 std::optional<WrittenDateTime> takeDateTime(DateScanner& scanner, DateKind kind, DateOrder order) {

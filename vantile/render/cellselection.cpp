@@ -11,6 +11,7 @@
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/expr/attributes.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
@@ -101,28 +102,45 @@ void sortUniqueColumns(std::vector<Tracked<const VnObject>>& columns) {
   std::ranges::stable_sort(columns, {}, [](const auto& column) { return column.get()->x.integer(); });
 }
 
-// Returns whether a program with the same settings takes a displayed date for another one. Two digits stand for a year near today, and a
-// format may have day and month in another order.
-bool readsAsOtherDate(std::string_view displayed, const VnDateTime& date, VnValueType type) {
-  const auto read = vm::readDateTime(vm::UserText(std::string(displayed)), dateKindOf(type), vm::localeSettings().dateOrder);
-  const auto dayOf = [](const VnDateTime& value) { return std::tuple(value.year, value.month, value.day); };
-  return read && read->namesDate && read->smallestUnit >= vm::DateUnit::day && dayOf(read->value) != dayOf(date);
+// Returns the date that an object displays, or a null one.
+VnDateTime dateOf(const VnObject& object, Evaluation& evaluation) {
+  if (const auto* const compute = cast<VnCompute>(&object)) return evalDateTime(compute->expression, evaluation);
+
+  const auto* const column = cast<VnColumnObject>(&object);
+  const Cell* const cells = column ? evaluation.rows().cells(evaluation.row()) : nullptr;
+  const bool hasDate = cells && isDateTimeType(evaluation.vantile().table->columns[std::size_t(column->column.value) - 1].type.type);
+  return hasDate && !cells[column->column.value].isNull() ? cells[column->column.value].dateTime() : nullDateTime;
 }
 
-// Returns what a cell shows. A cell of radio buttons shows the text beside the one that is chosen. A date that would be read as another
-// one is written with four digits of its year, and year first.
+// Returns whether a displayed date can be taken for another one where it is pasted. Two digits stand for a year near today, and a format
+// may have day and month in another order than the user's settings.
+bool readsAsOtherDate(std::string_view displayed, const VnDateTime& date) {
+  const int year = date.year + VN_BASE_YEAR;
+  const std::string fullYear = std::to_string(year);
+  const bool showsFullYear = displayed.find(fullYear) != displayed.npos;
+  const bool showsShortYear = !showsFullYear && displayed.find(fullYear.substr(fullYear.size() - 2)) != displayed.npos;
+  if (showsShortYear && vm::expandTwoDigitYear(year % 100) != year) return true;
+
+  const auto dayOf = [](const VnDateTime& value) { return std::tuple(value.year, value.month, value.day); };
+  const auto read = vm::readDateTime(vm::UserText(std::string(displayed)), vm::DateKind::dateTime, vm::localeSettings().dateOrder);
+  return read && dayOf(read->value) != dayOf(date);
+}
+
+// Returns what a cell shows. A cell of radio buttons shows the text beside the one that is chosen. A date that could be read as another one
+// is written with its full year in front.
 std::string textToCopy(const VnObject& object, Evaluation& evaluation) {
   const auto* const column = cast<VnColumnObject>(&object);
   if (column && std::holds_alternative<VnRadioButtons>(column->style)) return codeTableText(column->column.value, column, evaluation);
 
   const FormattedText displayed = displayText(object, evaluation, vm::allDigits);
-  const Cell* const cells = evaluation.rows().cells(evaluation.row());
-  if (!column || !cells || displayed.kind != FormattedText::Kind::dateTime) return std::string(displayed.text);
+  std::string text(displayed.text);
+  if (displayed.kind != FormattedText::Kind::dateTime) return text;
 
-  const Cell& value = cells[column->column.value];
-  const VnValueType type = evaluation.vantile().table->columns[std::size_t(column->column.value) - 1].type.type;
-  const bool isMisleading = isDateTimeType(type) && !value.isNull() && readsAsOtherDate(displayed.text, value.dateTime(), type);
-  return isMisleading ? rawText(value, type) : std::string(displayed.text);
+  const VnDateTime date = dateOf(object, evaluation);
+  if (!vm::hasDate(date) || !readsAsOtherDate(text, date)) return text;
+
+  const bool showsTime = vm::hasTime(date) && text.find(':') != text.npos;
+  return rawText(Cell(date), showsTime ? VnValueType::dateTime : VnValueType::date);
 }
 
 std::string nameInSelection(const VnObject& object) {

@@ -1386,11 +1386,13 @@ function HTVN_tooLongMessage(limit, text, countsBytes)
 }
 
 // Returns why a control cannot take a copied text, or null if it can. A browser would cut off the end of a text that is too long, and would write blanks in
-// place of tabs and line breaks. Where blanks separate thousands, several cells of a spreadsheet would then become a single number.
+// place of tabs and line breaks. Several cells of a spreadsheet could then become a single number or date.
 HTVN_VantileClass.errorOfCopiedText = function (control, text)
 {
-    var isNumber = control.gob && control.gob.column.isNumber();
-    if (isNumber && HTVN_hasSeveralCells(text)) return "The copied text has several cells or lines. Copy only one number.";
+    var column = control.gob && control.gob.column;
+    if (column && column.convertFromString != null && HTVN_hasSeveralCells(text)) {
+        return "The copied text has several cells or lines. Copy only one " + (column.isNumber() ? "number." : "value.");
+    }
 
     if (!(control.maxLength > 0)) return null;
     if (control.type != "textarea") text = text.replace(/[\r\n]+$$/, "");
@@ -1977,7 +1979,7 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     var column = this.cols[control.col];
     if (control.gob.takesOnlyListedTexts) return column.listedTextOf(text);
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
-    if (column.isNumber() && HTVN_hasSeveralCells(text)) return null;
+    if (column.convertFromString != null && HTVN_hasSeveralCells(text)) return null;
 
     // Letters that have been converted still find the texts of a list.
     var listedText = control.gob.letterCase ? column.listedTextOf(text) : null;

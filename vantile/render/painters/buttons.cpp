@@ -122,7 +122,7 @@ void paintButton(PaintContext& context, const VnObject& object, const Appearance
   // On a selected row the face of the button stays as it is, and the highlighted text would not be legible on it.
   const Color textColor = appearance.opaque ? appearance.color : textColorsOf(context, object, appearance).text;
   const unsigned textFlags = buttonTextFlags(button, evaluation);
-  drawLabel(context, appearance, vm::withWholeNumbers(text, {appearance.font, textArea, textFlags}), textArea, textColor, textFlags);
+  drawLabel(context, appearance, fittingText(text, {appearance.font, textArea, textFlags}), textArea, textColor, textFlags);
 
   if (isPressed) context.dc.drawFocusRect(content);
   drawBorder(context.dc, scale, face, isDown ? loweredFlatBorder : raisedButtonBorder);

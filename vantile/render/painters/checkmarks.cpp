@@ -163,7 +163,8 @@ void paintCheckBox(PaintContext& context, const VnColumnObject& column, const Ap
   const MarkRects rects = checkBoxRects(column, appearance, rect, context.target);
 
   if (colors.background) context.dc.fillRect(rect, *colors.background);
-  drawLabel(context, appearance, style.text, rects.label, colors.text, DT_SINGLELINE | readingOrderFlags(column.rightToLeft));
+  const unsigned flags = DT_SINGLELINE | readingOrderFlags(column.rightToLeft);
+  drawLabel(context, appearance, fittingText(style.text, {appearance.font, rects.label, flags}), rects.label, colors.text, flags);
   drawCheckBoxMark(context, style, rects.mark, checkBoxState(column, style, context.evaluation), appearance, colors);
 }
 

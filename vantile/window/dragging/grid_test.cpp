@@ -637,14 +637,22 @@ TEST(SelectedCells, AreCopiedWithDatesThatAreReadAsTheSame) {
   const struct {
     const char* format;
     const char* copied;
-  } cases[] = {{"m/d/yy", "1887-06-05\r\n6/5/87"}, {"dd.mm.yyyy", "1887-06-05\r\n1987-06-05"}, {"mmm yyyy", "Jun 1887\r\nJun 1987"}};
+  } cases[] = {{"m/d/yy", "1887-06-05\r\n6/5/87"},
+               {"dd.mm.yyyy", "1887-06-05\r\n1987-06-05"},
+               {"mmm yyyy", "Jun 1887\r\nJun 1987"},
+               {"yy-mm-dd", "1887-06-05\r\n87-06-05"}};
   for (const auto& [format, copied] : cases) {
     const std::string style = "format='" + std::string(format) + "'";
-    const TestTable table{.columns = {{"born", "date", style.c_str()}}, .data = "1887-06-05, 1987-06-05"};
+    const TestTable table{
+        .columns = {{"born", "date", style.c_str()}},
+        .data = "1887-06-05, 1987-06-05",
+        .statements = "compute(band=detail name=copy expression='born' x='200' y='0' width='80' height='20' " + style + ")"};
     GridFixture grid(table.definition());
-    EXPECT_TRUE(grid.modify("vantile.selected='1/2/born'"));
-    grid.person.press('C', MK_CONTROL);
-    EXPECT_EQ(getClipboardData(CF_TEXT), copied);
+    for (const char* const column : {"born", "copy"}) {
+      EXPECT_TRUE(grid.modify("vantile.selected='1/2/" + std::string(column) + "'"));
+      grid.person.press('C', MK_CONTROL);
+      EXPECT_EQ(getClipboardData(CF_TEXT), copied) << column;
+    }
   }
 }
 
