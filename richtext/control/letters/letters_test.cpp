@@ -1647,6 +1647,7 @@ TEST_F(Letters, WhoeverHasEmptiedAFieldDoesNotTypeIntoTheTextOfAll) {
       {"row that hides the field", 2, [&] { go(VNM_SCROLLNEXTROW); }, "Ida\t120.5\r\nMax\t\r\nZoe\t", 1},
       {"Enter", 2, [&] { person.press(VK_RETURN); }, "Ida\t120.5\r\nMax\t\r\nZoe\t", 1},
       {"saving", 2, [&] { request(VNM_ACCEPTTEXT); }, "Ida\t120.5\r\nMax\t\r\nZoe\t", 1},
+      {"printing", 2, [&] { print(); }, "Ida\t120.5\r\nMax\t\r\nZoe\t", 1},
       {"Enter and next row", 1,
        [&] {
          person.press(VK_RETURN);
@@ -1654,24 +1655,27 @@ TEST_F(Letters, WhoeverHasEmptiedAFieldDoesNotTypeIntoTheTextOfAll) {
        },
        "Ida\t\r\nMax\t-3\r\nZoe\t", 1},
   };
+  const auto syntaxWithoutPrintTime = [&] {
+    return std::regex_replace(describe("vantile.syntax"), std::regex(R"([{]~\\printim[^}]*[}])"), "");
+  };
   for (const auto& [name, row, act, data, beeps] : cases) {
     SCOPED_TRACE(name);
     openLetter(letterDefinition(R"({\rtf1\ansi Dear )" + rtfField("name") + R"(\par Debt: )" + rtfField("debt") + R"(\par end})"));
     ASSERT_EQ(modify("debt.lineremove=yes debt.visible='1~tif(isnull(debt), 0, 1)'"), VN_OK);
-    const std::string syntax = describe("vantile.syntax");
+    const std::string syntax = syntaxWithoutPrintTime();
     vnSetCurrentRowCol(letter.id(), row, debtColumn);
     person.press(VK_DELETE);
     act();
     person.type("7");
     request(VNM_ACCEPTTEXT);
     EXPECT_EQ(describe("vantile.data"), data);
-    EXPECT_EQ(describe("vantile.syntax"), syntax);
+    EXPECT_EQ(syntaxWithoutPrintTime(), syntax);
     EXPECT_EQ(std::exchange(person.beeps, 0), beeps);
 
     // The text takes what is typed where the user has clicked.
     person.click(letter, {300, 8});
     person.type("!");
-    EXPECT_NE(describe("vantile.syntax"), syntax);
+    EXPECT_NE(syntaxWithoutPrintTime(), syntax);
   }
 
   // A print shows rows that hide the field of the caret.
@@ -1743,6 +1747,14 @@ TEST_F(Letters, NobodyChangesALineThatHasJustDisappeared) {
          person.press(VK_DELETE);
        },
        "Dear|Dear/Debt:-3.00now|Dear|"},
+      {"printing rows that leave the line out",
+       [&] {
+         person.click(letter, behindSecondLine);
+         print();
+         person.press(VK_END);
+         person.type("!");
+       },
+       "Dear/Debt:120.50now!/end|Dear/Debt:-3.00now!/end|Dear/end|"},
       {"undoing in another row what has joined the line with the next one",
        [&] {
          person.click(letter, behindSecondLine);

@@ -269,6 +269,9 @@ bool PrintJob::run() {
   const Fields fields(control_.engine);
   const std::optional<int> heldField = fields.idAtCaret();
   pageProgressOf(control_) = {.page = 1, .total = 1, .isPrinting = true};
+
+  // Rows that hide the line of the caret move it.
+  send(control_.engine, msg::pushView);
   if (!settings_.quiet) openCancelDialog();
 
   bool isPrinted = false;
@@ -279,6 +282,7 @@ bool PrintJob::run() {
   if (!settings_.quiet) closeCancelDialog();
   pageProgressOf(control_) = {};
   showRow(control_, formerRow);
+  send(control_.engine, msg::popView);
   if (heldField && !fields.idAtCaret() && !fields.returnTo(*heldField)) control_.audience->caretLeftField();
   control_.state<LastPrint>().wasCutOff = isPrinted && isIncomplete_;
   control_.audience->printEnds(printedSheets_);
