@@ -98,6 +98,11 @@ bool isLocked(const Editor& editor, const LineView& line) { return line.line->ma
 
 bool refusesEdits(const Editor& editor, const LineView& line) { return isLocked(editor, line) || line.isHidden(); }
 
+bool isAtHiddenText(const Editor& editor) {
+  const Range selected = editor.selection().range();
+  return selected.hasBytes() ? !betweenShownPlaces(editor.text(), selected).hasBytes() : editor.caretLine().isHidden();
+}
+
 bool isInFixedHeading(const Editor& editor) {
   const int kind = editor.caretLine().line->marks.kind;
   return (kind == headingLine || kind == altHeadingLine) && editor.runTypeAtCaret() != fillInRun;
@@ -109,11 +114,10 @@ bool canDeleteSelection(const Editor& editor) {
 
 Outcome deleteSelection(Editor& editor, UndoKind kind) {
   const Text& text = editor.text();
-  const Range range = withoutHiddenEnds(text, editor.selection().range());
+  const Range range = betweenShownPlaces(text, editor.selection().range());
   const std::optional<LineView> locked = firstLockedLine(editor, range);
   const LineView first = text.lineOf(range.from);
-  const bool isRefused = refusesSelectionOutright(editor) || (locked && locked->number == first.number) ||
-                         (!range.hasBytes() && editor.selection().range().hasBytes());
+  const bool isRefused = refusesSelectionOutright(editor) || (locked && locked->number == first.number) || isAtHiddenText(editor);
   if (isRefused || !range.hasBytes()) {
     editor.dropSelection();
     return isRefused ? Outcome::refused : Outcome::nothing;
@@ -131,8 +135,8 @@ Outcome deleteSelection(Editor& editor, UndoKind kind) {
     replaced.from = lineStart;
   }
 
-  // What remains of the first line must not run into a locked or hidden one either.
-  const bool needsEnd = range.from.offset > lineStart.offset && (locked || text.lineOf(replaced.to).isHidden());
+  // What remains of the first line must not run into a locked one either.
+  const bool needsEnd = locked && range.from.offset > lineStart.offset;
   if (needsEnd) append(remaining, paragraphEndFragment(editor.selection().typing, first.paragraph->format, first.line->marks));
   const Range inserted = editor.change(replaced, std::move(remaining), kind);
   if (needsEnd) {

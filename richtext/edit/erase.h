@@ -12,6 +12,9 @@ bool isLocked(const Editor& editor, const LineView& line);
 // with another one would hide that, too.
 bool refusesEdits(const Editor& editor, const LineView& line);
 
+// Returns whether nothing is shown of what is selected, or of the caret's line.
+bool isAtHiddenText(const Editor& editor);
+
 // Returns whether the caret is in the fixed text of a heading, which cannot be edited outside its fill-in stretch.
 bool isInFixedHeading(const Editor& editor);
 

@@ -4,13 +4,14 @@
 
 namespace richtext {
 
-Range withoutHiddenEnds(const Text& text, Range range) {
+Range betweenShownPlaces(const Text& text, Range range) {
   range = {text.normalize(range.from), text.normalize(range.to)};
   if (range == text.all()) return range;
 
-  for (LineView line = text.lineOf(range.from); line.isHidden(); range.from = line.start) line = *text.next(line);
-  for (std::optional<LineView> line = text.lineOf(range.to); line && line->isHidden(); line = text.previous(*line)) range.to = line->start;
-  return range.from < range.to ? range : Range{range.to, range.to};
+  for (Position* const end : {&range.from, &range.to}) {
+    for (LineView line = text.lineOf(*end); line.isHidden(); *end = line.start) line = *text.next(line);
+  }
+  return range;
 }
 
 std::vector<Range> hiddenLinesIn(const Text& text, Range range) {

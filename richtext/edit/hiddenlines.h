@@ -7,9 +7,9 @@
 
 namespace richtext {
 
-// Returns a range without the parts of hidden lines at its ends, which it has if a line has been hidden since it was selected. The result
-// is empty if nothing else is in it.
-Range withoutHiddenEnds(const Text& text, Range range);
+// Moves the ends of a range out of hidden lines, in which they are if a line has been hidden since it was selected. The result is empty if
+// there is nothing else in the range.
+Range betweenShownPlaces(const Text& text, Range range);
 
 // Returns the hidden lines of a range with their ends; neighbouring ones are a single element. Whoever selects the whole text means its
 // hidden lines, too, so then the result is empty.

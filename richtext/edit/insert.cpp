@@ -72,13 +72,16 @@ std::vector<Paragraph> contentsOfLinesBackwards(const Paragraph& paragraph) {
 }  // namespace
 
 bool canTypeAtCaret(const Editor& editor) {
-  return editor.runTypeAtCaret() == fillInRun || (!refusesEdits(editor, editor.caretLine()) && !isInFixedHeading(editor));
+  if (isAtHiddenText(editor)) return false;
+  return editor.runTypeAtCaret() == fillInRun || (!isLocked(editor, editor.caretLine()) && !isInFixedHeading(editor));
 }
 
 Outcome typeCharacter(Editor& editor, std::string_view character) {
   if (!canTypeAtCaret(editor)) return Outcome::refused;
 
   editor.dropSelection();
+  if (editor.caretLine().isHidden()) return Outcome::refused;
+
   Fragment typed = textFragment(character, editor.selection().typing, editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun);
   const CharFormat typing = editor.selection().typing;
   const Range overwritten = overwrittenRange(editor);

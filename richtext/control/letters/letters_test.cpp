@@ -1747,6 +1747,21 @@ TEST_F(Letters, NobodyChangesALineThatHasJustDisappeared) {
          person.press(VK_DELETE);
        },
        "Dear|Dear/Debt:-3.00now|Dear|"},
+      {"typing over the whole line",
+       [&] {
+         emptyDebt();
+         person.drag(letter, {0, 24}, {0, 40});
+         person.type("No");
+       },
+       "Dear/end|Dear/Debt:-3.00now/end|Dear/end|", 2},
+      {"pasting over the line in front of it",
+       [&] {
+         setClipboardData({{CF_TEXT, "new "}});
+         emptyDebt();
+         person.drag(letter, {0, 8}, {0, 24});
+         person.press('V', MK_CONTROL);
+       },
+       "newend|Debt:-3.00now/newend|newend|"},
       {"printing rows that leave the line out",
        [&] {
          person.click(letter, behindSecondLine);

@@ -78,16 +78,16 @@ Blocks blocksOfSelection(Engine& engine) {
 
   // Cutting leaves the hidden lines where they are, so pasting must not bring them a second time.
   Document document = editor.document;
-  const Range range = removeHiddenLines(document, editor.options, withoutHiddenEnds(document.text, copiedRange(editor)));
+  const Range range = removeHiddenLines(document, editor.options, betweenShownPlaces(document.text, copiedRange(editor)));
   return writeBlocks(document, range, editor.runTypeAtCaret() == fillInRun ? BlockScope::fillInStretches : BlockScope::wholeLines);
 }
 
 bool makeRoomForPaste(Editor& editor, UndoKind kind) {
-  if (isLocked(editor, editor.caretLine())) return false;
+  if (isLocked(editor, editor.caretLine()) || isAtHiddenText(editor)) return false;
 
-  // A deletion that stops at a locked line may leave the caret there. Nobody sees what is pasted into a hidden one.
+  // A deletion that stops at a locked line may leave the caret there.
   if (editor.hasSelection()) deleteSelection(editor, kind);
-  return !refusesEdits(editor, editor.caretLine());
+  return !isLocked(editor, editor.caretLine());
 }
 
 bool insertNativeBlocks(Engine& engine, const Blocks& blocks, UndoKind kind) {

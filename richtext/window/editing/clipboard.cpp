@@ -222,10 +222,9 @@ void pasteFromClipboard(Engine& engine) {
   }
 
   const Blocks blocks = blocksOnClipboard();
-  const LineView caretLine = engine.editor.caretLine();
   if (engine.hasStyle(overlayEditor)) {
     beepIfRefused(pasteIntoOverlay(engine));
-  } else if (isLocked(engine.editor, caretLine) || (caretLine.isHidden() && !engine.editor.hasSelection())) {
+  } else if (isLocked(engine.editor, engine.editor.caretLine()) || isAtHiddenText(engine.editor)) {
     beepIfRefused(Outcome::refused);
   } else if (blocks.native.empty()) {
     beepIfRefused(pasteTextOrPicture(engine.editor));

@@ -253,14 +253,22 @@ void placeCaretByPress(Engine& engine, const PressedPlace& pressed, MoveMode mod
   selectWhatIsMeant(engine);
 }
 
+// Returns the text as the user saw it when he pressed the button.
+ShownText pressedTextOf(Engine& engine) {
+  const std::optional<TextAtPress>& textAtPress = mouseStateOf(engine).textAtPress;
+  return textAtPress ? textAtPress->shown() : shownTextOf(engine);
+}
+
 // The first of two clicks may have taken an empty field next to the word that is meant.
 void leaveEmptyFieldForClickedWord(Engine& engine, Point point) {
   Editor& editor = engine.editor;
   const Run* const held = editor.heldObject();
   if (!held || objectWidth(editor.document, editor.options, editor.caretLine().paragraph->format, *held).screen > 0) return;
 
-  const LineView line = lineInViewAt(shownTextOf(engine), point.y);
-  const int column = columnAtPoint(editor.document, editor.options, line, pointInLine(shownTextOf(engine), line, point), /*beyond=*/true);
+  const ShownText shown = pressedTextOf(engine);
+  const LineView line = lineInViewAt(shown, point.y);
+  const Point place = pointInLine(shown, line, point);
+  const int column = columnAtPoint(shown.editor.document, shown.editor.options, line, place, /*beyond=*/true);
   const bool isOnWord = column < line.columns() && firstWordStart(line.text().substr(column)) == 0;
   if (isOnWord) editor.moveCaret(line.at(column));
 }
@@ -281,10 +289,11 @@ void placeCaretBeforeClickedCharacter(Engine& engine, Point point) {
   Editor& editor = engine.editor;
   if (!editor.allowsSelection() || editor.hasSelection()) return;
 
-  const LineView line = lineInViewAt(shownTextOf(engine), point.y);
-  const Point place = pointInLine(shownTextOf(engine), line, point);
-  const int column = columnAtPoint(editor.document, editor.options, line, place, /*beyond=*/true);
-  if (column < line.columns() && editor.selection().caret == nearestPosition(editor, line, place)) editor.moveCaret(line.at(column));
+  const ShownText shown = pressedTextOf(engine);
+  const LineView line = lineInViewAt(shown, point.y);
+  const Point place = pointInLine(shown, line, point);
+  const int column = columnAtPoint(shown.editor.document, shown.editor.options, line, place, /*beyond=*/true);
+  if (column < line.columns() && editor.selection().caret == nearestPosition(shown.editor, line, place)) editor.moveCaret(line.at(column));
 }
 
 // Outside the view, each call goes one line further and scrolls sideways by the pointer's distance from the edge.
@@ -294,10 +303,11 @@ void selectTowardsPointer(Engine& engine) {
   Viewport& view = engine.view;
   const Rect area = viewRect(view);
 
-  if (!area.ptInRect(state.pointer)) state.textAtPress.reset();
-  const ShownText shown = state.textAtPress ? state.textAtPress->shown() : shownTextOf(engine);
+  const bool isOutsideLines = state.pointer.y < area.top || state.pointer.y >= area.bottom;
+  if (isOutsideLines) state.textAtPress.reset();
+  const ShownText shown = pressedTextOf(engine);
   LineView line = lineInViewAt(shown, state.pointer.y);
-  if (state.pointer.y < area.top || state.pointer.y >= area.bottom)
+  if (isOutsideLines)
     line = visibleNeighbor(editor.text(), line, state.pointer.y < area.top ? Direction::up : Direction::down).value_or(line);
 
   const Position nearest = nearestPosition(shown.editor, line, pointInLine(shown, line, state.pointer));
@@ -307,7 +317,10 @@ void selectTowardsPointer(Engine& engine) {
   if (editor.heldObject()) editor.moveCaret(editor.text().locate(state.anchor));
   moveTo(editor, nearest, MoveMode::extend);
   const int x = caretPoint(editor).x;
-  view.left = std::clamp(view.left, x - view.size.cx, x);
+  if (const int left = std::clamp(view.left, x - view.size.cx, x); left != view.left) {
+    state.textAtPress.reset();
+    view.left = left;
+  }
   scrollsByLines(engine);
   selectWhatIsMeant(engine);
 }
