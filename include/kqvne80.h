@@ -1310,9 +1310,9 @@ int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, cons
    - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
      order has more than 20 keys or calls a function that a browser must not call.
    - VNE_BADROW: A changed row, or the one to delete, is gone or cannot be told from others; or another user has saved it since, in a column
-     that "updatewhere" compares; or Update would save changes that the page does not show. All other changes were applied. Each value that
-     a row has not taken because another user has saved or deleted it was reported with VNN_ITEMERROR. Its row is 0 if that is deleted, and
-     its column 0 if the row was to be deleted.
+     that "updatewhere" compares; or an older page would replace what the user has entered since; or Update would save changes that the
+     page does not show. All other changes were applied. Each value that a row has not taken for one of the first reasons was reported with
+     VNN_ITEMERROR. Its row is 0 if that is deleted, and its column 0 if the row was to be deleted.
    - VNE_NOTEDITABLE, or VNE_ACTIONREFUSED if the reply to VNN_HTMLACTION was 1.
    - VNE_FAILED: The database has refused the request. */
 int vnSetHTMLAction(VnWindow window, const char* action, const char* context);

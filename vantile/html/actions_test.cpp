@@ -393,6 +393,52 @@ TEST_F(WebActions, OlderPageSavesOnlyWhatItShows) {
   EXPECT_EQ(database.rows(), "3\tSaw\t40.00|5\tAwl\t7.00");
 }
 
+// The user has two pages of a Vantile that no longer exists, and posts both to this one. The second page has other unsaved changes than the
+// first, or the user has corrected them there.
+TEST_F(WebActions, OlderPageOfAnotherVantileReplacesNoNewerValue) {
+  const std::string price30 = "(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))";
+  const std::string price35 = "(ModifyRow 0 ((1 0 '3')) ((3 0 '35.00')))";
+  const std::string nameAxe = "(ModifyRow 0 ((1 0 '3')) ((2 0 'Axe')))";
+  const std::string deletion = "(DeleteRow ((1 0 '3')))";
+  const struct {
+    std::string pendingOnFirst, typedOnFirst, pendingOnSecond;
+    const char* savedRow;
+    bool isSavedAtOnce = false;
+  } cases[] = {
+      {price30, price35, price30, "3\tSaw\t35.00|"},
+      {price35, "", price30, "3\tSaw\t35.00|"},
+      {"", price35, deletion, "3\tSaw\t35.00|"},
+      {"", price35, nameAxe, "3\tAxe\t35.00|"},
+      {price35, "", "(ModifyRow 0 ((1 0 '3')) ((3 0 '35')))", "3\tSaw\t35.00|", true},
+      {deletion, "", deletion, "", true},
+  };
+  int generation = 1;
+  for (const auto& [pendingOnFirst, typedOnFirst, pendingOnSecond, savedRow, isSavedAtOnce] : cases) {
+    SCOPED_TRACE(pendingOnFirst + typedOnFirst + ", then " + pendingOnSecond);
+    database.run("delete tools insert tools values (3, 'Saw', 24.5) insert tools values (5, 'Awl', 6)");
+    vmCommit(database.connection);
+    const WindowFixture other(toolsTable.definition());
+    const VnWindow window = other.window.id();
+    vnSetTrans(window, database.connection);
+    vnRetrieve(window, 0, nullptr);
+    const auto postPage = [&](const char* action, const std::string& pending, const std::string& typed) {
+      const std::string page = "(stock 0)(" + std::to_string(generation) + " " + pending + ")(" + typed + ")";
+      return vnSetHTMLAction(window, action, page.c_str());
+    };
+
+    EXPECT_EQ(postPage("PageNext", pendingOnFirst, typedOnFirst), VN_OK);
+    generation++;
+    const std::string typedOnSecond = "(ModifyRow 1 ((1 0 '5')) ((3 0 '7')))";
+    for (int click = 0; click < 2; click++)
+      EXPECT_EQ(postPage("Update", pendingOnSecond, typedOnSecond), isSavedAtOnce ? VN_DONE : VNE_BADROW);
+    if (!isSavedAtOnce) {
+      EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00");
+      EXPECT_EQ(vnSetHTMLAction(window, "Update", ""), VN_DONE);
+    }
+    EXPECT_EQ(database.rows(), savedRow + std::string("5\tAwl\t7.00"));
+  }
+}
+
 TEST_F(WebActions, SortCallsNothingThatRevealsSettingsOrRunsScripts) {
   for (const char* const order : {"profilestring(~'a~',~'b~',~'c~',~'~') A", "name A, profileint(~'a~',~'b~',~'c~',1) D",
                                   "max(len(describe(~'vantile.table.select~')) for all) A", "hostfunction(id) A"}) {

@@ -112,6 +112,14 @@ class ContextChanges {
     return apply(changes, &ContextChanges::applyChange);
   }
 
+  // Notes changes that must not be applied, and returns VNE_BADROW if there are any.
+  int refuse(const std::vector<RowChange>& changes) {
+    for (const RowChange& change : changes)
+      if (const std::optional<long> row = find(change.row, change.key))
+        refusedChanges_.push_back({TrackedRow(*rows_, *row), change.values});
+    return changes.empty() ? VN_OK : VNE_BADROW;
+  }
+
   const std::vector<RefusedChange>& refusedChanges() const { return refusedChanges_; }
 
   // Returns false if foreign code has given the Vantile other rows.
@@ -309,7 +317,12 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   ContextChanges changes(vantile, context, applied.hasCurrentRowNumbers);
   std::vector<RowChange> pendingChanges = context.pendingChanges;
   if (hasPendingChanges) std::erase_if(pendingChanges, [](const RowChange& change) { return change.kind == RowChange::insertRow; });
-  if (!hasPendingChanges || isFromOtherVantile) applied.result = changes.applyPending(pendingChanges);
+  if (!hasPendingChanges || isFromOtherVantile) {
+    // What the user has entered on other pages since this one was made must stay. A page that is posted again is older than some of it.
+    const std::vector<RowChange> conflicts = hasOtherPosts ? takeConflictingChanges(vantile, pendingChanges) : std::vector<RowChange>();
+    applied.result = changes.applyPending(pendingChanges);
+    if (!hasPendingChanges && applied.result == VN_OK) applied.result = changes.refuse(conflicts);
+  }
 
   // The browser can post the page again, but its new rows must come only once.
   if (!page && context.generation && !context.pendingChanges.empty())
