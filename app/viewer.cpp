@@ -10,6 +10,7 @@
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/notifications.h"
+#include "app/rowname.h"
 #include "app/steps.h"
 #include "app/windowlists.h"
 
@@ -317,8 +318,9 @@ bool Viewer::refreshChangedRow() {
 
   // The window shows the row until the user has read the message. In a letter, he would lose his place in the text.
   if (!letterSettings_) vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+  const std::string texts = nameRow(window, int(row));
+  const std::string name = texts.empty() ? "a row" : "the row " + texts;
   if (isDeleted) discardRow(row);
-  const std::string name = "row " + std::to_string(row);
   const std::string news = isDeleted ? "Somebody else has deleted " + name + ", which is therefore no longer here."
                                      : "Somebody else has changed " + name + ", which now shows what they have saved.";
   showBox("Nothing has been saved yet. " + news + " Your other changes are still here, and can be saved.", VM_BOX_PLAIN);

@@ -642,10 +642,10 @@ TEST_F(ViewerTest, ARowThatSomebodyElseHasChangedDoesNotBlockTheOthers) {
     const char* news;
     const char* nameAfterwards;
   } cases[] = {
-      {false, "update products set price = 7, name = 'Theirs' where id = 902", "Somebody else has changed", "Theirs"},
-      {false, "delete from products where id = 902", "Somebody else has deleted", ""},
-      {true, "update products set price = 7, name = 'Theirs' where id = 902", "Somebody else has changed", "Theirs"},
-      {true, "delete from products where id = 902", "Somebody else has deleted", ""},
+      {false, "update products set price = 7, name = 'Theirs' where id = 902", "changed the row \"902, Theirs, 7.00\"", "Theirs"},
+      {false, "delete from products where id = 902", "deleted the row \"902, Mine 2, 1.00\"", ""},
+      {true, "update products set price = 7, name = 'Theirs' where id = 902", "changed the row \"902, Theirs, 7.00\"", "Theirs"},
+      {true, "delete from products where id = 902", "deleted the row \"902, A 2, 1.00\"", ""},
   };
   for (const auto& [isDeletedHere, theirChange, news, nameAfterwards] : cases) {
     sql("delete from products where id > 900 insert into products (id, name, price, stock) values (901, 'A 1', 1, 1) "

@@ -765,7 +765,7 @@ TEST(WebPage, KeepsOtherChangesIfOneCharacterCannotBeStored) {
   visitor.replace("price_0", "7.5");
   visitor.replace("name_1", "Łódź (it's ~ here)");
   visitor.replace("name_2", "Cafe\u0301 \u2011 \uFB01ne");  // as other programs write it
-  visitor.press("save_b", "cannot store the character \\'Ł\\' of \\'name\\' in row 2.");
+  visitor.press("save_b", "cannot store the character \\'Ł\\' of \\'name\\' in the row \"2, Rubber mallet, Hand tools\".");
   EXPECT_EQ(shop.products(), before);
   EXPECT_EQ(visitor.valueOf("price_0"), "7.50");
   EXPECT_EQ(visitor.valueOf("name_1"), "Rubber mallet");
@@ -918,7 +918,7 @@ TEST(WebPage, KeepsTheOtherChangesOfAVisitorWhoseRowHasChanged) {
   first.press("save_b", "Saved.");
 
   // The new page is the one with the row of the first visitor.
-  second.press("save_b", "somebody else has changed these rows meanwhile: 1. Please");
+  second.press("save_b", "somebody else has changed these rows meanwhile: \"1, Claw hammer, Hand tools\". Please");
   EXPECT_EQ(second.valueOf("price_0"), "20.00");
   EXPECT_EQ(second.valueOf("price_1"), "31.00");
   second.press("next_b", "Page 2 of 6");
@@ -935,11 +935,12 @@ TEST(WebPage, KeepsTheOtherChangesOfAVisitorWhoseRowHasChanged) {
   second.replace("price_0", "40");
   second.replace("price_2", "41");
   shop.begin(
-      "update products set price = 50 where id in (1, 12) delete lines where product = 3 delete documents where id = 3 delete "
-      "products where id = 3");
+      "update products set price = 50 where id in (1, 12) update products set name = 'Jig & saw' where id = 12 "
+      "delete lines where product = 3 delete documents where id = 3 delete products where id = 3");
   shop.commit();
   second.press("save_b",
-               "these rows meanwhile: 1, 11. Please look at them again. At least one other row that you have changed has been deleted.");
+               "these rows meanwhile: \"1, Claw hammer, Hand tools\"; \"12, Jig & saw, Hand tools\". Please look at them again. At least "
+               "one other row that you have changed has been deleted.");
   second.replace("price_2", "43");
   second.press("next_b", "Page 2 of 6");
   shop.begin("delete lines where product = 4 delete documents where id = 4 delete products where id = 4");

@@ -25,7 +25,6 @@
 #include <memory>
 #include <optional>
 #include <random>
-#include <set>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -36,6 +35,7 @@
 #include "app/connectionsettings.h"
 #include "app/encoding.h"
 #include "app/failure.h"
+#include "app/rowname.h"
 #include "app/windowlists.h"
 #include "include/kqvne80.h"
 #include "platform/files/homefolder.h"
@@ -122,8 +122,10 @@ bool hasActionFailed;
 VnParam savedRowCount;
 std::string unsavedColumns;
 
-// The numbers of the rows whose changes the last action has refused, because somebody else has changed them. 0 stands for deleted rows.
-std::set<VnParam> refusedRows;
+// The names of the rows whose changes the last action has refused, because somebody else has changed them, by their numbers. 0 stands for
+// deleted rows.
+using RefusedRows = std::map<VnParam, std::string>;
+RefusedRows refusedRows;
 
 // Copies a text that the libraries have allocated, and frees it.
 std::string takeText(char* text) {
@@ -137,11 +139,17 @@ std::string withoutAny(std::string text, const std::string& characters) {
   return text;
 }
 
+// A row has several refused values if the visitor has changed several cells there.
+void noteRefusedRow(VnWindow window, VnParam row) {
+  const auto [refused, isFirstValue] = refusedRows.try_emplace(row);
+  if (isFirstValue && row > 0) refused->second = app::nameRow(window, int(row));
+}
+
 // The reason for a failure can be asked for only during the notification. The failed statement follows in further lines. The retrieve that
 // follows a failed update can fail too, but only the first error says what has become of the changes.
 void onNotification(VnWindow window, int notice) {
   if (notice == VNN_UPDATESTART) unsavedColumns = app::toUtf8(takeText(vnUnsavedColumns(window)).c_str());
-  if (notice == VNN_ITEMERROR) refusedRows.insert(vnGetEventArg(window, 0));
+  if (notice == VNN_ITEMERROR) noteRefusedRow(window, vnGetEventArg(window, 0));
   if (notice == VNN_UPDATEEND) savedRowCount = vnGetEventArg(window, 0) + vnGetEventArg(window, 1) + vnGetEventArg(window, 2);
 
   const char* text = nullptr;
@@ -244,15 +252,15 @@ bool renewLostConnection() {
 
 // ---- Actions ----
 
-// Names all rows, because only some of them may be on the next page. They are numbered as in `refusedRows`.
-std::string describeRefusal(const std::set<VnParam>& rows) {
-  std::string numbers;
-  for (const VnParam row : rows)
-    if (row > 0) numbers += (numbers.empty() ? ": " : ", ") + std::to_string(row);
+// Names all rows, because only some of them may be on the next page.
+std::string describeRefusal(const RefusedRows& rows) {
+  std::string names;
+  for (const auto& [row, name] : rows)
+    if (!name.empty()) names += (names.empty() ? ": " : "; ") + name;
 
   const bool isAnyDeleted = rows.contains(0);
-  if (isAnyDeleted && numbers.empty()) return "Not done, because at least one row that you have changed has been deleted meanwhile.";
-  return "Not done, because you or somebody else has changed these rows meanwhile" + numbers + ". Please look at them again." +
+  if (isAnyDeleted && rows.size() == 1) return "Not done, because at least one row that you have changed has been deleted meanwhile.";
+  return "Not done, because you or somebody else has changed these rows meanwhile" + names + ". Please look at them again." +
          (isAnyDeleted ? " At least one other row that you have changed has been deleted." : "");
 }
 
@@ -468,6 +476,20 @@ std::string takeOutcome(MHD_Connection* connection, Visitor& visitor) {
 
 // ---- The page ----
 
+// A message can have texts of the database.
+std::string toHtml(const std::string& text) {
+  std::string html;
+  for (const char character : text) {
+    if (character == '&')
+      html += "&amp;";
+    else if (character == '<')
+      html += "&lt;";
+    else
+      html += character;
+  }
+  return html;
+}
+
 constexpr const char* shownAtField = "shown_at";
 
 constexpr const char* discardWarning =
@@ -494,7 +516,7 @@ MHD_Result showPage(MHD_Connection* connection, Visitor& visitor) {
   const std::string head = "<HTML><HEAD><TITLE>" + (title.empty() ? "Vantile" : title) +
                            "</TITLE><LINK REL=icon HREF=\"data:,\"><STYLE>P { font-family: sans-serif } FORM { margin: 0 }</STYLE></HEAD>"
                            "<BODY ONINPUT=\"document.querySelector('P').textContent = '\\u00A0'\">\n";
-  const std::string line = "<P>" + withoutAny(outcome, "<&") + "&nbsp;</P>\n";
+  const std::string line = "<P>" + toHtml(outcome) + "&nbsp;</P>\n";
   const std::string body = "<DIV STYLE=\"position: relative\">" + app::toUtf8(page.c_str()) + "</DIV></BODY></HTML>\n";
   return reply(connection, MHD_HTTP_OK, head + line + body, {{"Set-Cookie", cookieOf(visitor)}});
 }
@@ -567,7 +589,8 @@ std::string removeUnstorableItems(VnWindow window, std::string& context) {
     }
     const std::string column = std::to_string(std::atoi(before.c_str() + item + 1));
     const std::string name = app::toUtf8(takeText(vnDescribe(window, ("#" + column + ".name").c_str())).c_str());
-    refused += (refused.empty() ? "'" : ", '") + missing + "' of '" + name + "' in row " + std::to_string(rowIndex + 1);
+    const std::string rowName = app::nameRow(window, rowIndex + 1);
+    refused += (refused.empty() ? "'" : ", '") + missing + "' of '" + name + "'" + (rowName.empty() ? "" : " in the row " + rowName);
     kept += before.substr(0, item);
     position = std::min(context.find(')', end), context.size() - 1) + 1;
   }
@@ -671,7 +694,7 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
 
   Visitor* const visitor = renewLostConnection() ? findVisitor(connection) : nullptr;
-  if (!visitor || !settleLastSave(*visitor)) return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, withoutAny(databaseError, "<&"));
+  if (!visitor || !settleLastSave(*visitor)) return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, toHtml(databaseError));
   return std::string(method) == "POST" ? performPost(connection, *post, *visitor) : showPage(connection, *visitor);
 }
 
