@@ -400,8 +400,10 @@ class NotesTab {
     const std::string fields =
         "shown_at=" + page.shownAt + "&htmlvn_action=" + action + "&htmlvn_context=" + page.context + "(" + changes + ")";
     open(headerOf(Client(*server_).post(fields), "Location"));
-    return history_.back().outcome;
+    return outcome();
   }
+
+  const std::string& outcome() const { return history_.back().outcome; }
 
   Lines notes() const {
     Lines notes;
@@ -455,6 +457,30 @@ TEST(WebServer, ReadsTheRowsAgainWithoutDiscardingChangesUnasked) {
     shop.begin("insert notes values ('Bread')");
     shop.commit();
   }
+}
+
+TEST(WebServer, SaysAfterARestartThatUnsavedChangesAreGone) {
+  const ShopConnection shop;
+  const std::string definition = makeNotes(shop);
+  std::optional<WebServer> server(std::in_place, definition);
+  NotesTab tab(server);
+  const auto reload = [&] {
+    tab.open("/?outcome=1");
+    return tab.outcome().substr(0, 20);
+  };
+  tab.post("AppendRow");
+  restartServer(server, definition);
+  EXPECT_EQ(reload(), "Your unsaved changes");
+  EXPECT_EQ(reload(), "");
+
+  // The page before brings them back.
+  for (int page = 0; page < 2; page++) tab.goBack();
+  ASSERT_TRUE(tab.type("Milk"));
+  restartServer(server, definition);
+  EXPECT_EQ(tab.post("Update"), "Saved.");
+  restartServer(server, definition);
+  EXPECT_EQ(reload(), "");
+  EXPECT_EQ(tab.notes(), Lines{"Milk"});
 }
 
 // Moments at which the connection is lost while a new row is being saved. After two of them, the next attempt to connect fails, too.

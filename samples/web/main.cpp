@@ -70,6 +70,9 @@ struct Visitor {
   Time openedAt = 0;
   Time savedAt = 0;
 
+  // The cookie says that the visitor had unsaved changes, but this program has forgotten them. Only an older page can bring them back.
+  bool hasLostChanges = false;
+
   // What posts have led to, by number, until the page that follows the post is shown. A visitor can have several pages open.
   std::map<int, std::string> outcomes{};
   int lastOutcome = 0;
@@ -413,8 +416,12 @@ SavedVisits savedVisits;
 // All servers on this computer share their cookies.
 std::string cookieName() { return "visitor" + ownAddress.substr(ownAddress.find(':') + 1); }
 
+// The end of the cookie of a visitor with unsaved changes.
+constexpr const char* unsavedMark = ".unsaved";
+
 std::string cookieOf(const Visitor& visitor) {
-  return cookieName() + '=' + visitor.id + '.' + std::to_string(visitor.savedAt) + "; HttpOnly; SameSite=Lax";
+  const char* const mark = hasUnsavedChanges(visitor.window) ? unsavedMark : "";
+  return cookieName() + '=' + visitor.id + '.' + std::to_string(visitor.savedAt) + mark + "; HttpOnly; SameSite=Lax";
 }
 
 std::string makeVisitorId() {
@@ -450,7 +457,12 @@ Visitor* findVisitor(MHD_Connection* connection) {
   const Time savedAt = std::max(savedAtOfCookie, savedVisits.timeOf(requestId));
   const std::string id = makeVisitorId();
   if (!isVisitorId(requestId)) requestId = id;
-  visitors.push_front({.id = id, .requestId = requestId, .window = window, .openedAt = currentTime(), .savedAt = savedAt});
+  visitors.push_front({.id = id,
+                       .requestId = requestId,
+                       .window = window,
+                       .openedAt = currentTime(),
+                       .savedAt = savedAt,
+                       .hasLostChanges = cookie.ends_with(unsavedMark)});
   if (visitors.size() > maxVisitors) {
     vmDestroyWindow(visitors.back().window);
     visitors.pop_back();
@@ -471,6 +483,8 @@ std::string takeOutcome(MHD_Connection* connection, Visitor& visitor) {
   const char* const number = MHD_lookup_connection_value(connection, MHD_GET_ARGUMENT_KIND, "outcome");
   if (const auto outcome = visitor.outcomes.extract(number ? std::atoi(number) : 0)) return outcome.mapped();
   if (number && headerOf(connection, "Cookie").empty()) return "Please allow cookies. Without them, this page forgets what you have done.";
+  if (std::exchange(visitor.hasLostChanges, false))
+    return "Your unsaved changes are no longer here. To get them back, go back to the page on which you have entered them, and save there.";
   return hasUnsavedChanges(visitor.window) ? "" : performAndDescribe(visitor, "Retrieve", "");
 }
 
@@ -643,6 +657,9 @@ bool settleLastSave(Visitor& visitor) {
 }
 
 MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& visitor) {
+  // The page brings the unsaved changes along.
+  visitor.hasLostChanges = false;
+
   std::string action;
   std::string context;
   Time shownAt = 0;
