@@ -735,6 +735,7 @@ TEST(WebServer, SaysThatTheDatabaseCannotBeReached) {
   for (int i = 0; i < 2; i++) {
     const std::string response =
         Client(server).post("stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((4 0 '20'))))");
+    EXPECT_NE(response.find("Nothing has been saved now. Go back to keep what you have entered"), std::string::npos) << response;
     EXPECT_NE(response.find("No server '127.0.0.1"), std::string::npos) << response;
   }
 }

@@ -710,9 +710,15 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
   post->reader.reset();
   if (post->size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
 
+  const bool isPost = std::string(method) == "POST";
   Visitor* const visitor = renewLostConnection() ? findVisitor(connection) : nullptr;
-  if (!visitor || !settleLastSave(*visitor)) return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, toHtml(databaseError));
-  return std::string(method) == "POST" ? performPost(connection, *post, *visitor) : showPage(connection, *visitor);
+  if (!visitor || !settleLastSave(*visitor)) {
+    // An earlier save may have succeeded, but this request has not even begun.
+    const std::string advice =
+        visitor || !isPost ? "" : "Nothing has been saved now. Go back to keep what you have entered, and try again later. The reason: ";
+    return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, toHtml(advice + databaseError));
+  }
+  return isPost ? performPost(connection, *post, *visitor) : showPage(connection, *visitor);
 }
 
 void endRequest(void*, MHD_Connection*, void** state, MHD_RequestTerminationCode) { delete static_cast<Post*>(*state); }
