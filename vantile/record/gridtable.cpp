@@ -144,11 +144,85 @@ bool GridTable::update() {
 
   sortByX();
   assignMembers(unassigned);
+  placeWithSpread();
+  return true;
+}
 
+void GridTable::placeWithSpread() {
   std::vector<Follower> followers;
   for (const Spread& spread : spread_) followers.push_back({spread.object, spread.covered, /*hasExtentOfColumns=*/true});
   placeWith(followers);
+}
+
+GridTable::Arrangement GridTable::arrangement() const {
+  Arrangement result{.entries = entries_, .spread = spread_};
+  for (const Entry& entry : entries_)
+    if (placed_.at(entry.column).isClosedByProgram) result.closedByProgram.push_back(entry.column);
+  return result;
+}
+
+bool GridTable::arrange(Arrangement arrangement) {
+  if (!isArrangementOfTheseObjects(arrangement)) return false;
+
+  entries_ = std::move(arrangement.entries);
+  spread_ = std::move(arrangement.spread);
+  for (Spread& spread : spread_) {
+    spread.place = gridSpanOf(*spread.object);
+    spread.covered.before = limitedLength(spread.covered.before);
+    spread.covered.behind = limitedLength(spread.covered.behind);
+    for (const VnObject* part : spread.parts) placed_.erase(part);
+  }
+  for (const VnObject* column : arrangement.closedByProgram) placed_.at(column).isClosedByProgram = true;
+
+  sortByX();
+  placeWithSpread();
   return true;
+}
+
+// The arrangement may come from a damaged file.
+bool GridTable::isArrangementOfTheseObjects(const Arrangement& arrangement) const {
+  using Objects = std::vector<const VnObject*>;
+  const auto append = [](Objects& all, const auto& objects) { all.insert(all.end(), objects.begin(), objects.end()); };
+  const auto sorted = [](Objects objects) {
+    std::ranges::sort(objects);
+    return objects;
+  };
+  const auto columnsOf = [&](const std::vector<Entry>& entries) {
+    Objects columns;
+    for (const Entry& entry : entries) columns.push_back(entry.column);
+    return sorted(std::move(columns));
+  };
+  const auto membersOf = [&](const std::vector<Entry>& entries) {
+    Objects members;
+    for (const Entry& entry : entries) append(members, entry.members);
+    return members;
+  };
+
+  // Each object has exactly one place.
+  const Objects columns = columnsOf(entries_);
+  const Objects members = sorted(membersOf(arrangement.entries));
+  Objects placed = members;
+  Objects spread;
+  for (const Spread& each : arrangement.spread) {
+    append(placed, each.parts);
+    spread.push_back(each.object);
+  }
+  if (columnsOf(arrangement.entries) != columns || sorted(std::move(placed)) != sorted(membersOf(entries_))) return false;
+
+  const auto areDistinctAndIn = [&](const Objects& all, const Objects& objects) {
+    const Objects some = sorted(objects);
+    return std::ranges::adjacent_find(some) == some.end() && std::ranges::includes(all, some);
+  };
+  const auto hasItsColumn = [](const Entry& entry) { return std::ranges::count(entry.members, entry.column) > 0; };
+  const auto isPossible = [&](const Spread& each) {
+    const auto canBePart = [&](const VnObject* part) {
+      return isShape(*part) && part->type == each.object->type && part->band == each.object->band;
+    };
+    return canStandOverColumns(*each.object) && !each.covered.columns.empty() && areDistinctAndIn(columns, each.covered.columns) &&
+           std::ranges::all_of(each.parts, canBePart);
+  };
+  return areDistinctAndIn(members, spread) && areDistinctAndIn(columns, arrangement.closedByProgram) &&
+         std::ranges::all_of(arrangement.entries, hasItsColumn) && std::ranges::all_of(arrangement.spread, isPossible);
 }
 
 void GridTable::remove(const VnObject& object) {

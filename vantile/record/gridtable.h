@@ -48,6 +48,35 @@ class GridTable {
     std::vector<VnObject*> members{};
   };
 
+  // The columns that a shape, picture, heading or the like covers, and how far it reaches over the first and the last of those that are
+  // open.
+  struct Covered {
+    std::vector<const VnObject*> columns;
+    int before;
+    int behind;
+
+    bool operator==(const Covered&) const = default;
+  };
+
+  // A shape or heading whose own place does not say what it covers, because others stand between its columns, or some of them are closed.
+  struct Spread {
+    VnObject* object;
+    Covered covered;
+
+    // The place that it was given. If the application has changed that, the object covers what is there.
+    GridSpan place;
+
+    // The objects that show a shape over the further runs of its columns.
+    std::vector<VnObject*> parts{};
+  };
+
+  // What the places of the objects do not say: closed columns all have the same one, and the pieces of a bar look like several bars.
+  struct Arrangement {
+    std::vector<Entry> entries{};
+    std::vector<const VnObject*> closedByProgram{};
+    std::vector<Spread> spread{};
+  };
+
   // The table is empty until `update` is called.
   explicit GridTable(VnInstance& vantile);
 
@@ -73,6 +102,12 @@ class GridTable {
   // the last placement.
   bool update();
 
+  Arrangement arrangement() const;
+
+  // Arranges a table that has just been built like the one with which its definition was written. The objects that were parts of a shape
+  // become parts again. Returns false, and changes nothing, if the arrangement does not belong to these objects.
+  bool arrange(Arrangement arrangement);
+
   // Takes out an object that is leaving its band. The members of a removed column join other columns at the next update.
   void remove(const VnObject& object);
 
@@ -86,16 +121,6 @@ class GridTable {
   void resize(std::size_t index, int width);
 
  private:
-  // The columns that a shape, picture, heading or the like covers, and how far it reaches over the first and the last of those that are
-  // open.
-  struct Covered {
-    std::vector<const VnObject*> columns;
-    int before;
-    int behind;
-
-    bool operator==(const Covered&) const = default;
-  };
-
   enum class Side { before, behind };
 
   // The closed columns between an open one and the next, or the edge of the table, and the width of the gap there.
@@ -110,18 +135,6 @@ class GridTable {
 
     // Whether the object gets wider with the columns. Otherwise there is only one, from which it keeps its distance.
     bool hasExtentOfColumns;
-  };
-
-  // A shape or heading whose own place does not say what it covers, because others stand between its columns, or some of them are closed.
-  struct Spread {
-    VnObject* object;
-    Covered covered;
-
-    // The place that it was given. If the application has changed that, the object covers what is there.
-    GridSpan place;
-
-    // The objects that show a shape over the further runs of its columns.
-    std::vector<VnObject*> parts{};
   };
 
   // The attributes that an object had after the last placement.
@@ -153,6 +166,8 @@ class GridTable {
   bool joinColumn(const VnObject& column, VnObject& object);
   std::vector<ColumnRun> placesOver(const Covered& covered, bool isText) const;
   void follow(const Follower& follower);
+  bool isArrangementOfTheseObjects(const Arrangement& arrangement) const;
+  void placeWithSpread();
   void forgetSpread(const VnObject& object);
   bool updateSpread();
   void place();

@@ -2,12 +2,14 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "platform/storage/testing/storagetools.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/cursor.h"
@@ -16,6 +18,7 @@
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/panes.h"
+#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -81,6 +84,25 @@ struct GridFixture : WindowFixture {
   std::string selected() const { return describe("vantile.selected"); }
   bool showsEditWindow() const { return !rectOf(editWindow()).intersectRect(window.getClientRect()).isRectEmpty(); }
 };
+
+// Saves the grid as a report, and opens that in place of the grid.
+void reopenReport(std::unique_ptr<GridFixture>& grid, Size size = {400, 200}) {
+  const std::string file = scratchFile("grid.hvr");
+  ASSERT_GT(grid->send(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())), 0);
+  grid.reset();
+  grid = std::make_unique<GridFixture>(vnLoadFile(file.c_str(), nullptr), size);
+  EXPECT_EQ(vnLoadData(file.c_str(), grid->window.id()), VN_OK);
+  std::filesystem::remove(file);
+}
+
+// Opens the closed columns as the user does, but also those outside the window.
+void openAllColumns(VnInstance& vantile, int width) {
+  GridTable& table = *gridTableOf(vantile);
+  for (std::size_t index = 0; index < table.visibleCount(); index++)
+    if (table.entries()[index].column->width.integer() == 0) table.resize(index, width);
+  markDefinitionChanged(vantile);
+  refresh(vantile, Effects::layout);
+}
 
 TEST(Grid, WritesPlacesAndTabOrderIntoTheDefinition) {
   GridFixture grid(threeColumnGrid());
@@ -292,7 +314,10 @@ TEST(Grid, BarsStayBehindTheirOwnHeadingsWhateverTheUserDrags) {
     std::vector<int> lefts{gridColumnGap};
     for (const char name : names) {
       const int right = lefts.back() + random.between(12, 70);
-      table.columns.push_back({std::string(1, name), "long", placeBetween(lefts.back(), right)});
+      const std::string place = placeBetween(lefts.back(), right);
+      table.columns.push_back({std::string(1, name), "long", place});
+      for (const std::string member : {"_t", "_sum"})
+        table.statements += "text(band=summary text='' y='0' height='9' name=" + (name + member) + " " + place + ") ";
       lefts.push_back(right + gridColumnGap);
     }
     for (int band = 0; band < bandCount; band++) {
@@ -315,7 +340,8 @@ TEST(Grid, BarsStayBehindTheirOwnHeadingsWhateverTheUserDrags) {
       }
     }
     auto grid = std::make_unique<GridFixture>(table.definition(), windowSize);
-    bool isReopened = false;
+    const bool savesText = random.oneIn(4);
+    bool isFromText = false;
 
     const auto spanOf = [&](const std::string& name) {
       const int left = std::stoi(grid->describe(name + ".x"));
@@ -338,11 +364,27 @@ TEST(Grid, BarsStayBehindTheirOwnHeadingsWhateverTheUserDrags) {
         }
       }
 
-      // Over a closed column, a heading reaches into the gap.
+      if (isFromText) return;
+      EXPECT_EQ(grid->columns().find("without"), std::string::npos) << grid->columns() << situation;
+
+      // A heading stands over the widest run of its columns. Over a closed one, it reaches into the gap.
       for (const Bar& bar : bars) {
-        if (!bar.hasHeading || isReopened) continue;
+        if (!bar.hasHeading) continue;
         const Span heading = spanOf("over_" + bar.name);
-        expectColor({heading.left, heading.right - gridColumnGap}, bar.band, Color(bar.color), "the heading");
+        Span run{};
+        Span below{};
+        int widest = 0;
+        for (const GridTable::Entry& entry : gridTableOf(grid->vantile())->entries()) {
+          const Span column = spanOf(entry.column->name);
+          if (column.width() == 0) continue;
+          const bool isCovered = bar.columns.find(entry.column->name) != std::string::npos;
+          run = isCovered ? Span{run.width() > 0 ? run.left : column.left, column.right} : Span{};
+          if (run.left == heading.left) below = run;
+          widest = std::max(widest, run.width());
+        }
+        if (widest == 0) continue;
+        EXPECT_NEAR(heading.right, below.right, gridColumnGap) << bar.columns << situation;
+        EXPECT_NEAR(below.width(), widest, gridColumnGap) << bar.columns << situation;
       }
     };
 
@@ -354,7 +396,7 @@ TEST(Grid, BarsStayBehindTheirOwnHeadingsWhateverTheUserDrags) {
       const int to = random.between(-20, 450);
       grid->dragHeading(from, to);
       situation += "\n" + std::to_string(from) + " to " + std::to_string(to);
-      if (!bars.empty() && !isReopened && random.oneIn(5)) {
+      if (!bars.empty() && !isFromText && random.oneIn(5)) {
         Bar& bar = bars[random.below(bars.size())];
         bar.color += 0x100;
         for (const char* property : {".brush.color=", ".pen.color="})
@@ -368,12 +410,27 @@ TEST(Grid, BarsStayBehindTheirOwnHeadingsWhateverTheUserDrags) {
         const Span below = spanOf(std::string(1, random.pick(bar.columns)));
         const Point middle{(below.left + below.right) / 2, bar.band * bandHeight + bandHeight / 2};
         const bool isInSight = below.width() > 0 && middle.x < windowSize.cx;
-        if (!isInSight || bar.hasHeading || isReopened) continue;
+        if (!isInSight || bar.hasHeading || isFromText) continue;
         const VnObject* const hit = hitTest(grid->vantile(), middle).topmostObject;
         EXPECT_EQ(hit ? hit->name : "nothing", bar.name) << situation;
       }
 
-      // In a saved definition, each piece of a bar is an object of its own. Closed neighbours have the same place, and can change their
+      if (random.oneIn(6)) {
+        openAllColumns(grid->vantile(), 20);
+        situation += "\nopened all";
+        expectBars(situation);
+      }
+      if (!random.oneIn(5)) continue;
+      if (!savesText) {
+        const std::string columns = grid->columns();
+        reopenReport(grid, windowSize);
+        situation += "\nreopened the report with " + columns;
+        EXPECT_EQ(grid->columns(), columns) << situation;
+        expectBars(situation);
+        continue;
+      }
+
+      // In a definition text, each piece of a bar is an object of its own. Closed neighbours have the same place, and can change their
       // order.
       const auto cannotBeToldApart = [&](const GridTable::Entry& left, const GridTable::Entry& right) {
         const auto differs = [&](const Bar& bar) {
@@ -382,15 +439,68 @@ TEST(Grid, BarsStayBehindTheirOwnHeadingsWhateverTheUserDrags) {
         return left.column->width.integer() == 0 && right.column->width.integer() == 0 && std::ranges::any_of(bars, differs);
       };
       const auto entries = gridTableOf(grid->vantile())->entries();
-      if (!random.oneIn(5) || std::ranges::adjacent_find(entries, cannotBeToldApart) != entries.end()) continue;
+      if (std::ranges::adjacent_find(entries, cannotBeToldApart) != entries.end()) continue;
       const std::string saved = grid->describe("vantile.syntax");
       grid.reset();
       grid = std::make_unique<GridFixture>(saved, windowSize);
-      isReopened = true;
-      situation += "\nreopened with " + grid->columns();
+      isFromText = true;
+      situation += "\nreopened the text with " + grid->columns();
       expectBars(situation);
     }
   });
+}
+
+// The user closes columns, saves the report and opens it again. Each heading must still know its columns when they are opened.
+TEST(Grid, HeadingsCoverTheSameColumnsAfterASaveWithClosedOnes) {
+  constexpr std::string_view names = "abcdef";
+  constexpr int pixelsOfColumn = 40;
+  const struct {
+    std::string order;
+    const char* places;
+  } orders[] = {{"abcdef", "44+82 128+124"}, {"abcfde", "44+82 128+124"}, {"adefbc", "170+82 44+124"}};
+  const std::string closedColumns[] = {"a",  "b",  "c",  "d",   "e",   "f",    "ac", "bd",  "be",  "df",  "ab",
+                                       "cd", "de", "ef", "abd", "cde", "acdf", "bc", "def", "bcd", "abc", "abcdef"};
+
+  for (const int units : {hostUnits, pixelUnits, inchUnits, centimetreUnits}) {
+    const Scale scale{.units = units};
+    const auto placeOf = [&](std::string_view columns) {
+      const auto leftOf = [&](char name) {
+        return scale.toUnitsX(gridColumnGap + long(names.find(name)) * (pixelsOfColumn + gridColumnGap));
+      };
+      const int left = leftOf(columns.front());
+      const int right = leftOf(columns.back()) + scale.toUnitsX(pixelsOfColumn);
+      return " x='" + std::to_string(left) + "' width='" + std::to_string(right - left) + "' ";
+    };
+    TestTable table{.columns = {},
+                    .data = "1, 2, 3, 4, 5, 6",
+                    .vantile = "processing=1 units=" + std::to_string(units),
+                    .statements = "header[1](height=20) header[2](height=20) "};
+    for (const char name : names) table.columns.push_back({std::string(1, name), "long", placeOf({&name, 1})});
+    for (const std::string heading : {"bc", "def"})
+      table.statements += "text(band=header[1] name=" + heading + " text='' y='0' height='18'" + placeOf(heading) + ") ";
+
+    for (const auto& [order, places] : orders) {
+      for (const std::string& closed : closedColumns) {
+        auto grid = std::make_unique<GridFixture>(table.definition());
+        const auto indexOf = [&](char name) {
+          return gridTableOf(grid->vantile())->indexOf(grid->vantile().findObject(std::string(1, name))).value();
+        };
+        for (std::size_t index = 0; index < order.size(); index++) gridTableOf(grid->vantile())->move(indexOf(order[index]), index);
+        for (const char name : closed) gridTableOf(grid->vantile())->resize(indexOf(name), 0);
+        reopenReport(grid);
+        openAllColumns(grid->vantile(), scale.toUnitsX(pixelsOfColumn));
+
+        std::string found;
+        for (const char* heading : {"bc", "def"}) {
+          const auto pixelsOf = [&](const char* property) {
+            return std::to_string(scale.toPixelsX(std::stoi(grid->describe(std::string(heading) + property))));
+          };
+          found += (found.empty() ? "" : " ") + pixelsOf(".x") + "+" + pixelsOf(".width");
+        }
+        EXPECT_EQ(found, places) << closed << " closed in " << order << " with units " << units;
+      }
+    }
+  }
 }
 
 // The bar covers r and p, and q stands between them.

@@ -39,13 +39,15 @@ struct WindowFixture {
   // `style` holds VnWindowStyle bits. The window is a pop-up unless it has a parent. Throws std::invalid_argument if the definition does
   // not compile. The owner's log starts empty.
   explicit WindowFixture(std::string_view definition, Size size = {400, 200}, unsigned style = 0, vm::HostContext* host = nullptr,
-                         Window parent = {}) {
-    CompileResult compiled = compileSyntax(definition, host);
-    if (!compiled.vantile) throw std::invalid_argument(compiled.error);
+                         Window parent = {})
+      : WindowFixture(compile(definition, host), size, style, parent) {}
 
-    auto* const instance = reinterpret_cast<VnVantile*>(compiled.vantile.release());
+  // Takes over a definition that has been loaded.
+  explicit WindowFixture(VnVantile* definition, Size size = {400, 200}, unsigned style = 0, Window parent = {}) {
+    if (!definition) throw std::invalid_argument("There is no definition.");
+
     style |= platform::WS_VISIBLE | (parent ? platform::WS_CHILD : platform::WS_POPUP);
-    window = Window(vnCreateWindow(0, "", style, 0, 0, size.cx, size.cy, parent.id(), 0, 0, instance));
+    window = Window(vnCreateWindow(0, "", style, 0, 0, size.cx, size.cy, parent.id(), 0, 0, definition));
     setOwner(vantile(), owner);
     window.setFocus();
     settle();
@@ -117,6 +119,12 @@ struct WindowFixture {
   Window window;
 
  private:
+  static VnVantile* compile(std::string_view definition, vm::HostContext* host) {
+    CompileResult compiled = compileSyntax(definition, host);
+    if (!compiled.vantile) throw std::invalid_argument(compiled.error);
+    return reinterpret_cast<VnVantile*>(compiled.vantile.release());
+  }
+
   static std::string takeString(char* allocated) {
     const std::string text = allocated ? allocated : "";
     vnStgFree(0, allocated);
