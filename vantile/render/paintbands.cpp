@@ -350,7 +350,7 @@ bool BandPainter::isOnStrip(const PlacedObject& placed, const Appearance& appear
   if ((isShape(placed.object) && !cast<VnGroupBox>(&placed.object)) || placed.object.type == VnObjectType::report) return true;
 
   const std::optional<Span> content =
-      contentOf(placed.object, appearance, placed.rect, context_.target, context_.evaluation, edgesOfReport(context_));
+      contentOnSheets(placed.object, appearance, placed.rect, context_.target, context_.evaluation, edgesOfReport(context_));
   return !content || placed.strip.shows(*content);
 }
 
@@ -378,7 +378,7 @@ bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appear
   if (!canLeaveItsHeight(object, appearance) && std::max(whole.bottom, whole.top + 1) <= visible.top) return false;
 
   const std::optional<Span> content =
-      contentOf(object, appearance, placed.rect, context_.target, context_.evaluation, edgesOfReport(context_));
+      contentOnSheets(object, appearance, placed.rect, context_.target, context_.evaluation, edgesOfReport(context_));
   return content && content->left < visible.right && content->right > visible.left;
 }
 

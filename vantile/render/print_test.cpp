@@ -967,16 +967,47 @@ TEST_F(PrintJob, TextThatIsTooLongEndsWithAWholeLine) {
             "1 a b c a b | ");
 }
 
-TEST_F(PrintJob, ATitleThatStaysOnTheFirstOfTwoSheetsEndsThereWithDots) {
-  const std::string font = " y='0' height='200' font.face='Arial' font.height='-10'";
+// The sheets must agree on where the title begins and ends, whatever moves the second one to the left.
+TEST_F(PrintJob, ATitleThatIsWiderThanThePaperEndsWithDotsOnTheSheetWhereItBegins) {
   const std::string title =
       "Register of all clubs of the association with their fees and years of foundation, for the members of the board who meet on each "
       "Monday";
-  const std::string text =
-      print(*makeReport(1, "",
-                        "header(height=300) detail(height=300) text(band=header x='0' width='3000' text='" + title + "'" + font +
-                            ") compute(band=detail expression=\"'far'\" x='7000' width='400'" + font + ")"));
-  EXPECT_TRUE(text.starts_with("Registerofallclubs") && text.ends_with("... 1 | far | ")) << text;
+  const std::string font = " y='0' height='200' font.face='Arial' font.height='-10'";
+  const struct {
+    std::string column;
+    int sheetCount;
+  } lists[] = {
+      {"", 1},
+      {" compute(band=detail expression=\"'far'\" x='7000' width='400'" + font + ")", 2},
+      {" compute(band=detail expression=\"'far'\" x='2500' width='5000' border='2'" + font + ")", 2},
+  };
+  for (const auto& [column, sheetCount] : lists) {
+    for (const int x : {0, 300}) {
+      for (const int width : {3000, 6000, 6510, 7500}) {
+        for (const char* const alignment : {"0", "1", "2"}) {
+          const std::string place = " x='" + std::to_string(x) + "' width='" + std::to_string(width) + "' alignment='" + alignment + "'";
+          const auto vantile = makeReport(
+              1, "", "header(height=300) detail(height=300) text(band=header text='" + title + "'" + place + font + ")" + column);
+          ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+
+          std::string printed;
+          int lastSheet = 0;
+          for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+            lastSheet = word.sheet;
+            if (word.text == "1" || word.text == "far") continue;
+            EXPECT_EQ(word.sheet, 0) << word.text << place << column;
+            EXPECT_GE(word.rect.left, -5) << word.text << place << column;
+            EXPECT_LE(word.rect.right, 6505) << word.text << place << column;
+            printed += (printed.empty() ? "" : " ") + word.text;
+          }
+          EXPECT_EQ(lastSheet + 1, sheetCount) << place << column;
+          ASSERT_TRUE(printed.ends_with("...")) << printed << place << column;
+          printed.resize(printed.size() - 3);
+          EXPECT_TRUE(printed.size() > 50 && title.starts_with(printed)) << printed << place << column;
+        }
+      }
+    }
+  }
 }
 
 TEST_F(PrintJob, OnlyPagesWithWordsBesideThePaperGetASecondSheet) {

@@ -338,7 +338,7 @@ class StripDivision {
 
       const Rect onPage = rect.offsetRect(printed.target.start.x, 0);
       if (const std::optional<Span> content =
-              contentOf(object, appearance, onPage, printed.target, evaluation, edgesOfList(printed.target)))
+              contentOnSheets(object, appearance, onPage, printed.target, evaluation, edgesOfList(printed.target)))
         contents.push_back({std::max(content->left, 0), std::max(content->right, 0)});
       if (isAlwaysTheSame(object)) break;
     }
@@ -689,7 +689,7 @@ Span movedBetween(Span edges, Span text) {
 }
 
 std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
-                              Evaluation& evaluation, Span edges) {
+                              Evaluation& evaluation) {
   const Span frame{rect.left, rect.right};
   if (const auto* const box = cast<VnGroupBox>(&object)) {
     const std::string_view title = displayText(object, evaluation).text;
@@ -722,8 +722,20 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
 
   // The text keeps a distance from a border.
   int width = textWidth + textPaddingInside(appearance.border, /*isBesideGridLine=*/false, target.scale).right;
-  if (mayOverflow(evaluation.vantile(), object, appearance, target.scale)) return movedBetween(edges, aligned(width));
-  return aligned(std::min(width, frame.width()));
+  if (!mayOverflow(evaluation.vantile(), object, appearance, target.scale)) width = std::min(width, frame.width());
+  return aligned(width);
+}
+
+std::optional<Span> contentOnSheets(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
+                                    Evaluation& evaluation, Span edges) {
+  const std::optional<Span> content = contentOf(object, appearance, rect, target, evaluation);
+  if (!content || !mayOverflow(evaluation.vantile(), object, appearance, target.scale)) return content;
+
+  const Span moved = movedBetween(edges, *content);
+  if (moved.width() <= target.page.cx || appearance.font.logFont().escapement != 0) return moved;
+
+  const int left = std::max(rect.left, edges.left);
+  return Span{left, left + std::min(rect.width(), mostOf(target.page.cx))};
 }
 
 PageStrips divideIntoStrips(VnInstance& vantile, const Target& target, const InfoOfPage& infoOf) {

@@ -1,6 +1,6 @@
 // Divides the pages of a Vantile that is wider than the paper into strips, each for a sheet of its own. Whatever fits on a sheet is whole
 // on one of them: a column together with its heading and its total, a text, wherever its field begins, and a picture. Only a shape, or a
-// text that is wider than the paper, continues on the next strip.
+// value that is wider than the paper, continues on the next strip.
 //
 // A grid is different. Its columns have been placed on whole sheets already (see gridcolumns.h), and so its strips follow each other
 // evenly.
@@ -68,9 +68,18 @@ inline constexpr Span noEdges{-Scale::maxPixels, Scale::maxPixels};
 
 // Where the text of an object stands, or nullopt if it has none on the evaluation's row. Objects without text take up their whole
 // rectangle, and so do those with a visible border if that fits on a sheet. The title of a group box goes with the corner beside it.
-// `edges` are those of the nested report that the object belongs to, which a static text does not cross.
 std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
-                              Evaluation& evaluation, Span edges = noEdges);
+                              Evaluation& evaluation);
+
+// Returns the part of contentOf() that one sheet has to show. A static text that is wider than the paper ends with dots on the sheet that
+// has most of its field, and needs no other. `edges` are those of the nested report that the object belongs to, which such a text does not
+// cross.
+std::optional<Span> contentOnSheets(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
+                                    Evaluation& evaluation, Span edges);
+
+// Returns the part of a sheet's width that a text which is too wide for it is content with. If its field has less, it gets all of the
+// sheet.
+constexpr int mostOf(int width) { return width * 3 / 4; }
 
 // Returns what answers the questions of expressions about a page. The result is valid until the next call.
 using InfoOfPage = std::function<const LayoutInfo&(const Page& page)>;

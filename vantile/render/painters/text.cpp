@@ -267,16 +267,9 @@ Span extentOf(std::string_view text, const TextSpace& space) {
   return extent.value_or(Span{space.area.left, space.area.left});
 }
 
-// Returns the edges between which a static text has to end. On a page that is wider than the paper, it continues on the sheets that its
-// field reaches, but not beyond the nested report that it belongs to.
-Span edgesOfTexts(const PaintContext& context, const VnObject& object, const Rect& field) {
+// Returns the edges between which a static text has to end.
+Span edgesOfTexts(const PaintContext& context, const VnObject& object) {
   Span edges = context.sides;
-  if (context.strip.page) {
-    const Rect report = withSpaceForBorders(context.bandArea, context.target);
-    const Span onNextSheets = context.target.isNested ? Span{report.left, report.right} : noEdges;
-    if (context.strip.index > 0 && field.left < edges.left) edges.left = onNextSheets.left;
-    if (field.right > edges.right) edges.right = onNextSheets.right;
-  }
   if (!object.hideSnaked) edges.right = std::min(edges.right, context.nextNewspaperColumn);
   return edges;
 }
@@ -312,7 +305,7 @@ TextSpace spaceBetween(Span edges, const PaintContext& context, std::string_view
     return space;
   }
   const Span field = inside.intersect({space.area.left, space.area.right});
-  return cutBetween(4 * field.width() > 3 * inside.width() ? field : inside, space);
+  return cutBetween(field.width() >= mostOf(inside.width()) ? field : inside, space);
 }
 
 // Returns where a text stands of which `space` may cut off a part.
@@ -340,7 +333,7 @@ StaticTextSpace staticTextSpace(const PaintContext& context, const VnObject& obj
   const bool mayLeaveField = field.flags & DT_NOCLIP && field.font.logFont().escapement == 0;
   if (!mayLeaveField) return {field, context.bandBottom};
 
-  const Span edges = edgesOfTexts(context, object, field.area);
+  const Span edges = edgesOfTexts(context, object);
   const TextSpace moved = spaceBetween(edges, context, text, field);
   const Rect place = withTextOutside(field.area, text, moved);
   if (place == field.area) return {moved, context.bandBottom};
