@@ -522,8 +522,8 @@ TEST_F(PrintJob, NoStaticTextIsCutWithoutASign) {
   EXPECT_GT(cutTexts, 10);
 }
 
-// A text that leaves its field can be read as far as it goes, and says with dots or "#" where something is missing.
-TEST_F(PrintJob, AStaticTextLeavesItsFieldOnlyWhereItCanBeRead) {
+// A text can be read as far as it goes, in its field and beside it, and says with dots or "#" where something is missing.
+TEST_F(PrintJob, AStaticTextGoesOnlyAsFarAsItCanBeRead) {
   enum Place { onPaper, onGround, onBar, besideField, besideBar, inNewspaperColumn, placeCount };
   std::array<int, placeCount> wholeTexts{};
   std::array<int, placeCount> cutTexts{};
@@ -531,7 +531,10 @@ TEST_F(PrintJob, AStaticTextLeavesItsFieldOnlyWhereItCanBeRead) {
     const int place = random.between(onPaper, inNewspaperColumn);
     const int x = random.between(1500, 2000);
     const int width = random.between(400, 1800);
-    const int margin = place == onGround ? 0 : random.between(0, 400);
+
+    // What is beside the text can also cover the end of its field.
+    const int leastMargin = place == besideField || place == besideBar ? std::max(-400, 400 - width) : 0;
+    const int margin = place == onGround ? 0 : random.between(leastMargin, 400);
     const std::string font =
         " y='50' height='200' font.face='Arial' font.height='-10' alignment='" + std::to_string(random.between(0, 2)) + "'";
     const auto object = [](const std::string& type, int left, int right, const std::string& look) {

@@ -154,13 +154,15 @@ class LineOnGround {
   std::vector<Layer> layers_;
 };
 
-// Whether more than a negligible part of a letter is in `part`, as opposed to the blanks between words. The line begins at `left`.
+// Whether more than a negligible part of a letter is in `part`. Blanks, and the signs that lead to a value beside or above them as in
+// "Name: ____", can be covered. The line begins at `left`.
 bool hasLettersIn(Span part, std::string_view line, int left, const Font& font) {
+  constexpr std::string_view leaders = " _.:";
   for (std::size_t begin = 0; begin < line.size() && left < part.right;) {
     const std::string_view letter = line.substr(begin, mbcs::charSize(line, begin));
     const HorizontalExtent ink = font.getInkExtent(letter);
     const int inPart = std::min(left + ink.right, part.right) - std::max(left + ink.left, part.left);
-    if (inPart > vm::readableExcess(font, letter)) return true;
+    if (inPart > vm::readableExcess(font, letter) && leaders.find(letter) == leaders.npos) return true;
 
     left += font.getTextExtent(letter).cx;
     begin += letter.size();
@@ -186,6 +188,9 @@ ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, c
   int top = space.area.top;
   if (space.flags & DT_SINGLELINE && space.flags & DT_VCENTER) top += (space.area.height() - lineHeight) / 2;
 
+  // A left-aligned text begins where the definition says, even if something covers it there.
+  const bool isAlignedElsewhere = space.flags & (DT_RIGHT | DT_CENTER);
+
   ReadablePart result;
   std::optional<bool> needsContrast;
   const DrawnText drawn(text, space.flags);
@@ -207,9 +212,13 @@ ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, c
         return result;
       }
       const Span missing = ground.withDistance(part);
-      if (part.right > field.right && part.left > field.left) {
+      const bool isInField = part.left >= field.left && part.right <= field.right;
+      const bool hidesEnd = isInField ? part.left > extent.left : part.right > field.right && part.left > field.left;
+      const bool hidesBeginning =
+          isInField ? part.right < extent.right && isAlignedElsewhere : part.left < field.left && part.right < field.right;
+      if (hidesEnd) {
         result.right = std::min(result.right.value_or(missing.left), missing.left);
-      } else if (part.left < field.left && part.right < field.right) {
+      } else if (hidesBeginning) {
         result.left = std::max(result.left.value_or(missing.right), missing.right);
       }
     }

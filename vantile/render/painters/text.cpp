@@ -336,8 +336,6 @@ StaticTextSpace staticTextSpace(const PaintContext& context, const VnObject& obj
   const Span edges = edgesOfTexts(context, object);
   const TextSpace moved = spaceBetween(edges, context, text, field);
   const Rect place = withTextOutside(field.area, text, moved);
-  if (place == field.area) return {moved, context.bandBottom};
-
   const OtherTexts otherTexts = moved.area == field.area ? OtherTexts::crossed : OtherTexts::avoided;
   const ReadablePart readable = readablePartOf(text, moved, field.area, colors, context.paintedAreas(place), otherTexts);
   if (readable.isWhole()) return {moved, context.bandBottom};
