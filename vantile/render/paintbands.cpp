@@ -335,11 +335,6 @@ bool BandPainter::beginsOnNextSheet(const PlacedBand& placed, const PlacedObject
   return context_.target.hasSheets() && placed.rect.bottom > sheetBottom && object.rect.top >= sheetBottom && !isShape(object.object);
 }
 
-// Returns the edges that the static texts of a nested report do not cross.
-Span edgesOfReport(const PaintContext& context) {
-  return context.target.isNested ? Span{context.bandArea.left, context.bandArea.right} : noEdges;
-}
-
 bool BandPainter::isOnStrip(const PlacedObject& placed, const Appearance& appearance) const {
   const PageStrips* const page = placed.strip.page;
   if (!page) return true;

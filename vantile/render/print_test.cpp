@@ -970,8 +970,8 @@ TEST_F(PrintJob, TextThatIsTooLongEndsWithAWholeLine) {
             "1 a b c a b | ");
 }
 
-// The sheets must agree on where the title begins and ends, whatever moves the second one to the left.
-TEST_F(PrintJob, ATitleThatIsWiderThanThePaperEndsWithDotsOnTheSheetWhereItBegins) {
+// The sheets must agree on where the title begins and ends, wherever the second one begins.
+TEST_F(PrintJob, ATitleThatIsWiderThanThePaperContinuesOrEndsWithDots) {
   const std::string title =
       "Register of all clubs of the association with their fees and years of foundation, for the members of the board who meet on each "
       "Monday";
@@ -984,9 +984,13 @@ TEST_F(PrintJob, ATitleThatIsWiderThanThePaperEndsWithDotsOnTheSheetWhereItBegin
       {" compute(band=detail expression=\"'far'\" x='7000' width='400'" + font + ")", 2},
       {" compute(band=detail expression=\"'far'\" x='2500' width='5000' border='2'" + font + ")", 2},
   };
+  const struct {
+    int width;
+    bool hasSpaceForTitle;
+  } fields[] = {{3000, false}, {6000, false}, {6510, false}, {7500, false}, {9000, true}, {15000, true}};
   for (const auto& [column, sheetCount] : lists) {
-    for (const int x : {0, 300}) {
-      for (const int width : {3000, 6000, 6510, 7500}) {
+    for (const auto& [width, hasSpaceForTitle] : fields) {
+      for (const int x : {0, 300}) {
         for (const char* const alignment : {"0", "1", "2"}) {
           const std::string place = " x='" + std::to_string(x) + "' width='" + std::to_string(width) + "' alignment='" + alignment + "'";
           const auto vantile = makeReport(
@@ -994,16 +998,24 @@ TEST_F(PrintJob, ATitleThatIsWiderThanThePaperEndsWithDotsOnTheSheetWhereItBegin
           ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
 
           std::string printed;
-          int lastSheet = 0;
+          std::set<int> sheets;
+          std::set<int> sheetsWithTitle;
           for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
-            lastSheet = word.sheet;
+            sheets.insert(word.sheet);
             if (word.text == "1" || word.text == "far") continue;
-            EXPECT_EQ(word.sheet, 0) << word.text << place << column;
+            sheetsWithTitle.insert(word.sheet);
             EXPECT_GE(word.rect.left, -5) << word.text << place << column;
             EXPECT_LE(word.rect.right, 6505) << word.text << place << column;
             printed += (printed.empty() ? "" : " ") + word.text;
           }
-          EXPECT_EQ(lastSheet + 1, sheetCount) << place << column;
+          EXPECT_EQ(int(sheets.size()), *sheets.rbegin() + 1) << "an empty sheet with" << place << column;
+          if (hasSpaceForTitle) {
+            EXPECT_EQ(printed, title) << place << column;
+            EXPECT_GT(sheetsWithTitle.size(), 1u) << place << column;
+            continue;
+          }
+          EXPECT_EQ(int(sheets.size()), sheetCount) << place << column;
+          EXPECT_EQ(sheetsWithTitle, std::set{0}) << place << column;
           ASSERT_TRUE(printed.ends_with("...")) << printed << place << column;
           printed.resize(printed.size() - 3);
           EXPECT_TRUE(printed.size() > 50 && title.starts_with(printed)) << printed << place << column;

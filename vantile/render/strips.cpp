@@ -734,6 +734,10 @@ std::optional<Span> contentOnSheets(const VnObject& object, const Appearance& ap
   const Span moved = movedBetween(edges, *content);
   if (moved.width() <= target.page.cx || appearance.font.logFont().escapement != 0) return moved;
 
+  const bool hasOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, rect);
+  const bool fitsField = moved.left == content->left && moved.left >= rect.left && moved.right <= rect.right;
+  if (hasOneLine && fitsField) return Span{rect.left, rect.left + moved.width()};
+
   const int left = std::max(rect.left, edges.left);
   return Span{left, left + std::min(rect.width(), mostOf(target.page.cx))};
 }

@@ -71,9 +71,9 @@ inline constexpr Span noEdges{-Scale::maxPixels, Scale::maxPixels};
 std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
                               Evaluation& evaluation);
 
-// Returns the part of contentOf() that one sheet has to show. A static text that is wider than the paper ends with dots on the sheet that
-// has most of its field, and needs no other. `edges` are those of the nested report that the object belongs to, which such a text does not
-// cross.
+// Returns what the sheets have to show of contentOf(). A static text that is wider than the paper continues on the next sheets if it has
+// one line and fits its field. Otherwise it ends with dots on the sheet that has most of its field, and needs no other. `edges` are those
+// of the nested report that the object belongs to, which such a text does not cross.
 std::optional<Span> contentOnSheets(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
                                     Evaluation& evaluation, Span edges);
 

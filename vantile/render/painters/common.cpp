@@ -12,6 +12,10 @@ using namespace platform;
 
 bool isOnPaper(const PaintContext& context) { return context.target.scale.printing; }
 
+Span edgesOfReport(const PaintContext& context) {
+  return context.target.isNested ? Span{context.bandArea.left, context.bandArea.right} : noEdges;
+}
+
 Font documentNameFont(const PaintContext& context) {
   constexpr int points = 8;
   return Font({.height = fontHeightInPixels(-points, context.target.scale), .faceName = "Arial"});

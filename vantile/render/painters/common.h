@@ -33,6 +33,9 @@ bool isOnPaper(const PaintContext& context);
 // Whether buttons are painted on the target. A definition can leave them out on paper and in the preview.
 bool showsButtons(const PaintContext& context);
 
+// Returns the edges that the static texts of a nested report do not cross.
+Span edgesOfReport(const PaintContext& context);
+
 // The font for the name of a document that cannot be drawn.
 Font documentNameFont(const PaintContext& context);
 

@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -321,6 +322,56 @@ Rect withTextOutside(const Rect& field, std::string_view text, const TextSpace& 
   return {std::min(extent.left, field.left), field.top - excess, std::max(extent.right, field.right), field.bottom + excess};
 }
 
+// Returns where a static text stands that continues on the next sheet, or nullopt if one sheet shows it.
+std::optional<Span> extentOnSeveralSheets(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  const bool mayContinue = context.strip.page && mayOverflow(context.vantile, object, appearance, context.target.scale);
+  if (!mayContinue || appearance.font.logFont().escapement != 0) return std::nullopt;
+
+  const std::optional<Span> content = contentOnSheets(object, appearance, rect, context.target, context.evaluation, edgesOfReport(context));
+  return content && content->width() > context.strip.page->width ? content : std::nullopt;
+}
+
+// What one sheet shows of a text.
+struct TextOnSheet {
+  std::string text;
+  TextSpace space;
+};
+
+// Returns what the sheet being painted shows of a text at `extent`, which is wider than the paper. Each sheet begins with the word before
+// which the previous one has ended.
+TextOnSheet partOnSheet(const VisibleStrip& strip, std::string_view text, Span extent, TextSpace space) {
+  const PageStrips& page = *strip.page;
+  const int shift = page.lefts[std::size_t(strip.index)] - strip.deviceLeft;
+  const DrawnText drawn(text, space.flags);
+  std::string_view rest = drawn.text;
+  int left = extent.left + shift;
+  Span place;
+  std::string_view part;
+  for (int index = 0; index <= strip.index; index++) {
+    const int sheetLeft = page.lefts[std::size_t(index)];
+    const int sheetRight = sheetLeft + page.width;
+    place = {std::max(left, sheetLeft), sheetRight};
+    part = {};
+    if (place.width() <= 0) continue;
+
+    // Only a word that is too wide for a whole sheet is divided.
+    const bool isLast = index + 1 == std::ssize(page.lefts) || sheetRight >= extent.right + shift;
+    const unsigned wordFlags = place.left == sheetLeft ? DT_WORDBREAK | DT_EDITCONTROL : DT_WORDBREAK;
+    const std::vector<TextLine> lines = space.font.linesOf(rest, place.width(), wordFlags | DT_NOPREFIX);
+    if (isLast) {
+      part = rest;
+    } else if (!lines.empty() && lines.front().width <= place.width()) {
+      part = lines.front().text;
+    }
+    if (!part.empty()) left = 0;
+    rest.remove_prefix(part.size());
+    rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
+  }
+  space.flags = (space.flags & ~(DT_RIGHT | DT_CENTER)) | DT_NOPREFIX;
+  const int toDevice = strip.deviceLeft - page.lefts[std::size_t(strip.index)];
+  return {std::string(part), cutBetween({place.left + toDevice, place.right + toDevice}, space)};
+}
+
 // The space of a static text, and how far down it can be read.
 struct StaticTextSpace {
   TextSpace space;
@@ -365,12 +416,19 @@ void paintCompute(PaintContext& context, const VnObject& object, const Appearanc
 void paintText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   FormattedText value = displayText(object, context.evaluation);
   std::string text(value.text);
-  value.text = text;
   unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, object, appearance, rect);
   if (mayOverflow(context.vantile, object, appearance, context.target.scale)) flags |= DT_NOCLIP;
 
+  TextSpace field{appearance.font, rect, flags};
+  if (const std::optional<Span> extent = extentOnSeveralSheets(context, object, appearance, rect)) {
+    TextOnSheet part = partOnSheet(context.strip, text, *extent, field);
+    text = std::move(part.text);
+    field = std::move(part.space);
+  }
+  value.text = text;
+
   const TextColors colors = textColorsOf(context, object, appearance);
-  const auto [space, bottom] = staticTextSpace(context, object, text, {appearance.font, rect, flags}, colors);
+  const auto [space, bottom] = staticTextSpace(context, object, text, field, colors);
   flags = space.flags | wordSplittingFlags(value, space);
   if (isOnPaper(context) || isUpperHeading(context.vantile, object)) {
     // The band can end above the field, or below a text that leaves its field.
