@@ -51,7 +51,7 @@ class BandPainter {
         sides_(context.sides),
         paintedAreasOfParent_(context.paintedAreas) {
     context.nextNewspaperColumn = geometry.viewport().nextNewspaperColumn;
-    context.paintedAreas = [this](const Rect& place) { return paintedAreasNear(place); };
+    context.paintedAreas = [this](const Rect& place, int strip) { return paintedAreasNear(place, strip); };
     if (context.target.hasSheets()) sides_ = sides_.intersect({0, context.target.device.horzRes});
   }
 
@@ -85,9 +85,9 @@ class BandPainter {
   std::optional<PlacedObject> locate(const PlacedBand& placed, const VnObject& object, const Appearance& frame, BandObjects& objects) const;
   PagePosition positionOnPages(const PlacedBand& placed) const;
   PagePosition deviceOriginIn(const PlacedBand& placed) const;
-  std::vector<PaintedArea> paintedAreasNear(const Rect& place);
+  std::vector<PaintedArea> paintedAreasNear(const Rect& place, int strip);
   void findPaintedAreas(const PlacedBand& placed);
-  void appendPaintedAreas(const PlacedBand& placed, const Rect& place, const VnObject* painted, std::vector<PaintedArea>& areas);
+  void appendPaintedAreas(const PlacedBand& placed, const Rect& place, int strip, const VnObject* painted, std::vector<PaintedArea>& areas);
   void appendAreasOfReport(const PlacedBand& placed, const PlacedObject& report, const Appearance& appearance, const Rect& place,
                            std::vector<PaintedArea>& areas);
 
@@ -97,6 +97,7 @@ class BandPainter {
   std::optional<Rect> shapeOnSheet(const PlacedBand& placed, const VnObject& object, const Appearance& frame, const Rect& inBand) const;
   int leftOnPage(const PlacedObject& placed) const;
   bool beginsOnNextSheet(const PlacedBand& placed, const PlacedObject& object) const;
+  static void moveToStrip(PlacedObject& placed, int index);
   bool isOnStrip(const PlacedObject& placed, const Appearance& appearance) const;
   bool isContent(const PlacedObject& placed, const Appearance& appearance) const;
   void paintOnStrip(const PlacedObject& placed, const Appearance& appearance, Painter paint);
@@ -110,7 +111,7 @@ class BandPainter {
   Span sides_;
 
   // Returns what the Vantile around this one paints.
-  const std::function<std::vector<PaintedArea>(const Rect& place)> paintedAreasOfParent_;
+  const PaintedAreaSearch paintedAreasOfParent_;
 
   // The object being painted, and its band.
   const PlacedBand* bandOfPainted_ = nullptr;
@@ -497,7 +498,17 @@ void BandPainter::appendAreasOfReport(const PlacedBand& placed, const PlacedObje
   painterOf(report.object.type)(context, report.object, appearance, report.rect);
 }
 
-void BandPainter::appendPaintedAreas(const PlacedBand& placed, const Rect& place, const VnObject* painted,
+// Places an object as if another strip of its page were on the device.
+void BandPainter::moveToStrip(PlacedObject& placed, int index) {
+  VisibleStrip& strip = placed.strip;
+  if (!strip.page || index == strip.index || index >= std::ssize(strip.page->lefts)) return;
+
+  const std::vector<int>& lefts = strip.page->lefts;
+  placed.rect = placed.rect.offsetRect(lefts[std::size_t(strip.index)] - lefts[std::size_t(index)], 0);
+  strip.index = index;
+}
+
+void BandPainter::appendPaintedAreas(const PlacedBand& placed, const Rect& place, int strip, const VnObject* painted,
                                      std::vector<PaintedArea>& areas) {
   const std::shared_ptr<BandObjects> objects = bandObjectsOf(vantile_, *placed.band, context_.target);
   bool isAbove = false;
@@ -509,7 +520,8 @@ void BandPainter::appendPaintedAreas(const PlacedBand& placed, const Rect& place
     if (!moveToRowOf(placed, *object)) continue;
 
     const Appearance& frame = objects->appearances.frameOf(*object, context_.evaluation);
-    const std::optional<PlacedObject> onSheet = locate(placed, *object, frame, *objects);
+    std::optional<PlacedObject> onSheet = locate(placed, *object, frame, *objects);
+    if (onSheet) moveToStrip(*onSheet, strip);
     if (!onSheet || !mayReach(*object, onSheet->rect, place) || !objects->placer.isVisible(*object, context_.evaluation)) continue;
 
     const Appearance& appearance = objects->appearances.of(*object, context_.evaluation);
@@ -530,24 +542,24 @@ void BandPainter::findPaintedAreas(const PlacedBand& placed) {
   std::vector<PaintedArea>& areas = *context_.foundAreas;
   const std::size_t first = areas.size();
   const Rect place = context_.dirtyRegion.getRgnBox();
-  appendPaintedAreas(placed, place, nullptr, areas);
+  appendPaintedAreas(placed, place, geometry_.viewport().strip.index, nullptr, areas);
 
   const Rect visible = withSpaceForBorders(context_.bandArea, context_.target).intersectRect(place);
   for (PaintedArea& area : std::span(areas).subspan(first))
     if (!area.isEllipse) area.rect = area.rect.intersectRect(visible);
 }
 
-std::vector<PaintedArea> BandPainter::paintedAreasNear(const Rect& place) {
+std::vector<PaintedArea> BandPainter::paintedAreasNear(const Rect& place, int strip) {
   const PlacedBand& placed = *bandOfPainted_;
   const long row = context_.evaluation.row();
   std::vector<PaintedArea> areas;
-  if (paintedAreasOfParent_) areas = paintedAreasOfParent_(place);
+  if (paintedAreasOfParent_) areas = paintedAreasOfParent_(place, strip);
   if (VnBand* const background = vantile_.background.get(); background && background != placed.band) {
     const PlacedBand layer = geometry_.layer(*background);
     context_.evaluation.moveTo(layer.row);
-    appendPaintedAreas(layer, place, nullptr, areas);
+    appendPaintedAreas(layer, place, strip, nullptr, areas);
   }
-  appendPaintedAreas(placed, place, painted_, areas);
+  appendPaintedAreas(placed, place, strip, painted_, areas);
   context_.evaluation.moveTo(row);
   return areas;
 }

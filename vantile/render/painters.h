@@ -49,6 +49,8 @@ struct PaintedArea {
   bool isAbove = false;
 };
 
+using PaintedAreaSearch = std::function<std::vector<PaintedArea>(const Rect& place, int strip)>;
+
 // Everything that one pass of painting works with.
 struct PaintContext {
   Dc& dc;
@@ -92,9 +94,9 @@ struct PaintContext {
   // Where the next newspaper column begins, which repeats most objects of this one.
   int nextNewspaperColumn = Scale::maxPixels;
 
-  // Returns what other objects paint near a rectangle, from the lowest to the highest. It moves the evaluation, which discards the texts
-  // stored there.
-  std::function<std::vector<PaintedArea>(const Rect& place)> paintedAreas{};
+  // Returns what other objects paint near a rectangle, from the lowest to the highest. `strip` is the index of the page's strip that is
+  // asked for, as if it were the one on the device. This moves the evaluation, which discards the texts stored there.
+  PaintedAreaSearch paintedAreas{};
 
   // The position of the device's origin on the pages, which nested reports need.
   PagePosition deviceOrigin{};

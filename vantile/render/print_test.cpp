@@ -979,8 +979,10 @@ TEST_F(PrintJob, ATitleThatIsWiderThanThePaperContinuesOrEndsWithDots) {
   const struct {
     std::string column;
     int sheetCount;
+    int rightOnFirstSheet = 6505;
   } lists[] = {
       {"", 1},
+      {" rectangle(band=header x='5000' width='500' y='0' height='250' brush.hatch='6' brush.color='8388608')", 1, 5005},
       {" compute(band=detail expression=\"'far'\" x='7000' width='400'" + font + ")", 2},
       {" compute(band=detail expression=\"'far'\" x='2500' width='5000' border='2'" + font + ")", 2},
   };
@@ -988,7 +990,7 @@ TEST_F(PrintJob, ATitleThatIsWiderThanThePaperContinuesOrEndsWithDots) {
     int width;
     bool hasSpaceForTitle;
   } fields[] = {{3000, false}, {6000, false}, {6510, false}, {7500, false}, {9000, true}, {15000, true}};
-  for (const auto& [column, sheetCount] : lists) {
+  for (const auto& [column, sheetCount, rightOnFirstSheet] : lists) {
     for (const auto& [width, hasSpaceForTitle] : fields) {
       for (const int x : {0, 300}) {
         for (const char* const alignment : {"0", "1", "2"}) {
@@ -1005,7 +1007,7 @@ TEST_F(PrintJob, ATitleThatIsWiderThanThePaperContinuesOrEndsWithDots) {
             if (word.text == "1" || word.text == "far") continue;
             sheetsWithTitle.insert(word.sheet);
             EXPECT_GE(word.rect.left, -5) << word.text << place << column;
-            EXPECT_LE(word.rect.right, 6505) << word.text << place << column;
+            EXPECT_LE(word.rect.right, word.sheet == 0 ? rightOnFirstSheet : 6505) << word.text << place << column;
             printed += (printed.empty() ? "" : " ") + word.text;
           }
           EXPECT_EQ(int(sheets.size()), *sheets.rbegin() + 1) << "an empty sheet with" << place << column;

@@ -1,6 +1,6 @@
 // Divides the pages of a Vantile that is wider than the paper into strips, each for a sheet of its own. Whatever fits on a sheet is whole
 // on one of them: a column together with its heading and its total, a text, wherever its field begins, and a picture. Only a shape, or a
-// value that is wider than the paper, continues on the next strip.
+// text that is wider than the paper, continues on the next strip.
 //
 // A grid is different. Its columns have been placed on whole sheets already (see gridcolumns.h), and so its strips follow each other
 // evenly.
@@ -71,9 +71,9 @@ inline constexpr Span noEdges{-Scale::maxPixels, Scale::maxPixels};
 std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
                               Evaluation& evaluation);
 
-// Returns what the sheets have to show of contentOf(). A static text that is wider than the paper continues on the next sheets if it has
-// one line and fits its field. Otherwise it ends with dots on the sheet that has most of its field, and needs no other. `edges` are those
-// of the nested report that the object belongs to, which such a text does not cross.
+// Returns what the sheets have to show of contentOf(). A static text that is wider than the paper begins at the left of its field, and
+// continues on the next sheets if it has one line and fits that field. Otherwise it ends with dots on the sheet that has most of its field,
+// and needs no other. `edges` are those of the nested report that the object belongs to, which such a text does not cross.
 std::optional<Span> contentOnSheets(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
                                     Evaluation& evaluation, Span edges);
 

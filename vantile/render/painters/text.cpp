@@ -338,38 +338,47 @@ struct TextOnSheet {
 };
 
 // Returns what the sheet being painted shows of a text at `extent`, which is wider than the paper. Each sheet begins with the word before
-// which the previous one has ended.
-TextOnSheet partOnSheet(const VisibleStrip& strip, std::string_view text, Span extent, TextSpace space) {
-  const PageStrips& page = *strip.page;
-  const int shift = page.lefts[std::size_t(strip.index)] - strip.deviceLeft;
+// which the previous one has ended, be it at its edge or before something that covers the text.
+TextOnSheet partOnSheet(const PaintContext& context, std::string_view text, Span extent, TextSpace space, const TextColors& colors) {
+  const VisibleStrip& strip = context.strip;
+  const std::vector<int>& lefts = strip.page->lefts;
+  const int stripLeft = lefts[std::size_t(strip.index)];
+  const Rect field = space.area;
   const DrawnText drawn(text, space.flags);
   std::string_view rest = drawn.text;
-  int left = extent.left + shift;
-  Span place;
   std::string_view part;
+  space.flags = (space.flags & ~(DT_RIGHT | DT_CENTER)) | DT_NOPREFIX;
+
+  // All sheets are as wide, and have their left edges at the same place on the device.
+  const Span sheet{strip.deviceLeft, strip.deviceLeft + strip.page->width};
+  bool hasBegun = false;
   for (int index = 0; index <= strip.index; index++) {
-    const int sheetLeft = page.lefts[std::size_t(index)];
-    const int sheetRight = sheetLeft + page.width;
-    place = {std::max(left, sheetLeft), sheetRight};
+    const int shift = stripLeft - lefts[std::size_t(index)];
+    Span place{hasBegun ? sheet.left : std::max(extent.left + shift, sheet.left), sheet.right};
     part = {};
     if (place.width() <= 0) continue;
 
-    // Only a word that is too wide for a whole sheet is divided.
-    const bool isLast = index + 1 == std::ssize(page.lefts) || sheetRight >= extent.right + shift;
-    const unsigned wordFlags = place.left == sheetLeft ? DT_WORDBREAK | DT_EDITCONTROL : DT_WORDBREAK;
-    const std::vector<TextLine> lines = space.font.linesOf(rest, place.width(), wordFlags | DT_NOPREFIX);
+    space = cutBetween(place, space);
+    const Rect fieldOnSheet = field.offsetRect(shift, 0);
+    const std::vector<PaintedArea> areas = context.paintedAreas({place.left, field.top, place.right, field.bottom}, index);
+    const ReadablePart readable = readablePartOf(rest, space, fieldOnSheet, colors, areas, OtherTexts::crossed);
+    place.right = std::clamp(readable.right.value_or(place.right), place.left, place.right);
+    space.area.right = place.right;
+
+    const bool isLast = index + 1 == std::ssize(lefts) || sheet.right >= extent.right + shift;
     if (isLast) {
       part = rest;
-    } else if (!lines.empty() && lines.front().width <= place.width()) {
-      part = lines.front().text;
+    } else {
+      // Only a word that is too wide for a whole sheet is divided.
+      const unsigned wordFlags = place.width() == sheet.width() ? DT_WORDBREAK | DT_EDITCONTROL : DT_WORDBREAK;
+      const std::vector<TextLine> lines = space.font.linesOf(rest, place.width(), wordFlags | DT_NOPREFIX);
+      if (!lines.empty() && lines.front().width <= place.width()) part = lines.front().text;
     }
-    if (!part.empty()) left = 0;
+    hasBegun |= !part.empty();
     rest.remove_prefix(part.size());
     rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
   }
-  space.flags = (space.flags & ~(DT_RIGHT | DT_CENTER)) | DT_NOPREFIX;
-  const int toDevice = strip.deviceLeft - page.lefts[std::size_t(strip.index)];
-  return {std::string(part), cutBetween({place.left + toDevice, place.right + toDevice}, space)};
+  return {std::string(part), space};
 }
 
 // The space of a static text, and how far down it can be read.
@@ -388,7 +397,8 @@ StaticTextSpace staticTextSpace(const PaintContext& context, const VnObject& obj
   const TextSpace moved = spaceBetween(edges, context, text, field);
   const Rect place = withTextOutside(field.area, text, moved);
   const OtherTexts otherTexts = moved.area == field.area ? OtherTexts::crossed : OtherTexts::avoided;
-  const ReadablePart readable = readablePartOf(text, moved, field.area, colors, context.paintedAreas(place), otherTexts);
+  const ReadablePart readable =
+      readablePartOf(text, moved, field.area, colors, context.paintedAreas(place, context.strip.index), otherTexts);
   if (readable.isWhole()) return {moved, context.bandBottom};
 
   const int bottom = std::min(readable.bottom.value_or(context.bandBottom), context.bandBottom);
@@ -419,15 +429,15 @@ void paintText(PaintContext& context, const VnObject& object, const Appearance& 
   unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, object, appearance, rect);
   if (mayOverflow(context.vantile, object, appearance, context.target.scale)) flags |= DT_NOCLIP;
 
+  const TextColors colors = textColorsOf(context, object, appearance);
   TextSpace field{appearance.font, rect, flags};
   if (const std::optional<Span> extent = extentOnSeveralSheets(context, object, appearance, rect)) {
-    TextOnSheet part = partOnSheet(context.strip, text, *extent, field);
+    TextOnSheet part = partOnSheet(context, text, *extent, field, colors);
     text = std::move(part.text);
     field = std::move(part.space);
   }
   value.text = text;
 
-  const TextColors colors = textColorsOf(context, object, appearance);
   const auto [space, bottom] = staticTextSpace(context, object, text, field, colors);
   flags = space.flags | wordSplittingFlags(value, space);
   if (isOnPaper(context) || isUpperHeading(context.vantile, object)) {
