@@ -584,6 +584,24 @@ TEST_F(PrintJob, AStaticTextGoesOnlyAsFarAsItCanBeRead) {
   }
 }
 
+// The edge of the paper moves the title to the right, below a box at the beginning of its field.
+TEST_F(PrintJob, ATitleBeginsBehindWhatWouldCoverItsBeginning) {
+  for (const std::string alignment : {"1", "2"}) {
+    const auto vantile =
+        makeReport(1, "",
+                   "header(height=300) detail(height=300) text(band=header text='Register of all clubs of the association "
+                   "with their fees' x='0' y='0' width='2000' height='200' font.face='Arial' font.height='-10' alignment='" +
+                       alignment +
+                       "') rectangle(band=header x='0' y='0' width='1000' height='250' brush.hatch='6' "
+                       "brush.color='8388608')");
+    ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+    const std::vector<PrintedWord> words = wordsOfDocument(pdfPath);
+    const auto first = std::ranges::find(words, "Register", &PrintedWord::text);
+    ASSERT_NE(first, words.end()) << alignment;
+    EXPECT_GE(first->rect.left, 995) << alignment;
+  }
+}
+
 // The edge of the paper moves the second text to the left, where it has to end before the first one or its frame.
 TEST_F(PrintJob, ATextThatIsMovedKeepsADistanceFromItsNeighbour) {
   const std::string font = " y='50' height='200' font.face='Arial' font.height='-10'";

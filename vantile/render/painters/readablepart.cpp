@@ -213,7 +213,8 @@ ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, c
       }
       const Span missing = ground.withDistance(part);
       const bool isInField = part.left >= field.left && part.right <= field.right;
-      const bool hidesEnd = isInField ? part.left > extent.left : part.right > field.right && part.left > field.left;
+      const bool hidesEnd =
+          isInField ? hasLettersIn({extent.left, part.left}, line.text, left, font) : part.right > field.right && part.left > field.left;
       const bool hidesBeginning =
           isInField ? part.right < extent.right && isAlignedElsewhere : part.left < field.left && part.right < field.right;
       if (hidesEnd) {
