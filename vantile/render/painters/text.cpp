@@ -404,7 +404,11 @@ StaticTextSpace staticTextSpace(const PaintContext& context, const VnObject& obj
   const int bottom = std::min(readable.bottom.value_or(context.bandBottom), context.bandBottom);
   if (!readable.left && !readable.right) return {moved, bottom};
 
+  // A text of which hardly a word would be left stays as it is.
+  constexpr int digitsOfShortWord = 4;
   const Span part{readable.left.value_or(place.left), readable.right.value_or(place.right)};
+  if (part.width() < std::min(field.area.width(), digitsOfShortWord * field.font.getCharWidth()['0'])) return {moved, bottom};
+
   return {cutBetween(part.intersect(spaceInside(edges, context, field.font)), field), bottom};
 }
 
