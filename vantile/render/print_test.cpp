@@ -1045,6 +1045,21 @@ TEST_F(PrintJob, ATitleThatIsWiderThanThePaperContinuesOrEndsWithDots) {
   }
 }
 
+TEST_F(PrintJob, ATitleThatContinuesOnTheNextSheetDividesNoAmount) {
+  std::string title = "Plants in pots and containers, which we have counted and valued at prices of last year for the meeting on";
+  for (int letters = 0; letters < 24; letters++) {
+    title += letters % 6 == 0 ? " m" : "m";
+    const std::string text = title + " 15,504,500.00 EUR";
+    const std::string place = " x='0' y='0' width='12000' height='200' font.face='Arial' font.height='-10')";
+    for (const std::string& object : {"text(band=header text='" + text + "'", "compute(band=header expression=\"'" + text + "'\""}) {
+      std::string printed;
+      ASSERT_EQ(printJob(*makeReport(0, "", "header(height=300) " + object + place), PrintDialogs::suppressed), VN_OK);
+      for (const PrintedWord& word : wordsOfDocument(pdfPath)) printed += (printed.empty() ? "" : " ") + word.text;
+      EXPECT_EQ(printed, text) << object;
+    }
+  }
+}
+
 TEST_F(PrintJob, OnlyPagesWithWordsBesideThePaperGetASecondSheet) {
   const std::string place = " x='6300' y='0' width='800' height='200' font.face='Arial' font.height='-10'";
   const std::string sheetNumber =

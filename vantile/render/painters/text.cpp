@@ -239,20 +239,6 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   drawTextWithBackground(context, appearance, value.text, textArea, colors, flags);
 }
 
-void paintComputeContent(PaintContext& context, const VnCompute& compute, const Appearance& appearance, const Rect& rect) {
-  if (context.vantile.showDefinition) return drawDefinitionText(context, compute, appearance, compute.expression->source, rect);
-
-  if (displaysNamedPicture(compute, context.evaluation))
-    return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
-
-  unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, compute, appearance, rect);
-  const FormattedText whole = displayText(compute, context.evaluation);
-  flags |= overflowFlag(context, whole.text, appearance, rect, flags);
-  const FormattedText value = fittingDisplayText(compute, whole, textSpaceIn(context, appearance, rect, flags), context.evaluation);
-  flags |= wordSplittingFlags(value, {appearance.font, rect, flags});
-  drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
-}
-
 // Returns where a text stands that is drawn in `space`, without the blanks beside its first and last letters.
 Span extentOf(std::string_view text, const TextSpace& space) {
   const DrawnText drawn(text, space.flags);
@@ -322,9 +308,11 @@ Rect withTextOutside(const Rect& field, std::string_view text, const TextSpace& 
   return {std::min(extent.left, field.left), field.top - excess, std::max(extent.right, field.right), field.bottom + excess};
 }
 
-// Returns where a static text stands that continues on the next sheet, or nullopt if one sheet shows it.
+// Returns where a line of text stands that continues on the next sheet, or nullopt if one sheet shows it.
 std::optional<Span> extentOnSeveralSheets(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  const bool mayContinue = context.strip.page && mayOverflow(context.vantile, object, appearance, context.target.scale);
+  const bool isLine = object.type == VnObjectType::compute && !(lineBreakFlags(context.target, object, appearance, rect) & DT_WORDBREAK) &&
+                      displayText(object, context.evaluation).kind == FormattedText::Kind::text;
+  const bool mayContinue = context.strip.page && (isLine || mayOverflow(context.vantile, object, appearance, context.target.scale));
   if (!mayContinue || appearance.font.logFont().escapement != 0) return std::nullopt;
 
   const std::optional<Span> content = contentOnSheets(object, appearance, rect, context.target, context.evaluation, edgesOfReport(context));
@@ -345,7 +333,8 @@ TextOnSheet partOnSheet(const PaintContext& context, std::string_view text, Span
   const int stripLeft = lefts[std::size_t(strip.index)];
   const Rect field = space.area;
   const DrawnText drawn(text, space.flags);
-  std::string_view rest = drawn.text;
+  const std::string withNumbers = vm::withWholeNumbers(drawn.text, space);
+  std::string_view rest = withNumbers;
   std::string_view part;
   space.flags = (space.flags & ~(DT_RIGHT | DT_CENTER)) | DT_NOPREFIX;
 
@@ -379,6 +368,28 @@ TextOnSheet partOnSheet(const PaintContext& context, std::string_view text, Span
     rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
   }
   return {std::string(part), space};
+}
+
+void paintComputeContent(PaintContext& context, const VnCompute& compute, const Appearance& appearance, const Rect& rect) {
+  if (context.vantile.showDefinition) return drawDefinitionText(context, compute, appearance, compute.expression->source, rect);
+
+  if (displaysNamedPicture(compute, context.evaluation))
+    return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
+
+  unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, compute, appearance, rect);
+  const FormattedText whole = displayText(compute, context.evaluation);
+  if (const std::optional<Span> extent = extentOnSeveralSheets(context, compute, appearance, rect)) {
+    const std::string text(whole.text);
+    const TextColors colors = textColorsOf(context, compute, appearance, whole.color);
+    const auto [part, space] = partOnSheet(context, text, *extent, {appearance.font, rect, flags}, colors);
+    fillTextBackground(context, appearance, rect, colors);
+    return drawTextIn(context, appearance, part, space.area, colors.text, space.flags);
+  }
+
+  flags |= overflowFlag(context, whole.text, appearance, rect, flags);
+  const FormattedText value = fittingDisplayText(compute, whole, textSpaceIn(context, appearance, rect, flags), context.evaluation);
+  flags |= wordSplittingFlags(value, {appearance.font, rect, flags});
+  drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }
 
 // The space of a static text, and how far down it can be read.
