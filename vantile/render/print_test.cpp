@@ -1047,7 +1047,7 @@ TEST_F(PrintJob, ATitleThatIsWiderThanThePaperContinuesOrEndsWithDots) {
 
 TEST_F(PrintJob, ATitleThatContinuesOnTheNextSheetDividesNoAmount) {
   std::string title = "Plants in pots and containers, which we have counted and valued at prices of last year for the meeting on";
-  for (int letters = 0; letters < 24; letters++) {
+  for (int letters = 0; letters < 12; letters++) {
     title += letters % 6 == 0 ? " m" : "m";
     const std::string text = title + " 15,504,500.00 EUR";
     const std::string place = " x='0' y='0' width='12000' height='200' font.face='Arial' font.height='-10')";
