@@ -50,15 +50,24 @@ std::string shorten(const std::string& text) {
 }  // namespace
 
 std::string nameRow(VnWindow window, int row) {
-  constexpr int maxTextCount = 3;
+  // The first texts are often the same in many rows. The others that the user sees near this one are those to tell it from.
+  constexpr std::size_t fewestTexts = 3;
+  constexpr int rowsNearby = 100;
+  std::vector<int> rowsWithSameTexts;
+  const int rowCount = int(vnSendMessage(window, VNM_ROWCOUNT, 0, 0));
+  for (int other = std::max(row - rowsNearby, 1); other <= std::min(row + rowsNearby, rowCount); other++)
+    if (other != row) rowsWithSameTexts.push_back(other);
+
   std::string texts;
-  int count = 0;
+  std::size_t count = 0;
   for (const ShownColumn& column : shownColumns(window)) {
-    const std::string number = describeWindow(window, column.name + ".id");
-    const std::string text = describeWindow(window, "evaluate('lookupdisplay(#" + number + ")', " + std::to_string(row) + ")");
+    const std::string item = "evaluate('lookupdisplay(#" + describeWindow(window, column.name + ".id") + ")', ";
+    const auto textIn = [&](int anyRow) { return describeWindow(window, item + std::to_string(anyRow) + ")"); };
+    const std::string text = textIn(row);
     if (text.empty()) continue;
     texts += (texts.empty() ? "" : ", ") + shorten(toUtf8(text.c_str()));
-    if (++count == maxTextCount) break;
+    std::erase_if(rowsWithSameTexts, [&](int other) { return textIn(other) != text; });
+    if (++count >= fewestTexts && rowsWithSameTexts.empty()) break;
   }
   return texts.empty() ? "" : '"' + texts + '"';
 }

@@ -8,8 +8,8 @@
 
 namespace app {
 
-// Returns the first texts of a row in quotes, such as "12, Claw hammer, Hand tools", in UTF-8. Those of key columns come first, because
-// they tell it from other rows. Returns an empty text if the user sees none of them.
+// Returns the first texts of a row in quotes, such as "12, Claw hammer, Hand tools", in UTF-8, and as many more as tell it from the rows
+// near it. Those of key columns come first. Returns an empty text if the user sees none of them.
 std::string nameRow(VnWindow window, int row);
 
 }  // namespace app

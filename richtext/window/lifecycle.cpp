@@ -29,8 +29,11 @@ bool registerEngineClass() {
                            .proc = engineWindowProc,
                            .cursor = platform::IDC_NONE,
                            .background = platform::whiteBrush});
-  platform::registerClass(
-      {.name = overlayClass, .proc = overlayWindowProc, .cursor = platform::IDC_IBEAM, .background = platform::ltGrayBrush});
+  platform::registerClass({.name = overlayClass,
+                           .style = platform::CS_DBLCLKS,
+                           .proc = overlayWindowProc,
+                           .cursor = platform::IDC_IBEAM,
+                           .background = platform::ltGrayBrush});
   return true;
 }
 

@@ -1791,6 +1791,14 @@ TEST_F(Letters, NobodyChangesALineThatHasJustDisappeared) {
   }
 }
 
+TEST_F(Letters, ADoubleClickSelectsTheWordInAValueThatIsBeingTyped) {
+  openLetter(letterDefinition(R"({\rtf1\ansi )" + rtfField("debt") + " EUR}"));
+  typeDebt(1, "35");
+  person.doubleClick(letter, {12, 8});
+  person.type("40\r");
+  EXPECT_EQ(letterFields().value("debt"), "40.00");
+}
+
 TEST_F(Letters, AWholeLineIsMovedWithItsEmptyFields) {
   openLetter(letterDefinition(R"({\rtf1\ansi )" + rtfField("debt") + " " + rtfField("name") + R"( owes\par Dear\par end})"));
   ASSERT_EQ(modify("debt.format='0.00'"), VN_OK);

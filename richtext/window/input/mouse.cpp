@@ -438,7 +438,7 @@ void onLeftUp(Engine& engine, Param keys, Param position) {
   flushNotifications(engine);
 }
 
-// The first click has placed the caret. It is up to the parent to select the word there.
+// The first click has placed the caret. In a document it is up to the parent to select the word there.
 void onLeftDoubleClick(Engine& engine, Param keys, Param position) {
   notifyInput(engine, Notification::leftDouble, keys, position);
   if (hasCapture(engine)) releaseCapture();
@@ -453,6 +453,9 @@ void onLeftDoubleClick(Engine& engine, Param keys, Param position) {
     notify(engine, Notification::fieldActivated);
   } else if (runType != embeddedRun && point.x >= engine.view.origin.x && point.y >= engine.view.origin.y) {
     placeCaretBeforeClickedCharacter(engine, point);
+
+    // The small editor over a field has no parent that selects the word.
+    if (engine.hasStyle(overlayEditor)) return void(selectWord(engine.editor));
     notify(engine, Notification::textDoubleClicked);
   }
 }
