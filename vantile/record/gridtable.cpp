@@ -154,7 +154,12 @@ void GridTable::placeWithSpread() {
   placeWith(followers);
 }
 
-GridTable::Arrangement GridTable::arrangement() const {
+std::optional<GridTable::Arrangement> GridTable::arrangement() const {
+  const auto isMoved = [&](const VnObject* member) {
+    return !isShape(*member) && std::ranges::count(spread_, member, &Spread::object) == 0 && member->x != placed_.at(member).x;
+  };
+  if (std::ranges::any_of(entries_, [&](const Entry& entry) { return std::ranges::any_of(entry.members, isMoved); })) return std::nullopt;
+
   Arrangement result{.entries = entries_, .spread = spread_};
   for (const Entry& entry : entries_)
     if (placed_.at(entry.column).isClosedByProgram) result.closedByProgram.push_back(entry.column);

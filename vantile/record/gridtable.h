@@ -102,7 +102,8 @@ class GridTable {
   // the last placement.
   bool update();
 
-  Arrangement arrangement() const;
+  // Returns nullopt if a program has moved a heading since the last placement. Its place then says more than this table.
+  std::optional<Arrangement> arrangement() const;
 
   // Arranges a table that has just been built like the one with which its definition was written. The objects that were parts of a shape
   // become parts again. Returns false, and changes nothing, if the arrangement does not belong to these objects.

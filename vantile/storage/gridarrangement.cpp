@@ -106,8 +106,8 @@ class ArrangementReader {
 
 std::string writeGridArrangement(const VnInstance& vantile) {
   std::string bytes;
-  const GridTable* const table = gridTableOf(vantile);
-  if (table && vantile.processing == gridStyle) ArrangementWriter(bytes, vantile).put(table->arrangement());
+  const GridTable* const table = vantile.processing == gridStyle ? gridTableOf(vantile) : nullptr;
+  if (const auto arrangement = table ? table->arrangement() : std::nullopt) ArrangementWriter(bytes, vantile).put(*arrangement);
   return bytes;
 }
 

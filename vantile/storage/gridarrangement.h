@@ -17,7 +17,8 @@
 
 namespace vn {
 
-// Returns an empty text if the Vantile is not a grid. A crosstab makes its columns anew from its design.
+// Returns an empty text if the Vantile is not a grid, or if only the places say how it is arranged, because a program has moved a heading.
+// A crosstab makes its columns anew from its design.
 std::string writeGridArrangement(const VnInstance& vantile);
 
 // Arranges a grid whose definition has just been compiled. Returns false, and changes nothing, if the bytes do not describe this

@@ -68,6 +68,22 @@ TEST_F(SavedArrangement, BelongsToTheDefinitionBesideIt) {
   EXPECT_FALSE(storage->contains("grid"));
 }
 
+TEST_F(SavedArrangement, AHeadingStaysWhereAProgramHasMovedIt) {
+  const auto grid = makeVantile(R"(release 8; vantile(units=1 processing=1) header[1](height=20) header[2](height=20) detail(height=20)
+    table(column=(type=long name=a dbname="a") column=(type=long name=b dbname="b") column=(type=long name=c dbname="c"))
+    text(band=header[1] name=both text="Both" x="2" y="0" width="82" height="9") column(id=1 x="2" y="0" width="40" height="9")
+    column(id=2 name=b x="44" y="0" width="40" height="9") column(id=3 x="86" y="0" width="40" height="9"))");
+  gridTableOf(*grid);
+  const auto place = [&] {
+    EXPECT_TRUE(putWhole(*storage, *grid, RowState::kept));
+    return takeDefinition(storage, nullptr)->findObject("both")->x.integer();
+  };
+  EXPECT_EQ(place(), 2);
+  EXPECT_TRUE(storage->contains("grid"));
+  grid->findObject("both")->x = grid->findObject("b")->x;
+  EXPECT_EQ(place(), 44);
+}
+
 TEST_F(SavedArrangement, DamageLeavesAWorkingGrid) {
   const std::string intact = stream();
   constexpr std::size_t endOfFingerprint = 8;
