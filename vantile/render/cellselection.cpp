@@ -122,7 +122,7 @@ bool readsAsOtherDate(std::string_view displayed, const VnDateTime& date) {
   if (showsShortYear && vm::expandTwoDigitYear(year % 100) != year) return true;
 
   const auto dayOf = [](const VnDateTime& value) { return std::tuple(value.year, value.month, value.day); };
-  const auto read = vm::readDateTime(vm::UserText(std::string(displayed)), vm::DateKind::dateTime, vm::localeSettings().dateOrder);
+  const auto read = vm::readDateTime(vm::UserText(displayed), vm::DateKind::dateTime, vm::localeSettings().dateOrder);
   return read && dayOf(read->value) != dayOf(date);
 }
 

@@ -21,8 +21,9 @@ bool isPercentageFormat(std::string_view format) {
 
 }  // namespace
 
-bool isAnotherPercentage(std::string_view mask, const VnColumnObject& column, std::string_view format, VnValueType type) {
-  return isNumericType(type) && !showsMask(column) && isPercentageFormat(format) && isPercentageFormat(mask);
+bool isUsableMask(std::string_view mask, std::string_view format, const VnColumnObject& column, VnValueType type) {
+  const bool isOtherPercentage = isNumericType(type) && !showsMask(column) && isPercentageFormat(format) && isPercentageFormat(mask);
+  return !isOtherPercentage && vm::EditMask::compile(mask, maskKindOf(type));
 }
 
 bool canUseMask(const VnColumnObject& column, Evaluation& evaluation) {
@@ -34,9 +35,7 @@ bool canUseMask(const VnColumnObject& column, Evaluation& evaluation) {
   const CodeTable* const codes = style->codeTable ? displayedCodesOf(vantile, number) : nullptr;
   if (codes && codes->count() > 0) return true;
 
-  const VnValueType type = columnAt(vantile, number)->type.type;
-  const std::string_view mask = evalText(style->mask, evaluation);
-  return !isAnotherPercentage(mask, column, evalText(column.format, evaluation), type) && vm::EditMask::compile(mask, maskKindOf(type));
+  return isUsableMask(evalText(style->mask, evaluation), evalText(column.format, evaluation), column, columnAt(vantile, number)->type.type);
 }
 
 }  // namespace vn

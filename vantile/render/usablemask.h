@@ -10,11 +10,11 @@
 
 namespace vn {
 
-// Returns whether a mask for numbers writes "5%" for 5 while the format beside it, which the cell shows, writes it for 0.05.
-bool isAnotherPercentage(std::string_view mask, const VnColumnObject& column, std::string_view format, VnValueType type);
+// Returns whether a column of this type can be edited through a mask while it has this format. The mask must be valid. A mask for numbers
+// writes 5 as "5%", and so does not count if the cell shows a format that writes 0.05 like that.
+bool isUsableMask(std::string_view mask, std::string_view format, const VnColumnObject& column, VnValueType type);
 
-// Returns whether the column has a mask that is valid on the evaluation's row, or choices in place of one. A mask that shows another
-// percentage than the format does not count.
+// Returns whether the column has a usable mask on the evaluation's row, or choices in place of one.
 bool canUseMask(const VnColumnObject& column, Evaluation& evaluation);
 
 }  // namespace vn

@@ -123,9 +123,7 @@ std::string formatOfMask(std::string_view mask, vm::MaskKind kind) {
 // A mask that is an expression may be valid in some rows.
 bool canHaveMask(const VnColumnObject& object, const VnEditMask& style, VnValueType type) {
   if (!style.mask || style.mask->expression) return bool(style.mask);
-  const std::string_view mask = style.mask->constant();
-  const std::string_view format = object.format ? object.format->constant() : std::string_view();
-  return !isAnotherPercentage(mask, object, format, type) && vm::EditMask::compile(mask, maskKindOf(type));
+  return isUsableMask(style.mask->constant(), object.format ? object.format->constant() : std::string_view(), object, type);
 }
 
 // Returns the placeholders of a mask without its literals.
