@@ -1050,8 +1050,10 @@ TEST_F(PrintJob, ATitleThatContinuesOnTheNextSheetDividesNoAmount) {
   for (int letters = 0; letters < 12; letters++) {
     title += letters % 6 == 0 ? " m" : "m";
     const std::string text = title + " 15,504,500.00 EUR";
-    const std::string place = " x='0' y='0' width='12000' height='200' font.face='Arial' font.height='-10')";
-    for (const std::string& object : {"text(band=header text='" + text + "'", "compute(band=header expression=\"'" + text + "'\""}) {
+    const std::string place = " x='0' y='0' width='12000' font.face='Arial' font.height='-10')";
+    const std::string computed = "compute(band=header expression=\"'" + text + "'\" height=";
+    for (const std::string& object :
+         {"text(band=header text='" + text + "' height='200'", computed + "'200'", computed + "'290'", computed + "'200' alignment='1'"}) {
       std::string printed;
       ASSERT_EQ(printJob(*makeReport(0, "", "header(height=300) " + object + place), PrintDialogs::suppressed), VN_OK);
       for (const PrintedWord& word : wordsOfDocument(pdfPath)) printed += (printed.empty() ? "" : " ") + word.text;

@@ -310,10 +310,17 @@ Rect withTextOutside(const Rect& field, std::string_view text, const TextSpace& 
 
 // Returns where a line of text stands that continues on the next sheet, or nullopt if one sheet shows it.
 std::optional<Span> extentOnSeveralSheets(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  const bool isLine = object.type == VnObjectType::compute && !(lineBreakFlags(context.target, object, appearance, rect) & DT_WORDBREAK) &&
-                      displayText(object, context.evaluation).kind == FormattedText::Kind::text;
-  const bool mayContinue = context.strip.page && (isLine || mayOverflow(context.vantile, object, appearance, context.target.scale));
-  if (!mayContinue || appearance.font.logFont().escapement != 0) return std::nullopt;
+  if (!context.strip.page || appearance.font.logFont().escapement != 0) return std::nullopt;
+
+  // A computed text begins at the left of its field, too, if it does not fit on a sheet.
+  if (object.type == VnObjectType::compute) {
+    const FormattedText value = displayText(object, context.evaluation);
+    const int width = appearance.font.getTextExtent(value.text).cx;
+    const bool isLine = value.kind == FormattedText::Kind::text && value.text.find_first_of("\r\n") == value.text.npos;
+    return isLine && width > context.strip.page->width && width <= rect.width() ? std::optional(Span{rect.left, rect.left + width})
+                                                                                : std::nullopt;
+  }
+  if (!mayOverflow(context.vantile, object, appearance, context.target.scale)) return std::nullopt;
 
   const std::optional<Span> content = contentOnSheets(object, appearance, rect, context.target, context.evaluation, edgesOfReport(context));
   return content && content->width() > context.strip.page->width ? content : std::nullopt;
@@ -354,7 +361,8 @@ TextOnSheet partOnSheet(const PaintContext& context, std::string_view text, Span
     place.right = std::clamp(readable.right.value_or(place.right), place.left, place.right);
     space.area.right = place.right;
 
-    const bool isLast = index + 1 == std::ssize(lefts) || sheet.right >= extent.right + shift;
+    // The words that move to the next sheet can make the rest longer than the undivided text.
+    const bool isLast = index + 1 == std::ssize(lefts) || sheet.right >= std::max(extent.right + shift, fieldOnSheet.right);
     if (isLast) {
       part = rest;
     } else {
