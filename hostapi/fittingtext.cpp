@@ -312,6 +312,11 @@ bool fitsOnOneLine(const TextSpace& space, std::string_view text) {
 
 int readableExcess(const Font& font, std::string_view line) { return contains(line, digits) ? 0 : font.getCharWidth()['0'] / 4; }
 
+int readableLinesIn(const Font& font, int height) {
+  const TextMetrics& metrics = font.getTextMetrics();
+  return std::max((height + metrics.descent) / std::max(metrics.height, 1), 1);
+}
+
 bool fitsWrapped(const TextSpace& space, std::string_view text) {
   if (!(space.flags & DT_WORDBREAK)) return false;
 
@@ -382,10 +387,7 @@ std::string withDotsWhereCut(std::string_view text, const TextSpace& space) {
   const DrawnText drawn(text, space.flags);
   const std::string_view shown = drawn.text.substr(0, drawn.text.find_last_not_of(blanks) + 1);
   const std::vector<TextLine> lines = space.font.linesOf(shown, space.area.width(), space.flags);
-  const TextMetrics& metrics = space.font.getTextMetrics();
-
-  // A line without its descent can be read.
-  const int wholeLines = std::max((space.area.height() + metrics.descent) / std::max(metrics.height, 1), 1);
+  const int wholeLines = readableLinesIn(space.font, space.area.height());
   const TextSpace lineSpace{space.font, space.area, (space.flags & ~DT_WORDBREAK) | DT_NOPREFIX | DT_SINGLELINE};
   const bool cutsLines = isCutOff(space) && !(space.flags & DT_EDITCONTROL);
   bool isCut = false;

@@ -29,6 +29,9 @@ bool fitsOnOneLine(const TextSpace& space, std::string_view text);
 // Returns by how many pixels a line may be too wide for its field and can still be read, because it lacks only a part of its last letter.
 int readableExcess(const platform::Font& font, std::string_view line);
 
+// Returns how many lines of text can be read in a field, but at least one. A line without its descent can be read.
+int readableLinesIn(const platform::Font& font, int height);
+
 // Whether the lines of a wrapped text are all visible, except for the descent of the last.
 bool fitsWrapped(const TextSpace& space, std::string_view text);
 

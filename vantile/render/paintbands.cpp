@@ -28,6 +28,7 @@
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/render/painters/pictures.h"
+#include "vantile/render/painters/textacrosssheets.h"
 #include "vantile/render/repeatedvalues.h"
 #include "vantile/render/strips.h"
 #include "vantile/render/upperheadings.h"
@@ -375,7 +376,11 @@ bool BandPainter::isContent(const PlacedObject& placed, const Appearance& appear
 
   const std::optional<Span> content =
       contentOnSheets(object, appearance, placed.rect, context_.target, context_.evaluation, edgesOfReport(context_));
-  return content && content->left < visible.right && content->right > visible.left;
+  if (!content || content->left >= visible.right || content->right <= visible.left) return false;
+
+  // The words of a text that continues need not reach the last of its sheets.
+  const std::optional<TextOnSheet> part = textOnSheet(context_, object, appearance, placed.rect);
+  return !part || part->text.find_first_not_of(" \n") != part->text.npos;
 }
 
 void BandPainter::paintOnStrip(const PlacedObject& placed, const Appearance& appearance, Painter paint) {

@@ -1046,18 +1046,44 @@ TEST_F(PrintJob, ATitleThatIsWiderThanThePaperContinuesOrEndsWithDots) {
 }
 
 TEST_F(PrintJob, ATitleThatContinuesOnTheNextSheetDividesNoAmount) {
+  const std::string ending = " 15,504,500.00 EUR";
+  const std::string lineBreak = "~r~n";
+  const std::string secondLine = lineBreak + "Examined by the treasurer in 2,500.00 hours";
+  const std::string longEnding =
+      ", which the treasurer and both auditors have examined and found to be right, with all receipts and statements of the bank, in "
+      "2,500.00 "
+      "hours";
+  const struct {
+    std::string type;
+    std::string ending;
+    std::string look;
+  } objects[] = {
+      {"text", "", "height='200'"},
+      {"text", "", "height='220'"},
+      {"compute", "", "height='200'"},
+      {"compute", "", "height='200' alignment='1'"},
+      {"compute", "", "height='290'"},
+      {"compute", secondLine, "height='340'"},
+      {"compute", secondLine, "height='340' alignment='2'"},
+      {"compute", longEnding, "height='340'"},
+  };
   std::string title = "Plants in pots and containers, which we have counted and valued at prices of last year for the meeting on";
   for (int letters = 0; letters < 12; letters++) {
     title += letters % 6 == 0 ? " m" : "m";
-    const std::string text = title + " 15,504,500.00 EUR";
-    const std::string place = " x='0' y='0' width='12000' font.face='Arial' font.height='-10')";
-    const std::string computed = "compute(band=header expression=\"'" + text + "'\" height=";
-    for (const std::string& object :
-         {"text(band=header text='" + text + "' height='200'", computed + "'200'", computed + "'290'", computed + "'200' alignment='1'"}) {
+    for (const auto& [type, furtherWords, look] : objects) {
+      const std::string text = title + ending + furtherWords;
+      const std::string content = type == "text" ? "text='" + text + "'" : "expression=\"'" + text + "'\"";
+      const std::string object =
+          type + "(band=header " + content + " " + look + " x='0' y='0' width='12000' font.face='Arial' font.height='-10')";
+      ASSERT_EQ(printJob(*makeReport(0, "", "header(height=400) " + object), PrintDialogs::suppressed), VN_OK);
+
+      // The sheets lie beside each other.
+      std::vector<PrintedWord> words = wordsOfDocument(pdfPath);
+      std::ranges::stable_sort(words, {}, [](const PrintedWord& word) { return std::pair(word.rect.top, word.sheet); });
       std::string printed;
-      ASSERT_EQ(printJob(*makeReport(0, "", "header(height=300) " + object + place), PrintDialogs::suppressed), VN_OK);
-      for (const PrintedWord& word : wordsOfDocument(pdfPath)) printed += (printed.empty() ? "" : " ") + word.text;
-      EXPECT_EQ(printed, text) << object;
+      for (const PrintedWord& word : words) printed += (printed.empty() ? "" : " ") + word.text;
+      const std::size_t lineEnd = text.find(lineBreak);
+      EXPECT_EQ(printed, lineEnd == text.npos ? text : std::string(text).replace(lineEnd, lineBreak.size(), " ")) << object;
     }
   }
 }

@@ -726,18 +726,29 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
   return aligned(width);
 }
 
+bool canContinueOnSheets(const VnObject& object, const Appearance& appearance, const Evaluation& evaluation) {
+  const auto* const column = cast<VnColumnObject>(&object);
+  return contentKindOf(object, appearance, evaluation) == ContentKind::text && !(column && column->rightToLeft);
+}
+
 std::optional<Span> contentOnSheets(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
                                     Evaluation& evaluation, Span edges) {
   const std::optional<Span> content = contentOf(object, appearance, rect, target, evaluation);
-  if (!content || !mayOverflow(evaluation.vantile(), object, appearance, target.scale)) return content;
+  if (!content) return content;
 
-  const Span moved = movedBetween(edges, *content);
-  if (moved.width() <= target.page.cx || appearance.font.logFont().escapement != 0) return moved;
+  const bool mayLeaveField = mayOverflow(evaluation.vantile(), object, appearance, target.scale);
+  const Span moved = mayLeaveField ? movedBetween(edges, *content) : *content;
+  const bool fitsOnSheet = target.page.cx == 0 || moved.width() <= target.page.cx;
+  if (fitsOnSheet || !canContinueOnSheets(object, appearance, evaluation)) return moved;
 
-  const bool hasOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, rect);
+  const bool hasOneLine = !object.heightAutosize && vm::readableLinesIn(appearance.font, rect.height()) == 1;
   const bool fitsField = moved.left == content->left && moved.left >= rect.left && moved.right <= rect.right;
-  if (hasOneLine && fitsField) return Span{rect.left, rect.left + moved.width()};
-
+  if (!mayLeaveField || (hasOneLine && fitsField)) {
+    // Words that move to the next sheet can make the text need a further one.
+    const int edgeCount = moved.width() / target.page.cx;
+    const int longestWord = widthOfLongestWord(appearance.font, displayText(object, evaluation).text);
+    return Span{rect.left, std::min(rect.left + moved.width() + edgeCount * longestWord, rect.right)};
+  }
   const int left = std::max(rect.left, edges.left);
   return Span{left, left + std::min(rect.width(), mostOf(target.page.cx))};
 }

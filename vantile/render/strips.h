@@ -71,9 +71,13 @@ inline constexpr Span noEdges{-Scale::maxPixels, Scale::maxPixels};
 std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
                               Evaluation& evaluation);
 
-// Returns what the sheets have to show of contentOf(). A static text that is wider than the paper begins at the left of its field, and
-// continues on the next sheets if it has one line and fits that field. Otherwise it ends with dots on the sheet that has most of its field,
-// and needs no other. `edges` are those of the nested report that the object belongs to, which such a text does not cross.
+// Whether the object has a text whose lines can go on with their next words on the next sheet, beginning at the left of its field.
+bool canContinueOnSheets(const VnObject& object, const Appearance& appearance, const Evaluation& evaluation);
+
+// Returns what the sheets have to show of contentOf(). A text that is wider than the paper continues on the next sheets, apart from a
+// static one that may leave its field and has several lines or is too long for its field: that one ends with dots on the sheet that has
+// most of its field, and needs no other. `edges` are those of the nested report that the object belongs to, which a static text does not
+// cross.
 std::optional<Span> contentOnSheets(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
                                     Evaluation& evaluation, Span edges);
 

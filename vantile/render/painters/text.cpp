@@ -26,6 +26,7 @@
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/render/painters/pictures.h"
 #include "vantile/render/painters/readablepart.h"
+#include "vantile/render/painters/textacrosssheets.h"
 #include "vantile/render/usablemask.h"
 #include "vantile/rows/query/query.h"
 
@@ -65,10 +66,7 @@ Rect textAreaIn(const PaintContext& context, const Appearance& appearance, std::
 Rect withoutPartOfLine(const PaintContext& context, const Font& font, Rect area, unsigned flags) {
   if (!isOnPaper(context) || flags & (DT_SINGLELINE | DT_NOCLIP)) return area;
 
-  // A line without its descent can be read.
-  const TextMetrics& metrics = font.getTextMetrics();
-  const int lineCount = std::max((area.height() + metrics.descent) / std::max(metrics.height, 1), 1);
-  area.bottom = std::min(area.bottom, area.top + lineCount * metrics.height);
+  area.bottom = std::min(area.bottom, area.top + vm::readableLinesIn(font, area.height()) * font.getTextMetrics().height);
   return area;
 }
 
@@ -158,6 +156,17 @@ void drawTextWithBackground(PaintContext& context, const Appearance& appearance,
   drawTextIn(context, appearance, text, rect, colors.text, flags);
 }
 
+// Paints a text that is wider than the paper, and its background. Returns false if it is not.
+bool paintAcrossSheets(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  const std::optional<TextOnSheet> part = textOnSheet(context, object, appearance, rect);
+  if (!part) return false;
+
+  const TextColors colors = textColorsOf(context, object, appearance, displayText(object, context.evaluation).color);
+  fillTextBackground(context, appearance, rect, colors);
+  drawTextIn(context, appearance, part->text, part->space.area, colors.text, part->space.flags);
+  return true;
+}
+
 // With "showdefinition" a column displays its name and a computed field its expression, left-aligned on a single line.
 void drawDefinitionText(PaintContext& context, const VnObject& object, const Appearance& appearance, std::string_view text,
                         const Rect& rect) {
@@ -217,6 +226,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
 
   if (displaysNamedPicture(column, context.evaluation))
     return drawPicture(context, column, {.name = std::string(displayText(column, context.evaluation).text)}, rect);
+  if (paintAcrossSheets(context, column, appearance, rect)) return;
 
   Rect textArea = rect;
   if (showsSpinButtons(context, column, style)) textArea.right -= spinButtonsWidth();
@@ -267,19 +277,6 @@ Span spaceInside(Span edges, const PaintContext& context, const Font& font) {
   return edges.intersect({context.bandArea.left, context.bandArea.right});
 }
 
-// Returns the space of a text that has to end at the two edges. Above and below it may still leave its field.
-TextSpace cutBetween(Span edges, TextSpace space) {
-  space.area.left = edges.left;
-  space.area.right = edges.right;
-  space.flags &= ~DT_NOCLIP;
-  if (!(space.flags & DT_SINGLELINE)) return space;
-
-  const int excess = std::max(space.font.getTextMetrics().height - space.area.height(), 0);
-  space.area.top -= excess / 2;
-  space.area.bottom += excess - excess / 2;
-  return space;
-}
-
 // A text that may leave its field moves inwards where one of the edges would cut it, such as that of the sheet or of the label. If it is
 // wider than the space between them, it gets all of that, unless its field has most of it.
 TextSpace spaceBetween(Span edges, const PaintContext& context, std::string_view text, TextSpace space) {
@@ -308,92 +305,16 @@ Rect withTextOutside(const Rect& field, std::string_view text, const TextSpace& 
   return {std::min(extent.left, field.left), field.top - excess, std::max(extent.right, field.right), field.bottom + excess};
 }
 
-// Returns where a line of text stands that continues on the next sheet, or nullopt if one sheet shows it.
-std::optional<Span> extentOnSeveralSheets(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  if (!context.strip.page || appearance.font.logFont().escapement != 0) return std::nullopt;
-
-  // A computed text begins at the left of its field, too, if it does not fit on a sheet.
-  if (object.type == VnObjectType::compute) {
-    const FormattedText value = displayText(object, context.evaluation);
-    const int width = appearance.font.getTextExtent(value.text).cx;
-    const bool isLine = value.kind == FormattedText::Kind::text && value.text.find_first_of("\r\n") == value.text.npos;
-    return isLine && width > context.strip.page->width && width <= rect.width() ? std::optional(Span{rect.left, rect.left + width})
-                                                                                : std::nullopt;
-  }
-  if (!mayOverflow(context.vantile, object, appearance, context.target.scale)) return std::nullopt;
-
-  const std::optional<Span> content = contentOnSheets(object, appearance, rect, context.target, context.evaluation, edgesOfReport(context));
-  return content && content->width() > context.strip.page->width ? content : std::nullopt;
-}
-
-// What one sheet shows of a text.
-struct TextOnSheet {
-  std::string text;
-  TextSpace space;
-};
-
-// Returns what the sheet being painted shows of a text at `extent`, which is wider than the paper. Each sheet begins with the word before
-// which the previous one has ended, be it at its edge or before something that covers the text.
-TextOnSheet partOnSheet(const PaintContext& context, std::string_view text, Span extent, TextSpace space, const TextColors& colors) {
-  const VisibleStrip& strip = context.strip;
-  const std::vector<int>& lefts = strip.page->lefts;
-  const int stripLeft = lefts[std::size_t(strip.index)];
-  const Rect field = space.area;
-  const DrawnText drawn(text, space.flags);
-  const std::string withNumbers = vm::withWholeNumbers(drawn.text, space);
-  std::string_view rest = withNumbers;
-  std::string_view part;
-  space.flags = (space.flags & ~(DT_RIGHT | DT_CENTER)) | DT_NOPREFIX;
-
-  // All sheets are as wide, and have their left edges at the same place on the device.
-  const Span sheet{strip.deviceLeft, strip.deviceLeft + strip.page->width};
-  bool hasBegun = false;
-  for (int index = 0; index <= strip.index; index++) {
-    const int shift = stripLeft - lefts[std::size_t(index)];
-    Span place{hasBegun ? sheet.left : std::max(extent.left + shift, sheet.left), sheet.right};
-    part = {};
-    if (place.width() <= 0) continue;
-
-    space = cutBetween(place, space);
-    const Rect fieldOnSheet = field.offsetRect(shift, 0);
-    const std::vector<PaintedArea> areas = context.paintedAreas({place.left, field.top, place.right, field.bottom}, index);
-    const ReadablePart readable = readablePartOf(rest, space, fieldOnSheet, colors, areas, OtherTexts::crossed);
-    place.right = std::clamp(readable.right.value_or(place.right), place.left, place.right);
-    space.area.right = place.right;
-
-    // The words that move to the next sheet can make the rest longer than the undivided text.
-    const bool isLast = index + 1 == std::ssize(lefts) || sheet.right >= std::max(extent.right + shift, fieldOnSheet.right);
-    if (isLast) {
-      part = rest;
-    } else {
-      // Only a word that is too wide for a whole sheet is divided.
-      const unsigned wordFlags = place.width() == sheet.width() ? DT_WORDBREAK | DT_EDITCONTROL : DT_WORDBREAK;
-      const std::vector<TextLine> lines = space.font.linesOf(rest, place.width(), wordFlags | DT_NOPREFIX);
-      if (!lines.empty() && lines.front().width <= place.width()) part = lines.front().text;
-    }
-    hasBegun |= !part.empty();
-    rest.remove_prefix(part.size());
-    rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
-  }
-  return {std::string(part), space};
-}
-
 void paintComputeContent(PaintContext& context, const VnCompute& compute, const Appearance& appearance, const Rect& rect) {
   if (context.vantile.showDefinition) return drawDefinitionText(context, compute, appearance, compute.expression->source, rect);
 
   if (displaysNamedPicture(compute, context.evaluation))
     return drawPicture(context, compute, {.name = std::string(displayText(compute, context.evaluation).text)}, rect);
 
+  if (paintAcrossSheets(context, compute, appearance, rect)) return;
+
   unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, compute, appearance, rect);
   const FormattedText whole = displayText(compute, context.evaluation);
-  if (const std::optional<Span> extent = extentOnSeveralSheets(context, compute, appearance, rect)) {
-    const std::string text(whole.text);
-    const TextColors colors = textColorsOf(context, compute, appearance, whole.color);
-    const auto [part, space] = partOnSheet(context, text, *extent, {appearance.font, rect, flags}, colors);
-    fillTextBackground(context, appearance, rect, colors);
-    return drawTextIn(context, appearance, part, space.area, colors.text, space.flags);
-  }
-
   flags |= overflowFlag(context, whole.text, appearance, rect, flags);
   const FormattedText value = fittingDisplayText(compute, whole, textSpaceIn(context, appearance, rect, flags), context.evaluation);
   flags |= wordSplittingFlags(value, {appearance.font, rect, flags});
@@ -447,21 +368,16 @@ void paintCompute(PaintContext& context, const VnObject& object, const Appearanc
 }
 
 void paintText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  if (paintAcrossSheets(context, object, appearance, rect)) return drawBorder(context.dc, context.target.scale, rect, appearance.border);
+
   FormattedText value = displayText(object, context.evaluation);
   std::string text(value.text);
   unsigned flags = alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, object, appearance, rect);
   if (mayOverflow(context.vantile, object, appearance, context.target.scale)) flags |= DT_NOCLIP;
 
   const TextColors colors = textColorsOf(context, object, appearance);
-  TextSpace field{appearance.font, rect, flags};
-  if (const std::optional<Span> extent = extentOnSeveralSheets(context, object, appearance, rect)) {
-    TextOnSheet part = partOnSheet(context, text, *extent, field, colors);
-    text = std::move(part.text);
-    field = std::move(part.space);
-  }
   value.text = text;
-
-  const auto [space, bottom] = staticTextSpace(context, object, text, field, colors);
+  const auto [space, bottom] = staticTextSpace(context, object, text, {appearance.font, rect, flags}, colors);
   flags = space.flags | wordSplittingFlags(value, space);
   if (isOnPaper(context) || isUpperHeading(context.vantile, object)) {
     // The band can end above the field, or below a text that leaves its field.
