@@ -384,8 +384,11 @@ std::string withDotsAtEnd(std::string_view line, const Font& font, int width) {
 }
 
 std::string withDotsWhereCut(std::string_view text, const TextSpace& space) {
+  if (!contains(text, "\r\n") && surelyFits(space, text)) return std::string(text);
+
   const DrawnText drawn(text, space.flags);
-  const std::string_view shown = drawn.text.substr(0, drawn.text.find_last_not_of(blanks) + 1);
+  const std::string withNumbers = space.flags & DT_WORDBREAK ? withWholeNumbers(drawn.text, space) : std::string(drawn.text);
+  const std::string_view shown = std::string_view(withNumbers).substr(0, withNumbers.find_last_not_of(blanks) + 1);
   const std::vector<TextLine> lines = space.font.linesOf(shown, space.area.width(), space.flags);
   const int wholeLines = readableLinesIn(space.font, space.area.height());
   const TextSpace lineSpace{space.font, space.area, (space.flags & ~DT_WORDBREAK) | DT_NOPREFIX | DT_SINGLELINE};
