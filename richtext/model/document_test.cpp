@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <regex>
+#include <string>
 #include <utility>
 
 namespace richtext {
@@ -26,6 +28,15 @@ TEST(NewDocument, UsesTheScreenWithoutAPrinter) {
   const Tables tables = newTables(printerPageOf(std::nullopt));
   EXPECT_EQ(tables.page.printer.scaleY, 1000);
   EXPECT_EQ(tables.fonts[0].printer.logFont().height, -13);
+}
+
+TEST(TimeStamp, TellsTheAfternoonFromTheMorning) {
+  for (const std::string stamp : {"1998-03-07-15.05.09", "1998-03-07-03.05.09", "1998-03-07-00.05.09"}) {
+    std::tm local{};
+    ASSERT_TRUE(strptime(stamp.c_str(), "%Y-%m-%d-%H.%M.%S", &local));
+    local.tm_isdst = -1;
+    EXPECT_EQ(timeStamp(std::mktime(&local)), stamp);
+  }
 }
 
 TEST(FontTable, ConvertsSizes) {
@@ -88,7 +99,7 @@ TEST(PlainText, WritesLineEndsPageBreaksAndFields) {
   append(fragment, paragraphEndFragment({}, {}, {.pageBreak = true}));
   append(fragment, textFragment("end", {}));
 
-  Document document;
+  Document document{.tables = newTables()};
   document.fields->push_back({10, "name", "value"});
   document.text.replace({}, std::move(fragment), [](Paragraph&, bool) { return false; });
   EXPECT_EQ(plainText(document), "a\tb\r\nvalueown\r\n\fend");

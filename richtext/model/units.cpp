@@ -1,17 +1,15 @@
 #include "richtext/model/units.h"
 
 #include <array>
-#include <ctime>
 
 namespace richtext {
 
-std::string timeStamp() {
-  const std::time_t now = std::time(nullptr);
+std::string timeStamp(std::time_t time) {
   std::tm local{};
-  localtime_r(&now, &local);
+  localtime_r(&time, &local);
 
   std::array<char, 32> text{};
-  return {text.data(), std::strftime(text.data(), text.size(), "%Y-%m-%d-%I.%M.%S", &local)};
+  return {text.data(), std::strftime(text.data(), text.size(), "%Y-%m-%d-%H.%M.%S", &local)};
 }
 
 }  // namespace richtext

@@ -1,6 +1,7 @@
 #pragma once
 // Conversions between the three scales of length: document units, printer pixels and screen pixels. The page knows the factors (page.h).
 
+#include <ctime>
 #include <string>
 
 namespace richtext {
@@ -30,7 +31,7 @@ constexpr int unitsWrittenAs(int twips, int unitsPerInch) {
   return static_cast<int>((1LL * twips * unitsPerInch + twipsPerInch - 1) / twipsPerInch);
 }
 
-// Returns the current local time as documents record it, such as "1998-03-07-03.05.09". The hour is that of the 12-hour clock.
-std::string timeStamp();
+// Returns a time as documents record it: as local time, such as "1998-03-07-15.05.09".
+std::string timeStamp(std::time_t time = std::time(nullptr));
 
 }  // namespace richtext
