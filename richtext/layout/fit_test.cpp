@@ -76,7 +76,10 @@ TEST(Fit, ObeysThreeIndents) {
 }
 
 TEST(Fit, TextMayEndAtARightTabOnTheRightIndent) {
-  EXPECT_EQ(TestDocument("total\t12.50", formatWithTabs({{1000, 0, TabStop::right}})).lines(), Lines{"total\t12.50"});
+  const Lines onOneLine = {"total\t12.50"};
+  EXPECT_EQ(TestDocument("total\t12.50", formatWithTabs({{1000, 0, TabStop::right}})).lines(), onOneLine);
+  EXPECT_EQ(TestDocument("total\t12.50", formatWithTabs({{1006, 0, TabStop::right}})).lines(), onOneLine) << "The stop was rounded.";
+  EXPECT_NE(TestDocument("total\t12.50", formatWithTabs({{1020, 0, TabStop::right}})).lines(), onOneLine);
 }
 
 TEST(Fit, BreaksAroundObjects) {

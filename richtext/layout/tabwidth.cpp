@@ -52,6 +52,14 @@ Both widthBehindTab(const Document& document, const Options& options, RunWalker&
   return width;
 }
 
+// Lengths are rounded when a document is read and when another paper is chosen, so that a stop that was set at the right indent may lie a
+// little beyond it. Returns the right indent for such a stop, and its own place for any other one.
+int placeOfStop(const TabStop& stop, int rightIndent, const PageSetup& page) {
+  constexpr int largestRoundingError = 15;  // in twips
+  const int distance = stop.device - rightIndent;
+  return distance > 0 && distance <= scaled(largestRoundingError, page.printer.device.logPixelsX, twipsPerInch) ? rightIndent : stop.device;
+}
+
 int toNextMultiple(int x, int distance) {
   distance = std::max(distance, 1);
   return (x / distance + 1) * distance - x;
@@ -70,10 +78,11 @@ Both tabWidth(const Document& document, const Options& options, RunWalker runs, 
 
   // A line must not reach its right indent, so text that ends exactly there would be wrapped.
   const int rightIndent = indentsOf(paragraph.format, page).right.device;
-  Both width = fromPrinterX(page, stop->device) - place.x;
+  const int stopPlace = placeOfStop(*stop, rightIndent, page);
+  Both width = fromPrinterX(page, stopPlace) - place.x;
   if (stop->kind == TabStop::right || stop->kind == TabStop::decimal) {
     width = width - widthBehindTab(document, options, runs, place, stop->kind);
-    if (stop->device == rightIndent) --width.printer;
+    if (stopPlace == rightIndent) --width.printer;
   } else if (stop->kind == TabStop::centered) {
     const Both text = widthBehindTab(document, options, runs, place, stop->kind);
     const Both room = fromPrinterX(page, rightIndent - 1) - place.x - text;
