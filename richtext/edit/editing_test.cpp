@@ -190,6 +190,30 @@ TEST(TextEditing, DeleteBeyondTheEndJoinsBehindBlanks) {
   EXPECT_EQ(markedText(editor), "a   |b");
 }
 
+TEST(TextEditing, KeysRemoveACharacterAlsoWhereALineIsWrapped) {
+  const std::string text = "The purchaser has inspected the plot-line and takes it as it stands in the register.";
+  struct Case {
+    Command key;
+    int columnsBefore;
+    bool onNextLine;
+  };
+  const Case cases[] = {{deleteForward, 0, false}, {deleteForward, 0, true}, {deleteBackward, 1, false}, {deleteBackward, 1, true}};
+  for (const auto& [key, columnsBefore, onNextLine] : cases) {
+    Editor editor = editorWith(text);
+    editor.document.tables.page.width = editor.document.tables.page.xFromUnits(3000);
+    editor.refit();
+    ASSERT_GT(editor.text().totals().lines, 3);
+    for (int offset = columnsBefore; offset < std::ssize(text) + columnsBefore; offset++) {
+      editor.moveCaret(Position{0, offset, onNextLine});
+      const std::string before = markedText(editor);
+      EXPECT_EQ(key(editor), Outcome::done) << before;
+      EXPECT_EQ(editor.text()[0].bytes, std::string(text).erase(offset - columnsBefore, 1) + editor.text()[0].bytes.back()) << before;
+      EXPECT_TRUE(editor.undo());
+      EXPECT_EQ(markedText(editor), before);
+    }
+  }
+}
+
 TEST(TextEditing, DoubleByteCharactersStayWhole) {
   const platform::ScopedCodePage japanese(932);
   Editor editor = editorWith("a|b");

@@ -17,6 +17,33 @@ bool isAtFillInMark(const LineView& line, int column, char mark) {
   return runAtColumn(line, column).type == tabRun && line.text()[column] == mark;
 }
 
+// A place beside the character, or at the line end, that a key would remove.
+struct KeyPlace {
+  LineView line;
+  int column = 0;
+};
+
+// Returns whether nothing stands between the text of this line and that of the next, which wrapping has separated. In overwrite mode the
+// keys stay within a line, however it ends.
+bool runsIntoNextLine(const Editor& editor, const LineView& line) {
+  return line.line->isWrapped() && editor.options.wrapsLines() && !editor.options.overwrites;
+}
+
+KeyPlace placeForDelete(const Editor& editor) {
+  const LineView line = editor.caretLine();
+  const int column = editor.caretPlace().column;
+  if (column >= line.columns() && runsIntoNextLine(editor, line)) return {*editor.text().next(line), 0};
+  return {line, column};
+}
+
+KeyPlace placeForBackspace(const Editor& editor) {
+  const LineView line = editor.caretLine();
+  const int column = editor.caretPlace().column;
+  const std::optional<LineView> upper = column == 0 ? editor.text().previous(line) : std::nullopt;
+  if (upper && runsIntoNextLine(editor, *upper)) return {*upper, upper->columns()};
+  return {line, column};
+}
+
 // Returns the first locked line that deleting the range would change.
 std::optional<LineView> firstLockedLine(const Editor& editor, Range range) {
   const LinePosition from = editor.text().locate(range.from);
@@ -57,14 +84,12 @@ Outcome removeCharacter(Editor& editor, const LineView& line, int first, int end
 
 bool cannotBeDeleted(const Run& run) { return run.field() || run.type == embeddedRun; }
 
-// Removes the end of `upper`, and puts `blanks` in its place. A wrap is no character, and cannot be removed while lines are being wrapped.
+// Removes the end of `upper`, and puts `blanks` in its place. If wrapping has been turned off since the line was wrapped, there is no
+// character to remove, and no step to undo.
 Outcome joinWithNextLine(Editor& editor, const LineView& upper, int blanks) {
   const Range lineEnd{upper.at(upper.columns()), editor.text().next(upper)->start};
   if (!upper.line->isWrapped()) {
     editor.change(lineEnd, textFragment(std::string(blanks, ' '), editor.selection().typing), UndoKind::joined);
-  } else if (editor.options.wraps) {
-    editor.moveCaret(lineEnd.from);
-    editor.modified = true;
   } else {
     editor.change(lineEnd, {}, UndoKind::none);
   }
@@ -150,9 +175,8 @@ Outcome deleteSelection(Editor& editor, UndoKind kind) {
 }
 
 Outcome deleteForward(Editor& editor) {
-  const LineView line = editor.caretLine();
-  const int column = editor.caretPlace().column;
-  if (refusesEdits(editor, line)) return Outcome::refused;
+  const auto [line, column] = placeForDelete(editor);
+  if (refusesEdits(editor, editor.caretLine()) || refusesEdits(editor, line)) return Outcome::refused;
 
   const std::optional<LineView> lower = editor.text().next(line);
   const bool canJoin = lower && !editor.options.overwrites;
@@ -171,9 +195,8 @@ Outcome deleteForward(Editor& editor) {
 }
 
 Outcome deleteBackward(Editor& editor) {
-  const LineView line = editor.caretLine();
-  const int column = editor.caretPlace().column;
-  if (refusesEdits(editor, line)) return Outcome::refused;
+  const auto [line, column] = placeForBackspace(editor);
+  if (refusesEdits(editor, editor.caretLine()) || refusesEdits(editor, line)) return Outcome::refused;
   if (column == 0) return backspaceAtLineStart(editor, line);
 
   if (column > line.columns()) {
@@ -193,14 +216,12 @@ Outcome deleteBackward(Editor& editor) {
 }
 
 const Picture* pictureAfterCaret(const Editor& editor) {
-  const LineView line = editor.caretLine();
-  const int column = editor.caretPlace().column;
+  const auto [line, column] = placeForDelete(editor);
   return column < line.columns() ? runAtColumn(line, column).picture() : nullptr;
 }
 
 const Picture* pictureBeforeCaret(const Editor& editor) {
-  const LineView line = editor.caretLine();
-  const int column = editor.caretPlace().column;
+  const auto [line, column] = placeForBackspace(editor);
   return column > 0 && column <= line.columns() ? runAtColumn(line, column - 1).picture() : nullptr;
 }
 

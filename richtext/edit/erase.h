@@ -25,7 +25,8 @@ bool canDeleteSelection(const Editor& editor);
 // the whole text is selected. The selection is dropped.
 Outcome deleteSelection(Editor& editor, UndoKind kind = UndoKind::erased);
 
-// The Delete and Backspace keys without a selection. They remove a character or a picture, or join two lines; input fields stay.
+// The Delete and Backspace keys without a selection. They remove a character or a picture, or join two lines; input fields stay. Where a
+// line is wrapped, the character on the other side of the wrap goes.
 Outcome deleteForward(Editor& editor);
 Outcome deleteBackward(Editor& editor);
 
