@@ -109,7 +109,7 @@ void Editor::moveCaret(Position caret, Placement placement) {
   selection_.beyond = placement.beyond;
   selection_.onObject = placement.takesObject;
   keepSelectionInText();
-  selection_.typing = formatAtCaret();
+  readTypingFormat();
 }
 
 void Editor::moveCaret(LinePosition place, Placement placement) {
@@ -129,7 +129,12 @@ void Editor::restore(const Selection& saved) {
   if (saved.anchor) selection_.anchor = atCharacterStart(text(), *saved.anchor);
   keepSelectionInText();
   const Tables& tables = document.tables;
-  if (saved.typing.font >= tables.fonts.size() || saved.typing.color >= tables.colors.size()) selection_.typing = formatAtCaret();
+  if (saved.typing.font >= tables.fonts.size() || saved.typing.color >= tables.colors.size()) readTypingFormat();
+}
+
+void Editor::takeOverTyping(CharFormat format) {
+  format.font = fontForActiveCodePage(document.tables.fonts, format.font);
+  setTyping(format);
 }
 
 Range Editor::change(Range range, Fragment fragment, UndoKind kind) {

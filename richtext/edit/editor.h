@@ -91,9 +91,11 @@ class Editor {
   // Puts back a selection that was saved earlier. It is brought into the text if that has become shorter.
   void restore(const Selection& saved);
 
-  // The typing format is set, or taken from the text at the caret.
+  // The typing format is set, or taken over from other text or from that at the caret. If that text is in another code page than what is
+  // typed, its font is replaced by one that looks the same.
   void setTyping(CharFormat format) { selection_.typing = format; }
-  void readTypingFormat() { selection_.typing = formatAtCaret(); }
+  void takeOverTyping(CharFormat format);
+  void readTypingFormat() { takeOverTyping(formatAtCaret()); }
 
   // ---- Edits
 

@@ -170,7 +170,7 @@ Outcome deleteSelection(Editor& editor, UndoKind kind) {
   }
 
   // What is typed or inserted in the place of the text takes over its format.
-  if (!locked && !firstRun.endsLine()) editor.setTyping(firstRun.format);
+  if (!locked && !firstRun.endsLine()) editor.takeOverTyping(firstRun.format);
   return locked ? Outcome::refused : Outcome::done;
 }
 

@@ -1,7 +1,9 @@
 #include "richtext/edit/search.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -151,15 +153,32 @@ struct Stretch {
   LineView first{};
   LineView last{};
 
-  std::string_view text() const {
-    const int start = first.start.offset;
-    return std::string_view(first.paragraph->bytes).substr(start, last.start.offset + last.columns() - start);
-  }
-
   Range rangeOf(const Match& match, int column) const {
     const auto positionOf = [&](std::size_t offset) { return Position{first.start.paragraph, first.start.offset + column + int(offset)}; };
     return {positionOf(match.start), positionOf(match.end)};
   }
+};
+
+// Reads the text of stretches in the active code page, like the pattern.
+class StretchReader {
+ public:
+  explicit StretchReader(const Document& document)
+      : tables_(document.tables), converts_(!std::ranges::all_of(document.tables.fonts, isForActiveCodePage)) {}
+
+  // The result is valid until the next call.
+  std::string_view textOf(const Stretch& stretch) {
+    const int start = stretch.first.start.offset;
+    const int end = stretch.last.start.offset + stretch.last.columns();
+    if (!converts_) return std::string_view(stretch.first.paragraph->bytes).substr(start, end - start);
+
+    converted_ = textInActiveCodePage(tables_, *stretch.first.paragraph, start, end);
+    return converted_;
+  }
+
+ private:
+  const Tables& tables_;
+  const bool converts_;
+  std::string converted_;
 };
 
 bool isVisible(const LineView& line) { return !line.isHidden(); }
@@ -179,7 +198,9 @@ Stretch stretchOf(const Text& text, const LineView& line) {
   return stretch;
 }
 
-std::optional<Range> searchForward(const Text& text, const Pattern& pattern, Position from, bool skipsMatchAtStart) {
+std::optional<Range> searchForward(const Document& document, const Pattern& pattern, Position from, bool skipsMatchAtStart) {
+  const Text& text = document.text;
+  StretchReader reader(document);
   const int firstNumber = text.lineOf(from).number;
   for (std::optional<LineView> line = text.line(firstNumber); line; line = text.next(*line)) {
     if (!isVisible(*line)) continue;
@@ -188,21 +209,25 @@ std::optional<Range> searchForward(const Text& text, const Pattern& pattern, Pos
     const bool isFirst = line->number == firstNumber;
     const int column = isFirst ? from.offset - stretch.first.start.offset : 0;
     const std::size_t earliest = isFirst && skipsMatchAtStart ? 1 : 0;
-    if (const std::optional<Match> match = searchStretch(pattern, stretch.text().substr(column), earliest, /*searchesBackward=*/false))
+    const std::string_view searched = reader.textOf(stretch).substr(column);
+    if (const std::optional<Match> match = searchStretch(pattern, searched, earliest, /*searchesBackward=*/false))
       return stretch.rangeOf(*match, column);
     line = stretch.last;
   }
   return std::nullopt;
 }
 
-std::optional<Range> searchBackward(const Text& text, const Pattern& pattern, Position from) {
+std::optional<Range> searchBackward(const Document& document, const Pattern& pattern, Position from) {
+  const Text& text = document.text;
+  StretchReader reader(document);
   const int firstNumber = text.lineOf(from).number;
   for (std::optional<LineView> line = text.line(firstNumber); line; line = text.previous(*line)) {
     if (!isVisible(*line)) continue;
 
     const Stretch stretch = stretchOf(text, *line);
     const std::size_t columns = line->number == firstNumber ? from.offset - stretch.first.start.offset : std::string_view::npos;
-    if (const std::optional<Match> match = searchStretch(pattern, stretch.text().substr(0, columns), 0, /*searchesBackward=*/true))
+    const std::string_view searched = reader.textOf(stretch).substr(0, columns);
+    if (const std::optional<Match> match = searchStretch(pattern, searched, 0, /*searchesBackward=*/true))
       return stretch.rangeOf(*match, 0);
     line = stretch.first;
   }
@@ -215,12 +240,12 @@ SearchResult findText(Editor& editor, std::string_view source, int options) {
   const std::optional<Pattern> pattern = parsePattern(source, options);
   if (!pattern) return SearchResult::badPattern;
 
-  const Text& text = editor.text();
   const Position caret = editor.selection().caret;
   const bool continues = !(options & newSearch);
   const bool startsAtCaret = continues || (options & fromCaret);
-  const std::optional<Range> match = options & backward ? searchBackward(text, *pattern, startsAtCaret ? caret : text.end())
-                                                        : searchForward(text, *pattern, startsAtCaret ? caret : Position{}, continues);
+  const std::optional<Range> match = options & backward
+                                         ? searchBackward(editor.document, *pattern, startsAtCaret ? caret : editor.text().end())
+                                         : searchForward(editor.document, *pattern, startsAtCaret ? caret : Position{}, continues);
   if (!match) return SearchResult::notFound;
 
   editor.select(editor.allowsSelection() ? match->to : match->from, match->from);

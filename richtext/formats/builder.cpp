@@ -51,6 +51,7 @@ void Builder::add(std::string_view text, CharFormat format, int runType) {
 
 void Builder::add(Run object) {
   const char byte = byteOfObject(object.type);
+  if (object.field()) object.format.font = fontForActiveCodePage(tables.fonts, object.format.font);
   addRun({&byte, 1}, std::move(object));
 }
 

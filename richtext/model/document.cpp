@@ -20,7 +20,8 @@ void appendPlainText(std::string& result, const Document& document, const Option
       const bool isLeftOut = options && run.field() && !isFieldShown(*options, *run.field());
       if (!isLeftOut) result += textOfField(document, run);
     } else {
-      result.append(paragraph.bytes, first, std::min(start, to) - first);
+      const std::string_view text = std::string_view(paragraph.bytes).substr(first, std::min(start, to) - first);
+      result += textInActiveCodePage(document.tables.fontOf(run.format), text);
     }
   }
 }
@@ -66,6 +67,34 @@ Tables newTables(const PrinterPage& printer, int unitsPerInch) {
                 .info = {.revision = 1, .version = engineVersion}};
   tables.info.items[DocumentInfo::created] = timeStamp();
   return tables;
+}
+
+std::string textInActiveCodePage(const FontEntry& font, std::string_view text) {
+  std::string result(text);
+  if (isForActiveCodePage(font)) return result;
+
+  const platform::CodePage& stored = codePageOf(font);
+  const platform::CodePage& active = platform::CodePage::active();
+  for (char& byte : result) {
+    const unsigned character = active.fromUnicode(stored.toUnicode(static_cast<unsigned char>(byte)));
+    byte = character > 0 && character <= 0xFF ? static_cast<char>(character) : '?';
+  }
+  return result;
+}
+
+std::string textInActiveCodePage(const Tables& tables, const Paragraph& paragraph, int from, int to) {
+  std::string result;
+  int start = 0;
+  for (const Run& run : paragraph.runs) {
+    const int first = std::max(start, from);
+    start += run.length;
+    const int end = std::min(start, to);
+    if (first >= end) continue;
+
+    const std::string_view bytes = std::string_view(paragraph.bytes).substr(first, end - first);
+    result += textInActiveCodePage(tables.fontOf(run.format), bytes);
+  }
+  return result;
 }
 
 std::string_view textOfField(const Document& document, const Run& run) {

@@ -37,6 +37,12 @@ struct Document {
   Text text{};
 };
 
+// Returns a part of a paragraph in the active code page, with as many bytes. "?" stands for a letter that this lacks or has with two bytes.
+std::string textInActiveCodePage(const Tables& tables, const Paragraph& paragraph, int from, int to);
+
+// The same for a text in one font.
+std::string textInActiveCodePage(const FontEntry& font, std::string_view text);
+
 // Returns the text that a field's run stands for: its value, or its own text if it does not show a value. For any other run it is empty.
 std::string_view textOfField(const Document& document, const Run& run);
 

@@ -59,9 +59,10 @@ int sizeOf(const FontDescription& description, int unit, const PrinterPage& page
 struct Script {
   std::uint8_t charSet;
   std::string_view suffix;
+  int codePage;
 };
 
-constexpr Script scripts[] = {{238, " CE"}, {204, " CYR"}, {161, " Greek"}, {162, " TUR"}};
+constexpr Script scripts[] = {{238, " CE", 1250}, {204, " CYR", 1251}, {161, " Greek", 1253}, {162, " TUR", 1254}};
 
 // Returns the script whose suffix ends the name, or the end of `scripts`.
 const Script* scriptOfFace(std::string_view face) {
@@ -110,6 +111,13 @@ std::string faceForCharSet(std::string face, int charSet) {
   return face;
 }
 
+const platform::CodePage& codePageOf(const FontEntry& font) {
+  const Script* const script = std::ranges::find(scripts, font.printer.logFont().charSet, &Script::charSet);
+  return script == std::end(scripts) ? platform::CodePage::active() : *platform::CodePage::byNumber(script->codePage);
+}
+
+bool isForActiveCodePage(const FontEntry& font) { return codePageOf(font).number() == platform::CodePage::active().number(); }
+
 FontDescription defaultFontDescription() {
   return {
       .size = 40,
@@ -141,6 +149,19 @@ std::optional<std::uint16_t> findOrAddFont(FontTable& fonts, const FontEntry& en
 
   if (index == fonts.size()) fonts.push_back(entry);
   return static_cast<std::uint16_t>(index);
+}
+
+std::uint16_t fontForActiveCodePage(FontTable& fonts, std::uint16_t index) {
+  if (index >= fonts.size() || isForActiveCodePage(fonts[index])) return index;
+
+  FontEntry entry = fonts[index];
+  for (Font* const font : {&entry.screen, &entry.printer}) {
+    LogFont description = font->logFont();
+    description.charSet = defaultCharSet;
+    description.faceName = faceForCharSet(description.faceName, defaultCharSet);
+    *font = Font(description);
+  }
+  return findOrAddFont(fonts, entry).value_or(index);
 }
 
 void remakeFonts(FontTable& fonts, const PrinterPage& page) {

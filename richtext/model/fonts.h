@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/draw/font.h"
+#include "platform/text/codepage.h"
 #include "richtext/model/page.h"
 #include "richtext/protocol.h"
 
@@ -45,6 +46,11 @@ inline constexpr std::uint8_t defaultCharSet = 1;
 std::uint8_t charSetOfFace(std::string_view face);
 std::string faceForCharSet(std::string face, int charSet);
 
+// Text in such a variant is stored in the code page of its script, which may have letters that the active one lacks. Everything else is in
+// the active code page: what is typed, pasted, searched, and shown in fields, and the plain text of the document.
+const platform::CodePage& codePageOf(const FontEntry& font);
+bool isForActiveCodePage(const FontEntry& font);
+
 // Returns the description of a new document's font, which is Tms Rmn of 10 points.
 FontDescription defaultFontDescription();
 
@@ -59,6 +65,9 @@ FontEntry restyled(const FontEntry& entry, std::uint8_t style);
 // Returns the index of the first entry with the same face (in any case), size and style, and appends `entry` if there is none.
 // Returns nullopt if the table is full.
 std::optional<std::uint16_t> findOrAddFont(FontTable& fonts, const FontEntry& entry);
+
+// Returns the index of the font for text in the active code page that is to look like text in this font. It is added if necessary.
+std::uint16_t fontForActiveCodePage(FontTable& fonts, std::uint16_t index);
 
 // Makes all fonts anew for another printer.
 void remakeFonts(FontTable& fonts, const PrinterPage& page);

@@ -167,13 +167,16 @@ bool FieldImport::addField(SectionImport& section) {
   const bool isNew = !findField(fields_, id);
   if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
 
+  // Other programs write a result in the code page of its font, like any text. This engine has always written the value as it is.
+  section.setFormat(pending_.format);
+  const std::string result = isOfThisEngine_ ? pending_.result : textInActiveCodePage(section.font(), pending_.result);
   FieldEntry& entry = *findField(fields_, id);
   entry.isMergeField |= isMergeInstruction(instruction);
   std::optional<std::string>& value = entry.value;
-  const bool hasValue = pending_.hasResult && pending_.result != unsetFieldValue;
+  const bool hasValue = pending_.hasResult && result != unsetFieldValue;
   if (!idsWithValue_.contains(id)) {
-    if (isNew || pending_.hasResult) value = pending_.result;
-  } else if (hasValue && value != pending_.result && !containsName(rowFields_, name)) {
+    if (isNew || pending_.hasResult) value = result;
+  } else if (hasValue && value != result && !containsName(rowFields_, name)) {
     return false;
   }
   if (hasValue) idsWithValue_.insert(id);
@@ -185,7 +188,6 @@ bool FieldImport::addField(SectionImport& section) {
     field.flags |= fixedWidth;
     field.width = std::min(width, maxFieldWord);
   }
-  section.setFormat(pending_.format);
   section.addObject(std::move(field), id);
   return true;
 }

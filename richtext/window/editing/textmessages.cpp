@@ -81,7 +81,7 @@ void reformat(Engine& engine) {
 // The last line ends with the character that marks the end of the document.
 int copyLineFrom(const Editor& editor, int column, int size, char* buffer) {
   const LineView line = editor.caretLine();
-  std::string text(line.text());
+  std::string text = textInActiveCodePage(editor.document.tables, *line.paragraph, line.start.offset, line.start.offset + line.columns());
   if (line.isLast) text += editor.options.markCharacter;
   if (column < std::ssize(text)) return copyToBuffer(std::string_view(text).substr(column), size, buffer);
 

@@ -297,15 +297,45 @@ TEST_F(Rtf, AFileNamesItsCodePage) {
     ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
     EXPECT_EQ(text(), "?\xDF");
   }
+}
 
-  // A font for another script keeps its letters.
+// Two Czech letters and what the active code page has in their places.
+TEST_F(Rtf, OnlyTextInAFontForAnotherScriptHasItsLetters) {
+  const auto runs = [&] {
+    std::string all;
+    int offset = 0;
+    for (const richtext::Run& run : document().text[0].runs) {
+      const std::string bytes = run.field() ? "F" : run.endsLine() ? "" : document().text[0].bytes.substr(offset, run.length);
+      all += "[" + document().tables.fontOf(run.format).face() + ":" + bytes + "]";
+      offset += run.length;
+    }
+    return all.substr(0, all.rfind('['));
+  };
   setText("");
-  const std::string czech = R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}{\f1\fcharset238 Arial;}}\f0 \'f8\u345 ?\f1 \'f8\u345 \'f8})";
-  ASSERT_TRUE(insert(czech));
-  EXPECT_EQ(text(), "\xF8\xF8??");
-  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
-  EXPECT_EQ(text(), "\xF8\xF8??");
-  EXPECT_EQ(document().tables.fontOf(document().text[0].runs[0].format).printer.logFont().charSet, 238);
+  ASSERT_TRUE(insert(R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}{\f1\fcharset238 Arial;}}\f0 \'f8\u269 ?\'df)"
+                     R"({\field{\*\fldinst name}{\fldrslt \'df\'f8}}\f1 \'f8\u345 \'f8})"));
+  for (const bool isSaved : {false, true}) {
+    EXPECT_EQ(runs(), "[Arial CE:\xF8\xE8\xDF][Arial:F][Arial:??]") << isSaved;
+    EXPECT_EQ(text(), "??\xDF\xDF???") << isSaved;
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+  }
+
+  send(window, msg::goTo, 1, 0);
+  window.sendMessage(platform::WM_CHAR, 0xE8);
+  EXPECT_EQ(text(), "?\xE8?\xDF\xDF???");
+  send(window, msg::selectAll);
+  const FontDescription courier{.font = {.faceName = "Courier New"}};
+  send(window, msg::setFont, changeFace, &courier);
+  EXPECT_EQ(runs(), "[Courier New CE:\xF8][Courier New:\xE8][Courier New CE:\xE8\xDF][Courier New:F][Courier New:??]");
+
+  send(window, msg::goToStart);
+  EXPECT_EQ(send(window, msg::find, newSearch, "\xF8"), SearchResult::notFound);
+  EXPECT_EQ(send(window, msg::find, newSearch, "\xE8?\xDF"), SearchResult::found);
+
+  // This engine has always written values in the active code page, whatever their font.
+  const char* const earlier = R"({\rtf1{\fonttbl{\f0 Arial CE;}}{\info{\vern262367}}\f0{\field{\*\fldinst name}{\fldrslt \'e8}}})";
+  ASSERT_TRUE(send(window, msg::openRtf, fileWith(earlier)));
+  EXPECT_EQ(text(), "\xE8");
 }
 
 TEST_F(Rtf, AnInsertedFileBringsNoSecondCopyOfTheHeader) {
