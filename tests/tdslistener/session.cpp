@@ -235,6 +235,9 @@ void Session::run(std::string_view sql, Token doneToken) {
     constexpr int noMatchingRows = 15330;
     return refuse(noMatchingRows, "There are no matching rows on which to report.", doneToken);
   }
+  if (contains(sql, options_.faults.rowAt)) writeRowOfTrigger();
+  if (const std::size_t option = sql.rfind("set nocount "); option != sql.npos)
+    hidesCounts_ = sql.substr(option).starts_with("set nocount on");
   procedureCall_ = readProcedureCall(sql);
   if (!isNewer) {
     process_->command(sql);
@@ -278,7 +281,7 @@ void Session::writeResults(bool hasStarted, Token doneToken) {
   std::size_t lastEnd = 0;
   const auto write = [&](int status, long count) {
     const std::size_t statusPosition = reply_.position() + 1;
-    writeDone(resultToken, status | (count >= 0 ? hasCount : 0), std::max(count, 0L));
+    writeDone(resultToken, status | (count >= 0 && !hidesCounts_ ? hasCount : 0), hidesCounts_ ? 0 : std::max(count, 0L));
     lastEnd = reply_.position();
     return statusPosition;
   };
@@ -365,6 +368,16 @@ long Session::writeRows(const std::vector<Column>& columns) {
   }
   if (rowLock_ >= 0) flock(rowLock_, LOCK_UN);
   return status == rowFailed ? -1 : count;
+}
+
+void Session::writeRowOfTrigger() {
+  Column number{};
+  number.name = "number";
+  number.token = intToken;
+  writeMetadata({number});
+  reply_.byte(row);
+  writeValue(reply_, number, std::int64_t(7));
+  writeDone(doneInProcedure, moreFollow | (hidesCounts_ ? 0 : hasCount), hidesCounts_ ? 0 : 1);
 }
 
 void Session::writeMessage(int number, int state, int severity, std::string_view text) {

@@ -39,6 +39,9 @@ struct Faults {
   // Prints this text in answer to each batch that contains it, as a trigger does.
   std::string printAt{};
 
+  // Sends a row before the answer to each batch that contains this text, as a trigger with a query does.
+  std::string rowAt{};
+
   // Reads this text in a batch as null.
   std::string nullFor{};
 
@@ -112,6 +115,7 @@ class Session {
   std::vector<platform::sqlserver::Column> writeMetadata(const std::vector<platform::sqlserver::Column>& columns);
   platform::sqlserver::Value padded(const platform::sqlserver::Column& column, const platform::sqlserver::Value& value) const;
   long writeRows(const std::vector<platform::sqlserver::Column>& columns);
+  void writeRowOfTrigger();
   void writeOutputs();
   void writeOutput(int ordinal, const platform::sqlserver::Column& column, const platform::sqlserver::Value& value);
   void writeMessage(int number, int state, int severity, std::string_view text);
@@ -137,6 +141,9 @@ class Session {
   std::unique_ptr<platform::sqlserver::DbProcess> process_;
   std::unique_ptr<platform::sqlserver::DbProcess> rival_;
   bool mustRunRival_ = false;
+
+  // Whether SET NOCOUNT has switched off the counts of rows.
+  bool hidesCounts_ = false;
 
   // Whether double quotes enclose names. Newer servers have this option.
   bool hasQuotedNames_ = false;

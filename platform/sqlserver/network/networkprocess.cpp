@@ -54,7 +54,10 @@ class NetworkProcess final : public DbProcess {
   bool bind(int column, Bind type) override { return results_.bind(column, type); }
   Row nextRow() override { return results_.nextRow(); }
   const Value& value(int column) const override { return results_.value(column); }
-  long count() const override { return results_.count(); }
+  long count() const override {
+    const auto changed = text_.endsWithChange ? hiddenNumber(changedRowsColumn) : std::nullopt;
+    return changed ? long(*changed) : results_.count();
+  }
   void skipRows() override { results_.skipRows(); }
   void cancel() override { results_.cancel(); }
 
@@ -81,12 +84,7 @@ class NetworkProcess final : public DbProcess {
   // The row is selected again for its timestamp. Inside the transaction no other client can have changed it.
   std::optional<std::string> newTimestamp() const override { return std::nullopt; }
 
-  std::optional<std::int64_t> newIdentity() const override {
-    const auto text = text_.endsWithInsert ? results_.hiddenValue(1) : std::nullopt;
-    std::int64_t identity = 0;
-    const bool isNumber = text && std::from_chars(text->data(), text->data() + text->size(), identity).ec == std::errc();
-    return isNumber ? std::optional(identity) : std::nullopt;
-  }
+  std::optional<std::int64_t> newIdentity() const override { return text_.endsWithInsert ? hiddenNumber(newIdentityColumn) : std::nullopt; }
 
   void setWait(std::function<bool()> keepWaiting) override {
     results_.keepWaiting = keepWaiting;
@@ -104,6 +102,20 @@ class NetworkProcess final : public DbProcess {
   const Transactions& transactions() const {
     session_->resolveDoubt();
     return session_->wire()->transactions();
+  }
+
+  // The columns of the hidden query behind a batch that changes rows.
+  enum HiddenColumn { changedRowsColumn = 1, newIdentityColumn };
+
+  // Returns that query, or an empty text if the batch needs none.
+  std::string questionBehind(const BatchText& text) const;
+
+  // Returns nullopt before the query has been reached, and for null.
+  std::optional<std::int64_t> hiddenNumber(HiddenColumn column) const {
+    const auto text = results_.hiddenValue(column);
+    std::int64_t number = 0;
+    const bool isNumber = text && std::from_chars(text->data(), text->data() + text->size(), number).ec == std::errc();
+    return isNumber ? std::optional(number) : std::nullopt;
   }
 
   // Returns whether results are pending, after reporting that.
@@ -176,6 +188,15 @@ bool NetworkProcess::convertVariants(const std::string& sql) {
   return start(session_->prepareBatch(*converted), text_);
 }
 
+// The counts that the server sends by itself are no help here: SET NOCOUNT ON suppresses them, and behind the rows of a trigger's query the
+// library does not tell which count is that of the statement.
+std::string NetworkProcess::questionBehind(const BatchText& text) const {
+  const bool changesRows = text.endsWithInsert || text.endsWithChange;
+  if (!changesRows || mustNotExecute_ || session_->showsPlan()) return "";
+  const std::string identity = session_->knowsScopeIdentity() ? "scope_identity()" : "@@identity";
+  return std::string("\nselect @@rowcount as ") + hiddenColumnName + (text.endsWithInsert ? ", " + identity : "");
+}
+
 bool NetworkProcess::execute() {
   wasBatchExecuted_ = true;
   if (refusesNewBatch()) return false;
@@ -205,10 +226,8 @@ bool NetworkProcess::execute() {
     if (!std::exchange(session_->mayBeNoExecute, !switchesOff) && switchesOff) return true;
   }
 
-  std::string batch = session_->prepareBatch(sql);
-  if (text.endsWithInsert && !session_->showsPlan())
-    batch += std::string("\nselect ") + (session_->knowsScopeIdentity() ? "scope_identity()" : "@@identity") + " as " + hiddenColumnName;
-  return start(std::move(batch), std::move(text)) && (!text_.onlyReads || convertVariants(sql));
+  const std::string batch = session_->prepareBatch(sql) + questionBehind(text);
+  return start(batch, std::move(text)) && (!text_.onlyReads || convertVariants(sql));
 }
 
 bool NetworkProcess::call(std::string_view procedure, std::span<const CallArgument> arguments) {

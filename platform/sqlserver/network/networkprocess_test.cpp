@@ -153,6 +153,41 @@ TEST_F(NetworkServer, CallPassesEmptyAndLongTexts) {
   }
 }
 
+TEST_F(NetworkServer, CountsTheRowsOfTheLastChange) {
+  client.run("create table w (a int) insert w values (1) insert w values (2) insert w values (3)");
+  client.run("create proc change as update w set a = a where a > 1");
+  const struct {
+    const char* batch;
+    long count;
+    long countAfterNoCount;
+  } cases[] = {
+      {"update w set a = a", 3, 3},
+      {"insert w values (4) delete w where a = 4", 1, 1},
+      {"delete w where a = 9", 0, 0},
+      {"update w set a = a select a from w where a = 1", 1, 1},
+
+      // Behind these, the server has forgotten the number, or tells that of another statement.
+      {"update w set a = a declare @b int", 3, -1},
+      {"if 1 = 1 update w set a = a", 3, -1},
+      {"update w set a = a exec change", 2, -1},
+  };
+  const auto countOf = [&](const char* batch) {
+    client.run(batch);
+    return client.process().count();
+  };
+  for (const auto& [batch, count, countAfterNoCount] : cases) {
+    EXPECT_EQ(countOf(batch), count) << batch;
+    client.run("set nocount on");
+    EXPECT_EQ(countOf(batch), countAfterNoCount) << batch;
+    client.run("set nocount off");
+  }
+
+  client.run("set nocount on");
+  ASSERT_TRUE(client.process().call("change", {})) << TestClient::lastMessage();
+  while (client.process().results() != noMoreResults) continue;
+  EXPECT_EQ(client.process().count(), 2);
+}
+
 TEST(NewerNetworkServer, ConvertsVariantsToTexts) {
   const TestClient embedded;
   const TestListener listener("(local)", {"--version", "16.0.1000.6"});

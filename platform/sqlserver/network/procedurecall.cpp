@@ -132,8 +132,9 @@ std::string procedureCall(std::string_view procedure, std::span<const CallArgume
     outputs += ", " + variable;
   }
 
-  // The server would count each assignment as a changed row.
-  if (!assignments.empty()) assignments = " set nocount on" + assignments + " set nocount off";
+  // The server would count each assignment as a changed row. A script can also have switched off the counts of the session.
+  if (!assignments.empty()) assignments.insert(0, " set nocount on");
+  assignments += " set nocount off";
   const std::string name = quotedProcedureName(procedure, knowsUnicode);
   return declarations + assignments + " exec @status = " + name + list + " select @status as " + hiddenColumnName + outputs;
 }

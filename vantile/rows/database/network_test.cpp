@@ -576,6 +576,31 @@ TEST_F(Network, TriggersMayPrintTexts) {
   }
 }
 
+// The server then sends the rows of a trigger's query and their count before the count of the statement, or no count at all.
+TEST_F(Network, ChangedRowsAreCountedWhateverElseTheServerSends) {
+  for (const std::string start : {"INSERT INTO emp", "UPDATE emp", "DELETE FROM emp"}) {
+    for (const std::string script : {"", "set nocount on"}) {
+      for (const bool hasConflict : {false, true}) {
+        if (hasConflict && start.starts_with("INSERT")) continue;
+        SCOPED_TRACE(start + " after '" + script + (hasConflict ? "', changed by another user" : "'"));
+        connect({"--row-at", start});
+        ASSERT_TRUE(remote->run(script)) << remote->message();
+        retrieveAll();
+        if (start.starts_with("INSERT")) storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, 7.0);
+        if (start.starts_with("UPDATE")) storeItem(*vantile, 0, salaryColumn, 7.0);
+        if (start.starts_with("DELETE")) removeRow(*vantile, 0);
+        ASSERT_TRUE(remote->commit()) << remote->message();
+        if (hasConflict) runAndCommit("update emp set sal = sal + 1 where id = 1");
+
+        takeLog();
+        EXPECT_EQ(updateDatabase(*vantile), hasConflict ? VNE_FAILED : VN_OK) << log;
+        EXPECT_EQ(log.find("error: Row changed between retrieve and update.") != std::string::npos, hasConflict) << log;
+        ASSERT_TRUE(remote->rollback());
+      }
+    }
+  }
+}
+
 // A trigger has inserted the row in place of the statement, so the server does not return its number.
 TEST_F(Network, FindsTheNumberOfARowThatATriggerHasInserted) {
   runAndCommit("create table notes (id int identity primary key, text varchar(9)) insert notes values ('theirs')");
