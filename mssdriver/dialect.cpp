@@ -21,6 +21,7 @@ constexpr Dialect version6{
     .sendsPlanAsRows = false,
     .countsKeyColumns = true,
     .hasOuterJoinOperators = true,
+    .hasComputedColumns = false,
     .listsSystemObjects = false,
     .parameterType = "",
     .newIdentity = "",
@@ -40,6 +41,7 @@ constexpr Dialect version7 = [] {
   dialect.sendsPlanAsRows = true;
   dialect.countsKeyColumns = false;
   dialect.hasOuterJoinOperators = false;
+  dialect.hasComputedColumns = true;
   dialect.parameterType =
       "t.name + case when t.name in ('decimal', 'numeric') then '(' + convert(varchar(9), c.prec) + ',' + convert(varchar(9), c.scale)"
       " + ')' when t.name like '%char' or t.name like '%binary'"

@@ -54,6 +54,9 @@ struct Dialect {
   // Whether `*=` and `=*` can be written. Otherwise an outer join has to stand in the FROM clause.
   bool hasOuterJoinOperators;
 
+  // Whether the server can compute columns of a table from others, and says so in syscolumns.
+  bool hasComputedColumns;
+
   // Whether the lists of tables and procedures contain hundreds that belong to the server itself.
   bool listsSystemObjects;
 

@@ -98,6 +98,9 @@ struct DbColumnInfo {
   // Whether a column of a result set is an expression or has an alias; see vm::Transaction::completeColumns.
   bool computed = false;
 
+  // Whether the server computes this column of a table from others, so that no statement can write it.
+  bool computedByServer = false;
+
   // That function and DbOperation::lookUpColumn set this name.
   std::string tableName{};
 

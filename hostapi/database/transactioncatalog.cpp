@@ -89,6 +89,7 @@ void copyCatalogMembers(const ColumnSource& source, DbColumnInfo& column) {
   column.length = source.column->length;
   column.number = source.column->number;
   column.nullSetting = source.column->nullSetting;
+  column.computedByServer = source.column->computedByServer;
   column.hasLength = source.column->hasLength;
   column.defaultText = source.column->defaultText;
   column.attributes = source.column->attributes;

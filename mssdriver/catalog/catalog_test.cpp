@@ -139,10 +139,12 @@ TEST_F(DriverCatalog, DescribesIndexesAndKeys) {
   block.arg3 = toDbArgument(&parent.columns);
   EXPECT_TRUE(resultOf<std::vector<DbIndexInfo>>(Op::listIndexes, &parent).empty());
   const auto expectKeyColumns = [&](const Texts& names) {
+    const int ownVersion = block.connection->serverVersion;
     for (const int version : {serverVersion6, serverVersion7}) {
       block.connection->serverVersion = version;
       EXPECT_EQ(resultOf<Texts>(Op::listKeyColumns), names) << version;
     }
+    block.connection->serverVersion = ownVersion;
   };
   expectKeyColumns({"b", "a"});
   const auto key = resultOf<DbPrimaryKeyInfo>(Op::primaryKey);

@@ -183,8 +183,19 @@ bool readColumnDefaults(DbTransaction& block, const DbTableInfo& table, std::vec
   return true;
 }
 
+bool markComputedColumns(DbTransaction& block, const DbTableInfo& table, std::vector<DbColumnInfo>& columns) {
+  if (!dialectOf(block).hasComputedColumns) return true;
+
+  const auto records = query(block, "select name from syscolumns where iscomputed = 1 and id = " + objectIdCall(table.owner, table.name));
+  if (!records) return false;
+
+  const std::vector<std::string> names = firstColumnOf(*records);
+  for (DbColumnInfo& column : columns) column.computedByServer = std::ranges::count(names, column.name) > 0;
+  return true;
+}
+
 bool readColumnDetails(DbTransaction& block, const DbTableInfo& table, std::vector<DbColumnInfo>& columns) {
-  if (!readColumnDefaults(block, table, columns)) return false;
+  if (!readColumnDefaults(block, table, columns) || !markComputedColumns(block, table, columns)) return false;
   return block.noCatalog || std::ranges::all_of(columns, [&](DbColumnInfo& column) { return readColumnAttributes(block, table, column); });
 }
 

@@ -44,6 +44,7 @@ when its standard input ends. SERVER is the path of a folder, with a slash as in
   --refuse TEXT       runs a batch only up to TEXT, and answers that the statement there has failed, without a message
   --print-at TEXT     prints a text in answer to each batch that contains TEXT, as a trigger does
   --row-at TEXT       sends a row before the answer to each batch that contains TEXT, as a trigger with a query does
+  --computed NAME     says that each column of this name is computed, which needs --version
   --null-for TEXT     reads TEXT in a batch as null, such as scope_identity(), which is null where a trigger inserts the row
   --rival-after TEXT  after each statement that contains TEXT, another user runs that of the next option
   --rival SQL         the statement of the other user
@@ -116,6 +117,7 @@ bool readOption(tds::SessionOptions& options, std::string_view name, const char*
       {"--refuse", options.faults.refuse},
       {"--print-at", options.faults.printAt},
       {"--row-at", options.faults.rowAt},
+      {"--computed", options.computedColumn},
       {"--null-for", options.faults.nullFor},
       {"--rival-after", options.faults.rivalAfter},
       {"--rival", options.faults.rivalStatement},

@@ -248,6 +248,7 @@ void Session::run(std::string_view sql, Token doneToken) {
     const std::string& unknown = options_.faults.nullFor;
     if (const std::size_t position = known.find(unknown); !unknown.empty() && position != known.npos)
       known.replace(position, unknown.size(), "null");
+    known = withVariable(known, "iscomputed", "(case name when '" + options_.computedColumn + "' then 1 else 0 end)");
     process_->command(withNumbersOfProcedures(known));
   }
   writeResults(process_->execute(), doneToken);

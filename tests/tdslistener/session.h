@@ -63,6 +63,9 @@ struct SessionOptions {
   // The version that the server claims to have, or an empty text for that of the embedded server.
   std::string version{};
 
+  // Columns of this name are computed, says a server that claims to have a version.
+  std::string computedColumn{};
+
   // Every message of a client becomes a line of this file.
   std::string logFile{};
 

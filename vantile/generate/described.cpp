@@ -278,7 +278,7 @@ bool markKeys(std::vector<Field>& fields, const std::vector<std::string>& keys) 
   return !keys.empty();
 }
 
-bool isWritable(const DbColumnInfo& column) { return column.updateCode == DbUpdateCode::updatable; }
+bool isWritable(const DbColumnInfo& column) { return column.updateCode == DbUpdateCode::updatable && !column.computedByServer; }
 
 // Returns whether the name of a column has a "?" for a letter that the code page lacks, so that no statement can use it. The driver then
 // says that the column cannot be written.
@@ -355,8 +355,10 @@ FieldsOrError fieldsOf(vm::Transaction& database, const ResultDescription& resul
 
   // Of some statements, such as one with DISTINCT, the server says of no column that it can be written.
   const bool hasWritableColumns = std::ranges::any_of(result.columns, isWritable);
-  for (std::size_t i = 0; i < fields.all.size(); i++)
-    fields.all[i].isWritable = hasWritableColumns ? isWritable(result.columns[i]) : !lacksLetters(result.columns[i]);
+  for (std::size_t i = 0; i < fields.all.size(); i++) {
+    const DbColumnInfo& column = result.columns[i];
+    fields.all[i].isWritable = hasWritableColumns ? isWritable(column) : !column.computedByServer && !lacksLetters(column);
+  }
 
   fields.updateTable = findUpdateTable(database, result, fields.all, style);
   if (style.nilIsNull && !fields.updateTable.empty()) markOptionalReferences(database, result, fields.all);

@@ -345,6 +345,24 @@ TEST_F(GeneratorOnNetwork, EmptiedItemsAreNullIfTheServerHasNoEmptyTextForThem) 
   EXPECT_EQ(identifier.find("edit.limit="), identifier.find("edit.limit=0 ")) << "Braces around an identifier must not cut off its end.";
 }
 
+// Such a server describes a computed column of a result like any other.
+TEST_F(GeneratorOnNetwork, ComputedColumnsOfATableCannotBeChanged) {
+  const platform::sqlserver::TestListener listener("(local)", {"--version", "16.0.1000.6", "--computed", "sal"});
+  const auto login = listener.administrator();
+  Transaction remote({.dbms = "MSS", .serverName = listener.address(), .logId = login.user, .logPass = login.password, .database = "shop"});
+  ASSERT_TRUE(remote.connect()) << remote.message();
+  for (const std::string type : {"grid", "form", "tabular"}) {
+    for (const std::string select : {"select id, name, sal from emp", "select distinct id, name, sal from emp", "select * from emp"}) {
+      const auto generated = makeVantile(fromSelect(remote, {.statement = select, .style = "style(type=" + type + ")"}).syntax);
+      for (const VnColumn& column : generated->table->columns) {
+        const bool isComputed = column.name == "sal";
+        EXPECT_EQ(column.update, !isComputed) << type << ": " << select << ": " << column.name;
+        EXPECT_EQ(cast<VnColumnObject>(generated->findObject(column.name))->tabSequence == 0, isComputed) << type << ": " << select;
+      }
+    }
+  }
+}
+
 TEST_F(Generator, ProcedureRunsInsideTheTransaction) {
   runAndCommit("create procedure purge as delete emp select * from emp");
   for (const char* call : {"exec purge", "\n  EXECUTE purge", "exec\tpurge"}) {

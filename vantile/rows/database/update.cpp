@@ -15,8 +15,6 @@
 #include <variant>
 #include <vector>
 
-#include "hostapi/database/sqlname.h"
-#include "mbcs/mbcs.h"
 #include "platform/support/transactionoutcome.h"
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"
@@ -30,6 +28,7 @@
 #include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/savedrow.h"
 #include "vantile/rows/database/sentrows.h"
+#include "vantile/rows/database/tablecolumns.h"
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
@@ -519,14 +518,11 @@ class UpdateRun {
 
   // Returns whether the INSERT of a row writes every column that the table has.
   bool findWhetherAllColumnsAreInserted() {
-    const std::string query = "SELECT * FROM " + builder_.tableName();
-    const bool isDescribed = callForeign(vantile_, [&] { return database_->prepareToDescribe(query) && database_->describe(); });
+    const auto columns = callForeign(vantile_, [&] { return describeUpdateTable(*database_, builder_); });
     const auto isInserted = [&](const DbColumnInfo& column) {
       return column.valueType == DbValueType::timestamp || builder_.inserts(database_->qualifyName(column.name));
     };
-    const bool insertsAll = isDescribed && std::ranges::all_of(database_->columns(), isInserted);
-    database_->cancel();
-    return insertsAll;
+    return !columns.empty() && std::ranges::all_of(columns, isInserted);
   }
 
   // The owner can end the transaction while it looks at a statement. What had been sent before must not count as saved then.
@@ -944,27 +940,6 @@ class UpdateRun {
   bool hasRowTransaction_ = false;
   bool isRowUndone_ = false;
 };
-
-// Returns the columns that the database itself computes from others, so that nobody can write them.
-std::vector<int> findComputedColumns(Transaction& database, const RowSqlBuilder& builder) {
-  std::vector<int> computed;
-  if (database.prepareToDescribe("SELECT * FROM " + builder.tableName()) && database.describe()) {
-    const std::vector<DbColumnInfo>& columns = database.columns();
-    const auto isWritable = [](const DbColumnInfo& column) { return column.updateCode == DbUpdateCode::updatable; };
-
-    // A "?" can stand for a letter that the code page lacks. Such a column cannot be written either, although it has values of its own.
-    const auto isComputed = [&](const DbColumnInfo& column) { return !isWritable(column) && column.name.find('?') == std::string::npos; };
-    const auto isNamed = [&](const DbColumnInfo& column, int number) {
-      return mbcs::compareNoCase(vm::sqlName(vm::asNamePart(column.name), database), builder.columnName(number)) == 0;
-    };
-    std::ranges::copy_if(builder.displayedColumns(), std::back_inserter(computed), [&](int number) {
-      return std::ranges::any_of(columns, isWritable) &&
-             std::ranges::any_of(columns, [&](const DbColumnInfo& column) { return isNamed(column, number) && isComputed(column); });
-    });
-  }
-  database.cancel();
-  return computed;
-}
 
 // Returns false after telling the user why there can be no update.
 bool prepareUpdate(VnInstance& vantile, UpdateOptions options) {
