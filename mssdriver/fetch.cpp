@@ -211,7 +211,8 @@ DbColumnInfo describeColumn(const Column& column) {
           .updateCode = column.updatable ? DbUpdateCode::updatable : DbUpdateCode::readOnly,
           .quoteName = !isPlainName(column.name),
           .identity = column.identity,
-          .refusesEmptyText = column.refusesEmptyText};
+          .refusesEmptyText = column.refusesEmptyText,
+          .isDateWithZone = column.isDateWithZone};
 }
 
 std::optional<Bind> bindingFor(DbValueType valueType, DbServerType serverType) {

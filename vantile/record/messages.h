@@ -183,6 +183,7 @@ enum class Message : int {
   labelsExceedPaper = 308,
   selectHasDestroyedColumn = 309,
   changeNotConfirmed = 310,
+  unclearDate = 315,
 
   // The texts of graphs.
   graphNoTitle = 1008,

@@ -183,7 +183,8 @@ NetworkColumn::NetworkColumn(int token, const Type& type, std::string_view utf8N
                    .nullable = true,
                    .identity = false,
                    .updatable = false,
-                   .refusesEmptyText = type.isText() && !isTextToken_} {}
+                   .refusesEmptyText = type.isText() && !isTextToken_,
+                   .isDateWithZone = token == SYBMSDATETIMEOFFSET} {}
 
 NetworkColumn NetworkColumn::ofResult(DBPROCESS* process, int number) {
   DBCOL details{};

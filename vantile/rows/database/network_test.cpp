@@ -852,6 +852,42 @@ TEST_F(ForeignText, CorrectedQuestionMarkIsNotOverwritten) {
   }
 }
 
+TEST_F(Network, DateWithATimeZoneIsSavedOnlyIfItsDayIsClear) {
+  enum { sentColumn = 2, noteColumn };
+
+  // The listener describes the last column as another one with the name "sent" and this type.
+  runAndCommit(
+      "create table letters (id int primary key, sent varchar(34) null, note varchar(34) null, [sent:datetimeoffset] char(1) null) "
+      "insert letters (id) values (1)");
+  connect();
+  const auto letters = makeConnectedVantile(
+      "release 8; table(column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=char(34) update=yes name=sent "
+      "dbname=\"sent\") column=(type=char(34) update=yes name=note dbname=\"note\") retrieve=\"SELECT id, sent, note FROM letters\" "
+      "update=\"letters\" updatewhere=0)");
+  use(*letters);
+  ASSERT_EQ(retrievalOf(*letters).start({}, /*yields=*/false), 1) << log;
+
+  const struct {
+    const char* text;
+    bool isClear;
+  } cases[] = {{"2026-04-03 18:00 +02:00", true},   {"20260403 18:00 +02:00", true},
+               {"3 April 2026 18:00 +02:00", true}, {"18:00 +02:00", true},
+               {"03.04.2026 18:00 +02:00", false},  {"3/4/26", false},
+               {" 3 - 4 - 2026 18:00", false}};
+  for (const auto& [text, isClear] : cases) {
+    takeLog();
+    storeItem(*letters, 0, sentColumn, text);
+    EXPECT_EQ(updateDatabase(*letters), isClear ? VN_OK : VNE_FAILED) << text << "\n" << log;
+    EXPECT_EQ(log.find("The date in sent has to begin with the year") == log.npos, isClear) << log;
+    ASSERT_TRUE(remote->commit());
+    EXPECT_EQ(query("select count(*) from letters where sent = '" + std::string(text) + "'"), isClear ? "1 " : "0 ");
+  }
+
+  storeItem(*letters, 0, sentColumn, DbValue());
+  storeItem(*letters, 0, noteColumn, "03.04.2026 18:00 +02:00");
+  EXPECT_EQ(updateDatabase(*letters), VN_OK) << "This column has texts of any kind.\n" << log;
+}
+
 TEST_F(Network, AnotherUserWritesAtTheSameTime) {
   enum { identityColumn = 1, textColumn, timestampColumn };
   runAndCommit("create table notes (id int identity, text varchar(20) null, timestamp)");

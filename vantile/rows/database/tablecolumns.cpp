@@ -1,9 +1,12 @@
 #include "vantile/rows/database/tablecolumns.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <functional>
 #include <string>
 
 #include "hostapi/database/sqlname.h"
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 
 namespace vn {
@@ -56,6 +59,28 @@ std::vector<int> findComputedColumns(Transaction& database, const RowSqlBuilder&
   // A "?" can stand for a letter that the code page lacks. Such a column cannot be written either, although it has values of its own.
   const auto isComputed = [&](const DbColumnInfo& column) { return !isWritable(column) && column.name.find('?') == std::string::npos; };
   return columnsThat(isComputed, columns, builder.displayedColumns(), database, builder);
+}
+
+std::vector<int> findDatesWithZone(Transaction& database, const RowSqlBuilder& builder) {
+  return columnsThat(std::mem_fn(&DbColumnInfo::isDateWithZone), describeUpdateTable(database, builder), builder.ownColumns(), database,
+                     builder);
+}
+
+bool beginsWithUnclearDate(std::string_view text) {
+  const auto skip = [&](const auto& isSkipped) {
+    const std::size_t length = std::size_t(std::ranges::find_if_not(text, isSkipped) - text.begin());
+    text.remove_prefix(length);
+    return length;
+  };
+  const auto isBlank = [](char c) { return c == ' ' || c == '\t'; };
+  constexpr std::size_t longestDayOrMonth = 2;
+
+  skip(isBlank);
+  const std::size_t digits = skip(vm::isDigit);
+  skip(isBlank);
+  const std::size_t separators = skip([](char c) { return c == '.' || c == '/' || c == '-'; });
+  skip(isBlank);
+  return digits >= 1 && digits <= longestDayOrMonth && separators == 1 && !text.empty() && vm::isDigit(text.front());
 }
 
 }  // namespace vn

@@ -605,6 +605,24 @@ class UpdateRun {
     return {};
   }
 
+  // Returns a message for the user if the server could take the day of a date for the month, and otherwise an empty text. Only dates with a
+  // time zone are texts, which are sent as they were typed.
+  std::string findUnclearDate(const PlannedStatement& planned, const Row& row, const VnUpdateMethod* method) {
+    if (planned.kind == PlannedStatement::deleteRow || vantile_.table->updateTable == procedureTableName) return {};
+
+    std::vector<int> unclear;
+    for (const int column : builder_.ownColumns()) {
+      const Cell& value = row.cells()[column];
+      const bool isText = builder_.valueType(column) == VnValueType::character && !value.isNull();
+      if (isText && isSent(column, planned, row, method) && beginsWithUnclearDate(value.text())) unclear.push_back(column);
+    }
+    if (unclear.empty()) return {};
+
+    if (!datesWithZone_) datesWithZone_ = callForeign(vantile_, [&] { return findDatesWithZone(*database_, builder_); });
+    const auto date = std::ranges::find_first_of(unclear, *datesWithZone_);
+    return date == unclear.end() ? "" : message(Message::unclearDate, {builder_.columnName(*date)});
+  }
+
   Outcome sendRow(const PlannedStatement& planned, const Rows::Position& position) {
     ConnectionState& connection = connectionOf(vantile_);
     connection.buffer = position.buffer;
@@ -615,6 +633,7 @@ class UpdateRun {
     const VnUpdateMethod* const method = procedureFor(*vantile_.table, sqlKindOf(planned.kind));
     sql_.clear();
     if (!isSendable(findLostText(planned, rowAt(position), method))) return failed;
+    if (!isSendable(findUnclearDate(planned, rowAt(position), method))) return failed;
 
     // Without an update table, only the procedures know where the row is.
     const bool hasOldKey = !isNew && planned.kind != PlannedStatement::insertRow && vantile_.table->updateTable != procedureTableName;
@@ -934,6 +953,9 @@ class UpdateRun {
   std::shared_ptr<const platform::TransactionOutcome> firstTransaction_;
 
   bool insertsAllColumns_ = false;
+
+  // The columns of this type, once the database has been asked.
+  std::optional<std::vector<int>> datesWithZone_;
   std::unordered_map<RowId, bool> rowsWithCorrectedTexts_;
 
   // Whether the row that is being sent has a transaction of its own, and whether that was rolled back.
