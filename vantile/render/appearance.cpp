@@ -9,8 +9,10 @@
 #include "platform/draw/lengthunits.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
+#include "vantile/render/displayedcontent.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/painters/dropdown.h"
+#include "vantile/render/strips.h"
 
 namespace vn {
 
@@ -187,10 +189,15 @@ Rect lineBounds(Point start, Point end) {
   return {std::min(start.x, end.x), std::min(start.y, end.y), std::max(start.x, end.x) + 1, std::max(start.y, end.y) + 1};
 }
 
-// A value that grows with its text does not become wider than a sheet, where the ends of its lines would be on the next one.
-bool breaksLinesOnPaper(const VnObject& object, const Target& target) {
-  const bool showsValue = object.type == VnObjectType::column || object.type == VnObjectType::compute;
-  return showsValue && object.heightAutosize && object.band->kind == VnBand::detail && target.hasSheets() && target.page.cx > 0;
+// A field that grows with its text does not become wider than a sheet, where the ends of its lines would be on the next one. Near the left
+// edge of the first sheet it ends with that.
+int widestOnPaper(const VnObject& object, const Target& target, int left) {
+  const bool breaksLines = showsText(object) && object.heightAutosize && object.band->kind == VnBand::detail;
+  const int sheetWidth = target.page.cx;
+  if (!breaksLines || !target.hasSheets() || sheetWidth == 0) return Scale::maxPixels;
+
+  const int onSheet = sheetWidth - target.start.x - left;
+  return onSheet >= mostOf(sheetWidth) && onSheet < sheetWidth ? onSheet : sheetWidth;
 }
 
 void readDefinedRect(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
@@ -206,8 +213,8 @@ void readDefinedRect(AttributeReader& reader, const VnObject& object, Appearance
   const int left = reader.pixelsX(object.x);
   const int top = reader.pixelsY(object.y);
   appearance.isNarrower = false;
-  appearance.rect = {left, top, left + reader.pixelsX(object.width), top + reader.pixelsY(object.height)};
-  if (breaksLinesOnPaper(object, reader.target)) appearance.rect.right = std::min(appearance.rect.right, left + reader.target.page.cx);
+  const int width = std::min(reader.pixelsX(object.width), widestOnPaper(object, reader.target, left));
+  appearance.rect = {left, top, left + width, top + reader.pixelsY(object.height)};
   if (const auto* rounded = cast<VnRoundRectangle>(&object)) {
     appearance.cornerEllipse = {reader.pixelsX(rounded->ellipseWidth), reader.pixelsY(rounded->ellipseHeight)};
   }

@@ -717,7 +717,7 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
   if (kind == ContentKind::turnedText) return aligned(turnedTextSize(object, appearance, text).cx);
 
   const unsigned prefix = cast<VnText>(&object) ? 0 : DT_NOPREFIX;
-  const bool isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, rect);
+  const bool isOneLine = !object.heightAutosize && lineBreakFlags(target, object, appearance, rect) & DT_SINGLELINE;
   const int textWidth = appearance.font.calcRect(text, frame.width(), prefix | (isOneLine ? DT_SINGLELINE : DT_WORDBREAK)).cx;
 
   // The text keeps a distance from a border.

@@ -170,6 +170,16 @@ bool hasLettersIn(Span part, std::string_view line, int left, const Font& font) 
   return false;
 }
 
+// The lines between columns are sometimes narrow rectangles, over which a text can be read.
+int narrowestObstacle(const Font& font) { return font.getCharWidth()['0'] / 2; }
+
+int topOfFirstLine(const vm::TextSpace& space) {
+  const bool isCentered = space.flags & DT_SINGLELINE && space.flags & DT_VCENTER;
+  return space.area.top + (isCentered ? (space.area.height() - space.font.getTextMetrics().height) / 2 : 0);
+}
+
+LetterHeight lettersOfLine(int top, int lineHeight) { return {top + lineHeight / 4, top + lineHeight * 3 / 4}; }
+
 }  // namespace
 
 int leftOfLine(int width, const vm::TextSpace& space) {
@@ -182,11 +192,8 @@ ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, c
   const Font& font = space.font;
   const int lineHeight = font.getTextMetrics().height;
 
-  // The lines between columns are sometimes narrow rectangles, over which a text can be read.
-  const int narrowest = font.getCharWidth()['0'] / 2;
-
-  int top = space.area.top;
-  if (space.flags & DT_SINGLELINE && space.flags & DT_VCENTER) top += (space.area.height() - lineHeight) / 2;
+  const int narrowest = narrowestObstacle(font);
+  int top = topOfFirstLine(space);
 
   // A left-aligned text begins where the definition says, even if something covers it there.
   const bool isAlignedElsewhere = space.flags & (DT_RIGHT | DT_CENTER);
@@ -195,7 +202,7 @@ ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, c
   std::optional<bool> needsContrast;
   const DrawnText drawn(text, space.flags);
   for (const TextLine& line : font.linesOf(drawn.text, space.area.width(), space.flags)) {
-    const LetterHeight letters{top + lineHeight / 4, top + lineHeight * 3 / 4};
+    const LetterHeight letters = lettersOfLine(top, lineHeight);
     const LineOnGround ground(narrowest, letters, field, colors, areas, otherTexts);
     const int left = leftOfLine(line.width, space);
     Span extent{left, left + line.width};
@@ -226,6 +233,30 @@ ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, c
     top += lineHeight;
   }
   return result;
+}
+
+Span widestReadablePart(const vm::TextSpace& space, int lineCount, const Rect& field, const TextColors& colors,
+                        const std::vector<PaintedArea>& areas) {
+  const int lineHeight = space.font.getTextMetrics().height;
+  const int narrowest = narrowestObstacle(space.font);
+  const Span whole{space.area.left, space.area.right};
+  std::vector<Span> unreadable;
+  for (int line = 0; line < lineCount; line++) {
+    const LetterHeight letters = lettersOfLine(topOfFirstLine(space) + line * lineHeight, lineHeight);
+    const LineOnGround ground(narrowest, letters, field, colors, areas, OtherTexts::crossed);
+    const bool needsContrast = ground.hasContrastAt(std::clamp(whole.left, field.left, std::max(field.right - 1, field.left)));
+    for (const Span part : ground.unreadableParts(whole, needsContrast))
+      if (part.width() >= narrowest) unreadable.push_back(part);
+  }
+  std::ranges::sort(unreadable, {}, &Span::left);
+
+  Span widest{whole.left, whole.left};
+  int left = whole.left;
+  for (const Span part : unreadable) {
+    if (part.left - left > widest.width()) widest = {left, part.left};
+    left = std::max(left, part.right);
+  }
+  return whole.right - left > widest.width() ? Span{left, whole.right} : widest;
 }
 
 }  // namespace vn

@@ -33,4 +33,8 @@ enum class OtherTexts { crossed, avoided };
 ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, const Rect& field, const TextColors& colors,
                             const std::vector<PaintedArea>& areas, OtherTexts otherTexts);
 
+// Returns the widest part of `space` in which letters at the height of all its lines can be read.
+Span widestReadablePart(const vm::TextSpace& space, int lineCount, const Rect& field, const TextColors& colors,
+                        const std::vector<PaintedArea>& areas);
+
 }  // namespace vn

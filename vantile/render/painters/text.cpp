@@ -216,16 +216,6 @@ unsigned overflowFlag(PaintContext& context, std::string_view text, const Appear
   return rect.left - excessAtLeft >= printed.left && rect.right + excessAtRight <= printed.right ? DT_NOCLIP : 0;
 }
 
-// Returns the DT_ flags of a value's lines. On paper, where nobody sees that a second line follows, a field that is not high enough for it
-// shows as much of the first as a lower one does.
-unsigned linesOfValue(const PaintContext& context, const VnObject& object, std::string_view text, const Appearance& appearance,
-                      const Rect& rect) {
-  const unsigned flags = lineBreakFlags(context.target, object, appearance, rect);
-  const bool isParagraph = text.find_first_of("\r\n") == text.npos;
-  const bool showsOneLine = isOnPaper(context) && isParagraph && vm::readableLinesIn(appearance.font, rect.height()) == 1;
-  return showsOneLine && flags & DT_WORDBREAK ? DT_SINGLELINE : flags;
-}
-
 void paintColumnContent(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {
   const VnEditStyle& style = editStyleOf(context, column);
   if (std::holds_alternative<VnCheckBox>(style)) return paintCheckBox(context, column, appearance, rect);
@@ -241,7 +231,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   Rect textArea = rect;
   if (showsSpinButtons(context, column, style)) textArea.right -= spinButtonsWidth();
   const FormattedText whole = displayText(column, context.evaluation);
-  unsigned flags = DT_NOPREFIX | linesOfValue(context, column, whole.text, appearance, rect);
+  unsigned flags = DT_NOPREFIX | lineBreakFlags(context.target, column, appearance, rect);
   if (scrollsHorizontally(column, style)) flags &= ~DT_WORDBREAK;
 
   // The words of a sort row differ at their beginnings, which a narrow column of numbers would cut.
@@ -324,7 +314,7 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
   if (paintAcrossSheets(context, compute, appearance, rect)) return;
 
   const FormattedText whole = displayText(compute, context.evaluation);
-  unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | linesOfValue(context, compute, whole.text, appearance, rect);
+  unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, compute, appearance, rect);
   flags |= overflowFlag(context, whole.text, appearance, rect, flags);
   const FormattedText value = fittingDisplayText(compute, whole, textSpaceIn(context, appearance, rect, flags), context.evaluation);
   flags |= wordSplittingFlags(value, {appearance.font, rect, flags});

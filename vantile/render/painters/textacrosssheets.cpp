@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <iterator>
+#include <map>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -39,13 +40,15 @@ class TextAcrossSheets {
   }
 
   TextOnSheet partOnPaintedSheet(std::string_view text) {
-    const int lineCount = space_.flags & DT_SINGLELINE ? 1 : vm::readableLinesIn(space_.font, field_.height());
+    const int lineCount = lineCountOf();
     std::string part;
-    for (int line = 0; line < lineCount; line++) {
-      if (line > 0) part += '\n';
-      part += partOfLine(text, line, line + 1 == lineCount);
-    }
-    space_.area.left = leftOn(painted_);
+    for (int line = 0; line + 1 < lineCount; line++) part += partOfLine(text, line, /*isLastLine=*/false) + '\n';
+
+    // If there are still more lines, they follow on the last one.
+    const DrawnText joined(text, DT_SINGLELINE | DT_NOPREFIX);
+    std::string_view rest = joined.text;
+    part += partOfLine(rest, lineCount - 1, /*isLastLine=*/true);
+    space_.area.left = placeOn(painted_).left;
     return {std::move(part), space_};
   }
 
@@ -53,9 +56,20 @@ class TextAcrossSheets {
   // All sheets are as wide, and have their left edges at the same place on the device.
   Rect fieldOn(int sheet) const { return field_.offsetRect(lefts_[std::size_t(painted_)] - lefts_[std::size_t(sheet)], 0); }
 
-  int leftOn(int sheet) const {
-    const bool continues = firstSheet_ && sheet > *firstSheet_;
-    return continues ? sheet_.left : std::max(fieldOn(sheet).left + extent_.left - field_.left, sheet_.left);
+  int lineCountOf() const { return space_.flags & DT_SINGLELINE ? 1 : vm::readableLinesIn(space_.font, field_.height()); }
+
+  std::vector<PaintedArea> paintedAreasOn(int sheet) const {
+    return context_.paintedAreas({sheet_.left, field_.top, sheet_.right, field_.bottom}, sheet);
+  }
+
+  // Returns where the lines stand on a sheet: where the definition lets them begin, and then where there is most space for them.
+  Span placeOn(int sheet) {
+    const int begin = fieldOn(sheet).left + extent_.left - field_.left;
+    if (begin >= sheet_.left && sheet <= firstSheet_.value_or(sheet)) return {begin, sheet_.right};
+
+    const auto [place, isNew] = placeOfSheet_.try_emplace(sheet);
+    if (isNew) place->second = widestReadablePart(space_, lineCountOf(), fieldOn(sheet), colors_, paintedAreasOn(sheet));
+    return place->second;
   }
 
   bool isLastSheet(int sheet) const {
@@ -88,10 +102,12 @@ class TextAcrossSheets {
     return painted;
   }
 
-  // Returns where one line on a sheet can be read if it ends at `right`.
-  Rect readablePlace(std::string_view rest, int line, int sheet, int right) const {
+  // Returns where one line on a sheet can be read if it ends at `edge`.
+  Rect readablePlace(std::string_view rest, int line, int sheet, int edge) {
     TextSpace space = space_;
-    space.area.left = leftOn(sheet);
+    const Span place = placeOn(sheet);
+    const int right = std::min(place.right, edge);
+    space.area.left = place.left;
     space.area.right = right;
     if (!(space.flags & DT_SINGLELINE)) {
       const int lineHeight = space.font.getTextMetrics().height;
@@ -103,7 +119,7 @@ class TextAcrossSheets {
 
     const Rect field = fieldOn(sheet);
     const bool leavesField = std::min(right, space.area.left + widthOfLine(rest)) > field.right;
-    const std::vector<PaintedArea> areas = context_.paintedAreas({space.area.left, field.top, right, field.bottom}, sheet);
+    const std::vector<PaintedArea> areas = paintedAreasOn(sheet);
     const ReadablePart readable =
         readablePartOf(rest, space, field, colors_, areas, leavesField ? OtherTexts::avoided : OtherTexts::crossed);
     space.area.right = std::clamp(readable.right.value_or(right), space.area.left, right);
@@ -126,8 +142,9 @@ class TextAcrossSheets {
   const TextColors& colors_;
   TextSpace space_;
 
-  // The sheet on which the text begins.
+  // The sheet on which the text begins, and where it goes on.
   std::optional<int> firstSheet_;
+  std::map<int, Span> placeOfSheet_;
 };
 
 }  // namespace
