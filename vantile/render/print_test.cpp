@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <array>
-#include <csignal>
 #include <cstddef>
 #include <cstdio>
 #include <cstdlib>
@@ -104,7 +103,6 @@ class PrintJob : public testing::Test {
 
 // Makes writing fail beyond this size, as it does on a full disk.
 void limitFileSize(rlim_t bytes) {
-  std::signal(SIGXFSZ, SIG_IGN);
   const rlimit limit{bytes, RLIM_INFINITY};
   setrlimit(RLIMIT_FSIZE, &limit);
 }

@@ -3,15 +3,12 @@
 
 #include <sys/resource.h>
 
-#include <csignal>
-
 namespace platform {
 
 // For the lifetime of this object, every write that would make a file larger than `maxFileSize` bytes fails.
 class ScopedFullDisk {
  public:
   explicit ScopedFullDisk(rlim_t maxFileSize) {
-    std::signal(SIGXFSZ, SIG_IGN);
     getrlimit(RLIMIT_FSIZE, &previousLimit_);
     const rlimit limit{maxFileSize, previousLimit_.rlim_max};
     setrlimit(RLIMIT_FSIZE, &limit);

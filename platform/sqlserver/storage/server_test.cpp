@@ -25,7 +25,7 @@ TEST(ServerFiles, FullDiskAtTheStartIsNamed) {
     const ScopedFullDisk fullDisk(0);
     EXPECT_EQ(DbProcess::open({.integrated = true}, "./full"), nullptr);
   }
-  EXPECT_TRUE(message.ends_with("/full/master.db cannot be created: disk I/O error: File too large")) << message;
+  EXPECT_NE(message.find("/full/master.db cannot be created: disk I/O error: File too large"), std::string::npos) << message;
 
   EXPECT_NE(DbProcess::open({.integrated = true}, "./full"), nullptr) << message;
   std::filesystem::remove_all("full");
@@ -154,6 +154,23 @@ TEST(ServerFiles, DatabaseOnAReadOnlyMediumCanBeRead) {
     EXPECT_EQ(client.run("select a from n"), "1");
     EXPECT_EQ(client.run("insert n values (2)"), "!50000");
     EXPECT_NE(TestClient::lastMessage().find("/sales.db: The database can only be read"), std::string::npos) << TestClient::lastMessage();
+  });
+}
+
+TEST(ServerFiles, ReadingNeedsTheRightToWriteInTheFolder) {
+  { TestClient().run("create table n(a int not null) insert n values (1)"); }
+
+  runAsOrdinaryUser([] {
+    using std::filesystem::perms;
+    const std::filesystem::path folder = Server::folderOf("");
+    std::filesystem::permissions(folder, perms::owner_read | perms::owner_exec);
+    std::string message;
+    setMessageHandler([&](DbProcess*, int, int, int, std::string_view text) { message = text; });
+    EXPECT_EQ(DbProcess::open({.integrated = true}, ""), nullptr);
+    EXPECT_NE(message.find("/master.db: Reading a database needs the right to write in its folder"), std::string::npos) << message;
+
+    std::filesystem::permissions(folder, perms::owner_all);
+    EXPECT_EQ(TestClient().run("select a from n"), "1") << TestClient::lastMessage();
   });
 }
 

@@ -1,6 +1,7 @@
 #include "platform/sqlserver/storage/sqlite.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <system_error>
 #include <utility>
 #include <variant>
@@ -72,11 +73,14 @@ PreparedStatement::~PreparedStatement() {
 }
 
 bool PreparedStatement::step() {
+  errno = 0;
   const int result = sqlite3_step(statement_);
   if (result == SQLITE_ROW || result == SQLITE_DONE) return result == SQLITE_ROW;
 
+  // SQLite does not note the system's error if a COMMIT fails, and would return that of an earlier failure.
+  SqliteFailure failure = owner_->lastFailure(errno != 0 ? errno : sqlite3_system_errno(owner_->handle()));
+
   // SQLite also says of a COMMIT that it only reads.
-  SqliteFailure failure = owner_->lastFailure();
   failure.isInQuery = sqlite3_column_count(statement_) > 0 && sqlite3_stmt_readonly(statement_);
   throw failure;
 }
@@ -136,7 +140,10 @@ PreparedStatement Sqlite::prepare(std::string_view sql) {
 
   sqlite3_stmt* statement = nullptr;
   if (sqlite3_prepare_v3(handle_, sql.data(), int(sql.size()), SQLITE_PREPARE_PERSISTENT, &statement, nullptr) != SQLITE_OK) {
-    throw lastFailure();
+    // Until it runs, every statement only reads the schema.
+    SqliteFailure failure = lastFailure();
+    failure.isInQuery = true;
+    throw failure;
   }
   return {*this, std::string(sql), statement};
 }
@@ -152,13 +159,15 @@ void Sqlite::returnToCache(std::string sql, sqlite3_stmt* statement) {
   }
 }
 
-// SQLite's text for a failure of the operating system does not name the cause, such as a full disk.
-SqliteFailure Sqlite::lastFailure() const {
+SqliteFailure Sqlite::lastFailure() const { return lastFailure(sqlite3_system_errno(handle_)); }
+
+// SQLite's text for a failure of the operating system does not name the cause, such as a limit on the size of files.
+SqliteFailure Sqlite::lastFailure(int systemError) const {
   SqliteFailure failure{sqlite3_extended_errcode(handle_), sqlite3_errmsg(handle_)};
   const int primaryCode = failure.code & 0xff;
   const bool isSystemFailure = primaryCode == SQLITE_IOERR || primaryCode == SQLITE_CANTOPEN;
-  const int systemError = isSystemFailure ? sqlite3_system_errno(handle_) : 0;
-  if (systemError != 0) failure.text += ": " + std::generic_category().message(systemError);
+  if (isSystemFailure && systemError != 0) failure.text += ": " + std::generic_category().message(systemError);
+  if (isSystemFailure && systemError == EFBIG) failure.text += " (the limit is that of ulimit -f or of the disk's format)";
   return failure;
 }
 

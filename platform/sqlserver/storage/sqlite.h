@@ -84,6 +84,7 @@ class Sqlite {
   PreparedStatement prepare(std::string_view sql);
   void returnToCache(std::string sql, sqlite3_stmt* statement);
   SqliteFailure lastFailure() const;
+  SqliteFailure lastFailure(int systemError) const;
 
   sqlite3* handle_ = nullptr;
 

@@ -1,4 +1,6 @@
 // What a full disk does to transactions, and which disk the messages name.
+#include "platform/files/testing/fulldisk.h"
+
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -102,6 +104,20 @@ TEST(FullDisk, InTheMomentOfTheCommitIsReportedWithWhatIsSaved) {
   EXPECT_EQ(message.find("rolled back"), std::string::npos) << message;
   EXPECT_EQ(countsOf(1), "1 ; 0");
   EXPECT_EQ(bookInBoth(client, 2), "(-1) ; (1) ; (1) ; (1)");
+}
+
+TEST(FullDisk, LimitOnTheSizeOfFilesIsNamedAndUndoesTheChange) {
+  TestClient client;
+  client.run("create table n (a int not null)");
+  for (const char* statements : {"insert n values (1)", "begin tran insert n values (1) commit tran"}) {
+    {
+      const ScopedFullDisk fullDisk(/*maxFileSize=*/1 << 12);
+      EXPECT_NE(client.run(statements).find("!50000"), std::string::npos) << statements;
+    }
+    EXPECT_NE(TestClient::lastMessage().find("File too large (the limit is that of ulimit"), std::string::npos)
+        << TestClient::lastMessage();
+    EXPECT_EQ(client.run("select count(*) from n"), "0") << statements;
+  }
 }
 
 TEST(FullDisk, OfTheTemporaryFilesIsNotThatOfTheDatabase) {

@@ -33,6 +33,10 @@ constexpr FailureText failureTexts[] = {
     {SQLITE_NOTADB, "The database file is damaged. Restore it from a backup."},
 };
 
+// SQLite shares a file beside the database between all who use it, and cannot even read without that.
+constexpr std::string_view unreadableText =
+    "Reading a database needs the right to write in its folder, which this user lacks. Copy the files of the folder into another one.";
+
 // SQLite names the index only by its columns: "UNIQUE constraint failed: part.no, part.name".
 bool isFailureOfIndex(const SqliteFailure& failure, const Table& table, const Index& index) {
   std::vector<std::string> columns;
@@ -56,9 +60,11 @@ ServerError toServerError(const SqliteFailure& failure, const Table* changedTabl
     }
   }
 
-  const auto* known = std::ranges::find(failureTexts, failure.code & 0xff, &FailureText::primaryCode);
-  const std::string_view cause = known == std::end(failureTexts) ? text : known->text;
-  const std::string place = failure.isInQuery && (failure.code & 0xff) == SQLITE_FULL ? temporaryFiles : file;
+  const int primaryCode = failure.code & 0xff;
+  const auto* known = std::ranges::find(failureTexts, primaryCode, &FailureText::primaryCode);
+  const bool isUnreadable = failure.isInQuery && primaryCode == SQLITE_READONLY;
+  const std::string_view cause = isUnreadable ? unreadableText : known == std::end(failureTexts) ? text : known->text;
+  const std::string place = failure.isInQuery && primaryCode == SQLITE_FULL ? temporaryFiles : file;
   return ServerError(ErrorCode::engineFailure, {(place.empty() ? "" : place + ": ") + std::string(cause)});
 }
 

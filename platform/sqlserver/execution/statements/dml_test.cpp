@@ -270,7 +270,7 @@ TEST_F(HalfReadLargeResult, FailsOnAFullDiskButDoesNotKeepTheProgramFromSaving) 
     EXPECT_EQ(client.run("update n set a = 2"), "(32)");
   }
   EXPECT_EQ(reader.process().nextRow(), rowFailed);
-  EXPECT_EQ(TestClient::lastMessage(), "Database engine: disk I/O error: File too large");
+  EXPECT_TRUE(TestClient::lastMessage().starts_with("Database engine: disk I/O error: File too large")) << TestClient::lastMessage();
   EXPECT_EQ(client.run("select distinct a from n"), "2");
 }
 
