@@ -90,7 +90,7 @@ class TableSecurityDialog : public SecurityDialog {
  private:
   enum Control { firstBox = 361, tableList = 365, updateColumnsButton, selectColumnsButton };
 
-  // The pending changes belong to the table that was selected until now. If they could not be sent but can be repeated, it stays selected.
+  // The pending changes belong to the table that was selected until now. If they could not be sent, it stays selected.
   void changeTable() {
     const platform::Window list = dialog.getDlgItem(tableList);
     const platform::Param line = list.sendMessage(platform::LB_GETCURSEL);

@@ -11,6 +11,7 @@
 #include "mssdriver/query.h"
 #include "mssdriver/testing/adminfixture.h"
 #include "platform/controls/messagebox.h"
+#include "platform/files/testing/fulldisk.h"
 #include "platform/sqlserver/testing/testlistener.h"
 
 namespace mss {
@@ -166,7 +167,12 @@ TEST_F(SecurityDialogs, OddNamesAreQuotedAndRefusalIsShown) {
     run("sp_dropgroup 'a], b'");
     security.click(deleteBox);
     EXPECT_EQ(security.clickForMessage(ok), "There is no user or group 'a], b'.");
-    EXPECT_EQ(security.boxes(deleteBox), "----");
+    EXPECT_EQ(security.boxes(deleteBox), "x---");
+
+    // Whoever takes the choice back can go on.
+    security.click(deleteBox);
+    security.choose(tableList, "orders");
+    EXPECT_EQ(security.lines(tableList).find("products*"), std::string::npos);
     security.click(cancel);
   });
 }
@@ -190,6 +196,27 @@ TEST_F(SecurityDialogs, ChoicesStayWhileAnotherSessionWrites) {
     EXPECT_EQ(security.boxes(deleteBox), "--x-");
 
     ASSERT_TRUE(query(writer, "commit tran")) << writer.messageText;
+    security.click(ok);
+  });
+  EXPECT_EQ(rows("sp_helprotect products"), "Grant|Select|lena|All|");
+}
+
+TEST_F(SecurityDialogs, ChoicesStayWhileTheDiskIsFull) {
+  tableSecurity([&](DialogUser security) {
+    security.choose(userList, "  lena");
+    security.choose(tableList, "products");
+    security.click(selectBox);
+    {
+      const platform::ScopedFullDisk fullDisk(/*maxFileSize=*/0);
+      person.answer(platform::IDOK);
+      security.choose(tableList, "orders");
+      EXPECT_EQ(security.lines(tableList), "orders|products*");
+      EXPECT_EQ(security.boxes(deleteBox), "--x-");
+
+      person.answer(platform::IDOK);
+      security.choose(userList, "  tom");
+      EXPECT_EQ(security.boxes(deleteBox), "--x-");
+    }
     security.click(ok);
   });
   EXPECT_EQ(rows("sp_helprotect products"), "Grant|Select|lena|All|");

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cstddef>
 #include <string>
+#include <utility>
 
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
-#include "platform/sqlserver/errorcode.h"
 #include "platform/window/cursor.h"
 
 namespace mss {
@@ -44,7 +44,7 @@ void SecurityDialog::command(int id, int code) {
   if (id == platform::IDCANCEL) dialog.endDialog(platform::IDCANCEL);
 }
 
-// The pending changes belong to those who were selected until now. If they could not be sent but can be repeated, these stay selected.
+// The pending changes belong to those who were selected until now. If they could not be sent, these stay selected.
 void SecurityDialog::changeGrantees() {
   if (!apply() && hasChanges()) return showSelection();
 
@@ -87,8 +87,15 @@ void SecurityDialog::toggle(Privilege& privilege) {
   showPrivileges();
 }
 
-void SecurityDialog::restoreChoices(const Privileges& chosen) {
-  for (std::size_t i = 0; i < std::min(privileges.size(), chosen.size()); i++) privileges[i].wanted = chosen[i].wanted;
+// The server may have accepted some of the changes. If it cannot say so either, all of them are sent again.
+void SecurityDialog::reloadKeepingChoices() {
+  std::optional<Privileges> present = readPrivileges();
+  if (!check(present.has_value())) return;
+
+  for (std::size_t i = 0; i < std::min(present->size(), privileges.size()); i++) {
+    if (privileges[i].isChanged()) (*present)[i].wanted = privileges[i].wanted;
+  }
+  privileges = std::move(*present);
   showPrivileges();
 }
 
@@ -98,12 +105,8 @@ bool SecurityDialog::apply() {
   if (!hasChanges()) return true;
 
   const platform::WaitCursor waitCursor;
-  const bool succeeded = sendChanges();
-  const bool canRepeat = platform::sqlserver::ErrorCode(block.returnCode) == platform::sqlserver::ErrorCode::deadlock;
-  if (!check(succeeded)) {
-    const Privileges refused = privileges;
-    load();
-    if (canRepeat) restoreChoices(refused);
+  if (!check(sendChanges())) {
+    reloadKeepingChoices();
     return false;
   }
 

@@ -36,8 +36,8 @@ class SecurityDialog : public ConnectedDialog {
   // Whether the user has chosen anything that has not been sent.
   bool hasChanges() const;
 
-  // Returns false after showing why the changes were refused. The boxes then show what holds on the server, except after a conflict with
-  // another session: they keep the user's choices, which can simply be sent again.
+  // Returns false after showing why the changes were refused. The boxes then keep the user's choices, which can be sent again or taken
+  // back.
   bool apply();
 
   std::vector<Grantee> selected;
@@ -51,7 +51,7 @@ class SecurityDialog : public ConnectedDialog {
   void showSelection() const;
   void readSelection();
   void toggle(Privilege& privilege);
-  void restoreChoices(const Privileges& chosen);
+  void reloadKeepingChoices();
 
   int firstBoxId_;
   std::vector<Grantee> grantees_;
