@@ -1,9 +1,11 @@
 // The steps that talk to the database: --sql, --retrieve and --update.
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <sstream>
 #include <string>
+#include <system_error>
 #include <utility>
 #include <vector>
 
@@ -81,6 +83,9 @@ void runSql(Session& session, Words words) {
 }
 
 void runScript(Session& session, Words words) {
+  std::error_code ignored;
+  if (std::filesystem::is_directory(words[0], ignored)) throw Failure{"it is a folder", "Name the file of the script."};
+
   std::ifstream file(words[0], std::ios::binary);
   const std::string bytes{std::istreambuf_iterator<char>(file), {}};
   if (!file || bytes.find('\0') != bytes.npos) throw Failure{"it is not a text that can be read", "Check its name, and save it in UTF-8."};

@@ -1,6 +1,5 @@
 // kqrun opens a definition and runs the steps of its command line in order. Without steps it shows the definition to the user.
 #include <algorithm>
-#include <cctype>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -14,6 +13,7 @@
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/notifications.h"
+#include "app/passwordword.h"
 #include "app/steps.h"
 #include "app/viewer.h"
 
@@ -148,20 +148,11 @@ std::size_t parameterCount(const Step& step) {
   return parameters.empty() ? 0 : 1 + std::size_t(std::ranges::count(parameters, ' '));
 }
 
-// Returns the word by which `text` reveals that it may contain a password, or an empty text.
-std::string_view findPasswordWord(std::string text) {
-  std::ranges::transform(text, text.begin(), [](unsigned char byte) { return char(std::tolower(byte)); });
-  for (const std::string_view word : {"sp_addlogin", "password"}) {
-    if (text.find(word) != text.npos) return word;
-  }
-  return {};
-}
-
 std::size_t countUpToNextStep(Words words) {
   return std::size_t(std::ranges::find_if(words, [](const std::string& word) { return word.starts_with("--"); }) - words.begin());
 }
 
-// The step as the user wrote it, shortened for an error message. A password can stand anywhere in a text that has to do with one.
+// The step as the user wrote it, shortened for an error message.
 std::string labelOf(const Step& step, Words words) {
   std::string label = step.name;
   for (const std::string& word : words) label += ' ' + word;

@@ -1,11 +1,13 @@
 // The program kqlistener, for tests: puts an embedded server on the loopback address, where every client that speaks TDS reaches it.
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/prctl.h>
 #include <sys/random.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -15,7 +17,6 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
 #include <iterator>
 #include <string>
 #include <string_view>
@@ -33,7 +34,7 @@ Prints its port and a password, with which every user logs in as the administrat
 when its standard input ends. SERVER is the path of a folder, with a slash as in ./data, or (local).
   --code-page N       the code page of the texts in the tables; 1252 if none is given
   --version N         the version that the server claims to have, such as 16.0.1000.6, so that clients send it what they send to a newer one
-  --log FILE          appends a line to FILE for every message of a client
+  --log FILE          appends a line to FILE for every message of a client, without those that have to do with a password
   --row-locks FILE    lets an UPDATE wait while another connection is sending rows, as on a server that locks rows; FILE holds the lock
   --drop-before TEXT  ends a connection instead of running a statement that contains TEXT
   --drop-after TEXT   runs that statement, and ends the connection instead of answering
@@ -128,10 +129,15 @@ bool readOption(tds::SessionOptions& options, std::string_view name, const char*
   return true;
 }
 
-// A session cannot report that it cannot write one of these files.
-bool checkFilesCanBeWritten(const tds::SessionOptions& options) {
+// A session cannot report that it cannot write one of these files. Like a database, a new one can be read only by its owner.
+bool createFiles(const tds::SessionOptions& options) {
   for (const std::string& file : {options.logFile, options.lockFile}) {
-    if (file.empty() || std::ofstream(file, std::ios::app)) continue;
+    if (file.empty()) continue;
+    const int descriptor = open(file.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    if (descriptor >= 0) {
+      close(descriptor);
+      continue;
+    }
     std::fprintf(stderr, "kqlistener: %s cannot be written: %s\n", file.c_str(), std::strerror(errno));
     return false;
   }
@@ -180,7 +186,7 @@ int main(int count, char** arguments) {
   }
   const char* const serverName = arguments[index];
   options.server = platform::CodePage::active().fromUtf8(serverName);
-  if (!checkFilesCanBeWritten(options) || !checkServerExists(options.server, serverName)) return EXIT_FAILURE;
+  if (!createFiles(options) || !checkServerExists(options.server, serverName)) return EXIT_FAILURE;
   options.ownerPassword = randomPassword();
 
   const Listener listener = listenOnLoopback();

@@ -14,6 +14,7 @@
 #include <utility>
 #include <variant>
 
+#include "app/passwordword.h"
 #include "platform/sqlserver/errorcode.h"
 #include "tests/tdslistener/newertypes.h"
 #include "tests/tdslistener/sqltext.h"
@@ -134,7 +135,9 @@ void Session::log(std::string_view kind, std::string_view text) {
   }
 
   if (options_.logFile.empty()) return;
-  std::string line = std::string(kind) + " " + std::string(text);
+  const std::string_view passwordWord = app::findPasswordWord(std::string(text));
+  std::string line =
+      std::string(kind) + " " + (passwordWord.empty() ? std::string(text) : "(not logged: " + std::string(passwordWord) + ")");
   for (char& c : line) {
     if (c == '\n' || c == '\r') c = ' ';
   }
