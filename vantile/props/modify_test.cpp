@@ -47,6 +47,7 @@ TEST(Modify, FailingStatementChangesNothingAndEndsTheList) {
       {"sal.ddlb.limit=x", "16"},
       {"sal.type=text", "10"},
       {"#1.coltype='char(5)'", "12"},
+      {"#2.initial=abc", "12"},
       {"sal.name=name", "10"},
       {"sal.name='a.b'", "10"},
       {"sal.row_in_detail=2", "19"},

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <variant>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
@@ -54,7 +55,13 @@ DbValue initialValue(const VnColumn& column, Evaluation& evaluation) {
   if (isKeyword("today")) return isDateTimeType(type) ? DbValue(todayFor(column, evaluation)) : DbValue();
 
   if (!isText && !isNumericType(type) && !isDateTimeType(type)) return {};
-  return parseValue(vm::ProgramText(column.initial), column.type, NumberParsing::lenient).value_or(DbValue());
+  return parseValue(vm::ProgramText(column.initial), column.type, NumberParsing::strict).value_or(DbValue());
+}
+
+bool suitsInitialValue(const VnColumn& column, Evaluation& evaluation) {
+  const auto isInitial = [&](std::string_view text) { return vm::equalsIgnoringAsciiCase(column.initial, text); };
+  const bool isMeantEmpty = isInitial("") || isInitial("null") || isInitial("spaces") || isInitial("empty");
+  return isMeantEmpty || !std::holds_alternative<std::monostate>(initialValue(column, evaluation));
 }
 
 }  // namespace vn

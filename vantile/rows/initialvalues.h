@@ -14,4 +14,7 @@ namespace vn {
 // date that their cells show. The evaluation computes a format that is an expression.
 DbValue initialValue(const VnColumn& column, Evaluation& evaluation);
 
+// Returns false if the column's type does not suit its "initial" property, such as "abc" for a number, so that new rows begin without it.
+bool suitsInitialValue(const VnColumn& column, Evaluation& evaluation);
+
 }  // namespace vn

@@ -10,32 +10,43 @@
 namespace vn {
 namespace {
 
-TEST(InitialValue, IsReadLenientlyForColumnType) {
+TEST(InitialValue, IsNullUnlessItIsAValueOfTheColumn) {
   const struct {
     VnColumnType type;
     const char* initial;
     DbValue value;
+    bool isSuitable = true;
   } cases[] = {
       {{VnValueType::character, 3}, "SPACES", std::string("   ")},
       {{VnValueType::character, 3}, "empty", std::string()},
-      {{VnValueType::character, 9}, "today", {}},
-      {{VnValueType::number}, "2.5 kg", 2.5},
-      {{VnValueType::number}, "inf", 0.0},
+      {{VnValueType::character, 9}, "today", {}, false},
+      {{VnValueType::number}, "spaces", {}},
+      {{VnValueType::number}, "2.5 kg", {}, false},
+      {{VnValueType::number}, "2,5", {}, false},  // The comma groups digits here.
+      {{VnValueType::number}, "1,250.5", 1250.5},
+      {{VnValueType::number}, "inf", {}, false},
       {{VnValueType::real}, "0.1", 0.1},
-      {{VnValueType::long_}, "-1e12", -2147483648.0},
-      {{VnValueType::ulong}, "-7", 0.0},
-      {{VnValueType::decimal, 2}, "1e30", {}},
-      {{VnValueType::date}, "2/30/2024", {}},
-      {{VnValueType::timestamp}, "0x01", {}},
+      {{VnValueType::long_}, " 7.0 ", 7.0},
+      {{VnValueType::long_}, "7.5", {}, false},
+      {{VnValueType::long_}, "3000000000", {}, false},
+      {{VnValueType::ulong}, "3000000000", 3e9},
+      {{VnValueType::ulong}, "-7", {}, false},
+      {{VnValueType::long_}, "abc", {}, false},
+      {{VnValueType::decimal, 2}, "12.5", *Decimal::parse("12.50")},
+      {{VnValueType::decimal, 2}, "2,5", {}, false},
+      {{VnValueType::decimal, 2}, "1e30", {}, false},
+      {{VnValueType::date}, "2/30/2024", {}, false},
+      {{VnValueType::timestamp}, "0x01", {}, false},
   };
   const VnInstance vantile;
   Evaluation evaluation(vantile);
-  for (const auto& [type, initial, value] : cases) {
+  for (const auto& [type, initial, value, isSuitable] : cases) {
     VnColumn column;
     column.type = type;
     column.initial = initial;
     const DbValue actual = initialValue(column, evaluation);
     EXPECT_TRUE(cellsEqual(cellOf(actual), cellOf(value), type.type)) << initial;
+    EXPECT_EQ(suitsInitialValue(column, evaluation), isSuitable) << initial;
   }
 }
 
