@@ -117,7 +117,9 @@ TEST_F(ShopDatabase, CommitOnAFullDiskReportsTheCause) {
   }();
 
   EXPECT_FALSE(isCommitted);
-  EXPECT_EQ(database.message(), "Database engine: disk I/O error. The transaction has been rolled back.");
+  EXPECT_EQ(database.message(),
+            "Database engine: disk I/O error: File too large (the limit is that of ulimit -f or of the disk's format). "
+            "The transaction has been rolled back.");
   EXPECT_TRUE(database.run("delete customers where id = 1") && database.commit()) << database.message();
   EXPECT_EQ(rowsOf(database, "select id from customers"), "2\n");
 }
