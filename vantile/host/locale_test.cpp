@@ -30,7 +30,7 @@ class GermanCLocale : public testing::Test {
 
 TEST_F(GermanCLocale, DefinitionsAndExpressionsKeepTheDecimalPoint) {
   const TestTable table{.columns = {{.name = "n", .type = "number", .column = "initial='0.25'"},
-                                    {.name = "r", .type = "real", .column = "initial='1.5'"},
+                                    {.name = "r", .type = "real", .column = "initial='1.5 kg'"},
                                     {.name = "d", .type = "decimal(2)", .column = "initial='1.25e1'"}},
                         .data = "2.5, 0.1, 7.25"};
   const WindowFixture fixture(table.definition());

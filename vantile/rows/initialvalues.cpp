@@ -42,6 +42,13 @@ VnDateTime todayFor(const VnColumn& column, Evaluation& evaluation) {
   return restrictToType(column.type.type, now);
 }
 
+// Returns the number in a text such as "2.5 kg", or the whole text if it has digits elsewhere.
+std::string_view withoutUnit(std::string_view text) {
+  constexpr std::string_view digits = "0123456789";
+  const std::size_t end = std::min(text.find_first_not_of("+-.,0123456789", text.find_first_not_of(' ')), text.size());
+  return text.find_first_of(digits, end) == text.npos ? text.substr(0, end) : text;
+}
+
 }  // namespace
 
 DbValue initialValue(const VnColumn& column, Evaluation& evaluation) {
@@ -55,7 +62,9 @@ DbValue initialValue(const VnColumn& column, Evaluation& evaluation) {
   if (isKeyword("today")) return isDateTimeType(type) ? DbValue(todayFor(column, evaluation)) : DbValue();
 
   if (!isText && !isNumericType(type) && !isDateTimeType(type)) return {};
-  return parseValue(vm::ProgramText(column.initial), column.type, NumberParsing::strict).value_or(DbValue());
+  const auto parse = [&](std::string_view text) { return parseValue(vm::ProgramText(text), column.type, NumberParsing::strict); };
+  if (const std::optional<DbValue> value = parse(column.initial)) return *value;
+  return isNumericType(type) ? parse(withoutUnit(column.initial)).value_or(DbValue()) : DbValue();
 }
 
 bool suitsInitialValue(const VnColumn& column, Evaluation& evaluation) {
