@@ -70,6 +70,12 @@ const TableShape& setShape(VnInstance& shown, const Lists& lists, std::vector<He
   shape->valueCount = int(lists.values.size());
   shape->headersOfKeys = std::move(headersOfKeys);
   std::ranges::transform(lists.columns, std::back_inserter(shape->levelTypes), comparedType);
+  for (std::size_t level = 0; level < lists.columns.size(); level++) {
+    // The headers may have been stored under other locale settings.
+    std::vector<std::string> written;
+    for (const Headers& headers : shape->headersOfKeys) written.push_back(headers[level]);
+    shape->valuesOfLevels.push_back(parseWrittenValues(written, {shape->levelTypes[level], lists.columns[level].type.size}));
+  }
   shown.state.set<TableShape>(shape);
   shown.state.set<CrosstabInfo>(shape);
   return *shape;
@@ -84,15 +90,12 @@ Headers valueKeysOfShown(Headers headers, std::span<const ListItem> levels) {
 }
 
 // Does the same for headers that a definition has stored.
-std::vector<Headers> valueKeysOfStored(std::vector<Headers> headersOfKeys, std::span<const ListItem> levels) {
-  for (std::size_t level = 0; level < levels.size(); level++) {
-    std::vector<std::string> written;
-    for (const Headers& headers : headersOfKeys) written.push_back(headers[level]);
-
-    const VnValueType type = comparedType(levels[level]);
-    const std::vector<std::optional<DbValue>> values = parseWrittenValues(written, {type, levels[level].type.size});
-    for (std::size_t key = 0; key < values.size(); key++) {
-      if (values[key]) headersOfKeys[key][level] = valueKey(cellOf(*values[key]), type);
+std::vector<Headers> valueKeysOfStored(const TableShape& shape) {
+  std::vector<Headers> headersOfKeys = shape.headersOfKeys;
+  for (std::size_t level = 0; level < shape.levelTypes.size(); level++) {
+    for (std::size_t key = 0; key < headersOfKeys.size(); key++) {
+      const std::optional<DbValue>& value = shape.valuesOfLevels[level][key];
+      if (value) headersOfKeys[key][level] = valueKey(cellOf(*value), shape.levelTypes[level]);
     }
   }
   return headersOfKeys;
@@ -118,8 +121,8 @@ std::vector<int> matchHeaders(std::span<const ColumnKey> keys, const TableShape&
 // some texts may be equal by chance, so the comparison that finds more columns counts.
 std::vector<int> storedColumnsOfKeys(std::span<const ColumnKey> keys, const TableShape& shape, std::span<const ListItem> levels) {
   std::vector<int> byText = matchHeaders(keys, shape, shape.headersOfKeys, std::identity());
-  std::vector<int> byValue = matchHeaders(keys, shape, valueKeysOfStored(shape.headersOfKeys, levels),
-                                          [&](const Headers& shown) { return valueKeysOfShown(shown, levels); });
+  std::vector<int> byValue =
+      matchHeaders(keys, shape, valueKeysOfStored(shape), [&](const Headers& shown) { return valueKeysOfShown(shown, levels); });
   return std::ranges::count(byValue, 0) < std::ranges::count(byText, 0) ? byValue : byText;
 }
 

@@ -2,9 +2,14 @@
 
 #include <algorithm>
 #include <charconv>
+#include <set>
 #include <string_view>
 #include <unordered_map>
+#include <variant>
 
+#include "hostapi/formats/isodate.h"
+#include "vantile/record/columns.h"
+#include "vantile/rows/store/row.h"
 #include "vantile/rows/valuekey.h"
 
 namespace vn::crosstab {
@@ -38,6 +43,21 @@ std::optional<std::vector<std::string_view>> readOuterLine(std::string_view line
     headers.insert(headers.end(), span, field.substr(0, blank));
   }
   return headers.size() == columnCount ? std::optional(headers) : std::nullopt;
+}
+
+// Returns the header itself and, if it differs, the same value as a definition writes it: a number with a decimal point, and midnight as
+// its day.
+std::vector<std::string> spellingsOf(const std::string& header, const std::optional<DbValue>& value, VnValueType type) {
+  std::vector<std::string> spellings{header};
+  if (!value) return spellings;
+
+  if (isNumericType(type)) {
+    std::ranges::replace(spellings.emplace_back(header), ',', '.');
+  } else if (const auto* const moment = std::get_if<VnDateTime>(&*value); moment && hasDate(*moment)) {
+    const std::string day = vm::isoDateText(*moment);
+    if (valueKey(vm::ProgramText(day), type) == valueKey(cellOf(*value), type)) spellings.push_back(day);
+  }
+  return spellings;
 }
 
 }  // namespace
@@ -76,39 +96,74 @@ bool TableShape::standUnderOneHeader(int column, int otherColumn, std::size_t le
   return std::equal(headers->begin(), headers->begin() + std::ptrdiff_t(std::min(level + 1, headers->size())), others->begin());
 }
 
-// The functions count levels from 1 and from the inside.
-bool TableShape::columnHolds(const CrosstabValue& value, int column) const {
-  const Headers* const headers = headersOf(column);
-  if (!headers || (column - rowColumnCount - 1) % valueCount + 1 != value.number) return false;
-  if (value.level == 0) return true;
-  if (value.level < 0 || value.level > std::ssize(*headers)) return false;
-
-  return findKeysUnder(headers->size() - std::size_t(value.level), value.header)[std::size_t(column - rowColumnCount - 1) / valueCount];
+bool TableShape::isAmbiguous(const CrosstabValue& value) const {
+  const KeysUnderHeader* const keys = keysUnderHeaderOf(value);
+  return keys && keys->headerCount > 1;
 }
 
-const std::vector<bool>& TableShape::findKeysUnder(std::size_t level, std::string_view header) const {
-  const auto [found, isNew] = keysUnderHeaders_.try_emplace({level, std::string(header)});
-  std::vector<bool>& areUnder = found->second;
-  if (!isNew) return areUnder;
+bool TableShape::columnHolds(const CrosstabValue& value, int column) const {
+  if (!headersOf(column) || (column - rowColumnCount - 1) % valueCount + 1 != value.number) return false;
+  if (value.level == 0) return true;
 
+  const KeysUnderHeader* const keys = keysUnderHeaderOf(value);
+  return keys && keys->areUnder[std::size_t(column - rowColumnCount - 1) / valueCount];
+}
+
+// The functions count levels from 1 and from the inside.
+const TableShape::KeysUnderHeader* TableShape::keysUnderHeaderOf(const CrosstabValue& value) const {
+  if (value.level <= 0 || value.level > std::ssize(levelTypes)) return nullptr;
+
+  const std::size_t level = levelTypes.size() - std::size_t(value.level);
+  const auto [found, isNew] = keysUnderHeaders_.try_emplace({level, std::string(value.header)});
+  if (isNew) found->second = findKeysUnder(level, value.header);
+  return &found->second;
+}
+
+// Headers as they are displayed come before those that are only written in another way.
+TableShape::KeysUnderHeader TableShape::findKeysUnder(std::size_t level, std::string_view header) const {
   const Joining joining = header.find('\t') == header.npos ? Joining::runTogether : Joining::withTabs;
-  for (const Headers& headers : headersOfKeys) areUnder.push_back(subtotalHeader(headers, level, joining) == header);
-  if (std::ranges::find(areUnder, true) != areUnder.end()) return areUnder;
+  KeysUnderHeader displayed =
+      findKeys(level, [&](std::size_t key) { return subtotalHeader(headersOfKeys[key], level, joining) == header; });
+  if (displayed.headerCount > 0) return displayed;
+
+  const bool areJoined = levelTypes.size() >= levelsWithJoinedHeaders && level > 0;
+  if (areJoined && joining == Joining::runTogether)
+    return findKeys(level, [&](std::size_t key) { return areRunTogether(header, key, 0, level); });
 
   const std::vector<std::string_view> written = fieldsOfLine(header);
-  for (std::size_t key = 0; key < headersOfKeys.size(); key++) areUnder[key] = hasValuesOf(headersOfKeys[key], level, written);
-  return areUnder;
+  return findKeys(level, [&](std::size_t key) { return hasValuesOf(key, level, written); });
 }
 
-bool TableShape::hasValuesOf(const Headers& headers, std::size_t level, std::span<const std::string_view> written) const {
-  const std::size_t outermost = headers.size() < levelsWithJoinedHeaders ? level : 0;
+TableShape::KeysUnderHeader TableShape::findKeys(std::size_t level, const auto& isUnder) const {
+  KeysUnderHeader keys;
+  std::set<std::string> foundHeaders;
+  for (std::size_t key = 0; key < headersOfKeys.size(); key++) {
+    keys.areUnder.push_back(isUnder(key));
+    if (keys.areUnder.back()) foundHeaders.insert(subtotalHeader(headersOfKeys[key], level, Joining::withTabs));
+  }
+  keys.headerCount = foundHeaders.size();
+  return keys;
+}
+
+bool TableShape::hasValuesOf(std::size_t key, std::size_t level, std::span<const std::string_view> written) const {
+  const std::size_t outermost = levelTypes.size() < levelsWithJoinedHeaders ? level : 0;
   if (written.size() != level - outermost + 1) return false;
   for (std::size_t index = 0; index < written.size(); index++) {
     const VnValueType type = levelTypes[outermost + index];
-    const auto key = valueKey(vm::ProgramText(written[index]), type);
-    if (!key || key != valueKey(vm::UserText(headers[outermost + index]), type)) return false;
+    const std::optional<DbValue>& value = valuesOfLevels[outermost + index][key];
+    if (!value || valueKey(vm::ProgramText(written[index]), type) != valueKey(cellOf(*value), type)) return false;
   }
   return true;
+}
+
+bool TableShape::areRunTogether(std::string_view text, std::size_t key, std::size_t firstLevel, std::size_t lastLevel) const {
+  if (firstLevel > lastLevel) return text.empty();
+
+  const std::string& header = headersOfKeys[key][firstLevel];
+  const std::vector<std::string> spellings = spellingsOf(header, valuesOfLevels[firstLevel][key], levelTypes[firstLevel]);
+  return std::ranges::any_of(spellings, [&](const std::string& spelling) {
+    return text.starts_with(spelling) && areRunTogether(text.substr(spelling.size()), key, firstLevel + 1, lastLevel);
+  });
 }
 
 std::vector<std::string> writeDataLines(std::span<const ColumnKey> keys, int valueCount) {

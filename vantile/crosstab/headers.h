@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/database/dbblock.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/table.h"
 
@@ -57,6 +58,9 @@ struct TableShape : CrosstabInfo {
   // The type of the values on each level.
   std::vector<VnValueType> levelTypes{};
 
+  // For each level, the values that the headers of all keys stand for. A header that is no value of its type has none.
+  std::vector<std::vector<std::optional<DbValue>>> valuesOfLevels{};
+
   // Returns the number of the column that holds the first value of a key.
   int firstColumnOf(std::size_t key) const { return rowColumnCount + int(key) * valueCount + 1; }
 
@@ -66,16 +70,32 @@ struct TableShape : CrosstabInfo {
   // Returns whether both are value columns whose headers are equal down to `level`.
   bool standUnderOneHeader(int column, int otherColumn, std::size_t level) const;
 
+  bool isAmbiguous(const CrosstabValue& value) const override;
   bool columnHolds(const CrosstabValue& value, int column) const override;
 
  private:
-  // Returns for each key whether it stands under a header, which is a text as `subtotalHeader` returns it. Numbers and dates may also be
-  // written as in a definition, which is the same under all settings.
-  const std::vector<bool>& findKeysUnder(std::size_t level, std::string_view header) const;
-  bool hasValuesOf(const Headers& headers, std::size_t level, std::span<const std::string_view> written) const;
+  struct KeysUnderHeader {
+    // One element for each key.
+    std::vector<bool> areUnder{};
+
+    // How many different headers these keys have. They can read the same when they are run together.
+    std::size_t headerCount = 0;
+  };
+
+  // Returns null if `value` names no header.
+  const KeysUnderHeader* keysUnderHeaderOf(const CrosstabValue& value) const;
+
+  // Returns which keys stand under a header, which is a text as `subtotalHeader` returns it. Numbers and dates may also be written as in a
+  // definition, which is the same under all settings.
+  KeysUnderHeader findKeysUnder(std::size_t level, std::string_view header) const;
+  KeysUnderHeader findKeys(std::size_t level, const auto& isUnder) const;
+  bool hasValuesOf(std::size_t key, std::size_t level, std::span<const std::string_view> written) const;
+
+  // Returns whether the text consists of the key's headers from `firstLevel` to `lastLevel`, each as displayed or as in a definition.
+  bool areRunTogether(std::string_view text, std::size_t key, std::size_t firstLevel, std::size_t lastLevel) const;
 
   // What has been found: each row of the crosstab asks again.
-  mutable std::map<std::pair<std::size_t, std::string>, std::vector<bool>> keysUnderHeaders_;
+  mutable std::map<std::pair<std::size_t, std::string>, KeysUnderHeader> keysUnderHeaders_;
 };
 
 // Returns the "crosstabdata" lines in which a definition stores its keys. Line 0 has the innermost header of each value column. Each later

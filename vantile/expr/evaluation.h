@@ -63,6 +63,10 @@ struct CrosstabValue {
 class CrosstabInfo {
  public:
   virtual ~CrosstabInfo() = default;
+
+  // Returns whether the text for the header fits several different headers, so that nobody knows which of them is meant.
+  virtual bool isAmbiguous(const CrosstabValue& value) const = 0;
+
   virtual bool columnHolds(const CrosstabValue& value, int column) const = 0;
 };
 

@@ -23,6 +23,7 @@ struct Case {
 
 // The first crosstab value is in the columns qty and price, except that price is not under the header "first". The second is only in qty.
 struct SampleCrosstab : CrosstabInfo {
+  bool isAmbiguous(const CrosstabValue&) const override { return false; }
   bool columnHolds(const CrosstabValue& value, int column) const override {
     return column == 2 || (column == 3 && value.number == 1 && value.header != "first");
   }

@@ -883,7 +883,9 @@ TEST_F(Crosstabs, SubtotalsTellApartHeadersThatReadTheSameWhenRunTogether) {
   insert({"'1',11,'Q1',1", "'11',1,'Q1',2"});
   for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
     openGenerated(generator, {"city, sold, qtr", "1"});
-    EXPECT_EQ(values({"sum_amount", "sum_amount_2", "crosstabsum(1, 2, '111')"}), "1,2,3;");
+    EXPECT_EQ(values({"sum_amount", "sum_amount_2", "crosstabsum(1, 2, '11~t1')"}), "1,2,2;");
+    EXPECT_EQ(values({"crosstabsum(1, 2, '111')", "crosstabcount(1, 2, '111')", "crosstabmax(1, 2, '111')"}), ",,;")
+        << "Nobody knows which of the two is meant.";
   }
 
   // Null and the empty text have the same header, and one subtotal for both.
@@ -1132,6 +1134,27 @@ TEST_F(Crosstabs, HeadersInFunctionsMayBeWrittenAsInADefinition) {
     EXPECT_EQ(values({"crosstabsum(1, 1, '1.25')", "crosstabsum(1, 1, '9')"}), "1,0;0,0;0,0;") << country.country;
     openGenerated(vnCrosstabDefDynamic, {.columns = "relativedate(date(2000, 3, 5), sold), qtr", .values = "count(amount for crosstab)"});
     EXPECT_EQ(values({"crosstabsum(1, 2, '2005-09-19')", "crosstabsum(1, 1, 'Q1')"}), "2,3;0,1;1,0;") << country.country;
+  }
+}
+
+TEST_F(Crosstabs, HeadersThatAreRunTogetherMayBeWrittenAsInADefinition) {
+  const CrosstabLists lists{.columns = "sold / 16, relativedate(date(2000, 3, 5), sold), qtr", .values = "count(amount for crosstab)"};
+  for (const vm::CountrySettings& origin : vm::countrySettings) {
+    for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+      std::string definition;
+      {
+        const vm::ScopedCountry settings(origin);
+        openGenerated(generator, lists);
+        definition = shown->describe("vantile.syntax");
+      }
+      for (const vm::CountrySettings& country : vm::countrySettings) {
+        const vm::ScopedCountry settings(country);
+        retrieve(open(definition));
+        EXPECT_EQ(values({"crosstabsum(1, 3, '126.5')", "crosstabsum(1, 2, '126.5~t2005-09-19')", "crosstabsum(1, 2, '126.52005-09-19')"}),
+                  "2,2,2;0,0,0;1,1,1;")
+            << "made in " << origin.country << ", used in " << country.country;
+      }
+    }
   }
 }
 

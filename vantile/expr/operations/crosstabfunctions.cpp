@@ -18,10 +18,13 @@ using NumberLiteral = LiteralOperand<double>;
 using TextLiteral = LiteralOperand<Text>;
 
 struct CrosstabTotals {
-  NumberSum sum;
+  // There are no totals under a header that could be several ones.
+  bool isAmbiguous = false;
+
+  NumberSum sum{};
   double numberCount = 0;
-  Cell min;
-  Cell max;
+  Cell min{};
+  Cell max{};
 
   // Texts and dates count, too.
   double count = 0;
@@ -36,6 +39,8 @@ struct CrosstabTotals {
     numberCount++;
   }
 
+  double total() const { return isAmbiguous ? nullNumber : sum.value(); }
+  double cellCount() const { return isAmbiguous ? nullNumber : count; }
   double average() const { return numberCount > 0 ? divideNumbers(sum.value(), numberCount) : nullNumber; }
 };
 
@@ -43,6 +48,7 @@ CrosstabTotals totalsOf(Evaluation& eval, const CrosstabValue& value) {
   const auto* crosstab = eval.vantile().state.find<CrosstabInfo>();
   const Cell* cells = eval.rows().cells(eval.row());
   if (!crosstab || !cells) return {};
+  if (crosstab->isAmbiguous(value)) return {.isAmbiguous = true};
 
   CrosstabTotals totals;
   const auto& columns = eval.vantile().table->columns;
@@ -68,10 +74,10 @@ constexpr OperationRow crosstabTable[] = {
        return totalsOf(eval, value, level, header).average();
      }},
     {"crosstabcount", OpCode::crosstabCount, NodeKind::crosstabFunction,
-     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).count; }},
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).cellCount(); }},
     {"crosstabcount", OpCode::crosstabCountUnderHeader, NodeKind::crosstabFunction,
      [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
-       return totalsOf(eval, value, level, header).count;
+       return totalsOf(eval, value, level, header).cellCount();
      }},
     {"crosstabmax", OpCode::crosstabMax, NodeKind::crosstabFunction,
      [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).max.number(); }},
@@ -86,10 +92,10 @@ constexpr OperationRow crosstabTable[] = {
        return totalsOf(eval, value, level, header).min.number();
      }},
     {"crosstabsum", OpCode::crosstabSum, NodeKind::crosstabFunction,
-     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).sum.value(); }},
+     [](Evaluation& eval, NumberLiteral value) -> double { return totalsOf(eval, value).total(); }},
     {"crosstabsum", OpCode::crosstabSumUnderHeader, NodeKind::crosstabFunction,
      [](Evaluation& eval, NumberLiteral value, NumberLiteral level, TextLiteral header) -> double {
-       return totalsOf(eval, value, level, header).sum.value();
+       return totalsOf(eval, value, level, header).total();
      }},
 };
 

@@ -57,12 +57,22 @@ class CrosstabOfPrimary : public CrosstabInfo {
  public:
   explicit CrosstabOfPrimary(VnInstance& secondary) : secondary_(secondary) {}
 
+  bool isAmbiguous(const CrosstabValue& value) const override {
+    const CrosstabInfo* const info = infoOfPrimary();
+    return info && info->isAmbiguous(value);
+  }
+
   bool columnHolds(const CrosstabValue& value, int column) const override {
-    const CrosstabInfo* const info = primaryVantile(secondary_).state.find<CrosstabInfo>();
-    return info && info != this && info->columnHolds(value, column);
+    const CrosstabInfo* const info = infoOfPrimary();
+    return info && info->columnHolds(value, column);
   }
 
  private:
+  const CrosstabInfo* infoOfPrimary() const {
+    const CrosstabInfo* const info = primaryVantile(secondary_).state.find<CrosstabInfo>();
+    return info == this ? nullptr : info;
+  }
+
   VnInstance& secondary_;
 };
 
