@@ -41,6 +41,15 @@ Target nestedTarget(const VnReport& report, const VnInstance& child, const Targe
   return target;
 }
 
+// Whoever makes an object as high as the bands in it does not know of the gaps below the headers, nor that each band is rounded to whole
+// pixels. So the bands may be higher than the object by these gaps and a little more. That much is cut off at the end.
+int heightToleranceOf(const VnInstance& child, const Target& target) {
+  constexpr int thousandthsForRounding = 20;
+  Scale inches = target.scale;
+  inches.units = inchUnits;
+  return int(child.headers.size()) * gapBelowHeader + inches.toPixelsY(thousandthsForRounding);
+}
+
 NewspaperColumns columnsInObject(const VnReport& report, VnInstance& child, const Target& parent, const Target& target) {
   if (!target.hasSheets()) return {};
 
@@ -111,7 +120,8 @@ PlacedReport::PlacedReport(const VnReport& report, const NestedRows& rows, const
       layout_(layoutOf(rows.vantile, *rows.view, target_)),
       rect_(wanted),
       headersHeight_(headersHeight(rows.vantile, target_)),
-      footerHeight_(bandHeight(rows.vantile.footer, target_.scale)) {
+      footerHeight_(bandHeight(rows.vantile.footer, target_.scale)),
+      heightTolerance_(heightToleranceOf(rows.vantile, target_)) {
   const NewspaperColumns columns = columnsInObject(report, rows.vantile, parent, target_);
   columnCount_ = columns.count;
   columnWidth_ = columns.width;
@@ -144,23 +154,25 @@ void PlacedReport::layOutOnPages(int pageHeight, int start) {
 
 void PlacedReport::placeFirstPage(int height) {
   rect_.bottom = rect_.top + height;
-  const bool isCutOff = naturalHeight() > height;
+  if (height <= fixedBandsHeight()) return;
+
+  const bool isCutOff = naturalHeight() > height + heightTolerance_;
   const bool mayBreak = target_.hasSheets() && mayForcePageBreak(rows_.vantile);
-  if (height <= fixedBandsHeight() || !(isCutOff || mayBreak)) return;
+  if (!isCutOff && !mayBreak) return;
 
   const int available = height - fixedBandsHeight();
   const long lastRow = isCutOff && !mayBreak && columnCount_ == 1 ? lastWholeLineAbove(available) : -1;
-  if (lastRow < 0) return layOutOnPages(height, 0);
+  if (lastRow < 0) return layOutOnPages(height + heightTolerance_, 0);
 
   // The page is high enough for the bands below the last line, but if these are cut off, they are left out.
   const long end = layout_->nextBlockTop(lastRow);
-  if (end > available) rowsHeight_ = int(std::min<long>(layout_->detailBottom(lastRow), available));
+  if (end > available + heightTolerance_) rowsHeight_ = int(std::min<long>(layout_->detailBottom(lastRow), available));
   layOutOnPages(int(end) + fixedBandsHeight(), 0);
 }
 
 // Whether the objects of a line end above a position in the layout. The band below them need not.
 bool PlacedReport::isLineWholeAbove(long row, long limit) const {
-  if (layout_->detailBottom(row) <= limit) return true;
+  if (layout_->detailBottom(row) <= limit + heightTolerance_) return true;
 
   Evaluation evaluation(rows_.vantile, *rows_.view, row);
   const std::shared_ptr<BandObjects> objects = bandObjectsOf(rows_.vantile, rows_.vantile.detail, target_);

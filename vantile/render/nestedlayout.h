@@ -81,6 +81,10 @@ class PlacedReport {
   Rect rect_;
   int headersHeight_ = 0;
   int footerHeight_ = 0;
+
+  // By how much the bands may be higher than the object and still count as fitting.
+  int heightTolerance_ = 0;
+
   int columnCount_ = 1;
   int columnWidth_ = 0;
 
