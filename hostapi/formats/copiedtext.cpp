@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "hostapi/text.h"
+#include "mbcs/mbcs.h"
 #include "platform/text/codepage.h"
 
 namespace vm {
@@ -13,6 +15,18 @@ bool isSpace(char c) { return c == '\t' || c == '\r' || c == '\n' || isAnyBlank(
 }  // namespace
 
 bool isAnyBlank(char c) { return platform::CodePage::active().isBlank(static_cast<unsigned char>(c)); }
+
+std::string withOrdinaryBlanks(std::string_view text) {
+  std::string result(text);
+  if (std::ranges::all_of(text, isAscii)) return result;
+
+  for (std::size_t offset = 0; offset < text.size();) {
+    const std::size_t size = mbcs::charSize(text, offset);
+    if (size == 1 && isAnyBlank(text[offset])) result[offset] = ' ';
+    offset += size;
+  }
+  return result;
+}
 
 std::string_view withoutSurroundingSpace(std::string_view text) {
   while (!text.empty() && isSpace(text.front())) text.remove_prefix(1);

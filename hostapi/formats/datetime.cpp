@@ -8,6 +8,7 @@
 #include <span>
 #include <utility>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
@@ -46,7 +47,7 @@ enum class Writer { user, program };
 // Consumes a text from left to right. Each function takes what matches and leaves everything else.
 class DateScanner {
  public:
-  explicit DateScanner(std::string_view text, Writer writer = Writer::user) : rest_(trimLeadingBlanks(text)), writer_(writer) {}
+  DateScanner(std::string_view text, Writer writer) : rest_(trimLeadingBlanks(text)), writer_(writer) {}
 
   Writer writer() const { return writer_; }
   bool atEnd() const { return rest_.empty(); }
@@ -265,14 +266,16 @@ std::optional<WrittenDateTime> takeDateTime(DateScanner& scanner, DateKind kind,
   return (hasBlank || scanner.take('T')) && takeTime(scanner, *written) ? written : std::nullopt;
 }
 
-std::optional<WrittenDateTime> readWhole(DateScanner scanner, DateKind kind, DateOrder order) {
+std::optional<WrittenDateTime> readWhole(std::string_view text, DateKind kind, DateOrder order, Writer writer) {
+  const std::string plainText = withOrdinaryBlanks(text);
+  DateScanner scanner(plainText, writer);
   const auto written = takeDateTime(scanner, kind, order);
   scanner.takeBlanks();
   return scanner.atEnd() ? written : std::nullopt;
 }
 
 std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, DateOrder order, Writer writer) {
-  const std::optional<WrittenDateTime> written = readWhole(DateScanner(text, writer), kind, order);
+  const std::optional<WrittenDateTime> written = readWhole(text, kind, order, writer);
   return written ? std::optional(written->value) : std::nullopt;
 }
 
@@ -291,7 +294,7 @@ std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder 
 }
 
 std::optional<WrittenDateTime> readDateTime(UserText text, DateKind kind, DateOrder order) {
-  return readWhole(DateScanner(text.text), kind, order);
+  return readWhole(text.text, kind, order, Writer::user);
 }
 
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind) {

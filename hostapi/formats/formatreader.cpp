@@ -326,7 +326,7 @@ class DateReader {
     for (std::size_t index = 0; index < pieces_.size(); index++) {
       const PieceKind kind = pieces_[index].kind;
       if (kind == PieceKind::literal) {
-        literal += pieces_[index].text;
+        literal += withOrdinaryBlanks(pieces_[index].text);
         continue;
       }
       if (!takeSeparator(literal, kind)) return false;
@@ -831,8 +831,11 @@ bool extendsPartOf(std::string_view shownText, std::string_view text) {
   return rest == shownText.substr(begin) && std::ranges::all_of(added, isDigit) && isBesideDigit;
 }
 
-std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view text, std::string_view shownText, const VnDateTime* oldValue,
+std::optional<WrittenDateTime> readDate(Pieces pieces, std::string_view typedText, std::string_view oldText, const VnDateTime* oldValue,
                                         DateKind kind) {
+  const std::string text = withOrdinaryBlanks(typedText);
+  const std::string shownText = withOrdinaryBlanks(oldText);
+
   std::vector<Piece> piecesOfSettings;
   if (showsMonthAsWord(pieces) && findMonthName(text).empty()) {
     piecesOfSettings = inOrderOfSettings(pieces);

@@ -6,6 +6,7 @@
 #include <optional>
 #include <variant>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/isodate.h"
 #include "hostapi/formats/localesettings.h"
@@ -595,7 +596,8 @@ void DateEntry::returnToAddedZeros(MaskSelection& selection) const {
   if (isAtEnd && writtenEnd() < slots_.size()) selection = caretBehindText(writtenEnd());
 }
 
-bool DateEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
+bool DateEntry::typeCharacter(std::string_view typedCharacter, MaskSelection& selection) {
+  const std::string character = withOrdinaryBlanks(typedCharacter);
   returnToAddedZeros(selection);
   if (!run_.continueAt(selection, displayText())) {
     forgetTypedParts();

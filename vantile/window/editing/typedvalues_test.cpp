@@ -873,6 +873,37 @@ TEST(TypedValues, PastedNumbersAndDatesMayHaveBlanksAroundThem) {
   }
 }
 
+// Czech texts have no-break blanks within a date, and some keyboards type them.
+TEST(TypedValues, BlanksOfAllKindsAreAlikeInDates) {
+  const vm::ScopedUserLocale settings("sDecimal=,\nsShortDate=d.m.yyyy\n");
+  const struct {
+    const char* type;
+    const char* object;
+    const char* text;
+    const char* stored;
+  } cases[] = {
+      {"date", "", "4.\xA0\x37.\xA0\x32\x30\x32\x36", "2026-07-04"},
+      {"date", "format='d.m.yyyy'", "4.\xA0\x37. 2026", "2026-07-04"},
+      {"date", "format='d.\xA0m.\xA0yyyy'", "4. 7. 2026", "2026-07-04"},
+      {"date", "editmask.mask='dd.mm.yyyy'", "4.\xA0\x37.\xA0\x32\x30\x32\x36", "2026-07-04"},
+      {"datetime", "", "4.7.2026\xA0\x39:30", "2026-07-04 09:30:00:000000"},
+      {"datetime", "format='d.m.yyyy hh:mm'", "4.7.2026\xA0\x39:30", "2026-07-04 09:30:00:000000"},
+      {"datetime", "editmask.mask='dd.mm.yyyy hh:mm'", "4.7.2026\xA0\x39:30", "2026-07-04 09:30:00:000000"},
+  };
+  for (const auto& [type, object, text, stored] : cases) {
+    SCOPED_TRACE(std::string(text) + " in " + type + " " + object);
+    TypedColumn column(type, object, "null, 0, null, 0");
+    EXPECT_EQ(column.typeOver(1, 0, endOfText, text), "");
+    EXPECT_EQ(column.fixture.item(1, 1), stored);
+
+    column.goTo(2);
+    setClipboardData({{CF_TEXT, text}});
+    column.fixture.person.press('V', MK_CONTROL);
+    EXPECT_EQ(column.leave(), "");
+    EXPECT_EQ(column.fixture.item(2, 1), stored);
+  }
+}
+
 TEST(TypedValues, ShorterCodeReplacesTheWholeOldOneUnlessAClickPlacesTheCaret) {
   TypedColumn column("char(11)", "editmask.mask='!!!!!!!!!!!'", "'DEUTDEFF500', 0, 'DEUTDEFF500', 0");
   WindowFixture& fixture = column.fixture;
