@@ -20,6 +20,16 @@
 namespace platform {
 namespace {
 
+// Counts double-byte characters once, and the two of a line break each.
+std::size_t characterCount(std::string_view text) {
+  const CodePage& codePage = CodePage::active();
+  if (codePage.maxCharSize() == 1) return text.size();
+
+  std::size_t count = 0;
+  for (std::size_t offset = 0; offset < text.size(); offset += codePage.charSize(text, offset)) count++;
+  return count;
+}
+
 // Returns the character that WM_CHAR carries when a letter is typed with Ctrl.
 constexpr int ctrl(char letter) { return letter - 'A' + 1; }
 
@@ -120,7 +130,10 @@ class Edit : public Control {
   std::optional<Snapshot> undo_;
   bool isTyping_ = false;
 
-  // The most bytes that typing and pasting may produce; 0 means no limit.
+  // Since the user began to type, a character has been refused. Those behind it would make another text, as without the end of a line.
+  bool lacksCharacter_ = false;
+
+  // The most characters that typing and pasting may produce; 0 means no limit.
   std::size_t limit_ = 0;
 
   // A double-byte character arrives as two WM_CHAR messages. This holds the first byte in between, and is 0 otherwise.
@@ -357,14 +370,20 @@ void Edit::replaceSelection(std::string_view replacement, Change change) {
 
 // Replaces the selection by as many whole characters of `text` as the limit allows, and beeps if some do not fit.
 void Edit::insertWithinLimit(std::string_view text, Change change) {
-  const std::size_t unselectedLength = text_.size() - selection_.length();
-  if (limit_ && unselectedLength + text.size() > limit_) {
+  if (change == Change::typing && isTyping_ && lacksCharacter_) return messageBeep();
+
+  lacksCharacter_ = false;
+  const std::string_view selectedText = std::string_view(text_).substr(selection_.begin(), selection_.length());
+  const std::size_t unselectedCount = characterCount(text_) - characterCount(selectedText);
+  if (limit_ && unselectedCount + characterCount(text) > limit_) {
     std::size_t length = 0;
-    while (length < text.size() && unselectedLength + nextCharacter(text, length) <= limit_) length = nextCharacter(text, length);
+    while (unselectedCount + characterCount(text.substr(0, nextCharacter(text, length))) <= limit_) length = nextCharacter(text, length);
     text = text.substr(0, length);
+    lacksCharacter_ = true;
     messageBeep();
   }
-  if (!text.empty()) replaceSelection(text, change);
+  if (!text.empty()) return replaceSelection(text, change);
+  isTyping_ = change == Change::typing;
 }
 
 void Edit::deleteSelection() {

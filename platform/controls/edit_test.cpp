@@ -120,6 +120,15 @@ TEST_F(Edits, RespectLimitAndStyle) {
   EXPECT_EQ(edit.getWindowText(), "ABCD");
   EXPECT_EQ(person.beeps, 1);
 
+  // Without the end of the line, which has two characters, the words would run together.
+  const Window lines = addEdit(ES_MULTILINE);
+  lines.sendMessage(EM_LIMITTEXT, 4);
+  person.type("abc\rd");
+  EXPECT_EQ(lines.getWindowText(), "abc");
+  person.type("\b\rd");
+  EXPECT_EQ(lines.getWindowText(), "ab\r\n");
+  edit.setFocus();
+
   edit.sendMessage(EM_SETSEL, 1, 3);
   setClipboardData({{CF_TEXT, "xyz\r\nnext"}});
   edit.sendMessage(WM_PASTE);

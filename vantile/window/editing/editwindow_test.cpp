@@ -347,11 +347,22 @@ TEST(EditWindow, GetsFocusAfterCheckBox) {
   EXPECT_TRUE(getFocus().isWindow());
 }
 
-TEST(EditWindow, LimitDoesNotSplitDoubleByteCharacter) {
+// The size of a column is in bytes, so a text within the limit can still be too long.
+TEST(EditWindow, LimitCountsDoubleByteCharactersOnce) {
   const ScopedCodePage codePage(japaneseCodePage);
-  WindowFixture fixture(textCellWith("edit.limit=3"));
-  fixture.person.type("\x82\xA0\x82\xA2z");
-  EXPECT_EQ(fixture.editText(), "\x82\xA0z");
+  const std::string character = "\x82\xA0";
+  for (const char* const style : {"edit.limit=4", "ddlb.allowedit=yes ddlb.limit=4"}) {
+    WindowFixture fixture(TestTable{{{"a", "char(6)", style}}, "'old'"}.definition());
+    fixture.person.type(character + character + character + "xyz");
+    EXPECT_EQ(fixture.editText(), character + character + character + "x") << style;
+    EXPECT_NE(fixture.send(VNM_ACCEPTTEXT), VN_DONE) << style;
+    EXPECT_EQ(fixture.item(1, 1), "old") << style;
+
+    fixture.person.press(VK_END);
+    fixture.person.type("\b");
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE) << style;
+    EXPECT_EQ(fixture.item(1, 1), character + character + character) << style;
+  }
 }
 
 TEST(EditWindow, TypedAndPastedTextGetsTheCaseOfItsColumn) {

@@ -185,39 +185,25 @@ Routing routeKeyDown(VnInstance& vantile, Window edit, int key) {
 
 // ---- Characters ----
 
-struct SelectedRange {
+// Returns the text of the edit window after its selection has been replaced.
+std::string textWithSelectionReplaced(Window edit, const std::string& replacement) {
   int begin = 0;
   int end = 0;
+  edit.sendMessage(EM_GETSEL, param(&begin), param(&end));
+  return edit.getWindowText().replace(std::size_t(begin), std::size_t(end - begin), replacement);
+}
 
-  explicit SelectedRange(Window edit) { edit.sendMessage(EM_GETSEL, param(&begin), param(&end)); }
-  int length() const { return end - begin; }
-};
-
-// Returns how many bytes can replace the selection without exceeding the column's limit, or nullopt if there is no limit.
-std::optional<int> freeTextLength(VnInstance& vantile, Window edit) {
+// Returns whether the text can replace the selection without exceeding the column's limit.
+bool fitsIntoCell(VnInstance& vantile, Window edit, const std::string& text) {
   const int limit = textLimitOfCurrentCell(vantile);
-  if (limit <= 0) return std::nullopt;
-
-  const int lengthWithoutSelection = int(edit.sendMessage(WM_GETTEXTLENGTH)) - SelectedRange(edit).length();
-  return std::max(limit - lengthWithoutSelection, 0);
+  return limit <= 0 || mbcs::charCount(textWithSelectionReplaced(edit, text)) <= std::size_t(limit);
 }
 
-// A double-byte character arrives as two messages. If it would exceed the column's limit, both are dropped.
-bool dropsDoubleByteCharacter(VnInstance& vantile, Window edit, int byte, bool isSecondByte) {
-  bool& isLeadByteDropped = keyboardStateOf(vantile).isLeadByteDropped;
-  if (isSecondByte) return isLeadByteDropped;
-
-  const std::optional<int> freeLength = freeTextLength(vantile, edit);
-  isLeadByteDropped = CodePage::active().isLeadByte(std::uint8_t(byte)) && freeLength && *freeLength < 2;
-  return isLeadByteDropped;
-}
-
-Routing routeCharacter(VnInstance& vantile, Window edit, int character, bool isSecondByte) {
+Routing routeCharacter(VnInstance& vantile, int character) {
   const KeyboardState& state = keyboardStateOf(vantile);
   if (character == VK_TAB || character == VK_ESCAPE || state.isRowOfKeyGone) return Routing::handled;
   if (character == VK_RETURN) return state.enterInsertsLineBreak ? Routing::toControl : Routing::handled;
   if (state.isDecimalSeparatorTyped && (character == '.' || character == ',')) return Routing::handled;
-  if (dropsDoubleByteCharacter(vantile, edit, character, isSecondByte)) return Routing::handled;
 
   showCellBeforeChange(vantile);
 
@@ -252,11 +238,7 @@ bool returnsToCell(VnInstance& vantile, Window edit, const std::string& text) {
   if (text.empty() || currentCell(vantile).style<VnEditMask>()) return false;
 
   const std::string oldText = textBeforeTyping(vantile);
-  const std::optional<int> freeLength = freeTextLength(vantile, edit);
-  if (text == oldText && (!freeLength || int(text.size()) <= *freeLength)) return true;
-
-  const SelectedRange selection(edit);
-  return edit.getWindowText().replace(std::size_t(selection.begin), std::size_t(selection.length()), text) == oldText;
+  return (text == oldText && fitsIntoCell(vantile, edit, text)) || textWithSelectionReplaced(edit, text) == oldText;
 }
 
 // A text that is too long is refused as a whole, because a part of a code or an amount is another one.
@@ -279,8 +261,7 @@ Routing routePaste(VnInstance& vantile, Window edit) {
   if (text && target.takesLineBreaks) text = withLineBreaksOf(edit, *text);
 
   // An edit mask refuses a text that is too long by itself.
-  const std::optional<int> freeLength = target.isMasked ? std::nullopt : freeTextLength(vantile, edit);
-  if (!text || (freeLength && int(text->size()) > *freeLength)) {
+  if (!text || !(target.isMasked || fitsIntoCell(vantile, edit, *text))) {
     messageBeep();
     return Routing::handled;
   }
@@ -458,7 +439,7 @@ Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& 
       expectsSecondByte = !isSecondByte && CodePage::active().isLeadByte(std::uint8_t(wParam));
 
       // The second byte can look like a letter.
-      const Routing routing = routeCharacter(vantile, edit, int(wParam), isSecondByte);
+      const Routing routing = routeCharacter(vantile, int(wParam));
       if (!isSecondByte) wParam = applyTextCase(vantile, wParam);
       return routing;
     }

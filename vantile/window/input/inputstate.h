@@ -28,9 +28,6 @@ struct KeyboardState {
   // The last WM_CHAR was the first byte of a double-byte character, and the next one is its second byte.
   bool expectsSecondByte = false;
 
-  // The first byte of a double-byte character did not fit into the cell, so its second byte is dropped as well.
-  bool isLeadByteDropped = false;
-
   // The owner has removed the row for which a key was meant, so the characters of that key are dropped.
   bool isRowOfKeyGone = false;
 };
