@@ -215,6 +215,12 @@ std::optional<int> parseExponent(std::string_view text, int limit) {
   return parseLeadingInteger(text);
 }
 
+bool canMeanThousands(const Decimal& written) {
+  constexpr std::uint64_t thousand = 1000;
+  const std::uint64_t units = written.magnitude();
+  return written.scale == digitsPerGroup && units >= thousand && units < thousand * thousand;
+}
+
 bool isNumber(UserText text) { return toNumberLiteral(text).has_value(); }
 
 std::optional<std::string> toNumberLiteral(UserText text) {

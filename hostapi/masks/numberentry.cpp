@@ -507,6 +507,9 @@ bool NumberEntry::paste(std::string_view text, MaskSelection& selection) {
   // The mask must show all decimal places.
   if (!digits || !hasDigit(text) || digits->count - digits->pointPosition > decimalPlaces_) return false;
 
+  const auto* const decimal = std::get_if<Decimal>(&*value);
+  if (decimalPlaces_ == 0 && decimal && canMeanThousands(*decimal)) return false;
+
   // A text with more digits than a Decimal holds has been read as a double, which may have lost some.
   const bool isExact =
       !std::holds_alternative<double>(*value) || significantDigits(whole).ends_with(significantDigits(toValueText(*digits)));

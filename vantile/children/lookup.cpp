@@ -4,6 +4,7 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/formats/copiedtext.h"
 #include "mbcs/mbcs.h"
 #include "vantile/children/child.h"
 #include "vantile/expr/evaluation.h"
@@ -25,7 +26,7 @@ bool areTypesAlike(VnValueType a, VnValueType b) { return isNumericType(a) == is
 // `List` is a Lookup or a CodeTable. An ambiguous text stands for `oldEntry` if that displays it.
 template <class List, class Entry = long>
 std::optional<std::string> valueIn(const List& list, std::string text, std::optional<Entry> oldEntry = {}) {
-  if (list.findValue(vm::UserText(text))) return text;
+  if (list.findValue(vm::UserText(text)) || list.findValue(vm::UserText(vm::withoutSurroundingSpace(text)))) return text;
   if (oldEntry && list.displayOf(*oldEntry) == text) return list.valueOf(*oldEntry);
   return list.isAmbiguous(text) ? std::nullopt : std::optional(list.valueFor(text).value_or(text));
 }
@@ -151,17 +152,33 @@ const Lookup* lookupOf(const VnColumnObject& column) {
   return lookup && lookup->data.type() != VnValueType::none ? lookup : nullptr;
 }
 
+std::string Lookup::listedText(const std::string& typed) const {
+  const std::string text(vm::withoutSurroundingSpace(typed));
+  return !text.empty() && !display.rowOfText(typed) && display.rowOfText(text) ? text : typed;
+}
+
 std::optional<std::string> Lookup::valueFor(const std::string& displayed) const {
-  const std::optional<long> row = isAmbiguous(displayed) ? std::nullopt : display.rowOfText(displayed);
+  const std::optional<long> row = isAmbiguous(displayed) ? std::nullopt : display.rowOfText(listedText(displayed));
   return row ? std::optional(valueOf(*row)) : std::nullopt;
 }
 
 bool Lookup::isAmbiguous(const std::string& displayed) const {
-  const std::optional<long> first = display.rowOfText(displayed);
+  const std::string text = listedText(displayed);
+  const std::optional<long> first = display.rowOfText(text);
   if (!first) return false;
 
   const std::string value = data.text(*first);
-  return std::ranges::any_of(display.furtherRowsOfText(displayed), [&](long row) { return data.text(row) != value; });
+  return std::ranges::any_of(display.furtherRowsOfText(text), [&](long row) { return data.text(row) != value; });
+}
+
+bool isDisplayedForAnother(const DbValue& number, VnValueType type, const Lookup* lookup, const CodeTable* codes) {
+  if (!isNumericType(type) || std::holds_alternative<std::monostate>(number)) return false;
+
+  const std::string text = rawText(cellOf(number), type);
+  if (lookup ? lookup->isAmbiguous(text) : codes && codes->isAmbiguous(text)) return true;
+
+  const std::optional<std::string> value = lookup ? lookup->valueFor(text) : codes ? codes->valueFor(text) : std::nullopt;
+  return value && valueKey(vm::UserText(*value), type) != valueKey(cellOf(number), type);
 }
 
 std::optional<std::string> valueForUniqueText(const Lookup& list, std::string text) { return valueIn(list, std::move(text)); }

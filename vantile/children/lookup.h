@@ -19,6 +19,8 @@
 
 namespace vn {
 
+class CodeTable;
+
 // One column or computed field of a list, with a hash index over its values. The index is built at the first search after the list's rows
 // or its definition have changed. A name that the list does not have gives a column in which every value is null and no search succeeds.
 class LookupColumn {
@@ -89,6 +91,9 @@ struct Lookup {
   LookupColumn data;
   LookupColumn display;
 
+  // Returns the displayed text that is meant by a typed one, which is returned as it is if it is not listed.
+  std::string listedText(const std::string& typed) const;
+
   // These do the same as those of a CodeTable. The entries are the rows.
   std::optional<long> findValue(vm::UserText value) const { return data.rowOfText(std::string(value.text)); }
   std::string displayOf(long row) const { return display.text(row); }
@@ -100,6 +105,10 @@ struct Lookup {
 // Returns null if the column has another edit style, if its list is missing or is already one of its ancestors, and if the list lacks the
 // column with the values to store.
 const Lookup* lookupOf(const VnColumnObject& column);
+
+// Returns whether the list displays the number for another value. What a person has typed, such as 01 where the list displays 1, can then
+// mean either. At most one of the lists is not null.
+bool isDisplayedForAnother(const DbValue& number, VnValueType type, const Lookup* lookup, const CodeTable* codes);
 
 // Returns the value that the list has for a displayed text, such as "3" for "France", or nullValueText for "(none)". A text that is a value
 // itself or is not listed is returned as it is. The result is nullopt for an ambiguous text.

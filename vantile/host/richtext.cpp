@@ -210,7 +210,10 @@ std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& tex
 
   Evaluation evaluation(vantile, viewOf(vantile), row);
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(row)[column], type.type);
-  if (!showsMask(object)) return parseEditedText(text, shownItem(object, evaluation), oldValue, type);
+  if (!showsMask(object)) {
+    const std::optional<DbValue> value = parseEditedText(text, shownItem(object, evaluation), oldValue, type);
+    return value && isDisplayedForAnother(*value, type.type, lookup, codes) ? std::nullopt : value;
+  }
 
   const std::string shown(displayText(object, evaluation).text);
   if (text == shown) return oldValue;

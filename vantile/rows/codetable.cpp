@@ -4,6 +4,7 @@
 #include <memory>
 #include <variant>
 
+#include "hostapi/formats/copiedtext.h"
 #include "vantile/record/checkboxvalues.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/store/row.h"
@@ -77,8 +78,16 @@ std::optional<std::string> CodeTable::displayFor(vm::UserText value) const {
   return index ? std::optional(displayOf(*index)) : std::nullopt;
 }
 
+std::string CodeTable::listedText(std::string_view typed) const {
+  const std::string_view text = vm::withoutSurroundingSpace(typed);
+  const auto isListed = [this](std::string_view display) { return entryByDisplay_.contains(std::string(display)); };
+  return std::string(!text.empty() && !isListed(typed) && isListed(text) ? text : typed);
+}
+
+bool CodeTable::isAmbiguous(std::string_view display) const { return ambiguousDisplays_.contains(listedText(display)); }
+
 std::optional<std::string> CodeTable::valueFor(std::string_view display) const {
-  const std::optional<int> index = isAmbiguous(display) ? std::nullopt : lookUp(entryByDisplay_, display);
+  const std::optional<int> index = isAmbiguous(display) ? std::nullopt : lookUp(entryByDisplay_, listedText(display));
   return index ? std::optional(valueOf(*index)) : std::nullopt;
 }
 

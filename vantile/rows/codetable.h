@@ -35,11 +35,11 @@ class CodeTable {
   std::optional<std::string> displayFor(vm::UserText value) const;
 
   // Returns the value for a displayed text, as a user would type it, or nullopt if the text is not listed or is ambiguous. Null is
-  // nullValueText.
+  // nullValueText. A typed or copied text may have blanks around it that the list does not have.
   std::optional<std::string> valueFor(std::string_view display) const;
 
   // Returns whether several entries display this text and have different values, so that it does not say which of them is meant.
-  bool isAmbiguous(std::string_view display) const { return ambiguousDisplays_.contains(std::string(display)); }
+  bool isAmbiguous(std::string_view display) const;
 
   int count() const { return int(entries_.size()); }
   const Entry& entry(int index) const { return entries_[std::size_t(index)]; }
@@ -65,6 +65,9 @@ class CodeTable {
  private:
   // Returns the index of the first entry for each key.
   using Index = std::unordered_map<std::string, int>;
+
+  // Returns the displayed text that is meant by a typed one, which is returned as it is if it is not listed.
+  std::string listedText(std::string_view typed) const;
 
   void rebuildIndexes();
 

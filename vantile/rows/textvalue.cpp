@@ -39,6 +39,12 @@ NumberLimits limitsOfType(VnValueType type) {
 
 bool isInteger(VnValueType type) { return type == VnValueType::long_ || type == VnValueType::ulong; }
 
+bool isWhole(VnColumnType type) { return isInteger(type.type) || (type.type == VnValueType::decimal && type.size == 0); }
+
+bool isUnclear(const Decimal& typed, VnColumnType type, NumberParsing parsing) {
+  return parsing == NumberParsing::strict && isWhole(type) && vm::canMeanThousands(typed);
+}
+
 bool cutsOffFraction(VnValueType type, NumberParsing parsing) { return parsing == NumberParsing::truncating && isInteger(type); }
 
 // A double holds all decimals with fewer units than this.
@@ -100,7 +106,8 @@ std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, Num
   if (parsing == NumberParsing::lenient)
     return numberValue(std::clamp(vm::parseLeadingNumber(text), limits.least, limits.greatest), {type});
 
-  if (const std::optional<Decimal> exact = vm::parseDecimal(text)) return fitTypedNumber(exact, exact->toDouble(), type, parsing);
+  if (const std::optional<Decimal> exact = vm::parseDecimal(text))
+    return isUnclear(*exact, {type}, parsing) ? std::nullopt : fitTypedNumber(exact, exact->toDouble(), type, parsing);
 
   const std::optional<double> number = vm::parseNumber(text);
   const bool isWhollyRead = number && (cutsOffFraction(type, parsing) || vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or("")));
@@ -112,6 +119,7 @@ std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberPa
   if (!decimal && parsing == NumberParsing::lenient && !vm::isNumber(text)) decimal = Decimal::parse(text.text);
 
   if (decimal) {
+    if (isUnclear(*decimal, {VnValueType::decimal, places}, parsing)) return std::nullopt;
     decimal = fitDecimal(*decimal, places, parsing);
   } else if (const auto number = vm::parseNumber(text)) {
     decimal = decimalOfLongText(*number, places, parsing);
@@ -130,8 +138,7 @@ std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type, Num
     if (const auto decimal = exact ? fitDecimal(*exact, type.size, parsing) : std::nullopt) return *decimal;
   }
   const std::optional<double> number = vm::parseNumber(text);
-  const bool isWhole = isInteger(type.type) || (type.type == VnValueType::decimal && type.size == 0);
-  const bool losesFraction = number && isWhole && std::trunc(*number) != *number;
+  const bool losesFraction = number && isWhole(type) && std::trunc(*number) != *number;
   return number && !(losesFraction && parsing == NumberParsing::strict) ? numberValue(*number, type) : std::nullopt;
 }
 
@@ -211,6 +218,11 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
   // A list can show 100 as "100 %", which is 1 for a format. The number 1 is no correction of that, and an empty text is no number.
   const bool isNewNumber = shown.isListText && isNumericType(type.type);
   if (!shown.format || (isNewNumber && text.empty())) return parseValue(vm::UserText(text), type, parsing);
+
+  // A cell such as one with the format 0.000 can show these decimals itself.
+  const std::optional<DbValue> typed = isWhole(type) ? shown.format->parse(text, "", DbValue()) : std::nullopt;
+  const auto* const decimal = typed ? std::get_if<Decimal>(&*typed) : nullptr;
+  if (decimal && isUnclear(*decimal, type, parsing) && shown.format->formatDecimal(*decimal).text != text) return std::nullopt;
 
   const auto parse = [&](vm::DateKind kind) { return shown.format->parse(text, shown.text, oldValue, kind); };
   if (isDateTimeType(type.type)) return parseForDateType(type.type, parse);

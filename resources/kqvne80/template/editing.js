@@ -710,6 +710,25 @@ HTVN_ColumnClass.prototype.isNumber = function ()
     return this.convertFromString === parseFloat || this.convertFromString === parseInt;
 };
 
+// Returns whether a typed number can mean two. 1.000 in a column or a mask for whole numbers can be a thousand, whatever the language settings say. And where
+// the list of values has the text 1 for another value, 01 can mean either.
+HTVN_ColumnClass.prototype.isUnclearNumber = function (text, hasWholeMask)
+{
+    var number = HTVN_numberTextOf(text);
+    if (number == null) return false;
+
+    var isWhole = hasWholeMask || this.convertFromString === parseInt || this.places === 0;
+    if (isWhole && /^-?[1-9]\d{0,2}\.\d{3}$$/.test(number)) return true;
+
+    var value = this.valueOfDataText(number);
+    var exactText = this.exactTextOfData(number);
+    var shownText = HTVN_plainText(value, exactText);
+    var column = this;
+    return this.displayValue.some(function (display, index) {
+        return display == shownText && !column.isChosen(value, exactText, column.dataValue[index]);
+    });
+};
+
 // Returns undefined if the text is no value of the column's type, or if the column cannot hold it: the server would cut off a text, and refuse a
 // number together with all other changes.
 HTVN_ColumnClass.prototype.valueFromText = function (text)
@@ -1003,6 +1022,12 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
 
     if (HTVN_VantileClass.isTextControl(control)) {
         this.putText(control, control.isEdited ? this.textForEditing(control, gob, row) : this.itemText(control, gob, gob.getDisplayFormat, row));
+
+        // A part of a number is another one, so the browser does not cut it. The page refuses one that is too long.
+        if (column.isNumber() && control.maxLength > 0) {
+            control.longestText = control.maxLength;
+            control.removeAttribute("maxlength");
+        }
 
         // What a format has written can be erased and typed again.
         if (control.isEdited && !control.isPlain && control.maxLength > 0) control.maxLength = Math.max(control.maxLength, control.value.length);
@@ -1394,10 +1419,11 @@ HTVN_VantileClass.errorOfCopiedText = function (control, text)
         return "The copied text has several cells or lines. Copy only one " + (column.isNumber() ? "number." : "value.");
     }
 
-    if (!(control.maxLength > 0)) return null;
+    var limit = control.longestText || control.maxLength;
+    if (!(limit > 0)) return null;
     if (control.type != "textarea") text = text.replace(/[\r\n]+$$/, "");
     var length = control.value.length - (control.selectionEnd - control.selectionStart) + text.replace(/\r\n/g, "\n").length;
-    return length <= control.maxLength ? null : HTVN_tooLongMessage(control.maxLength, "", false);
+    return length <= limit ? null : HTVN_tooLongMessage(limit, "", false);
 };
 
 HTVN_VantileClass.refuseUnfitPaste = function (event)
@@ -1979,11 +2005,15 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     var column = this.cols[control.col];
     if (control.gob.takesOnlyListedTexts) return column.listedTextOf(text);
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
+    if (text.trim() != "" && column.displayValue.indexOf(text.trim()) >= 0) return text.trim();
     if (column.convertFromString != null && HTVN_hasSeveralCells(text)) return null;
 
     // Letters that have been converted still find the texts of a list.
     var listedText = control.gob.letterCase ? column.listedTextOf(text) : null;
     if (listedText != null) return listedText;
+
+    var hasWholeMask = !!control.gob.placeholders && control.gob.placeholders.indexOf(".") < 0;
+    if (column.isNumber() && column.isUnclearNumber(text, hasWholeMask)) return null;
 
     // The page has no format for a mask with the day of the year, where 12/24 is the 12th day of 2024.
     if (control.gob.placeholders === "" && (text.match(/\d+|[A-Za-z]+/g) || []).length < 3) return null;
@@ -2189,12 +2219,14 @@ HTVN_VantileClass.prototype.checkItem = function (control, entered)
 HTVN_VantileClass.prototype.exceededLimit = function (control, text)
 {
     var column = this.cols[control.col];
-    if (column.convertFromString != null) return undefined;
-    if (column.lengthOf(text) > column.maximum) return column.maximum;
+    var isText = column.convertFromString == null;
+    if (isText && column.lengthOf(text) > column.maximum) return column.maximum;
 
-    // A text that has been longer may stay so.
-    var limit = control.gob.textLimit;
-    return limit && column.lengthOf(text) > Math.max(limit, column.lengthOf(this.rows[control.row][control.col] || "")) ? limit : undefined;
+    // What has been longer may stay so.
+    var limit = isText ? control.gob.textLimit : control.longestText;
+    var length = isText ? text.length : control.value.trim().length;
+    var oldText = isText ? this.rows[control.row][control.col] : control.unchangedText;
+    return limit && length > Math.max(limit, (oldText || "").length) ? limit : undefined;
 };
 
 // Returns the reply of the page's script to the error, or HTVN_SHOW_MESSAGE after choosing the message.
@@ -2207,7 +2239,7 @@ HTVN_VantileClass.prototype.itemError = function (control, entered, isRequired)
 
     // The rule of the column has not seen a text that is too long, so its message would be wrong. In a list, such a text is only a wrong one.
     if (entered.limit !== undefined && column.displayValue.length == 0) {
-        this.errorMessage = HTVN_tooLongMessage(entered.limit, entered.text, column.countsBytes);
+        this.errorMessage = HTVN_tooLongMessage(entered.limit, entered.text, column.countsBytes && entered.limit == column.maximum);
         return HTVN_SHOW_MESSAGE;
     }
 

@@ -411,6 +411,38 @@ TEST(TypedKeys, KeepAllDigitsOfCodesAndAmounts) {
   expectStoredByBoth(browser, cases);
 }
 
+TEST(TypedKeys, AreRefusedIfTheyCanMeanTwoNumbers) {
+  constexpr const char* grades = "values='1~t3/2~t2/3~t1'";
+  const TypedCase cases[] = {
+      // A thousand, or one with three decimals.
+      {{"long", "", "7"}, "1.000", "7"},
+      {{"long", "", "7"}, "1,000", "7"},
+      {{"long", "", "7"}, "1 000", "1000"},
+      {{"long", "", "7"}, "12,0", "12"},
+      {{"long", "", "7"}, "1 234,000", "1234"},
+      {{"long", "editmask.mask='#,##0'", "7"}, "12.000", "7"},
+      {{"number", "editmask.mask='#,##0'", "7"}, "12.000", "7"},
+      {{"decimal(0)", "format='#,##0'", "7"}, "-1,000", "7"},
+
+      // The displayed text of one entry is the value of another.
+      {{"long", "edit.codetable=yes", "2", grades}, "1", "3"},
+      {{"long", "edit.codetable=yes", "2", grades}, "1 ", "3"},
+      {{"long", "edit.codetable=yes", "2", grades}, " 1", "3"},
+      {{"long", "edit.codetable=yes", "2", grades}, "01", "2"},
+      {{"long", "edit.codetable=yes", "2", grades}, "+1", "2"},
+      {{"long", "edit.codetable=yes", "2", grades}, "1,0", "2"},
+      {{"long", "edit.codetable=yes", "2", grades}, "7", "7"},
+      {{"char(4)", "edit.codetable=yes edit.validatecode=yes", "'2'", grades}, "1 ", "3"},
+
+      // A part of a long number is another one.
+      {{"long", "edit.limit=5", "7"}, "125000", "7"},
+      {{"long", "edit.limit=5", "7"}, "12500", "12500"},
+  };
+  const vm::ScopedUserLocale settings("sDecimal=,\nsThousand=\" \"\n");
+  platform::Browser browser;
+  expectStoredByBoth(browser, cases);
+}
+
 TEST(TypedKeys, MeanMidnightForADayWithoutItsTime) {
   const TypedCase cases[] = {
       {{"datetime", "editmask.mask='dd/mm/yyyy hh:mm'", "2024-02-06 17:30:15"}, "05/03/2025", "2025-03-05 00:00:00:000000"},

@@ -96,9 +96,13 @@ std::string dbaseItemText(std::string_view field, char type, vm::DateOrder dateO
   // Texts are filled up at the end, and may have blanks of their own in front.
   if (type == dbase::characterField) return std::string(vm::trimTrailingBlanks(field));
 
-  // Where the point separates thousands, "12.500" must not be read as 12500.
   std::string text(vm::trimSurroundingBlanks(field));
-  if (type == dbase::numberField) std::ranges::replace(text, '.', vm::localeSettings().decimalSeparator);
+  if (type != dbase::numberField || text.find('.') == text.npos) return text;
+
+  // The number is certain: "12.000" is 12, and "12.500" not 12500 where the point separates thousands.
+  text.resize(text.find_last_not_of('0') + 1);
+  if (text.ends_with('.')) text.pop_back();
+  std::ranges::replace(text, '.', vm::localeSettings().decimalSeparator);
   return text;
 }
 

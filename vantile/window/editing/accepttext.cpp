@@ -13,6 +13,7 @@
 #include "platform/window/queue.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
+#include "vantile/rows/codetable.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
@@ -199,7 +200,10 @@ bool clearChosenCriterion(VnInstance& vantile) {
   if (!isInQueryMode(vantile) || !takesInput(vantile, cell)) return false;
 
   const DropDownOptions list = currentDropDownOptions(vantile);
-  const bool isChosen = cell.style<VnCheckBox>() || cell.style<VnRadioButtons>() || (list.isDropDown && !list.allowEdit);
+  const auto* const mask = cell.style<VnEditMask>();
+  const CodeTable* const choices = mask && mask->codeTable ? displayedCodesOf(vantile, cell.column()) : nullptr;
+  const bool isChosen =
+      cell.style<VnCheckBox>() || cell.style<VnRadioButtons>() || (list.isDropDown && !list.allowEdit) || (choices && choices->count() > 0);
   CellEditor& editor = editorOf(vantile);
   if (!isChosen || editor.acceptance.phase != Acceptance::idle) return false;
 

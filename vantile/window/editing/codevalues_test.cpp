@@ -86,6 +86,29 @@ TEST(CodeValues, ANumberTypedOverTheTextOfAListIsNoCorrection) {
   }
 }
 
+// The texts of a list can be values of other entries.
+TEST(CodeValues, ATypedTextMeansTheEntryThatReadsLikeItOrIsRefused) {
+  const struct {
+    const char* type;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"long", "1", "3"},     {"long", "1 ", "3"},    {"long", "\xA0\x31", "3"}, {"long", "01", "2"},
+      {"long", "+1", "2"},    {"long", "1.0", "2"},   {"long", "2 ", "2"},       {"long", "7", "7"},
+      {"char(4)", "1 ", "3"}, {"char(4)", " 1", "3"}, {"char(4)", "01", "01"},
+  };
+  for (const char* const style : {"edit.codetable=yes", "ddlb.allowedit=yes ddlb.limit=0"}) {
+    for (const auto& [type, typed, stored] : cases) {
+      SCOPED_TRACE(std::string(style) + " " + type + ": '" + typed + "'");
+      const std::string old = std::string(type) == "long" ? "2" : "'2'";
+      WindowFixture fixture(TestTable{{{"a", type, style, "values='1~t3/2~t2/3~t1'"}}, old}.definition());
+      fixture.person.type(typed);
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 1), stored);
+    }
+  }
+}
+
 TEST(CodeValues, PaddingIsNoPartOfAnEditableListsText) {
   WindowFixture fixture(TestTable{{{"a", "char(5)", "ddlb.allowedit=yes ddlb.limit=0", "values='Yes~tY/No~tN'"}}, "'A    '"}.definition());
   fixture.person.press(VK_END);

@@ -11,6 +11,7 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/digits.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/masks/maskedit.h"
@@ -198,6 +199,19 @@ bool resumeMaskTyping(VnInstance& vantile, const MaskTyping* typing) {
   return typing && hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).resume(*typing);
 }
 
+// A part of a number is another one, so a number that is too long stays visible and is refused as a whole.
+void limitTyping(VnInstance& vantile) {
+  const bool isNumber = isNumericType(valueTypeOf(vantile, currentCell(vantile)));
+  editWindowOf(vantile).sendMessage(EM_LIMITTEXT, isNumber ? 0 : textLimitOfCurrentCell(vantile));
+}
+
+// Returns whether the user has typed a number with more characters than the cell takes. One that has been longer may stay so.
+bool isTooLongNumber(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
+  const int limit = textLimitOfCurrentCell(vantile);
+  if (limit == 0 || !isNumericType(valueTypeOf(vantile, cell))) return false;
+  return mbcs::charCount(vm::withoutSurroundingSpace(text)) > std::max(std::size_t(limit), mbcs::charCount(textBeforeTyping(vantile)));
+}
+
 // Moves the text of the current cell to the new window. The edit style can change while the user is typing, and so can the alignment when
 // his text is stored in the middle. Returns false if the new window has yet to be filled.
 bool carryText(VnInstance& vantile, Window previous) {
@@ -211,7 +225,7 @@ bool carryText(VnInstance& vantile, Window previous) {
   if (!editor.text.isEdited && !isPlainText) return false;
 
   window.setWindowText(previous.getWindowText());
-  window.sendMessage(EM_LIMITTEXT, textLimitOfCurrentCell(vantile));
+  limitTyping(vantile);
   return true;
 }
 
@@ -313,7 +327,7 @@ void fillTextWindow(VnInstance& vantile, const CellPosition& cell, const std::st
 
   const Window window = editWindowOf(vantile);
   window.setWindowText(text);
-  window.sendMessage(EM_LIMITTEXT, textLimitOfCurrentCell(vantile));
+  limitTyping(vantile);
 
   // The user sees the beginning of a long text, as in the painted cell, also if all of it is selected.
   window.sendMessage(EM_SETSEL, 0, 0);
@@ -676,7 +690,8 @@ EnteredItem enteredItem(VnInstance& vantile) {
   const CellText& edited = editorOf(vantile).text;
   if (!isInQueryMode(vantile) && !edited.chosenValue && showsOldText(vantile, typed)) return unchangedItem(vantile, cell, typed);
 
-  if (editorOf(vantile).list.hasRefusedComparison) return {.text = typed, .isRefused = true};
+  const bool isRefused = editorOf(vantile).list.hasRefusedComparison || (!edited.chosenValue && isTooLongNumber(vantile, cell, typed));
+  if (isRefused) return {.text = typed, .isRefused = true};
 
   const std::string text = spellingInList(vantile, cell, typed);
   if (!edited.chosenValue && isAmbiguousInList(vantile, cell, text)) {
@@ -704,6 +719,7 @@ EnteredItem enteredItem(VnInstance& vantile) {
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], type.type);
   std::optional<DbValue> newValue = parseEditedText(text, *edited.loaded, oldValue, type);
   if (newValue && exceedsTextLimit(*newValue, oldValue, textLimitOf(cell.editStyle()))) newValue.reset();
+  if (newValue && isDisplayedForAnother(*newValue, type.type, lookupOf(*cell.object), codes)) newValue.reset();
 
   const auto* const characters = newValue ? std::get_if<std::string>(&*newValue) : nullptr;
   const bool isErased = characters ? characters->empty() : !newValue && isNumericType(type.type) && hasOnlyMarks(text, *edited.loaded);

@@ -69,7 +69,7 @@ void setCharacterSize(VnInstance& vantile, const Font& font);
 // Returns the text of the current item as the edit window showed it before the user changed it.
 std::string textBeforeTyping(VnInstance& vantile);
 
-// Returns the number of bytes that the text of the current cell can have, or 0 for no limit.
+// Returns the number of characters that the text of the current cell can have, or 0 for no limit.
 int textLimitOfCurrentCell(VnInstance& vantile);
 
 // Returns the type of the table column that a cell displays. The cell must have an object.

@@ -162,7 +162,11 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
       return isClear ? std::nullopt : orRefuse(std::nullopt);
     }
     const std::string format(evalText(object.format, evaluation));
-    if (isNumericType(type)) return orRefuse(formattedNumber(format, typed));
+    if (isNumericType(type)) {
+      const std::optional<DbValue> number = parseValue(vm::UserText(typed), {VnValueType::number}, NumberParsing::strict);
+      const bool isUnclear = number && isDisplayedForAnother(*number, type, lookup, codes);
+      return orRefuse(isUnclear ? std::nullopt : formattedNumber(format, typed));
+    }
     return format.empty() ? std::nullopt : formattedText(format, typed);
   });
   if (isRefused) return std::nullopt;

@@ -468,6 +468,7 @@ TEST(TypedCriterion, DeleteTakesOutWhatWasChosen) {
       {"checkbox.text='' checkbox.on='1' checkbox.off='2'", " "},
       {"radiobuttons.columns=2", nullptr},
       {"ddlb.limit=0", "o"},
+      {"editmask.mask='###' editmask.codetable=yes", "o"},
   };
   for (const auto& [keywords, typed] : cases) {
     SCOPED_TRACE(keywords);
@@ -475,6 +476,7 @@ TEST(TypedCriterion, DeleteTakesOutWhatWasChosen) {
     WindowFixture fixture(table.definition());
     ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
     typed ? fixture.person.type(typed) : fixture.person.press(VK_RIGHT);
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
     EXPECT_EQ(fixture.item(1, 1), "1");
 
     fixture.person.press(VK_DELETE);

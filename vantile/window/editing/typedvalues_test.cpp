@@ -618,6 +618,18 @@ TEST(TypedValues, ColumnsRefuseWhatTheyCannotStore) {
       {"decimal(0)", "", "7", "7.5", ""},
       {"decimal(0)", "format='#,##0'", "7", "7.5", ""},
       {"long", "format=\"0 'pieces'\"", "7", "8.5 pieces", ""},
+
+      // A part of a number is another one.
+      {"number", "edit.limit=5", "7", "125000", ""},
+      {"number", "edit.limit=5", "7", "-0.005", ""},
+      {"number", "ddlb.allowedit=yes ddlb.limit=3", "7", "100%", ""},
+      {"number", "format='#,##0' edit.limit=4", "7", "123456", ""},
+
+      // Many people write a thousand like that.
+      {"long", "", "7", "1.000", ""},
+      {"decimal(0)", "format='#,##0'", "7", "12.000", ""},
+      {"long", "format=\"0 'pieces'\"", "1", "1.000 pieces", ""},
+
       {"number", "", "7", "12345678901234567", ""},
       {"number", "", "7", "12345678901234567891", ""},
       {"number", "format='#,##0'", "7", "12345678901234567891", ""},

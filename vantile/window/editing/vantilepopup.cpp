@@ -202,7 +202,7 @@ class VantilePopup : public Popup {
     for (long row = 0; row < rowsToCompare; row++) {
       if (listedText(row) == text) return row;
     }
-    return lookup_.display.rowOfText(text);
+    return lookup_.display.rowOfText(lookup_.listedText(text));
   }
 
   std::optional<long> findCurrentItem() const override {
