@@ -1,6 +1,5 @@
 #include "vantile/window/input/editwindowproc.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
