@@ -193,6 +193,50 @@ TEST(DbLib, ChangeThatIsCancelledWhileAnotherResultIsBufferedDoesNotRun) {
   EXPECT_EQ(client.run("select max(a) from n"), "1");
 }
 
+TEST(DbLib, QueriesSeeWhatOthersCommitWhileAnotherResultIsOpen) {
+  TestClient client;
+  createManyRows(client);
+  client.run("create table parcel(state int) insert parcel values (0)");
+  TestClient list("sales", &client.process());
+  TestClient other;
+
+  const BatchCase transactions[] = {
+      {"", "1"},
+      {"begin tran", "1"},
+      {"set transaction isolation level repeatable read begin tran", "0"},
+  };
+  for (const auto& [begin, expected] : transactions) {
+    client.run(begin);
+    list.process().command("select x.a from n x, n y");
+    ASSERT_TRUE(list.process().execute());
+    list.process().results();
+    EXPECT_EQ(client.run("select state from parcel"), "0");
+
+    other.run("update parcel set state = 1");
+    EXPECT_EQ(client.run("select state from parcel"), expected) << begin;
+    while (list.process().nextRow() == rowRead) {}
+    EXPECT_EQ(list.process().count(), 256 * 256);
+
+    client.run("if @@trancount > 0 rollback tran");
+    other.run("update parcel set state = 0");
+  }
+}
+
+TEST(DbLib, QueryBuffersAnotherResultOnlyAfterAChange) {
+  TestClient client;
+  createManyRows(client);
+  TestClient list("sales", &client.process());
+  list.process().command("select 1 union all select count(*) from n a, n b, n c, n d, n e");
+  ASSERT_TRUE(list.process().execute());
+
+  client.process().setWait([] { return false; });
+  EXPECT_EQ(client.run("select max(a) from n"), "1");
+
+  TestClient().run("insert n values (2)");
+  EXPECT_EQ(client.run("select max(a) from n"), "!10024") << "the endless result is being buffered";
+  EXPECT_EQ(client.run("select max(a) from n"), "2");
+}
+
 TEST(DbLib, FetchesRowsAfterTheWaitCallbackIsRemoved) {
   TestClient client;
   createManyRows(client);

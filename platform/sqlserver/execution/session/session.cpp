@@ -132,6 +132,7 @@ void Session::detach(std::string_view database) {
 // Statements
 
 void Session::prepareToRead() {
+  if (!openResults_.empty() && !isInSqliteTransaction()) bufferOutdatedResults();
   if (isRepeatableRead_ && transactionCount_ > 0) {
     beginSqliteTransaction();
     mustKeepSqliteTransaction_ = true;
@@ -139,11 +140,25 @@ void Session::prepareToRead() {
   catalog_.revalidateCache();
 }
 
+// For as long as a result is open, SQLite goes on reading the state in which the databases were when it was opened. To buffer a long result
+// takes time and memory, so this happens only if somebody has changed one of them.
+void Session::bufferOutdatedResults() {
+  const bool isOutdated = std::ranges::any_of(attachedDatabases_, [this](const std::string& database) {
+    return isBeingRead(database) && latestVersion(sqlite_, database) != readVersions_[database];
+  });
+  if (isOutdated) bufferOpenResultsForStatement();
+}
+
+void Session::prepareToOpenResult() {
+  for (const std::string& database : attachedDatabases_)
+    if (!isBeingRead(database)) readVersions_[database] = latestVersion(sqlite_, database);
+}
+
 // Outside a transaction, the savepoint is a transaction of its own, and releasing it commits.
 void Session::write(const std::string& database, const std::function<void()>& work) {
   attach(database);
 
-  bufferOpenResultsBeforeChange();
+  bufferOpenResultsForStatement();
   beginSqliteTransaction();
   waitMonitor_.runUninterrupted("SAVEPOINT statement");
   callContext_.writtenDatabase = lowerCase(database);
@@ -202,7 +217,7 @@ void Session::bufferOpenResults() {
 }
 
 // A cancel at this point interrupts the query that is being buffered, but it was meant for the statement that is about to run.
-void Session::bufferOpenResultsBeforeChange() {
+void Session::bufferOpenResultsForStatement() {
   bufferOpenResults();
   if (waitMonitor_.wasCancelled()) throw ServerError(ErrorCode::timedOut);
 }
@@ -286,7 +301,7 @@ void Session::commit() {
 }
 
 void Session::commitTogether(const std::vector<std::string>& databases) {
-  bufferOpenResultsBeforeChange();
+  bufferOpenResultsForStatement();
 
   std::int64_t mark = 0;
   sqlite3_randomness(sizeof mark, &mark);
@@ -407,6 +422,10 @@ void Session::endTransactionAfterFailure() {
 }
 
 // Locks
+
+bool Session::isBeingRead(const std::string& database) const {
+  return sqlite3_txn_state(sqlite_.handle(), schemaName(database).c_str()) != SQLITE_TXN_NONE;
+}
 
 bool Session::holdsWriteLock(const std::string& database) const {
   return sqlite3_txn_state(sqlite_.handle(), schemaName(database).c_str()) == SQLITE_TXN_WRITE;

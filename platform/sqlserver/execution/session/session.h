@@ -6,12 +6,14 @@
 // sessions commit, and others can write.
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "platform/sqlserver/errors.h"
+#include "platform/sqlserver/execution/session/dataversion.h"
 #include "platform/sqlserver/execution/session/resultset.h"
 #include "platform/sqlserver/execution/session/waitmonitor.h"
 #include "platform/sqlserver/execution/session/writequeue.h"
@@ -45,8 +47,12 @@ class Session {
   // Does nothing if the transaction or an open result still needs the database.
   void detach(std::string_view database);
 
-  // Call this before a query is translated.
+  // Call this before a query is translated. The query then sees what everybody has committed so far, unless a transaction holds on to an
+  // earlier state.
   void prepareToRead();
+
+  // Call this immediately before a query runs whose result is going to be passed to `addOpenResult`.
+  void prepareToOpenResult();
 
   // Runs `work`, which changes `database`, as one statement: if it throws, all its changes are undone and earlier ones stay.
   void write(const std::string& database, const std::function<void()>& work);
@@ -83,8 +89,8 @@ class Session {
   // With repeatable reads, a transaction sees the data as they were at its first query.
   void setRepeatableRead(bool isRepeatable) { isRepeatableRead_ = isRepeatable; }
 
-  // The session must know the results that are being read, because it buffers their rows before it writes or rolls back. `connection` is
-  // the one that reads the result.
+  // The session must know the results that are being read, because it buffers their rows before it writes or rolls back, and before a
+  // query if others have changed a database since. `connection` is the one that reads the result.
   void addOpenResult(ResultSet& result, ConnectionState& connection) { openResults_.push_back({&result, &connection}); }
   void removeOpenResult(const ResultSet& result) {
     std::erase_if(openResults_, [&](const OpenResult& open) { return open.rows == &result; });
@@ -125,7 +131,9 @@ class Session {
   void endUnusedSqliteTransaction();
   void rollBackSqliteTransaction();
   void bufferOpenResults();
-  void bufferOpenResultsBeforeChange();
+  void bufferOpenResultsForStatement();
+  bool isBeingRead(const std::string& database) const;
+  void bufferOutdatedResults();
   void releaseGrownLogs();
   void undoStatement();
   void beginOutcome();
@@ -144,6 +152,10 @@ class Session {
   std::vector<std::string> attachedDatabases_;
 
   std::vector<OpenResult> openResults_;
+
+  // The versions that the databases had when SQLite began to read them for the open results, or earlier ones.
+  std::map<std::string, DataVersion> readVersions_;
+
   bool isRepeatableRead_ = false;
 
   int transactionCount_ = 0;

@@ -121,6 +121,7 @@ QueryResult executeQuery(Connection& connection, QueryTranslation translation) {
   if (!options.runsStatements()) return result;
 
   takeHintedLock(connection, translation);
+  session.prepareToOpenResult();
   result.rows = std::make_unique<ResultSet>(session.sqlite(), std::move(translation), std::min(options.textLimit, options.textSize));
   return result;
 }
