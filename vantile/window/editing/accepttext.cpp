@@ -14,6 +14,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/formeritem.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
@@ -77,8 +78,8 @@ VnValueType storedTypeOf(const VnInstance& vantile, int column) {
 }
 
 // A nested call of acceptText has stored the value before the owner has decided on it. Now that it is refused, the item gets its former
-// value back, unless the owner has given it another one.
-void takeEarlyValueBack(VnInstance& vantile, const TrackedRow& row, int column, const DbValue& refused, const DbValue& former) {
+// value and status back, unless the owner has given it another value.
+void takeEarlyValueBack(VnInstance& vantile, const TrackedRow& row, int column, const DbValue& refused, const FormerItem& former) {
   Acceptance& acceptance = editorOf(vantile).acceptance;
   if (!std::exchange(acceptance.isStoredEarly, false)) return;
 
@@ -87,7 +88,7 @@ void takeEarlyValueBack(VnInstance& vantile, const TrackedRow& row, int column, 
   if (!cells || valueKey(cells[column], type) != valueKey(cellOf(refused), type)) return;
 
   acceptance.keepsText = true;
-  storeItem(vantile, row, column, former);
+  former.restore(vantile);
   acceptance.keepsText = false;
 }
 
@@ -102,17 +103,16 @@ bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const Enter
                                                                  : validateText(vantile, entered, cell.row, column, cell.object);
   if (validated.outcome == ValidatedText::rejected) return false;
 
-  const Cell* const cells = findCells(vantile, trackedRow);
-  if (!cells || validated.outcome == ValidatedText::unchanged) return true;
+  if (!findCells(vantile, trackedRow) || validated.outcome == ValidatedText::unchanged) return true;
 
   // A row that is hidden by now has no number to ask about.
-  const DbValue formerValue = toDbValue(cells[column], storedTypeOf(vantile, column));
+  const FormerItem formerItem(vantile, trackedRow, column);
   std::optional<long> row = trackedRow.find(*viewOf(vantile).displayedRows());
   const bool asksOwner = row && confirmation == Confirmation::byOwner;
   const int reply = asksOwner ? askOwnerAboutChange(vantile, *row, column, entered.text) : int(VNR_CHANGE_ACCEPT);
 
   const bool isRefused = reply == VNR_CHANGE_REJECT || reply == VNR_CHANGE_DISCARD;
-  if (isRefused) takeEarlyValueBack(vantile, trackedRow, column, validated.value, formerValue);
+  if (isRefused) takeEarlyValueBack(vantile, trackedRow, column, validated.value, formerItem);
   if (reply == VNR_CHANGE_DISCARD) return true;
 
   if (reply == VNR_CHANGE_REJECT) {

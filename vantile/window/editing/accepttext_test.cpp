@@ -276,6 +276,58 @@ TEST(AcceptText, RefusedValueDoesNotStayWhereNestedCallHasStoredIt) {
   EXPECT_EQ(fixture.item(1, 1), "5");
 }
 
+TEST(AcceptText, RefusedValueLeavesNoModifiedItemWhereNestedCallHasStoredIt) {
+  constexpr int qty = 1;
+  constexpr int price = 2;
+  struct Case {
+    const char* description;
+    bool isNew;
+    int itemSetBefore;
+    int itemSetByOwner;
+    VnItemStatus rowStatus;
+  };
+  const Case cases[] = {
+      {"retrieved row", false, 0, 0, VNST_NOTMODIFIED},
+      {"retrieved row with another change", false, price, 0, VNST_MODIFIED},
+      {"retrieved row in which the owner sets another item", false, 0, price, VNST_MODIFIED},
+      {"changed item", false, qty, 0, VNST_MODIFIED},
+      {"new row", true, 0, 0, VNST_NEW},
+      {"new row with another value", true, price, 0, VNST_NEWMODIFIED},
+      {"new row in which the owner sets another item", true, 0, price, VNST_NEWMODIFIED},
+  };
+  for (const Case& c : cases) {
+    for (const unsigned request : {VNM_ACCEPTTEXT, VNM_SORT}) {
+      for (const VnItemChangedReply reply : {VNR_CHANGE_REJECT, VNR_CHANGE_DISCARD}) {
+        SCOPED_TRACE(std::string(c.description) + ", request " + std::to_string(request) + ", reply " + std::to_string(reply));
+        WindowFixture fixture(orderLines);
+        const int window = fixture.window.id();
+        vnClearOriginalValues(window);
+        const int row = c.isNew ? int(fixture.send(VNM_INSERTROW)) : 1;
+        const auto setItem = [&](int column) {
+          const std::int32_t newQty = 8;
+          const double newPrice = 8;
+          if (column == qty) vnSetItemLong(window, row, qty, &newQty);
+          if (column == price) vnSetItemDouble(window, row, price, &newPrice);
+        };
+        setItem(c.itemSetBefore);
+        vnSetCurrentRowCol(window, row, qty);
+
+        fixture.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_NOMESSAGE; });
+        fixture.owner->on(VNN_ITEMCHANGED, [&] {
+          fixture.send(request);
+          EXPECT_EQ(vnGetItemStatus(window, row, qty, VNB_PRIMARY), VNST_MODIFIED);
+          setItem(c.itemSetByOwner);
+          return reply;
+        });
+        fixture.person.type("99");
+        fixture.send(VNM_ACCEPTTEXT);
+        EXPECT_EQ(vnGetItemStatus(window, row, 0, VNB_PRIMARY), c.rowStatus);
+        EXPECT_EQ(vnGetItemStatus(window, row, qty, VNB_PRIMARY), c.itemSetBefore == qty ? VNST_MODIFIED : VNST_NOTMODIFIED);
+      }
+    }
+  }
+}
+
 // The owner asks the user whether the value is right, and a timer saves before he answers.
 TEST(AcceptText, ValueIsNotSavedBeforeTheUserHasConfirmedIt) {
   constexpr Param ignoresTypedText = 1;
