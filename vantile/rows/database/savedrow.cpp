@@ -41,14 +41,16 @@ bool SavedRowReader::lacksOnlyIdentity(const Row& row) const {
          std::ranges::all_of(keys, [&](int column) { return row.cells()[column].isNull() == (column == identity); });
 }
 
-void SavedRowReader::prepareInsertion(const Row& row) {
+void SavedRowReader::prepareInsertion(const Row& row, bool isLastNumberItsOwn) {
   // No index helps to find a row by all its values, so a long import goes without.
   constexpr int maxSearches = 20;
   constexpr int maxEqualRows = 100;
   isInsertionRecognisable_ = false;
+  isLastNumberItsOwn_ = isLastNumberItsOwn;
 
-  const bool isKeyChosen = std::ranges::any_of(
-      builder_.keyColumns(), [&](int column) { return column != builder_.identityColumn() && row.cells()[column].isNull(); });
+  const bool isKeyChosen = std::ranges::any_of(builder_.keyColumns(), [&](int column) {
+    return row.cells()[column].isNull() && (column != builder_.identityColumn() || !isLastNumberItsOwn);
+  });
   if (!isKeyChosen || hasFailed_ || ++searchCount_ > maxSearches) return;
 
   const int count = fetchRows(builder_.insertedRowQuery(row, builder_.keyColumns()), /*limit=*/maxEqualRows + 1);
@@ -66,8 +68,8 @@ bool SavedRowReader::readChosenKey(const Row& row) {
   items_.clear();
   if (hasFailed_ || !lacksKey(row)) return false;
 
-  const bool isFound = lacksOnlyIdentity(row) ? fetchRows(builder_.numberedRowQuery(row, builder_.keyColumns())) == 1
-                                              : isInsertionRecognisable_ && fetchRecognisedKey(row);
+  const bool isFound = isLastNumberItsOwn_ && lacksOnlyIdentity(row) ? fetchRows(builder_.numberedRowQuery(row, builder_.keyColumns())) == 1
+                                                                     : isInsertionRecognisable_ && fetchRecognisedKey(row);
   return isFound && storeItems(builder_.keyColumns());
 }
 

@@ -33,8 +33,9 @@ class SavedRowReader {
   bool knowsKeyOf(const Row& row) const { return !builder_.keyColumns().empty() && !lacksKey(row); }
 
   // Call this before the INSERT of a row. If the database is going to choose the row's key, it can only be recognised by its other values,
-  // and this finds the rows that have them already.
-  void prepareInsertion(const Row& row);
+  // and this finds the rows that have them already. `isLastNumberItsOwn` says that the last identity of the session will be that of the
+  // row, if it is one of its table, and not that of something else that the statement inserts.
+  void prepareInsertion(const Row& row, bool isLastNumberItsOwn);
 
   // Reads the key that the database has chosen for the row that was inserted last. Returns false if `row` has its key already, or if the
   // inserted one cannot be told from others.
@@ -103,6 +104,7 @@ class SavedRowReader {
   int searchCount_ = 0;
   bool isKeyMissing_ = false;
   bool isInsertionRecognisable_ = false;
+  bool isLastNumberItsOwn_ = true;
   bool hasFailed_ = false;
   bool hasLostTransaction_ = false;
 };

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <iterator>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <string>
@@ -15,6 +16,9 @@
 #include <variant>
 #include <vector>
 
+#include "hostapi/database/dbnumber.h"
+#include "hostapi/database/sqlname.h"
+#include "mbcs/mbcs.h"
 #include "platform/support/transactionoutcome.h"
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"
@@ -449,6 +453,12 @@ class UpdateRun {
 
   static bool endsUpdate(Outcome outcome) { return outcome == failed || outcome == stoppedByOwner; }
 
+  // Contains no number by default.
+  struct NumberRange {
+    double lowest = std::numeric_limits<double>::infinity();
+    double highest = -std::numeric_limits<double>::infinity();
+  };
+
   struct GeneratedValue {
     PlannedStatement statement;
     int column;
@@ -778,16 +788,19 @@ class UpdateRun {
     if (reply != VNR_SQL_SEND) return skippedByOwner;
 
     correctUnsentKeys(planned);
-    const bool isExecuted = beginRowTransaction() && execute(kind);
-    if (connection.isUpdateCancelled) return stoppedByOwner;
     const bool isOwnStatement = sql_ == ownSql;
+    const bool hasBegun = beginRowTransaction();
+    usedNumbers_.reset();
+    if (hasBegun && !isOwnStatement && planned.kind == PlannedStatement::insertRow) usedNumbers_ = fetchUsedNumbers();
+    const bool isExecuted = hasBegun && execute(kind, isOwnStatement);
+    if (connection.isUpdateCancelled) return stoppedByOwner;
     if (!isExecuted || !(kind == VNK_INSERT ? checkRowWasInserted(isOwnStatement) : checkOneRowWasAffected(planned, isOwnStatement)))
       return failed;
     return planned.kind != PlannedStatement::insertRow || readIdentity(planned) ? succeeded : failed;
   }
 
-  bool execute(VnSqlKind kind) {
-    if (kind == VNK_INSERT) savedRow_.prepareInsertion(sentRows_->prepared());
+  bool execute(VnSqlKind kind, bool isOwnStatement) {
+    if (kind == VNK_INSERT) savedRow_.prepareInsertion(sentRows_->prepared(), isOwnStatement);
     if (callForeign(vantile_, [&] { return database_->run(sql_); })) return true;
 
     // The function tsequal() fails where a comparison would find no row.
@@ -835,6 +848,33 @@ class UpdateRun {
            builder_.valueType(column) != VnValueType::character;
   }
 
+  // Returns the lowest and the highest identity in the table. If the database does not tell, every number may be in use.
+  NumberRange fetchUsedNumbers() {
+    constexpr double infinity = std::numeric_limits<double>::infinity();
+    const int column = builder_.identityColumn();
+    if (!column) return {};
+
+    // The server finds each of them at an end of the index, which it would not do for a SELECT of both.
+    const auto select = [&](const char* function) {
+      return "(SELECT " + std::string(function) + "(" + builder_.columnName(column) + ") FROM " + builder_.tableName() + ")";
+    };
+    const std::string query = "SELECT " + select("MIN") + ", " + select("MAX");
+    const bool isFetched = callForeign(vantile_, [&] { return database_->prepare(query) && database_->execute() && database_->fetch(); });
+    if (!isFetched) return {-infinity, infinity};
+
+    const std::optional<double> lowest = vm::numberOf(database_->columns()[0].value);
+    const std::optional<double> highest = vm::numberOf(database_->columns()[1].value);
+    database_->cancel();
+    return lowest && highest ? NumberRange{*lowest, *highest} : NumberRange();
+  }
+
+  // Returns whether the identity can be that of the row that has just been inserted. What the owner has sent in place of the INSERT may
+  // have inserted nothing, or a row into another table after it. The number that the server returns then belongs to another row.
+  bool isNewNumber(const DbValue& identity) const {
+    const std::optional<double> number = vm::numberOf(identity);
+    return number && (!usedNumbers_ || *number < usedNumbers_->lowest || *number > usedNumbers_->highest);
+  }
+
   // Every INSERT generates a new identity. One that the row already has is stale, for example from an update that was rolled back, and may
   // belong to another user's row by now.
   bool readIdentity(const PlannedStatement& planned) {
@@ -846,7 +886,7 @@ class UpdateRun {
     // The database counts in integers, whatever the type of the column is.
     const auto* const number = std::get_if<std::int64_t>(&identity);
     if (number && builder_.valueType(column) == VnValueType::decimal) identity = vm::Decimal{*number, 0};
-    if (!std::holds_alternative<std::monostate>(identity)) addGeneratedValue(planned, column, identity);
+    if (isNewNumber(identity)) addGeneratedValue(planned, column, identity);
     return true;
   }
 
@@ -945,6 +985,10 @@ class UpdateRun {
   // The statement that is being sent, or was sent last.
   std::string sql_;
   std::vector<GeneratedValue> generatedValues_;
+
+  // The identities that the table had before a statement of the owner, which was sent in place of an INSERT. It is nullopt after others.
+  std::optional<NumberRange> usedNumbers_;
+
   RowCounts counts_;
   // The outcome of what has been sent so far. It is null if nothing was sent or each statement is final at once.
   std::shared_ptr<const platform::TransactionOutcome> transaction_;

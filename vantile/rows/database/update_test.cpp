@@ -451,6 +451,48 @@ TEST_F(Update, ShowsNoKeyThatTheDatabaseHasReplaced) {
   EXPECT_TRUE(viewOf(*vantile).cells(0)[idColumn].isNull());
 }
 
+TEST_F(Update, NewRowNeverGetsTheNumberOfAnotherOneFromAStatementOfTheOwner) {
+  const std::string insertion = "INSERT INTO notes ( text ) VALUES ( 'new' )";
+  const std::string logEntry = " insert history values ('a note')";
+  struct Case {
+    std::string statement;
+    double number;
+  };
+  constexpr double unknown = 0;
+  const Case cases[] = {
+      {insertion + logEntry, 4},
+      {"if 1 = 2 " + insertion, unknown},
+      {"exec add_note 'new'", 4},
+      {"insert notes values ('changed by the owner')", 4},
+      {"insert notes values ('changed by the owner')" + logEntry, unknown},
+      {"set identity_insert notes on insert notes (id, text) values (2, 'new') set identity_insert notes off", 2},
+  };
+  for (const auto& [statement, number] : cases) {
+    SCOPED_TRACE(statement);
+    runAndCommit("create table notes (id int identity primary key, text varchar(30))");
+    runAndCommit("create table history (number int identity, text varchar(9))");
+    runAndCommit("create procedure add_note @text varchar(30) as insert notes values (@text) insert history values ('a note')");
+    runAndCommit("insert notes values ('one') insert notes values ('two') insert notes values ('new') delete notes where id = 2");
+    const auto notes = makeConnectedVantile(
+        "release 8; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") "
+        "column=(type=char(30) update=yes name=text dbname=\"text\") update=\"notes\")");
+    storeItem(*notes, insertRow(*notes, atEnd), 2, "new");
+    reply = [&](int code, NotificationArgs) {
+      if (code == VNN_SQLPREVIEW) connectionOf(*notes).sql = statement;
+      return 0;
+    };
+    ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+    reply = [](int, NotificationArgs) { return 0; };
+
+    const Cell& id = viewOf(*notes).cells(0)[1];
+    EXPECT_EQ(id.isNull() ? unknown : id.number(), number);
+    storeItem(*notes, 0, 2, "edited");
+    EXPECT_EQ(updateDatabase(*notes), number == unknown ? VNE_FAILED : VN_OK) << log;
+    EXPECT_EQ(query("select id, text from notes where id in (1, 3)"), "1 one 3 new ");
+    runAndCommit("drop procedure add_note drop table notes drop table history");
+  }
+}
+
 TEST_F(Update, ReselectAlsoReadsColumnsThatAreOnlyDisplayed) {
   runAndCommit("create table fees (id int primary key, fee int, due int, note text) insert fees values (1, 25, 50, 'a pupil')");
   const auto fees = makeConnectedVantile(
