@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "hostapi/database/sqlname.h"
+#include "hostapi/database/sqltext.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -387,6 +388,30 @@ RowStatement RowSqlBuilder::selectByKey(const std::vector<int>& columns, const K
 
 RowStatement RowSqlBuilder::originalRowQuery(const Rows& rows, const Row& row, const std::vector<int>& columns) const {
   return selectByKey(columns, [&](int column) { return rows.original(row, column); });
+}
+
+bool RowSqlBuilder::insertsOneRow(std::string_view sql) const {
+  const std::vector<std::string_view> tokens = vm::tokensOf(sql);
+  std::size_t next = 0;
+  const auto accept = [&](std::string_view token) {
+    const bool isNext = next < tokens.size() && mbcs::compareNoCase(tokens[next], token) == 0;
+    if (isNext) next++;
+    return isNext;
+  };
+  const auto acceptList = [&] {
+    if (!accept("(")) return false;
+    for (int depth = 1; depth > 0; next++) {
+      if (next == tokens.size()) return false;
+      depth += tokens[next] == "(" ? 1 : tokens[next] == ")" ? -1 : 0;
+    }
+    return true;
+  };
+
+  if (!accept("INSERT")) return false;
+  accept("INTO");
+  if (!std::ranges::all_of(vm::tokensOf(tableName_), accept)) return false;
+  acceptList();
+  return accept("VALUES") && acceptList() && next == tokens.size();
 }
 
 RowStatement RowSqlBuilder::savedRowQuery(const Row& row, const std::vector<int>& columns) const {

@@ -46,6 +46,9 @@ class RowSqlBuilder {
   // Names only the columns that are not null.
   RowStatement insertStatement(const Row& row) const;
 
+  // Returns whether a statement that the owner has written is also a plain INSERT of one row into the table. Others may do so too.
+  bool insertsOneRow(std::string_view sql) const;
+
   // Selects `reselectedColumns()` by the row's original key.
   RowStatement reselectStatement(const Rows& rows, const Row& row) const { return originalRowQuery(rows, row, reselectedColumns_); }
 

@@ -790,17 +790,19 @@ class UpdateRun {
     correctUnsentKeys(planned);
     const bool isOwnStatement = sql_ == ownSql;
     const bool hasBegun = beginRowTransaction();
+    const bool insertsOnlyRow = kind == VNK_INSERT && (isOwnStatement || builder_.insertsOneRow(sql_));
     usedNumbers_.reset();
-    if (hasBegun && !isOwnStatement && planned.kind == PlannedStatement::insertRow) usedNumbers_ = fetchUsedNumbers();
-    const bool isExecuted = hasBegun && execute(kind, isOwnStatement);
+    if (hasBegun && kind == VNK_INSERT && !insertsOnlyRow) usedNumbers_ = fetchUsedNumbers();
+    const bool isExecuted = hasBegun && execute(kind, insertsOnlyRow);
     if (connection.isUpdateCancelled) return stoppedByOwner;
-    if (!isExecuted || !(kind == VNK_INSERT ? checkRowWasInserted(isOwnStatement) : checkOneRowWasAffected(planned, isOwnStatement)))
+    if (!isExecuted || !(kind == VNK_INSERT ? checkRowWasInserted(insertsOnlyRow) : checkOneRowWasAffected(planned, isOwnStatement)))
       return failed;
     return planned.kind != PlannedStatement::insertRow || readIdentity(planned) ? succeeded : failed;
   }
 
-  bool execute(VnSqlKind kind, bool isOwnStatement) {
-    if (kind == VNK_INSERT) savedRow_.prepareInsertion(sentRows_->prepared(), isOwnStatement);
+  // `insertsOnlyRow` says that the statement does nothing but insert the row.
+  bool execute(VnSqlKind kind, bool insertsOnlyRow) {
+    if (kind == VNK_INSERT) savedRow_.prepareInsertion(sentRows_->prepared(), insertsOnlyRow);
     if (callForeign(vantile_, [&] { return database_->run(sql_); })) return true;
 
     // The function tsequal() fails where a comparison would find no row.
@@ -811,8 +813,8 @@ class UpdateRun {
 
   // A server can ignore a new row without an error, for example because of an index with IGNORE_DUP_KEY. A statement that the owner has
   // written may do something else instead.
-  bool checkRowWasInserted(bool isOwnStatement) {
-    if (!isOwnStatement || database_->rowsAffected() > 0) return true;
+  bool checkRowWasInserted(bool insertsOnlyRow) {
+    if (!insertsOnlyRow || database_->rowsAffected() > 0) return true;
     database_->fail(dbFailed, message(Message::newRowNotStored));
     return false;
   }

@@ -464,6 +464,7 @@ TEST_F(Update, NewRowNeverGetsTheNumberOfAnotherOneFromAStatementOfTheOwner) {
       {"if 1 = 2 " + insertion, unknown},
       {"exec add_note 'new'", 4},
       {"insert notes values ('changed by the owner')", 4},
+      {"insert history values ('a note')", unknown},
       {"insert notes values ('changed by the owner')" + logEntry, unknown},
       {"set identity_insert notes on insert notes (id, text) values (2, 'new') set identity_insert notes off", 2},
   };
