@@ -11,6 +11,8 @@
 
 #include "platform/sqlserver/testing/testlistener.h"
 #include "platform/text/testing/scopedcodepage.h"
+#include "vantile/rows/database/rowsql.h"
+#include "vantile/rows/database/savedrow.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
 
@@ -616,20 +618,23 @@ TEST_F(Network, FindsTheNumberOfARowThatATriggerHasInserted) {
   storeItem(*notes, 0, 2, "changed");
   ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
 
-  // The last number is that of another table.
+  // The trigger has also written to another table, whose number is now the last one.
+  storeItem(*notes, insertRow(*notes, atEnd), 2, "second");
+  ASSERT_TRUE(remote->run("insert notes values ('second') insert history values ('new')")) << remote->message();
+  const RowSqlBuilder builder(*notes->table, *remote);
+  EXPECT_FALSE(SavedRowReader(*notes, *remote, builder).readChosenKey(viewOf(*notes).rows->row(1)));
+
+  // If the owner's statement does so, the row is found by its values, although another one has the same.
   reply = [&](int code, NotificationArgs arguments) {
     if (isUpdatePreview(code, arguments)) connectionOf(*notes).sql += " insert history values ('new')";
     return 0;
   };
-  storeItem(*notes, insertRow(*notes, atEnd), 2, "second");
   ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
   reply = [](int, NotificationArgs) { return 0; };
-  EXPECT_TRUE(viewOf(*notes).cells(1)[idColumn].isNull());
   storeItem(*notes, 1, 2, "third");
-  EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
-  EXPECT_NE(log.find("was not found again"), std::string::npos) << log;
+  EXPECT_EQ(updateDatabase(*notes), VN_OK) << log;
   ASSERT_TRUE(remote->commit()) << remote->message();
-  EXPECT_EQ(query("select id, text from notes order by id"), "1 theirs 2 changed 3 second ");
+  EXPECT_EQ(query("select id, text from notes order by id"), "1 theirs 2 changed 3 second 4 third ");
 }
 
 // The server has rounded 4.7e10 and 3e-30 to these numbers. The network client shows the shortest ones that are rounded to the same.
