@@ -17,8 +17,6 @@
 #include <vector>
 
 #include "hostapi/database/dbnumber.h"
-#include "hostapi/database/sqlname.h"
-#include "mbcs/mbcs.h"
 #include "platform/support/transactionoutcome.h"
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"

@@ -14,7 +14,6 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
-#include "vantile/rows/formeritem.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
@@ -26,6 +25,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/formeritem.h"
 
 namespace vn {
 

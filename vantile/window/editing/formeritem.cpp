@@ -1,4 +1,4 @@
-#include "vantile/rows/formeritem.h"
+#include "vantile/window/editing/formeritem.h"
 
 #include <cstddef>
 #include <optional>
