@@ -1086,6 +1086,50 @@ TEST_F(PrintJob, ATitleThatContinuesOnTheNextSheetDividesNoAmount) {
   }
 }
 
+// The words of each of these lists are whole on one of its two sheets, and nothing covers them.
+TEST_F(PrintJob, AWideListShowsEveryWord) {
+  const std::string title =
+      "Register of all members of the association who have paid 12,345.60 francs for the year, with their addresses and the 2,345.60 "
+      "francs "
+      "that are still open";
+  const std::string font = " font.face='Arial' font.height='-10'";
+  const std::string wide = " x='0' y='0' width='13000'" + font;
+  const struct {
+    std::string objects;
+    std::string words;
+
+    // The part of the second sheet on which the title cannot be read.
+    int coveredFrom = 0;
+    int coveredTo = 0;
+  } lists[] = {
+      {"compute(band=header expression=\"'8,725,755.19 francs for lessons and skis'\" x='6400' y='0' width='1500' height='250' "
+       "alignment='1'" +
+           font + ")",
+       "8,725,755.19 francs for lessons"},
+      {"compute(band=header expression=\"'" + title + "~r~nPaid in cash~r~nStill open'\" height='340'" + wide + ")",
+       title + " Paid in cash Still open"},
+      {"compute(band=header expression=\"'" + title + "'\" height='200'" + wide +
+           ") rectangle(band=header x='6400' y='0' width='1500' height='300' brush.hatch='6' brush.color='16777215')",
+       title, 0, 1400},
+      {"text(band=detail text='" + title + "' height='200' height.autosize=yes" + wide + ")", title},
+  };
+  for (const auto& [objects, expected, coveredFrom, coveredTo] : lists) {
+    const auto vantile = makeReport(1, "", "header(height=400) detail(height=300 height.autosize=yes) " + objects);
+    ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+
+    std::vector<PrintedWord> words = wordsOfDocument(pdfPath);
+    std::ranges::stable_sort(words, {}, [](const PrintedWord& word) { return std::pair(word.rect.top, word.sheet); });
+    std::string printed;
+    for (const PrintedWord& word : words) {
+      if (word.text == "1") continue;
+      printed += (printed.empty() ? "" : " ") + word.text;
+      const bool isCovered = word.sheet == 1 && word.rect.left < coveredTo && word.rect.right > coveredFrom;
+      EXPECT_TRUE(word.rect.left >= -5 && word.rect.right <= 6505 && !isCovered) << word.text << " in " << objects;
+    }
+    EXPECT_TRUE(printed.starts_with(expected)) << printed << " in " << objects;
+  }
+}
+
 TEST_F(PrintJob, OnlyPagesWithWordsBesideThePaperGetASecondSheet) {
   const std::string place = " x='6300' y='0' width='800' height='200' font.face='Arial' font.height='-10'";
   const std::string sheetNumber =
