@@ -51,6 +51,11 @@ HorizontalExtent inkOf(const TextSpace& space, std::string_view text, const Part
 
 constexpr std::string_view blanks = " \t\r\n";
 
+// Dots would seem to continue a number directly before them.
+constexpr std::string_view dotsBehindNumber = " ...";
+
+std::string_view dotsBehind(std::string_view text) { return !text.empty() && isDigit(text.back()) ? dotsBehindNumber : "..."; }
+
 bool isSmallLetter(char c) { return c >= 'a' && c <= 'z'; }
 
 // Returns the parts of a text that read as others if they lack their beginning or their end: numbers, dates, and codes such as "AB-12". A
@@ -366,8 +371,6 @@ std::string fittingText(std::string_view text, const TextSpace& space) {
 std::string withDotsAtEnd(std::string_view line, const Font& font, int width) {
   if (!contains(line, digits) || font.getTextExtent(line).cx <= width) return withDotsAtAnyLetter(line, font, width);
 
-  // Dots would seem to continue a number directly before them.
-  constexpr std::string_view dotsBehindNumber = " ...";
   std::size_t end = beginningOf(line, font, width - font.getTextExtent(dotsBehindNumber).cx).size();
   const std::vector<Part> parts = partsWithDigits(line);
   std::size_t endOfNumber = 0;
@@ -377,7 +380,7 @@ std::string withDotsAtEnd(std::string_view line, const Font& font, int width) {
     if (parts[index].begin < end && end < endOfNumber) end = parts[index].begin;
   }
   const std::string_view beginning = trimTrailingBlanks(line.substr(0, end));
-  if (!beginning.empty()) return std::string(beginning) + std::string(isDigit(beginning.back()) ? dotsBehindNumber : "...");
+  if (!beginning.empty()) return std::string(beginning) + std::string(dotsBehind(beginning));
 
   const std::string_view withoutDots = beginningOf(line, font, width);
   return contains(withoutDots, digits) ? filling(font, width) : std::string(withoutDots);
@@ -407,6 +410,20 @@ std::string withDotsWhereCut(std::string_view text, const TextSpace& space) {
   }
   if (!isCut) return std::string(text);
   return space.flags & DT_NOPREFIX ? result : withDoubledAmpersands(result);
+}
+
+std::string withDotsForMissingLines(std::string_view text, const TextSpace& space) {
+  if (!contains(text, "\r\n") && surelyFits(space, text)) return std::string(text);
+
+  const std::string_view shown = text.substr(0, text.find_last_not_of(blanks) + 1);
+  const std::vector<TextLine> lines = space.font.linesOf(shown, space.area.width(), space.flags | DT_NOPREFIX);
+  const int readableLines = readableLinesIn(space.font, space.area.height());
+  if (std::ssize(lines) <= readableLines) return std::string(text);
+
+  const std::string_view last = lines[std::size_t(readableLines) - 1].text;
+  const std::string withDots = std::string(last) + std::string(dotsBehind(last));
+  if (space.font.getTextExtent(withDots).cx > space.area.width()) return std::string(text);
+  return std::string(text.substr(0, std::size_t(last.data() - text.data()))) + withDots;
 }
 
 }  // namespace vm

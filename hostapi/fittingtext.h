@@ -54,4 +54,8 @@ std::string withDotsAtEnd(std::string_view line, const platform::Font& font, int
 // which the field is not high enough. "#" fills the place of a number that would be cut.
 std::string withDotsWhereCut(std::string_view text, const TextSpace& space);
 
+// Returns a wrapped text with dots behind the last line for which its field is high enough, if more lines follow and that line has space
+// for the dots. Unlike withDotsWhereCut(), this replaces nothing that the field shows.
+std::string withDotsForMissingLines(std::string_view text, const TextSpace& space);
+
 }  // namespace vm

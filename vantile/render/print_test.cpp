@@ -979,11 +979,11 @@ TEST_F(PrintJob, FieldsAtTheEdgesOfTheSheetHaveWholeBorders) {
                        std::to_string(sheets.target().scale.toPixelsX(5500) - 1) + " " + std::to_string(width) + " ");
 }
 
-TEST_F(PrintJob, TextThatIsTooLongEndsWithAWholeLine) {
+TEST_F(PrintJob, TextThatIsTooLongEndsWithAWholeLineAndDots) {
   const std::string field =
       " compute(band=detail expression=\"'a~r~nb~r~nc~r~nd'\" x='1000' width='800' font.face='Arial' font.height='-10' y=";
   EXPECT_EQ(print(*makeReport(1, "", "detail(height=2000)" + field + "'0' height='560')" + field + "'1000' height='400')")),
-            "1 a b c a b | ");
+            "1 a b c... a b... | ");
 }
 
 // The sheets must agree on where the title begins and ends, wherever the second one begins.
@@ -1111,6 +1111,9 @@ TEST_F(PrintJob, AWideListShowsEveryWord) {
       {"compute(band=header expression=\"'" + title + "'\" height='200'" + wide +
            ") rectangle(band=header x='6400' y='0' width='1500' height='300' brush.hatch='6' brush.color='16777215')",
        title, 0, 1400},
+      {"compute(band=header expression=\"'" + title + "'\" height='200' x='0' y='0' width='9000'" + font +
+           ") rectangle(band=header x='8500' y='0' width='500' height='300' brush.hatch='6' brush.color='16777215')",
+       title.substr(0, title.find(" francs that")), 2000, 2500},
       {"text(band=detail text='" + title + "' height='200' height.autosize=yes" + wide + ")", title},
   };
   for (const auto& [objects, expected, coveredFrom, coveredTo] : lists) {

@@ -58,11 +58,12 @@ int lineSpacingOf(const Font& font) {
 bool hasSeveralLines(const Font& font, const Rect& rect) { return rect.height() >= lineSpacingOf(font) * 3 / 2; }
 
 unsigned lineBreakFlags(const Target& target, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  // On paper, where nobody sees that a second line follows, a value in a field that is not high enough for two shows as much of its text on
-  // one line as in a lower field. A static text may leave its field instead.
-  const bool showsOneLine =
-      target.scale.printing && object.type != VnObjectType::text && vm::readableLinesIn(appearance.font, rect.height()) == 1;
-  if (hasSeveralLines(appearance.font, rect)) return showsOneLine ? DT_SINGLELINE : DT_WORDBREAK;
+  if (hasSeveralLines(appearance.font, rect)) {
+    // On paper, where nobody sees that a second line follows, a value in a field that is not high enough for two shows as much of its text
+    // on one line as in a lower field. A static text may leave its field instead.
+    const bool isValueOnPaper = target.scale.printing && object.type != VnObjectType::text;
+    return isValueOnPaper && vm::readableLinesIn(appearance.font, rect.height()) == 1 ? DT_SINGLELINE : DT_WORDBREAK;
+  }
 
   // In a row that grows, all texts begin at the top as the growing ones do. A text that is too high stands in the middle there too, because
   // a comma without its lower half is a point.

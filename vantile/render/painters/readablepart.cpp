@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdlib>
+#include <utility>
 
 #include "mbcs/mbcs.h"
 #include "platform/draw/constants.h"
@@ -235,8 +236,8 @@ ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, c
   return result;
 }
 
-Span widestReadablePart(const vm::TextSpace& space, int lineCount, const Rect& field, const TextColors& colors,
-                        const std::vector<PaintedArea>& areas) {
+Span roomiestReadablePart(const vm::TextSpace& space, int lineCount, const Rect& field, const TextColors& colors,
+                          const std::vector<PaintedArea>& areas) {
   const int lineHeight = space.font.getTextMetrics().height;
   const int narrowest = narrowestObstacle(space.font);
   const Span whole{space.area.left, space.area.right};
@@ -250,13 +251,15 @@ Span widestReadablePart(const vm::TextSpace& space, int lineCount, const Rect& f
   }
   std::ranges::sort(unreadable, {}, &Span::left);
 
-  Span widest{whole.left, whole.left};
+  std::vector<Span> readable;
   int left = whole.left;
   for (const Span part : unreadable) {
-    if (part.left - left > widest.width()) widest = {left, part.left};
+    readable.push_back({left, std::max(part.left, left)});
     left = std::max(left, part.right);
   }
-  return whole.right - left > widest.width() ? Span{left, whole.right} : widest;
+  readable.push_back({left, std::max(whole.right, left)});
+  const auto room = [&](Span part) { return std::pair(std::max(part.intersect({field.left, field.right}).width(), 0), part.width()); };
+  return std::ranges::max(readable, {}, room);
 }
 
 }  // namespace vn

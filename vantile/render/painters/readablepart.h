@@ -33,8 +33,9 @@ enum class OtherTexts { crossed, avoided };
 ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, const Rect& field, const TextColors& colors,
                             const std::vector<PaintedArea>& areas, OtherTexts otherTexts);
 
-// Returns the widest part of `space` in which letters at the height of all its lines can be read.
-Span widestReadablePart(const vm::TextSpace& space, int lineCount, const Rect& field, const TextColors& colors,
-                        const std::vector<PaintedArea>& areas);
+// Returns the part of `space` in which letters at the height of all its lines can be read: the one that has most of the field, or else the
+// widest.
+Span roomiestReadablePart(const vm::TextSpace& space, int lineCount, const Rect& field, const TextColors& colors,
+                          const std::vector<PaintedArea>& areas);
 
 }  // namespace vn

@@ -145,6 +145,8 @@ void drawTextIn(PaintContext& context, const Appearance& appearance, std::string
   if (appearance.font.logFont().escapement != 0) {
     fitting.resize(withoutExcess(fitting, space).size());
     flags |= DT_NOCLIP;
+  } else if (isOnPaper(context) && flags & DT_WORDBREAK && vm::isCutOff(space)) {
+    fitting = vm::withDotsForMissingLines(fitting, space);
   }
   const Rect area = textAreaIn(context, appearance, fitting, rect, flags);
   drawTextOnPage(context, appearance, fitting, area, color, flags);

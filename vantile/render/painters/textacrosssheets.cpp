@@ -62,19 +62,31 @@ class TextAcrossSheets {
     return context_.paintedAreas({sheet_.left, field_.top, sheet_.right, field_.bottom}, sheet);
   }
 
-  // Returns where the lines stand on a sheet: where the definition lets them begin, and then where there is most space for them.
+  // Returns where the lines stand on a sheet: where the definition lets them begin, and then where there is most room for them.
   Span placeOn(int sheet) {
     const int begin = fieldOn(sheet).left + extent_.left - field_.left;
     if (begin >= sheet_.left && sheet <= firstSheet_.value_or(sheet)) return {begin, sheet_.right};
 
     const auto [place, isNew] = placeOfSheet_.try_emplace(sheet);
-    if (isNew) place->second = widestReadablePart(space_, lineCountOf(), fieldOn(sheet), colors_, paintedAreasOn(sheet));
+    if (isNew) place->second = roomiestReadablePart(space_, lineCountOf(), fieldOn(sheet), colors_, paintedAreasOn(sheet));
     return place->second;
   }
 
-  bool isLastSheet(int sheet) const {
-    const Rect field = fieldOn(sheet);
-    return sheet + 1 == std::ssize(lefts_) || sheet_.right >= std::max(field.left + extent_.right - field_.left, field.right);
+  // Returns where a line has to end that may leave the field only if its text would fit there.
+  int edgeOn(int sheet, bool mayLeaveField) const { return mayLeaveField ? sheet_.right : std::min(fieldOn(sheet).right, sheet_.right); }
+
+  // Returns the last sheet that has room for a short word of the line with dots.
+  int findLastSheet(bool mayLeaveField) {
+    const int leastWidth = space_.font.getTextExtent("0000...").cx;
+    int last = firstSheet_.value_or(0);
+    for (int sheet = last; sheet < std::ssize(lefts_); sheet++) {
+      const Span place = placeOn(sheet);
+      if (std::min(place.right, edgeOn(sheet, mayLeaveField)) - place.left >= leastWidth) last = sheet;
+
+      const Rect field = fieldOn(sheet);
+      if (sheet_.right >= std::max(field.left + extent_.right - field_.left, field.right)) break;
+    }
+    return last;
   }
 
   int widthOfLine(std::string_view rest) const { return space_.font.getTextExtent(rest.substr(0, rest.find_first_of("\r\n"))).cx; }
@@ -83,20 +95,19 @@ class TextAcrossSheets {
   std::string partOfLine(std::string_view& rest, int line, bool isLastLine) {
     // The words that move to the next sheet make the line longer than the undivided one, which can have filled the field.
     const bool mayLeaveField = widthOfLine(rest) <= field_.width();
+    const int lastSheet = findLastSheet(mayLeaveField);
     std::string painted;
-    for (int sheet = firstSheet_.value_or(0); sheet < std::ssize(lefts_) && !isAtEndOfLine(rest); sheet++) {
-      const bool isLast = isLastSheet(sheet);
-      const Rect place = readablePlace(rest, line, sheet, isLast && !mayLeaveField ? fieldOn(sheet).right : sheet_.right);
+    for (int sheet = firstSheet_.value_or(0); sheet <= lastSheet && !isAtEndOfLine(rest); sheet++) {
+      const Rect place = readablePlace(rest, line, sheet, edgeOn(sheet, mayLeaveField));
       if (place.width() <= 0) continue;
 
-      const bool isEnd = isLast && isLastLine;
+      const bool isEnd = sheet == lastSheet && isLastLine;
       const std::string_view words = isEnd ? rest : wordsThatFit(rest, place.width());
       if (sheet == painted_)
         painted = isEnd ? vm::withDotsWhereCut(words, {space_.font, place, DT_WORDBREAK | DT_NOPREFIX}) : std::string(words);
       if (!firstSheet_ && !words.empty()) firstSheet_ = sheet;
       rest.remove_prefix(words.size());
       rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
-      if (isLast) break;
     }
     rest.remove_prefix(endOfLineBreak(rest, 0));
     return painted;
