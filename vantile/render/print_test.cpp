@@ -1114,6 +1114,11 @@ TEST_F(PrintJob, AWideListShowsEveryWord) {
       {"compute(band=header expression=\"'" + title + "'\" height='200' x='0' y='0' width='9000'" + font +
            ") rectangle(band=header x='8500' y='0' width='500' height='300' brush.hatch='6' brush.color='16777215')",
        title.substr(0, title.find(" francs that")), 2000, 2500},
+      {"text(band=header text='Clubs~r~n" + title + "~r~nPaid~r~nOpen' height='340' border='2' alignment='1'" + wide + ")",
+       "Clubs " + title + " Paid Open"},
+      {"text(band=header text='Clubs~r~nPaid 12,345.60 francs~r~n" + title + "' height='340' alignment='2' x='0' y='60' width='7000'" +
+           font + ")",
+       "Clubs Paid 12,345.60 francs " + title.substr(0, title.find(" who"))},
       {"text(band=detail text='" + title + "' height='200' height.autosize=yes" + wide + ")", title},
   };
   for (const auto& [objects, expected, coveredFrom, coveredTo] : lists) {

@@ -718,7 +718,12 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
 
   const unsigned prefix = cast<VnText>(&object) ? 0 : DT_NOPREFIX;
   const bool isOneLine = !object.heightAutosize && lineBreakFlags(target, object, appearance, rect) & DT_SINGLELINE;
-  const int textWidth = appearance.font.calcRect(text, frame.width(), prefix | (isOneLine ? DT_SINGLELINE : DT_WORDBREAK)).cx;
+  const Size textSize = appearance.font.calcRect(text, frame.width(), prefix | (isOneLine ? DT_SINGLELINE : DT_WORDBREAK));
+
+  // The lines for which the field is not high enough follow on its last one.
+  const int lineCount = textSize.cy / std::max(appearance.font.getTextMetrics().height, 1);
+  const bool isTooHigh = !isOneLine && !object.heightAutosize && lineCount > vm::readableLinesIn(appearance.font, rect.height());
+  const int textWidth = isTooHigh && frame.width() > target.page.cx ? frame.width() : textSize.cx;
 
   // The text keeps a distance from a border.
   int width = textWidth + textPaddingInside(appearance.border, /*isBesideGridLine=*/false, target.scale).right;

@@ -379,13 +379,23 @@ void paintText(PaintContext& context, const VnObject& object, const Appearance& 
 
   const TextColors colors = textColorsOf(context, object, appearance);
   value.text = text;
-  const auto [space, bottom] = staticTextSpace(context, object, text, {appearance.font, rect, flags}, colors);
+  auto [space, bottom] = staticTextSpace(context, object, text, {appearance.font, rect, flags}, colors);
   flags = space.flags | wordSplittingFlags(value, space);
   if (isOnPaper(context) || isUpperHeading(context.vantile, object)) {
     // The band can end above the field, or below a text that leaves its field.
     Rect visible = space.area;
     visible.bottom = flags & DT_NOCLIP ? bottom : std::min(visible.bottom, bottom);
+    if (flags & DT_WORDBREAK) {
+      // Further lines follow on the last one, which can then reach the edges of the sheet although no line of the text does.
+      const Span inside = edgesOfTexts(context, object).intersect({visible.left, visible.right});
+      visible.left = inside.left;
+      visible.right = inside.right;
+    }
     if (appearance.font.logFont().escapement == 0) text = vm::withDotsWhereCut(text, {appearance.font, visible, flags});
+    if (text != value.text) {
+      space.area.left = visible.left;
+      space.area.right = visible.right;
+    }
   }
   fillTextBackground(context, appearance, rect, colors);
   drawTextIn(context, appearance, text, space.area, colors.text, flags);
