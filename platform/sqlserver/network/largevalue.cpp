@@ -43,7 +43,7 @@ Row writeLargeValue(NetworkSession& session, DbProcess* owner, const LargeValueP
   if (!target) return Row::rowFailed;
   if (target->rowCount == 0) return Row::noMoreRows;
 
-  // Of several rows only the first is written.
+  // Of several rows only the first is written. Another user can delete the row before that.
   const std::string_view begin = target->rowCount > 1 ? "set rowcount 1 " : "";
   const std::string_view end = target->rowCount > 1 ? "\nset rowcount 0" : "";
   const auto statementFor = [&](std::string_view value) {
@@ -51,6 +51,7 @@ Row writeLargeValue(NetworkSession& session, DbProcess* owner, const LargeValueP
         .append("update " + place.table + " set " + place.column + " = ")
         .append(value)
         .append(" " + place.where)
+        .append(std::string("\nselect @@rowcount as ") + hiddenColumnName)
         .append(end);
   };
 
@@ -69,7 +70,7 @@ Row writeLargeValue(NetworkSession& session, DbProcess* owner, const LargeValueP
                        target->isText ? CodePage::active().toUtf8(bytes) : std::string(bytes));
     isStarted = results.start(call);
   }
-  if (results.finish() && isStarted) return Row::rowRead;
+  if (results.finish() && isStarted) return results.hiddenValue(1) == "0" ? Row::noMoreRows : Row::rowRead;
 
   // A failure can end the batch before its last statement. All later queries would then end after one row.
   if (target->rowCount > 1) session.run("set rowcount 0");
