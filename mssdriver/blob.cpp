@@ -53,6 +53,7 @@ void updateOnJoinedConnection(DbTransaction& block, DbTransaction& owner, const 
   DbTransaction joined;
   setArguments(joined, dbrequest::shareConnection, &owner);
   shareConnection(joined);
+  if (joined.connection) joined.connection->process->setOption(server::askForCountOption);
   if (!joined.connection || !runCommand(joined, sql)) return fail(block, joined.messageText, joined.returnCode);
   block.connection->keptCount = joined.connection->process->count();
 }

@@ -228,7 +228,11 @@ void execute(DbTransaction& block) {
   if (goesToCursor(block)) return executeOnCursor(block);
   leaveFormatOnlyMode(block);
   const auto rewritten = rewriteCall(block, block.argText);
+
+  DbProcess& process = *block.connection->process;
+  if (argumentOf(block, dbrequest::execute)) process.setOption(platform::sqlserver::askForCountOption);
   sendAndWait(block, rewritten ? *rewritten : block.argText);
+  process.clearOption(platform::sqlserver::askForCountOption);
 }
 
 void executeOrDescribe(DbTransaction& block) {

@@ -57,6 +57,8 @@ template <typename Type>
 using Arg4 = DbParameter<Type, &DbTransaction::arg4>;
 template <typename Type>
 using Arg5 = DbParameter<Type, &DbTransaction::arg5>;
+template <typename Type>
+using Arg6 = DbParameter<Type, &DbTransaction::arg6>;
 
 using Columns = std::vector<DbColumnInfo>;
 using ForeignKeys = std::vector<DbForeignKeyInfo>;
@@ -67,6 +69,8 @@ inline constexpr DbRequest<Arg2<const DbPainterConnect*>> interactiveConnect{DbO
 inline constexpr DbRequest<Arg2<const DbTransaction*>> shareConnection{DbOperation::shareConnection};
 inline constexpr DbRequest<Arg2<const vm::DbParm*>> applyDbParm{DbOperation::applyDbParm};
 
+// The optional argument makes countRows right for a change whatever a trigger or SET NOCOUNT does, at the cost of the server's @@rowcount.
+inline constexpr DbRequest<Arg6<bool>> execute{DbOperation::execute};
 inline constexpr DbRequest<Arg1<bool>> executeOrDescribe{DbOperation::executeOrDescribe};
 inline constexpr DbRequest<Arg1<DbArgument>> executeToResultSet{DbOperation::executeToResultSet};
 inline constexpr DbRequest<Arg1<bool>> describeColumns{DbOperation::describeColumns};

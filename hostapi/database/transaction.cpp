@@ -435,6 +435,13 @@ bool Transaction::run(std::string sql) {
   return true;
 }
 
+bool Transaction::runCounted(std::string sql) {
+  setArguments(block_, dbrequest::execute, /*asksForCount=*/true);
+  const bool hasSucceeded = run(std::move(sql));
+  setArguments(block_, dbrequest::execute, /*asksForCount=*/false);
+  return hasSucceeded;
+}
+
 bool Transaction::callProc(std::string_view name, std::vector<DbProcArg>& arguments, DbProcArg* status) {
   storeStatement("", DbOperation::none);
   if (!beginUnlessAutoCommit()) return false;

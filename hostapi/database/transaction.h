@@ -183,6 +183,10 @@ class Transaction {
   // Runs all statements in `sql` and discards any rows that they return.
   bool run(std::string sql);
 
+  // Like run(), for an INSERT, UPDATE or DELETE whose outcome the caller has to know. Neither a trigger nor SET NOCOUNT can falsify
+  // rowsAffected() then, but the next statement finds another @@rowcount than that of the change.
+  bool runCounted(std::string sql);
+
   // Calls a stored procedure with `arguments` in the order of its parameters, and discards any rows that it returns. The outputs are
   // stored in `arguments`, and the return status in `status`. `name` must be written as a statement needs it. Afterwards rowsAffected()
   // is the count of the procedure's last INSERT, UPDATE or DELETE, or -1 if it has run none.

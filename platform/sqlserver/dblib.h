@@ -158,6 +158,10 @@ enum ProcessOption {
 
   // Statements are only translated, as under SET NOEXEC, until the option is cleared. The batch cannot turn that off.
   noExecuteOption = 10,
+
+  // Until the option is cleared, the server is asked behind each batch that changes rows how many these were. `count` is then right
+  // whatever a trigger or SET NOCOUNT does, but the next batch finds another @@rowcount. The embedded server needs no question.
+  askForCountOption = 11,
 };
 
 enum Results { resultFailed = 0, resultFound = 1, noMoreResults = 2 };

@@ -39,8 +39,8 @@ bool beginsWithName(const Token& first) {
 
 // A batch with such a word may leave out its last statement, or names INSERT, UPDATE or DELETE without running it, as in ON DELETE CASCADE.
 bool makesChangesUnclear(const Token& token) {
-  return isOneOf(token, {"if", "while", "goto", "return", "break", "continue", "try", "create", "alter", "grant", "revoke", "deny",
-                         "statistics", "trigger"});
+  return isOneOf(
+      token, {"if", "while", "goto", "return", "break", "continue", "create", "alter", "grant", "revoke", "deny", "statistics", "trigger"});
 }
 
 // These statements set @@rowcount to something else than a number of changed rows. An UPDATE contains a SET of its own.
@@ -54,8 +54,11 @@ bool beginsOtherStatement(const Token& token) {
 bool endsWithChange(std::span<const Token> tokens) {
   bool isChange = false;
   bool expectsAssignments = false;
+  bool isAfterBegin = false;
   for (const Token& token : tokens) {
-    if (makesChangesUnclear(token)) return false;
+    // TRY is not reserved, so a column can have this name.
+    if (makesChangesUnclear(token) || (isAfterBegin && token.is("try"))) return false;
+    isAfterBegin = token.is("begin");
     if (isOneOf(token, {"insert", "update", "delete"})) {
       isChange = true;
       expectsAssignments = token.is("update");

@@ -55,7 +55,7 @@ class NetworkProcess final : public DbProcess {
   Row nextRow() override { return results_.nextRow(); }
   const Value& value(int column) const override { return results_.value(column); }
   long count() const override {
-    const auto changed = text_.endsWithChange ? hiddenNumber(changedRowsColumn) : std::nullopt;
+    const auto changed = text_.endsWithChange ? numberIn(results_.hiddenValue(changedRowsColumn)) : std::nullopt;
     return changed ? long(*changed) : results_.count();
   }
   void skipRows() override { results_.skipRows(); }
@@ -84,7 +84,11 @@ class NetworkProcess final : public DbProcess {
   // The row is selected again for its timestamp. Inside the transaction no other client can have changed it.
   std::optional<std::string> newTimestamp() const override { return std::nullopt; }
 
-  std::optional<std::int64_t> newIdentity() const override { return text_.endsWithInsert ? hiddenNumber(newIdentityColumn) : std::nullopt; }
+  std::optional<std::int64_t> newIdentity() const override {
+    if (!text_.endsWithInsert) return std::nullopt;
+    if (results_.hiddenValue(changedRowsColumn)) return numberIn(results_.hiddenValue(newIdentityColumn));
+    return numberIn(session_->ask("select " + identityFunction()));
+  }
 
   void setWait(std::function<bool()> keepWaiting) override {
     results_.keepWaiting = keepWaiting;
@@ -104,15 +108,15 @@ class NetworkProcess final : public DbProcess {
     return session_->wire()->transactions();
   }
 
-  // The columns of the hidden query behind a batch that changes rows.
+  // The columns of the hidden query behind a batch whose changes must be counted.
   enum HiddenColumn { changedRowsColumn = 1, newIdentityColumn };
 
   // Returns that query, or an empty text if the batch needs none.
   std::string questionBehind(const BatchText& text) const;
 
-  // Returns nullopt before the query has been reached, and for null.
-  std::optional<std::int64_t> hiddenNumber(HiddenColumn column) const {
-    const auto text = results_.hiddenValue(column);
+  std::string identityFunction() const { return session_->knowsScopeIdentity() ? "scope_identity()" : "@@identity"; }
+
+  static std::optional<std::int64_t> numberIn(const std::optional<std::string>& text) {
     std::int64_t number = 0;
     const bool isNumber = text && std::from_chars(text->data(), text->data() + text->size(), number).ec == std::errc();
     return isNumber ? std::optional(number) : std::nullopt;
@@ -144,6 +148,8 @@ class NetworkProcess final : public DbProcess {
 
   // Whether statements must only be checked.
   bool mustNotExecute_ = false;
+
+  bool asksForCount_ = false;
 };
 
 bool NetworkProcess::use(std::string_view database) {
@@ -159,12 +165,14 @@ void NetworkProcess::setOption(int option, std::string_view value) {
   if (option == textLimitOption) results_.setTextLimit(number);
   if (option == textSizeOption) command("\nset textsize " + std::to_string(std::min<std::size_t>(number, INT32_MAX)) + "\n");
   if (option == noExecuteOption) mustNotExecute_ = session_->run("set noexec on");
+  if (option == askForCountOption) asksForCount_ = true;
 }
 
 void NetworkProcess::clearOption(int option) {
   if (option == textLimitOption) results_.setTextLimit(SIZE_MAX);
   if (option == textSizeOption) command("\nset textsize 0\n");
   if (option == noExecuteOption && std::exchange(mustNotExecute_, false)) session_->run("set noexec off");
+  if (option == askForCountOption) asksForCount_ = false;
 }
 
 bool NetworkProcess::start(std::string sql, BatchText text) {
@@ -189,12 +197,11 @@ bool NetworkProcess::convertVariants(const std::string& sql) {
 }
 
 // The counts that the server sends by itself are no help here: SET NOCOUNT ON suppresses them, and behind the rows of a trigger's query the
-// library does not tell which count is that of the statement.
+// library does not tell which count is that of the statement. But the query changes @@rowcount, which the next batch of a script may read.
 std::string NetworkProcess::questionBehind(const BatchText& text) const {
   const bool changesRows = text.endsWithInsert || text.endsWithChange;
-  if (!changesRows || mustNotExecute_ || session_->showsPlan()) return "";
-  const std::string identity = session_->knowsScopeIdentity() ? "scope_identity()" : "@@identity";
-  return std::string("\nselect @@rowcount as ") + hiddenColumnName + (text.endsWithInsert ? ", " + identity : "");
+  if (!asksForCount_ || !changesRows || mustNotExecute_ || session_->showsPlan()) return "";
+  return std::string("\nselect @@rowcount as ") + hiddenColumnName + (text.endsWithInsert ? ", " + identityFunction() : "");
 }
 
 bool NetworkProcess::execute() {

@@ -154,17 +154,19 @@ TEST_F(NetworkServer, CallPassesEmptyAndLongTexts) {
 }
 
 TEST_F(NetworkServer, CountsTheRowsOfTheLastChange) {
-  client.run("create table w (a int) insert w values (1) insert w values (2) insert w values (3)");
+  client.run("create table w (a int, try int null) insert w (a) values (1) insert w (a) values (2) insert w (a) values (3)");
   client.run("create proc change as update w set a = a where a > 1");
+  client.process().setOption(askForCountOption);
   const struct {
     const char* batch;
     long count;
     long countAfterNoCount;
   } cases[] = {
       {"update w set a = a", 3, 3},
-      {"insert w values (4) delete w where a = 4", 1, 1},
+      {"insert w (a) values (4) delete w where a = 4", 1, 1},
       {"delete w where a = 9", 0, 0},
       {"update w set a = a select a from w where a = 1", 1, 1},
+      {"update w set a = a where try is null", 3, 3},
 
       // Behind these, the server has forgotten the number, or tells that of another statement.
       {"update w set a = a declare @b int", 3, -1},
@@ -186,6 +188,32 @@ TEST_F(NetworkServer, CountsTheRowsOfTheLastChange) {
   ASSERT_TRUE(client.process().call("change", {})) << TestClient::lastMessage();
   while (client.process().results() != noMoreResults) continue;
   EXPECT_EQ(client.process().count(), 2);
+}
+
+// Scripts look at these before they commit.
+TEST_F(NetworkServer, ChangeLeavesItsCountAndIdentityToTheNextBatch) {
+  client.run("create table w (id int identity, a int) insert w values (1) insert w values (2)");
+  client.expect({
+      {"update w set a = a", "(2)"},
+      {"select @@rowcount", "2"},
+      {"insert w select a from w", "(2)"},
+      {"select @@rowcount", "2"},
+      {"delete w where a = 9", "(0)"},
+      {"if @@rowcount = 0 select 'none'", "none"},
+      {"insert w values (5)", "(1)"},
+  });
+  EXPECT_EQ(client.process().newIdentity(), 5);
+}
+
+TEST(NetworkLargeValue, IsNotWrittenIfItsRowIsDeletedMeanwhile) {
+  const TestClient embedded;
+  const TestListener listener("(local)", {"--rival-after", "select count(*) from docs", "--rival", "delete sales..docs where id = 1"});
+  TestClient client(listener.administrator(), "sales", listener.address());
+  client.run("create table docs (id int, body text null, photo image null)");
+  for (const std::string column : {"body", "photo"}) {
+    client.run("insert docs (id) values (1)");
+    EXPECT_EQ(client.process().writeLargeValue({"docs", column, "where id = 1"}, "new"), noMoreRows) << column;
+  }
 }
 
 TEST(NewerNetworkServer, ConvertsVariantsToTexts) {

@@ -2,11 +2,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <fstream>
 #include <functional>
 #include <memory>
 #include <string>
+#include <variant>
 #include <vector>
 
 #include "platform/sqlserver/testing/testlistener.h"
@@ -601,6 +603,16 @@ TEST_F(Network, ChangedRowsAreCountedWhateverElseTheServerSends) {
       }
     }
   }
+}
+
+TEST_F(Network, StatementOfTheProgramLeavesItsCountToTheNextOne) {
+  connect();
+  retrieveAll();
+  storeItem(*vantile, 0, salaryColumn, 7.0);
+  ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  ASSERT_TRUE(remote->run("update emp set sal = sal where id < 4")) << remote->message();
+  ASSERT_TRUE(remote->prepare("select @@rowcount") && remote->execute() && remote->fetch()) << remote->message();
+  EXPECT_EQ(std::get<std::int64_t>(remote->columns()[0].value), 3);
 }
 
 // A trigger has inserted the row in place of the statement, so the server does not return its number.

@@ -801,7 +801,7 @@ class UpdateRun {
   // `insertsOnlyRow` says that the statement does nothing but insert the row.
   bool execute(VnSqlKind kind, bool insertsOnlyRow) {
     if (kind == VNK_INSERT) savedRow_.prepareInsertion(sentRows_->prepared(), insertsOnlyRow);
-    if (callForeign(vantile_, [&] { return database_->run(sql_); })) return true;
+    if (callForeign(vantile_, [&] { return database_->runCounted(sql_); })) return true;
 
     // The function tsequal() fails where a comparison would find no row.
     constexpr int timestampChanged = 532;
