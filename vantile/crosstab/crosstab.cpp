@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <deque>
-#include <functional>
 #include <iterator>
 #include <limits>
 #include <map>
@@ -64,52 +63,67 @@ bool hasFixedKeys(const VnTable& table, const Lists& lists) {
 // A date that was stored without its time is midnight.
 VnValueType comparedType(const ListItem& level) { return level.type.type == VnValueType::date ? VnValueType::dateTime : level.type.type; }
 
-const TableShape& setShape(VnInstance& shown, const Lists& lists, std::vector<Headers> headersOfKeys) {
-  const auto shape = std::make_shared<TableShape>();
-  shape->rowColumnCount = int(lists.rows.size());
-  shape->valueCount = int(lists.values.size());
-  shape->headersOfKeys = std::move(headersOfKeys);
-  std::ranges::transform(lists.columns, std::back_inserter(shape->levelTypes), comparedType);
-  for (std::size_t level = 0; level < lists.columns.size(); level++) {
-    // The headers may have been stored under other locale settings.
+// For each level, the values that its headers stand for.
+using ValuesOfLevels = std::vector<std::vector<std::optional<DbValue>>>;
+
+ValuesOfLevels valuesOfHeaders(std::span<const ListItem> levels, std::span<const Headers> headersOfKeys) {
+  ValuesOfLevels values;
+  for (std::size_t level = 0; level < levels.size(); level++) {
+    const VnColumnType type{comparedType(levels[level]), levels[level].type.size};
     std::vector<std::string> written;
-    for (const Headers& headers : shape->headersOfKeys) written.push_back(headers[level]);
-    shape->valuesOfLevels.push_back(parseWrittenValues(written, {shape->levelTypes[level], lists.columns[level].type.size}));
+    for (const Headers& headers : headersOfKeys) written.push_back(headers[level]);
+
+    // Nothing separates the thousands of a header, so a comma is the decimal separator of the user who has made the definition.
+    if (isNumericType(type.type))
+      for (std::string& number : written) std::ranges::replace(number, ',', '.');
+    values.push_back(parseWrittenValues(written, type));
   }
-  shown.state.set<TableShape>(shape);
-  shown.state.set<CrosstabInfo>(shape);
-  return *shape;
+  return values;
+}
+
+std::vector<Headers> headersOf(std::span<const ColumnKey> keys, Headers ColumnKey::*kind) {
+  std::vector<Headers> headersOfKeys;
+  for (const ColumnKey& key : keys) headersOfKeys.push_back(key.*kind);
+  return headersOfKeys;
+}
+
+TableShape makeShape(const Lists& lists, std::vector<Headers> headersOfKeys, std::vector<Headers> userHeadersOfKeys) {
+  TableShape shape;
+  shape.rowColumnCount = int(lists.rows.size());
+  shape.valueCount = int(lists.values.size());
+  std::ranges::transform(lists.columns, std::back_inserter(shape.levelTypes), comparedType);
+  shape.valuesOfLevels = valuesOfHeaders(lists.columns, headersOfKeys);
+  shape.headersOfKeys = std::move(headersOfKeys);
+  shape.userHeadersOfKeys = std::move(userHeadersOfKeys);
+  return shape;
+}
+
+void setShape(VnInstance& shown, TableShape shape) {
+  const auto shared = std::make_shared<TableShape>(std::move(shape));
+  shown.state.set<TableShape>(shared);
+  shown.state.set<CrosstabInfo>(shared);
 }
 
 // Replaces each header by the key of its value, as far as it has one.
-Headers valueKeysOfShown(Headers headers, std::span<const ListItem> levels) {
-  for (std::size_t level = 0; level < headers.size(); level++) {
-    if (const auto key = valueKey(vm::UserText(headers[level]), comparedType(levels[level]))) headers[level] = *key;
-  }
-  return headers;
-}
-
-// Does the same for headers that a definition has stored.
-std::vector<Headers> valueKeysOfStored(const TableShape& shape) {
-  std::vector<Headers> headersOfKeys = shape.headersOfKeys;
-  for (std::size_t level = 0; level < shape.levelTypes.size(); level++) {
-    for (std::size_t key = 0; key < headersOfKeys.size(); key++) {
-      const std::optional<DbValue>& value = shape.valuesOfLevels[level][key];
-      if (value) headersOfKeys[key][level] = valueKey(cellOf(*value), shape.levelTypes[level]);
+std::vector<Headers> valueKeysOf(std::vector<Headers> headersOfKeys, const ValuesOfLevels& values, std::span<const VnValueType> types) {
+  for (std::size_t key = 0; key < headersOfKeys.size(); key++) {
+    for (std::size_t level = 0; level < types.size(); level++) {
+      const std::optional<DbValue>& value = values[level][key];
+      if (value) headersOfKeys[key][level] = valueKey(cellOf(*value), types[level]);
     }
   }
   return headersOfKeys;
 }
 
 // Returns the first column of each key, or 0 if it has none. Keys with equal headers, such as null and the empty text, are taken in order.
-// `stored` has the headers of the table's columns, and `headersOf` returns those of a key in the same form.
-std::vector<int> matchHeaders(std::span<const ColumnKey> keys, const TableShape& shape, std::span<const Headers> stored, auto&& headersOf) {
+// `stored` has the headers of the table's columns, in the same form as those of the keys.
+std::vector<int> matchHeaders(std::span<const Headers> headersOfKeys, const TableShape& shape, std::span<const Headers> stored) {
   std::map<Headers, std::deque<int>> columnsByHeaders;
   for (std::size_t key = 0; key < stored.size(); key++) columnsByHeaders[stored[key]].push_back(shape.firstColumnOf(key));
 
   std::vector<int> firstColumns;
-  for (const ColumnKey& key : keys) {
-    const auto found = columnsByHeaders.find(headersOf(key.headers));
+  for (const Headers& headers : headersOfKeys) {
+    const auto found = columnsByHeaders.find(headers);
     const bool hasColumn = found != columnsByHeaders.end() && !found->second.empty();
     firstColumns.push_back(hasColumn ? found->second.front() : 0);
     if (hasColumn) found->second.pop_front();
@@ -117,13 +131,25 @@ std::vector<int> matchHeaders(std::span<const ColumnKey> keys, const TableShape&
   return firstColumns;
 }
 
-// A definition stores its headers as they were displayed when it was made. Under the same locale settings the texts are equal. Otherwise
-// some texts may be equal by chance, so the comparison that finds more columns counts.
+// Older definitions store dates as they were displayed to the user who made them. Under the same locale settings the texts are equal.
+// Otherwise some texts may be equal by chance, so the comparison that finds more columns counts.
 std::vector<int> storedColumnsOfKeys(std::span<const ColumnKey> keys, const TableShape& shape, std::span<const ListItem> levels) {
-  std::vector<int> byText = matchHeaders(keys, shape, shape.headersOfKeys, std::identity());
-  std::vector<int> byValue =
-      matchHeaders(keys, shape, valueKeysOfStored(shape), [&](const Headers& shown) { return valueKeysOfShown(shown, levels); });
+  const std::vector<Headers> headers = headersOf(keys, &ColumnKey::headers);
+  const std::vector<Headers> valueKeys = valueKeysOf(headers, valuesOfHeaders(levels, headers), shape.levelTypes);
+  std::vector<int> byValue = matchHeaders(valueKeys, shape, valueKeysOf(shape.headersOfKeys, shape.valuesOfLevels, shape.levelTypes));
+  std::vector<int> byText = matchHeaders(headersOf(keys, &ColumnKey::userHeaders), shape, shape.headersOfKeys);
   return std::ranges::count(byValue, 0) < std::ranges::count(byText, 0) ? byValue : byText;
+}
+
+// Gives the columns of a definition the values of the keys that were found for them, which its texts may not tell for certain.
+void adoptKeys(TableShape& shape, std::span<const ColumnKey> keys, std::span<const int> firstColumns, std::span<const ListItem> levels) {
+  const ValuesOfLevels values = valuesOfHeaders(levels, headersOf(keys, &ColumnKey::headers));
+  for (std::size_t key = 0; key < keys.size(); key++) {
+    if (firstColumns[key] == 0) continue;
+    const std::size_t stored = shape.keyOfColumn(firstColumns[key]);
+    shape.userHeadersOfKeys[stored] = keys[key].userHeaders;
+    for (std::size_t level = 0; level < levels.size(); level++) shape.valuesOfLevels[level][stored] = values[level][key];
+  }
 }
 
 // Expressions calculate with doubles, so their results are rounded to the places of a decimal column. A long code is a decimal already.
@@ -215,7 +241,7 @@ std::optional<VnSortList> renamedSort(VnSortList sort, const NewNames& names, co
 // The key of a crosstab without rows. Its headings are empty.
 ColumnKey keyWithoutHeaders(const Lists& lists) {
   const Headers empty(lists.columns.size());
-  return {.headers = empty, .captions = empty, .closedLevels = int(empty.size()) - 1};
+  return {.headers = empty, .userHeaders = empty, .captions = empty, .closedLevels = int(empty.size()) - 1};
 }
 
 std::optional<std::vector<DbColumnInfo>> describeStatementOf(VnInstance& shown) {
@@ -323,17 +349,22 @@ bool Crosstab::fillStatic(Computation& computation) {
   const int keyCount = keyCountOf(table, lists);
   if (keyCount == 0 || table.crosstabData.size() != lists.columns.size() || hasCrosstabDataOfDesign(table)) return false;
 
-  auto headers = readDataLines(table.crosstabData, keyCount, int(lists.values.size()));
+  const auto headers = readDataLines(table.crosstabData, keyCount, int(lists.values.size()));
   if (!headers) return false;
 
-  const TableShape shape = setShape(shown_, lists, std::move(*headers));
+  TableShape shape = makeShape(lists, *headers, *headers);
   const std::size_t columnCount = table.columns.size();
   ResultCells result = callForeign(shown_, [&] {
     const DefinitionInUse guard(shown_);
     const std::vector<ColumnKey> keys = computation.pivot->keys(std::numeric_limits<std::size_t>::max());
-    return computation.pivot->cells(storedColumnsOfKeys(keys, shape, lists.columns), columnCount);
+    const std::vector<int> firstColumns = storedColumnsOfKeys(keys, shape, lists.columns);
+    adoptKeys(shape, keys, firstColumns, lists.columns);
+    return computation.pivot->cells(firstColumns, columnCount);
   });
-  if (generation_ == computation.generation) replaceRows(shown_, std::move(result));
+  if (generation_ != computation.generation) return true;
+
+  setShape(shown_, std::move(shape));
+  replaceRows(shown_, std::move(result));
   return true;
 }
 
@@ -456,9 +487,7 @@ void Crosstab::showKeys(const Lists& lists, std::vector<ColumnKey> keys) {
   followColumns(newNamesOf(shownNames_, names));
   markDefinitionChanged(shown_);
 
-  std::vector<Headers> headers;
-  for (const ColumnKey& key : keys) headers.push_back(key.headers);
-  setShape(shown_, lists, std::move(headers));
+  setShape(shown_, makeShape(lists, headersOf(keys, &ColumnKey::headers), headersOf(keys, &ColumnKey::userHeaders)));
 
   // Without rows a name means what it means in the design: the first key, whichever that will be.
   const bool hasRows = !keys.front().values.empty();
@@ -476,13 +505,13 @@ void Crosstab::showStoredKeys(const Lists& lists, std::span<const ColumnKey> pre
   const std::size_t levelCount = lists.columns.size();
   for (std::size_t key = 0; key < keys.size(); key++) keys[key].values.resize(levelCount + key + 1);
 
-  TableShape shape;
-  shape.headersOfKeys = headersOfKeys;
+  const TableShape shape = makeShape(lists, headersOfKeys, headersOfKeys);
   const std::vector<int> storedColumns = storedColumnsOfKeys(presentKeys, shape, lists.columns);
   for (std::size_t key = 0; key < presentKeys.size(); key++) {
     if (storedColumns[key] == 0) continue;
-    ColumnKey& stored = keys[std::size_t(storedColumns[key]) - 1];
+    ColumnKey& stored = keys[shape.keyOfColumn(storedColumns[key])];
     stored.headers = presentKeys[key].headers;
+    stored.userHeaders = presentKeys[key].userHeaders;
     stored.values = presentKeys[key].values;
   }
   showKeys(lists, std::move(keys));

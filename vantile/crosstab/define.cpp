@@ -759,7 +759,7 @@ Model modelOfFormerCrosstab(const VnInstance& vantile, const Lists& lists) {
 ColumnKey placeholderKey(const Lists& lists) {
   ColumnKey key{.closedLevels = int(lists.columns.size()) - 1};
   for (const ListItem& level : lists.columns) key.headers.push_back(placeholderOf(level.text));
-  key.captions = key.headers;
+  key.userHeaders = key.captions = key.headers;
   return key;
 }
 

@@ -332,6 +332,7 @@ void Expander::copyKey(const ColumnKey& key, int number) {
                                                                         .columnShift = number * valueCount_,
                                                                         .placeholders = placeholders_,
                                                                         .headers = key.headers,
+                                                                        .userHeaders = key.userHeaders,
                                                                         .captions = key.captions,
                                                                         .joining = key.joining,
                                                                         .innermostLevel = key.headers.size() - 1});

@@ -8,6 +8,7 @@
 #include <variant>
 
 #include "hostapi/formats/isodate.h"
+#include "hostapi/formats/localesettings.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/valuekey.h"
@@ -45,10 +46,11 @@ std::optional<std::vector<std::string_view>> readOuterLine(std::string_view line
   return headers.size() == columnCount ? std::optional(headers) : std::nullopt;
 }
 
-// Returns the header itself and, if it differs, the same value as a definition writes it: a number with a decimal point, and midnight as
-// its day.
-std::vector<std::string> spellingsOf(const std::string& header, const std::optional<DbValue>& value, VnValueType type) {
-  std::vector<std::string> spellings{header};
+// Returns the header in both notations and, if it differs, the same value as people write it in a definition: a number with a decimal
+// point, and midnight as its day.
+std::vector<std::string> spellingsOf(const std::string& header, const std::string& userHeader, const std::optional<DbValue>& value,
+                                     VnValueType type) {
+  std::vector<std::string> spellings{header, userHeader};
   if (!value) return spellings;
 
   if (isNumericType(type)) {
@@ -58,6 +60,12 @@ std::vector<std::string> spellingsOf(const std::string& header, const std::optio
     if (valueKey(vm::ProgramText(day), type) == valueKey(cellOf(*value), type)) spellings.push_back(day);
   }
   return spellings;
+}
+
+// A date with the separator of the user's dates is one of them, such as "11/01/2026" for the 11th of January.
+std::optional<std::string> valueKeyOfArgument(std::string_view text, VnValueType type) {
+  const bool isUsersDate = isDateTimeType(type) && text.find(vm::localeSettings().dateSeparator) != text.npos;
+  return isUsersDate ? valueKey(vm::UserText(text), type) : valueKey(vm::ProgramText(text), type);
 }
 
 }  // namespace
@@ -85,7 +93,7 @@ Joining joiningFor(std::span<const ColumnKey> keys) {
 
 const Headers* TableShape::headersOf(int column) const {
   if (column <= rowColumnCount) return nullptr;
-  const auto key = std::size_t((column - rowColumnCount - 1) / valueCount);
+  const std::size_t key = keyOfColumn(column);
   return key < headersOfKeys.size() ? &headersOfKeys[key] : nullptr;
 }
 
@@ -106,7 +114,7 @@ bool TableShape::columnHolds(const CrosstabValue& value, int column) const {
   if (value.level == 0) return true;
 
   const KeysUnderHeader* const keys = keysUnderHeaderOf(value);
-  return keys && keys->areUnder[std::size_t(column - rowColumnCount - 1) / valueCount];
+  return keys && keys->areUnder[keyOfColumn(column)];
 }
 
 // The functions count levels from 1 and from the inside.
@@ -119,12 +127,13 @@ const TableShape::KeysUnderHeader* TableShape::keysUnderHeaderOf(const CrosstabV
   return &found->second;
 }
 
-// Headers as they are displayed come before those that are only written in another way.
+// Headers as they are stored or converted to texts come before those that are only written in another way.
 TableShape::KeysUnderHeader TableShape::findKeysUnder(std::size_t level, std::string_view header) const {
   const Joining joining = header.find('\t') == header.npos ? Joining::runTogether : Joining::withTabs;
-  KeysUnderHeader displayed =
-      findKeys(level, [&](std::size_t key) { return subtotalHeader(headersOfKeys[key], level, joining) == header; });
-  if (displayed.headerCount > 0) return displayed;
+  for (const std::vector<Headers>* const headers : {&headersOfKeys, &userHeadersOfKeys}) {
+    KeysUnderHeader equal = findKeys(level, [&](std::size_t key) { return subtotalHeader((*headers)[key], level, joining) == header; });
+    if (equal.headerCount > 0) return equal;
+  }
 
   const bool areJoined = levelTypes.size() >= levelsWithJoinedHeaders && level > 0;
   if (areJoined && joining == Joining::runTogether)
@@ -151,7 +160,11 @@ bool TableShape::hasValuesOf(std::size_t key, std::size_t level, std::span<const
   for (std::size_t index = 0; index < written.size(); index++) {
     const VnValueType type = levelTypes[outermost + index];
     const std::optional<DbValue>& value = valuesOfLevels[outermost + index][key];
-    if (!value || valueKey(vm::ProgramText(written[index]), type) != valueKey(cellOf(*value), type)) return false;
+
+    // The empty header of null is no value.
+    const bool isEqual = value ? valueKeyOfArgument(written[index], type) == valueKey(cellOf(*value), type)
+                               : written[index] == headersOfKeys[key][outermost + index];
+    if (!isEqual) return false;
   }
   return true;
 }
@@ -160,7 +173,8 @@ bool TableShape::areRunTogether(std::string_view text, std::size_t key, std::siz
   if (firstLevel > lastLevel) return text.empty();
 
   const std::string& header = headersOfKeys[key][firstLevel];
-  const std::vector<std::string> spellings = spellingsOf(header, valuesOfLevels[firstLevel][key], levelTypes[firstLevel]);
+  const std::vector<std::string> spellings =
+      spellingsOf(header, userHeadersOfKeys[key][firstLevel], valuesOfLevels[firstLevel][key], levelTypes[firstLevel]);
   return std::ranges::any_of(spellings, [&](const std::string& spelling) {
     return text.starts_with(spelling) && areRunTogether(text.substr(spelling.size()), key, firstLevel + 1, lastLevel);
   });
@@ -217,7 +231,7 @@ std::vector<ColumnKey> keysWithHeaders(std::span<const Headers> headersOfKeys) {
     if (index + 1 < headersOfKeys.size())
       while (sharedLevels < outerLevels && headers[std::size_t(sharedLevels)] == headersOfKeys[index + 1][std::size_t(sharedLevels)])
         sharedLevels++;
-    keys.push_back({.headers = headers, .captions = headers, .closedLevels = outerLevels - sharedLevels});
+    keys.push_back({.headers = headers, .userHeaders = headers, .captions = headers, .closedLevels = outerLevels - sharedLevels});
   }
   return keys;
 }

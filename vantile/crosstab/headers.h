@@ -28,7 +28,11 @@ using KeyValues = std::vector<std::optional<std::string>>;
 enum class Joining { runTogether, withTabs };
 
 struct ColumnKey {
+  // The headers as a definition stores them. Dates and times are in the notation for programs, so that they mean the same to every user.
   Headers headers{};
+
+  // The same headers with dates and times in the user's notation, as expressions convert them to texts.
+  Headers userHeaders{};
 
   // The headers as they are displayed. A moment at midnight is displayed as its day.
   Headers captions{};
@@ -55,6 +59,9 @@ struct TableShape : CrosstabInfo {
   int valueCount = 1;
   std::vector<Headers> headersOfKeys{};
 
+  // The same with dates and times in the user's notation.
+  std::vector<Headers> userHeadersOfKeys{};
+
   // The type of the values on each level.
   std::vector<VnValueType> levelTypes{};
 
@@ -63,6 +70,9 @@ struct TableShape : CrosstabInfo {
 
   // Returns the number of the column that holds the first value of a key.
   int firstColumnOf(std::size_t key) const { return rowColumnCount + int(key) * valueCount + 1; }
+
+  // Returns the index of the key whose value a column holds.
+  std::size_t keyOfColumn(int column) const { return std::size_t(column - rowColumnCount - 1) / std::size_t(valueCount); }
 
   // Returns null for a column that holds no value.
   const Headers* headersOf(int column) const;
@@ -85,13 +95,13 @@ struct TableShape : CrosstabInfo {
   // Returns null if `value` names no header.
   const KeysUnderHeader* keysUnderHeaderOf(const CrosstabValue& value) const;
 
-  // Returns which keys stand under a header, which is a text as `subtotalHeader` returns it. Numbers and dates may also be written as in a
-  // definition, which is the same under all settings.
+  // Returns which keys stand under a header, which is a text as `subtotalHeader` returns it. Numbers and dates may be in the user's
+  // notation, or written as in a definition, which is the same under all settings.
   KeysUnderHeader findKeysUnder(std::size_t level, std::string_view header) const;
   KeysUnderHeader findKeys(std::size_t level, const auto& isUnder) const;
   bool hasValuesOf(std::size_t key, std::size_t level, std::span<const std::string_view> written) const;
 
-  // Returns whether the text consists of the key's headers from `firstLevel` to `lastLevel`, each as displayed or as in a definition.
+  // Returns whether the text consists of the key's headers from `firstLevel` to `lastLevel`, each in either notation.
   bool areRunTogether(std::string_view text, std::size_t key, std::size_t firstLevel, std::size_t lastLevel) const;
 
   // What has been found: each row of the crosstab asks again.

@@ -25,19 +25,24 @@ std::vector<SortKey> sortKeysOfLists(std::initializer_list<std::span<const ListI
 
 std::string_view truthText(bool value) { return value ? "true" : "false"; }
 
-std::string headerText(const Expression& key, Evaluation& evaluation) {
+std::string userHeaderText(const Expression& key, Evaluation& evaluation) {
   std::string text = key.type() == ResultType::boolean ? std::string(truthText(key.boolean(evaluation)))
                                                        : evaluateToText(key, evaluation, vm::readableDigits);
   std::ranges::replace(text, '\t', ' ');
   return text;
 }
 
+std::string headerText(const Expression& key, const std::string& userHeader, Evaluation& evaluation) {
+  const bool isDateOrTime = key.type() == ResultType::date || key.type() == ResultType::time;
+  return isDateOrTime ? textForPrograms(key, evaluation).value_or(std::string()) : userHeader;
+}
+
 // People read dates as in a cell, and a time only where there is one. The header itself is in full.
-std::string captionText(const Expression& key, std::string_view header, Evaluation& evaluation) {
-  if (key.type() != ResultType::date) return std::string(header);
+std::string captionText(const Expression& key, const std::string& userHeader, Evaluation& evaluation) {
+  if (key.type() != ResultType::date) return userHeader;
 
   const VnDateTime value = key.dateTime(evaluation);
-  if (!hasDate(value)) return std::string(header);
+  if (!hasDate(value)) return userHeader;
 
   const bool showsTime = hasTime(value) && (value.hour + value.minute + value.second > 0 || value.microseconds > 0);
   return formatDateTimeWithMask(evaluation, value, showsTime ? defaultDateTimeMask : defaultDateMask);
@@ -86,8 +91,9 @@ std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
   for (std::size_t index = 0; index < keys.size(); index++) {
     evaluation.moveTo(parts_.rows(firstPartOfKey_[index]).front());
     for (const ListItem& level : lists_.columns) {
-      const std::string& header = keys[index].headers.emplace_back(headerText(*level.value, evaluation));
-      keys[index].captions.push_back(captionText(*level.value, header, evaluation));
+      const std::string& userHeader = keys[index].userHeaders.emplace_back(userHeaderText(*level.value, evaluation));
+      keys[index].headers.push_back(headerText(*level.value, userHeader, evaluation));
+      keys[index].captions.push_back(captionText(*level.value, userHeader, evaluation));
       keys[index].values.push_back(keyValue(*level.value, evaluation));
     }
   }

@@ -40,6 +40,16 @@ std::string replacePlaceholders(std::string_view text, Replacement replacement) 
   return result.append(text, copied);
 }
 
+// Returns whether the last of the tokens is a literal that is converted to a date or a time, as in date("@sold").
+bool isConvertedToDateTime(std::span<const Token> tokens) {
+  constexpr std::size_t tokensOfCall = 3;
+  if (tokens.size() < tokensOfCall) return false;
+
+  const std::span<const Token> call = tokens.last(tokensOfCall);
+  const std::string function = mbcs::lower(call[0].text);
+  return call[1].kind == TokenKind::openParen && (function == "date" || function == "datetime" || function == "time");
+}
+
 // Rewrites the attributes of one object or other record.
 class AttributeRewriter {
  public:
@@ -93,9 +103,12 @@ std::string AttributeRewriter::literalWithHeaders(std::span<const Token> tokens)
     if (isCrosstabCall && level >= 1 && level <= std::ssize(headers))
       return subtotalHeader(headers, headers.size() - std::size_t(level), substitution_.joining);
   }
+
+  // A conversion finds the same day when another user opens the definition. Other expressions may show or compare the text.
+  const Headers& texts = isConvertedToDateTime(tokens) ? headers : substitution_.userHeaders;
   const bool isDisplayed = isDisplayedAsHeading(tokens);
   return replacePlaceholders(tokens.back().text, [&](std::string_view placeholder) {
-    const std::string& header = headers[levelOf(placeholder)];
+    const std::string& header = texts[levelOf(placeholder)];
     return isDisplayed ? asHeading(header) : header;
   });
 }

@@ -23,9 +23,10 @@ struct Substitution {
   int rowColumnCount = 0;
   int columnShift = 0;
 
-  // The placeholder, the header and the displayed header of each level. Without headers, placeholders stay as they are.
+  // The placeholder of each level, and the headers of the key (headers.h). Without headers, placeholders stay as they are.
   Headers placeholders{};
   Headers headers{};
+  Headers userHeaders{};
   Headers captions{};
   Joining joining = Joining::runTogether;
 

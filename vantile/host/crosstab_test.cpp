@@ -8,6 +8,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "hostapi/testing/userlocale.h"
@@ -1098,6 +1099,9 @@ TEST_F(Crosstabs, StoredColumnsThatDoNotFitGiveNoRows) {
   EXPECT_LT(save(), 0);
 }
 
+// The 11th of January for sales of 2024 and the 1st of November for those of 2025. Each reads like the other one where the day comes first.
+constexpr const char* januaryAndNovember = "relativedate(date(2026, 1, 11), 294 * (sold - 2024))";
+
 TEST_F(Crosstabs, StoredHeadersAreValuesUnderOtherSettings) {
   const std::string decimals = "retrieve='select city, sold, qtr, cast(amount / 8 as decimal(9, 3)) amount from sales'";
   CrosstabLists cases[] = {
@@ -1105,6 +1109,9 @@ TEST_F(Crosstabs, StoredHeadersAreValuesUnderOtherSettings) {
       {.columns = "amount", .source = decimals},
       {.columns = "relativedate(date(2000, 3, 5), sold)"},
       {.columns = "sold / 16, datetime(date(2024, 3, amount), time('00:00'))"},
+      {.columns = "amount", .source = "retrieve='select city, sold, qtr, cast(amount + 1.25 as decimal(9, 3)) amount from sales'"},
+      {.columns = januaryAndNovember},
+      {.columns = "datetime(" + std::string(januaryAndNovember) + ", time('00:00')), qtr"},
   };
   for (CrosstabLists& lists : cases) {
     lists.values = "count(amount for crosstab)";
@@ -1135,6 +1142,55 @@ TEST_F(Crosstabs, HeadersInFunctionsMayBeWrittenAsInADefinition) {
     openGenerated(vnCrosstabDefDynamic, {.columns = "relativedate(date(2000, 3, 5), sold), qtr", .values = "count(amount for crosstab)"});
     EXPECT_EQ(values({"crosstabsum(1, 2, '2005-09-19')", "crosstabsum(1, 1, 'Q1')"}), "2,3;0,1;1,0;") << country.country;
   }
+}
+
+TEST_F(Crosstabs, FunctionsFindTheDayThatADateMeansToTheUser) {
+  constexpr const char* neutralText = "2026-01-11";
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+      openGenerated(generator, {.columns = "datetime(" + std::string(januaryAndNovember) + ", time('00:00'))"});
+      const std::string usersText = shown->describe("evaluate('string(date(2026, 1, 11))', 1)");
+      for (const std::string& text : {std::string(neutralText), usersText, usersText + " 00:00:00"})
+        EXPECT_EQ(values({"crosstabsum(1, 1, '" + text + "')"}), "30;0;5;") << text << ", " << country.country;
+    }
+
+    // Older definitions have the dates of the user who made them.
+    std::string older = generate(vnCrosstabDef, {.columns = januaryAndNovember});
+    ASSERT_NE(older.find(neutralText), older.npos);
+    for (const auto& [day, month] : {std::pair(11, 1), std::pair(1, 11)}) {
+      const std::string date = std::to_string(month) + ", " + std::to_string(day);
+      const std::string neutral = shown->describe("evaluate('string(date(2026, " + date + "), \"yyyy-mm-dd\")', 1)");
+      const std::string ofUser = shown->describe("evaluate('string(date(2026, " + date + "))', 1)");
+      older.replace(older.find(neutral), neutral.size(), ofUser);
+    }
+    retrieve(open(older));
+    EXPECT_EQ(cells() + values({"crosstabsum(1, 1, '2026-01-11')"}), "Graz,30,31;Linz,,7;Wien,5,;30;0;5;") << country.country;
+  }
+}
+
+TEST_F(Crosstabs, AFilterByTheColumnOfADayKeepsItsDayUnderOtherSettings) {
+  for (const vm::CountrySettings& origin : vm::countrySettings) {
+    std::string definition;
+    {
+      const vm::ScopedCountry settings(origin);
+      openGenerated(vnCrosstabDefDynamic, {.columns = januaryAndNovember});
+      ASSERT_TRUE(shown->modify("vantile.table.filter='amount_1 > 1'"));
+      definition = shown->describe("vantile.syntax");
+    }
+    for (const vm::CountrySettings& country : vm::countrySettings) {
+      const vm::ScopedCountry settings(country);
+      retrieve(open(definition));
+      EXPECT_EQ(shown->describe("vantile.table.filter") + " " + values({"city"}), "amount_1 > 1 Graz;Linz;")
+          << "made in " << origin.country << ", used in " << country.country;
+    }
+  }
+}
+
+TEST_F(Crosstabs, ANullHeaderIsFoundBesideADateInTheNeutralForm) {
+  insert({"'Graz',null,'Q1',100"});
+  openGenerated(vnCrosstabDefDynamic, {.columns = "date(2026, 1, 20), sold, qtr"});
+  EXPECT_EQ(values({"crosstabsum(1, 2, '2026-01-20~t')", "crosstabsum(1, 2, '2026-01-20~t2024')"}), "100,30;0,0;0,5;");
 }
 
 TEST_F(Crosstabs, HeadersThatAreRunTogetherMayBeWrittenAsInADefinition) {
