@@ -241,7 +241,7 @@ std::optional<VnSortList> renamedSort(VnSortList sort, const NewNames& names, co
 // The key of a crosstab without rows. Its headings are empty.
 ColumnKey keyWithoutHeaders(const Lists& lists) {
   const Headers empty(lists.columns.size());
-  return {.headers = empty, .userHeaders = empty, .captions = empty, .closedLevels = int(empty.size()) - 1};
+  return {.headers = empty, .userHeaders = empty, .captions = empty, .captionExpressions = empty, .closedLevels = int(empty.size()) - 1};
 }
 
 std::optional<std::vector<DbColumnInfo>> describeStatementOf(VnInstance& shown) {

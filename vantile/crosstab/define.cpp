@@ -155,7 +155,7 @@ class Definer {
   const VnColumn* sourceColumnOf(const ListItem& item) const;
 
   // Returns the expression for a heading that displays the header as cells do, or an empty text if the header itself does.
-  std::string headerDisplay(std::size_t level, const std::string& header) const;
+  std::string headerDisplay(std::size_t level, const ColumnKey& key) const;
   ValueDisplay newRowDisplay(const ListItem& item) const;
 
   void addStoredColumn(std::size_t item, const std::string& name, const std::string& heading);
@@ -252,14 +252,17 @@ const VnColumn* Definer::sourceColumnOf(const ListItem& item) const {
   return item.value->kind() == NodeKind::column ? columnAt(source_, item.value->index) : nullptr;
 }
 
-std::string Definer::headerDisplay(std::size_t level, const std::string& header) const {
+std::string Definer::headerDisplay(std::size_t level, const ColumnKey& key) const {
+  const std::string& header = key.headers[level];
+
   // A placeholder stays the same in each design, and so does the expression that displays its headers.
   const std::string formerDisplay = expressionOfHeading(model_.vantile, header);
   if (!formerDisplay.empty()) return formerDisplay;
 
   const VnColumn* const inherited = columnAt(model_.vantile, model_.columnOfLevel[level]);
   const VnColumn* const column = inherited ? inherited : sourceColumnOf(lists_.columns[level]);
-  return column ? headerExpression(displayOf(*column), column->type.type, header) : std::string();
+  const std::string display = column ? headerExpression(displayOf(*column), column->type.type, header) : std::string();
+  return display.empty() ? key.captionExpressions[level] : display;
 }
 
 // Returns the display of a row expression that inherits no column, but may have been a column expression before.
@@ -298,7 +301,7 @@ void Definer::addColumnsOfKeys() {
   for (const ColumnKey& key : keys_) {
     for (std::size_t value = 0; value < lists_.values.size(); value++) {
       const std::string& text = lists_.values[value].text;
-      if (hasOneValue()) innermostDisplays_[columns_.size()] = headerDisplay(levelCount() - 1, key.headers.back());
+      if (hasOneValue()) innermostDisplays_[columns_.size()] = headerDisplay(levelCount() - 1, key);
       const std::string heading = asHeading(hasOneValue() ? key.captions.back() : valueCaption(text));
       addStoredColumn(lists_.rows.size() + value, numberedName(valueColumnName(text), /*isComputed=*/false), heading);
     }
@@ -308,8 +311,8 @@ void Definer::addColumnsOfKeys() {
     for (std::size_t level = levelCount(); level-- > outermostClosed;) {
       const bool isInnermost = level + 1 == levelCount();
       if (!isInnermost || !hasOneValue())
-        upperHeadings_.push_back({asHeading(key.captions[level]), level + 1, firstColumnOfLevel[level], lastValueColumn,
-                                  headerDisplay(level, key.headers[level])});
+        upperHeadings_.push_back(
+            {asHeading(key.captions[level]), level + 1, firstColumnOfLevel[level], lastValueColumn, headerDisplay(level, key)});
       if (!isInnermost) addSubtotals(key, level);
     }
     std::fill(firstColumnOfLevel.begin() + std::ptrdiff_t(outermostClosed), firstColumnOfLevel.end(), columns_.size());
@@ -347,7 +350,7 @@ void Definer::addSubtotals(const ColumnKey& key, std::size_t level) {
     const std::string name = numberedName(std::string(totalFunctionOf(text)) + "_" + valueColumnName(text), /*isComputed=*/true);
     addTotal(value, name, ", " + std::to_string(levelCount() - level) + ", " + header, " ");
     const std::string caption = " " + valueCaption(text);
-    const std::string display = headerDisplay(level, key.headers[level]);
+    const std::string display = headerDisplay(level, key);
     addHeadingOverLastColumn(key.captions[level] + caption,
                              display.empty() ? display : display + " + " + quoteWithTildes(caption, quoteAndTilde));
   }
@@ -760,6 +763,7 @@ ColumnKey placeholderKey(const Lists& lists) {
   ColumnKey key{.closedLevels = int(lists.columns.size()) - 1};
   for (const ListItem& level : lists.columns) key.headers.push_back(placeholderOf(level.text));
   key.userHeaders = key.captions = key.headers;
+  key.captionExpressions.resize(key.headers.size());
   return key;
 }
 

@@ -334,6 +334,7 @@ void Expander::copyKey(const ColumnKey& key, int number) {
                                                                         .headers = key.headers,
                                                                         .userHeaders = key.userHeaders,
                                                                         .captions = key.captions,
+                                                                        .captionExpressions = key.captionExpressions,
                                                                         .joining = key.joining,
                                                                         .innermostLevel = key.headers.size() - 1});
   addTableColumns(number, key.values, *substitution);

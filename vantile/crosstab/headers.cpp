@@ -231,7 +231,11 @@ std::vector<ColumnKey> keysWithHeaders(std::span<const Headers> headersOfKeys) {
     if (index + 1 < headersOfKeys.size())
       while (sharedLevels < outerLevels && headers[std::size_t(sharedLevels)] == headersOfKeys[index + 1][std::size_t(sharedLevels)])
         sharedLevels++;
-    keys.push_back({.headers = headers, .userHeaders = headers, .captions = headers, .closedLevels = outerLevels - sharedLevels});
+    keys.push_back({.headers = headers,
+                    .userHeaders = headers,
+                    .captions = headers,
+                    .captionExpressions = Headers(headers.size()),
+                    .closedLevels = outerLevels - sharedLevels});
   }
   return keys;
 }

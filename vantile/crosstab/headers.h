@@ -37,6 +37,9 @@ struct ColumnKey {
   // The headers as they are displayed. A moment at midnight is displayed as its day.
   Headers captions{};
 
+  // The expressions with which headings display the captions to users with other settings. They are empty where all users read the same.
+  Headers captionExpressions{};
+
   // The number of outer levels whose header ends with this key, so that their subtotals follow it.
   int closedLevels = 0;
 

@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <string_view>
 
+#include "hostapi/formats/isodate.h"
 #include "platform/files/pagememory.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/exactnumber.h"
@@ -37,15 +38,27 @@ std::string headerText(const Expression& key, const std::string& userHeader, Eva
   return isDateOrTime ? textForPrograms(key, evaluation).value_or(std::string()) : userHeader;
 }
 
+bool showsTime(const VnDateTime& value) {
+  return hasTime(value) && (value.hour + value.minute + value.second > 0 || value.microseconds > 0);
+}
+
 // People read dates as in a cell, and a time only where there is one. The header itself is in full.
 std::string captionText(const Expression& key, const std::string& userHeader, Evaluation& evaluation) {
   if (key.type() != ResultType::date) return userHeader;
 
   const VnDateTime value = key.dateTime(evaluation);
   if (!hasDate(value)) return userHeader;
+  return formatDateTimeWithMask(evaluation, value, showsTime(value) ? defaultDateTimeMask : defaultDateMask);
+}
 
-  const bool showsTime = hasTime(value) && (value.hour + value.minute + value.second > 0 || value.microseconds > 0);
-  return formatDateTimeWithMask(evaluation, value, showsTime ? defaultDateTimeMask : defaultDateMask);
+// Returns an expression that displays the caption of a date in the notation of its reader, and an empty text for other values.
+std::string captionExpression(const Expression& key, Evaluation& evaluation) {
+  if (key.type() != ResultType::date) return {};
+
+  const VnDateTime value = key.dateTime(evaluation);
+  if (!hasDate(value)) return {};
+  return showsTime(value) ? "string(datetime(\"" + *textForPrograms(key, evaluation) + "\"))"
+                          : "string(date(\"" + vm::isoDateText(value) + "\"))";
 }
 
 Cell evaluateToCell(const Expression& value, Evaluation& evaluation, std::deque<std::string>& texts) {
@@ -94,6 +107,7 @@ std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
       const std::string& userHeader = keys[index].userHeaders.emplace_back(userHeaderText(*level.value, evaluation));
       keys[index].headers.push_back(headerText(*level.value, userHeader, evaluation));
       keys[index].captions.push_back(captionText(*level.value, userHeader, evaluation));
+      keys[index].captionExpressions.push_back(captionExpression(*level.value, evaluation));
       keys[index].values.push_back(keyValue(*level.value, evaluation));
     }
   }

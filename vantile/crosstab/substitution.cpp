@@ -69,6 +69,7 @@ class AttributeRewriter {
   std::string renamed(std::string_view word) const;
   bool isDisplayedAsHeading(std::span<const Token> tokens) const;
   std::string literalWithHeaders(std::span<const Token> tokens) const;
+  std::string captionExpression(std::string_view text) const;
 
   const Substitution& substitution_;
   const VnObject* const designed_;
@@ -113,6 +114,31 @@ std::string AttributeRewriter::literalWithHeaders(std::span<const Token> tokens)
   });
 }
 
+// Returns an expression that displays a text with placeholders, or an empty text if all users read the same captions in it.
+std::string AttributeRewriter::captionExpression(std::string_view text) const {
+  const auto escaped = [](std::string_view literal) {
+    const std::string quoted = quoteWithTildes(literal, quoteAndTilde);
+    return quoted.substr(1, quoted.size() - 2);
+  };
+  bool dependsOnUser = false;
+  const std::string terms = replacePlaceholders(escaped(text), [&](std::string_view placeholder) {
+    const std::size_t level = levelOf(placeholder);
+    const std::string& expression = substitution_.captionExpressions[level];
+    if (expression.empty()) return escaped(asHeading(substitution_.captions[level]));
+    dependsOnUser = true;
+    return "\" + " + expression + " + \"";
+  });
+  if (!dependsOnUser) return {};
+
+  // A placeholder at the beginning or the end leaves an empty literal there.
+  constexpr std::string_view emptyStart = "\"\" + ";
+  constexpr std::string_view emptyEnd = " + \"\"";
+  std::string expression = "\"" + terms + "\"";
+  if (expression.starts_with(emptyStart)) expression.erase(0, emptyStart.size());
+  if (expression.ends_with(emptyEnd)) expression.resize(expression.size() - emptyEnd.size());
+  return expression;
+}
+
 std::string AttributeRewriter::rewriteExpression(std::string_view text, bool replacesPlaceholders) const {
   std::string result;
   std::vector<Token> seen;
@@ -154,7 +180,10 @@ void AttributeRewriter::rewrite(Attr<Kind>& attr, std::string_view keyword) cons
   std::string text(source.substr(0, constantSize));
   if (isDisplayed)
     text = replacePlaceholders(text, [&](std::string_view placeholder) { return asHeading(substitution_.captions[levelOf(placeholder)]); });
-  text += rewriteExpression(source.substr(constantSize), isDisplayed);
+
+  const bool isConstant = !isExpressionOnly(Kind) && constantSize == source.size();
+  const std::string caption = isDisplayed && isConstant ? captionExpression(source) : std::string();
+  text += caption.empty() ? rewriteExpression(source.substr(constantSize), isDisplayed) : "\t" + caption;
   attr = Attr<Kind>(attributes_.intern(Kind, std::move(text)));
 }
 

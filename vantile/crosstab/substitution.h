@@ -28,6 +28,7 @@ struct Substitution {
   Headers headers{};
   Headers userHeaders{};
   Headers captions{};
+  Headers captionExpressions{};
   Joining joining = Joining::runTogether;
 
   // The innermost level that all columns under the copy have in common.

@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <memory>
 #include <set>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -1166,6 +1167,34 @@ TEST_F(Crosstabs, FunctionsFindTheDayThatADateMeansToTheUser) {
     }
     retrieve(open(older));
     EXPECT_EQ(cells() + values({"crosstabsum(1, 1, '2026-01-11')"}), "Graz,30,31;Linz,,7;Wien,5,;30;0;5;") << country.country;
+  }
+}
+
+TEST_F(Crosstabs, HeadingsOfFixedColumnsShowDatesAsTheirReaderWritesThem) {
+  const auto countries = std::span(vm::countrySettings).first(3);
+  for (const vm::CountrySettings& origin : countries) {
+    std::vector<std::string> definitions;
+    {
+      const vm::ScopedCountry settings(origin);
+      for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+        openGenerated(generator, {.columns = std::string(januaryAndNovember) + ", qtr"});
+        ASSERT_TRUE(shown->modify("vantile.crosstab.dynamic=no"));
+        definitions.push_back(shown->describe("vantile.syntax"));
+      }
+    }
+    for (const vm::CountrySettings& country : countries) {
+      const vm::ScopedCountry settings(country);
+      for (const std::string& definition : definitions) {
+        retrieve(open(definition));
+        const std::string day = shown->describe("evaluate('string(date(2026, 1, 11))', 1)");
+        std::string printed;
+        for (const PrintedWord& word : printWords(shown->window)) printed += word.text + " ";
+        EXPECT_NE(printed.find(day + " "), printed.npos) << printed << "made in " << origin.country << ", used in " << country.country;
+
+        // The end of a longer date's heading may have no space in the fixed column.
+        EXPECT_NE(printed.find(day + " sum of a"), printed.npos) << printed;
+      }
+    }
   }
 }
 
