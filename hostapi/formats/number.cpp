@@ -42,8 +42,8 @@ std::string_view withoutBlanksAround(std::string_view text) {
 }
 
 // Removes a sign or parentheses, the currency symbol and a percent sign, each at most once but nested in any order.
-std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
-  const std::string& currency = localeSettings().currencySymbol;
+std::optional<UndecoratedNumber> removeDecoration(std::string_view text, const LocaleSettings& locale) {
+  const std::string& currency = locale.currencySymbol;
   UndecoratedNumber number;
   bool mayHaveCurrency = !currency.empty();
   bool mayHaveSign = true;
@@ -64,15 +64,15 @@ std::optional<UndecoratedNumber> removeDecoration(std::string_view text) {
       number.isNegative = first != '+';
       needsClosingParenthesis = first == '(';
       text.remove_prefix(1);
-      const bool hasDecimalsOnly = first == '-' && !text.empty() && localeSettings().isDecimalSeparator(text.front());
-      if (hasDecimalsOnly && writesDashForZero(localeSettings())) return std::nullopt;
+      const bool hasDecimalsOnly = first == '-' && !text.empty() && locale.isDecimalSeparator(text.front());
+      if (hasDecimalsOnly && writesDashForZero(locale)) return std::nullopt;
     } else if (mayHaveSign && last == '-') {
       mayHaveSign = false;
       number.isNegative = true;
       text.remove_suffix(1);
 
       // "14,-" is a price without cents in some countries, and not a negative one.
-      if (!text.empty() && localeSettings().isDecimalSeparator(text.back())) return std::nullopt;
+      if (!text.empty() && locale.isDecimalSeparator(text.back())) return std::nullopt;
     } else if (needsClosingParenthesis && last == ')') {
       needsClosingParenthesis = false;
       text.remove_suffix(1);
@@ -119,9 +119,8 @@ struct NumberParts {
   int exponent = 0;
 };
 
-std::optional<NumberParts> splitUserDigits(std::string_view text) {
+std::optional<NumberParts> splitUserDigits(std::string_view text, const LocaleSettings& locale) {
   constexpr int maxExponent = 9999;
-  const LocaleSettings& locale = localeSettings();
   const auto integer = takeIntegerPart(text, locale);
   if (!integer) return std::nullopt;
 
@@ -223,9 +222,11 @@ bool canMeanThousands(const Decimal& written) {
 
 bool isNumber(UserText text) { return toNumberLiteral(text).has_value(); }
 
-std::optional<std::string> toNumberLiteral(UserText text) {
-  const auto number = removeDecoration(text.text);
-  auto parts = number ? splitUserDigits(number->digits) : std::nullopt;
+std::optional<std::string> toNumberLiteral(UserText text) { return toNumberLiteral(text, localeSettings()); }
+
+std::optional<std::string> toNumberLiteral(UserText text, const LocaleSettings& locale) {
+  const auto number = removeDecoration(text.text, locale);
+  auto parts = number ? splitUserDigits(number->digits, locale) : std::nullopt;
   if (!parts) return std::nullopt;
 
   if (number->isPercentage) divideByHundred(*parts);

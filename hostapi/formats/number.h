@@ -9,6 +9,7 @@
 
 #include "hostapi/formats/decimal.h"
 #include "hostapi/formats/digits.h"
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/texts.h"
 
 namespace vm {
@@ -42,6 +43,9 @@ bool canMeanThousands(const Decimal& written);
 
 // Rewrites the number as a literal without losing a digit: "($1,234.50)" becomes "-1234.50". Returns nullopt if it is no number.
 std::optional<std::string> toNumberLiteral(UserText text);
+
+// Does the same for somebody with these settings.
+std::optional<std::string> toNumberLiteral(UserText text, const LocaleSettings& locale);
 
 // Returns whether the double, which has been parsed from the literal, is still the number as it is written. A number with decimals may lose
 // the last of them, but not all, and a whole number loses no digit.

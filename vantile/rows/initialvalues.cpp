@@ -1,7 +1,7 @@
 #include "vantile/rows/initialvalues.h"
 
 #include <algorithm>
-#include <cstddef>
+#include <limits>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -9,6 +9,7 @@
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/dateformat.h"
@@ -42,11 +43,21 @@ VnDateTime todayFor(const VnColumn& column, Evaluation& evaluation) {
   return restrictToType(column.type.type, now);
 }
 
-// Returns the number in a text such as "2.5 kg", or the whole text if it has digits elsewhere.
+// Whether this follows a number as a word such as " m2", and not as " e3", which may belong to the number.
+bool isUnitWithDigits(std::string_view text) {
+  const std::string_view word = vm::trimLeadingBlanks(text);
+  if (word.size() == text.size() || word.find(' ') != word.npos) return false;
+  return (vm::isAsciiLetter(word.front()) || !vm::isAscii(word.front())) && !vm::parseExponent(word, std::numeric_limits<int>::max());
+}
+
+// Returns the number in a text such as "2.5 kg", "3 m2" or "5 % p.a.", or the whole text if it has digits elsewhere.
 std::string_view withoutUnit(std::string_view text) {
-  constexpr std::string_view digits = "0123456789";
-  const std::size_t end = std::min(text.find_first_not_of("+-.,0123456789", text.find_first_not_of(' ')), text.size());
-  return text.find_first_of(digits, end) == text.npos ? text.substr(0, end) : text;
+  text = vm::trimSurroundingBlanks(text);
+  std::string_view unit = text.substr(std::min(text.find_first_not_of("+-.,0123456789"), text.size()));
+  if (const std::string_view sign = vm::trimLeadingBlanks(unit); sign.starts_with('%')) unit = sign.substr(1);
+
+  const bool hasDigits = std::ranges::any_of(unit, vm::isDigit);
+  return hasDigits && !isUnitWithDigits(unit) ? text : text.substr(0, text.size() - unit.size());
 }
 
 }  // namespace
@@ -62,9 +73,8 @@ DbValue initialValue(const VnColumn& column, Evaluation& evaluation) {
   if (isKeyword("today")) return isDateTimeType(type) ? DbValue(todayFor(column, evaluation)) : DbValue();
 
   if (!isText && !isNumericType(type) && !isDateTimeType(type)) return {};
-  const auto parse = [&](std::string_view text) { return parseValue(vm::ProgramText(text), column.type, NumberParsing::strict); };
-  if (const std::optional<DbValue> value = parse(column.initial)) return *value;
-  return isNumericType(type) ? parse(withoutUnit(column.initial)).value_or(DbValue()) : DbValue();
+  if (const std::optional<DbValue> value = parseDefinedValue(column.initial, column.type)) return *value;
+  return isNumericType(type) ? parseDefinedValue(withoutUnit(column.initial), column.type).value_or(DbValue()) : DbValue();
 }
 
 bool suitsInitialValue(const VnColumn& column, Evaluation& evaluation) {

@@ -13,6 +13,7 @@
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/isodate.h"
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "vantile/record/columns.h"
@@ -186,6 +187,19 @@ std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, Numbe
     if (std::optional<DbValue> value = parseLiteral(vm::ProgramText(vm::trimSurroundingBlanks(text.text)), type, parsing)) return value;
   }
   return parseValue(vm::UserText(text.text), type, parsing);
+}
+
+std::optional<DbValue> parseDefinedValue(std::string_view text, VnColumnType type) {
+  if (!isNumericType(type.type)) return parseValue(vm::ProgramText(text), type, NumberParsing::strict);
+
+  const std::string_view number = vm::trimSurroundingBlanks(text);
+  if (const std::optional<DbValue> value = parseLiteral(vm::ProgramText(number), type, NumberParsing::strict)) return value;
+
+  // The default settings have the notation of definitions. A currency does not change the number, so the user's own is known too.
+  vm::LocaleSettings notation;
+  if (number.find(notation.currencySymbol) == number.npos) notation.currencySymbol = vm::localeSettings().currencySymbol;
+  const std::optional<std::string> literal = vm::toNumberLiteral(vm::UserText(number), notation);
+  return literal ? parseLiteral(vm::ProgramText(*literal), type, NumberParsing::strict) : std::nullopt;
 }
 
 vm::DateKind dateKindOf(VnValueType type) {

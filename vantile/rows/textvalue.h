@@ -27,8 +27,12 @@ enum class NumberParsing {
 // itself, whatever its length.
 std::optional<DbValue> parseValue(vm::UserText text, VnColumnType type, NumberParsing parsing);
 
-// A text that is no valid value in the notation for programs, such as "0,5" in a definition, is read in the user's notation.
+// A text that is no valid value in the notation for programs, such as "0,5" in a file, is read in the user's notation.
 std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, NumberParsing parsing);
+
+// Does the same for a value in the definition itself, which is the same under all settings. A number may be written like "1,250.5", "5.5%"
+// or "$12", always with a decimal point and with commas between thousands.
+std::optional<DbValue> parseDefinedValue(std::string_view text, VnColumnType type);
 
 // Returns which parts the values of a date or time column have.
 vm::DateKind dateKindOf(VnValueType type);
