@@ -176,6 +176,35 @@ TEST(Layout, FindsRowsAndPagesByPosition) {
   EXPECT_EQ(layout.blockTop(5), 240);
 }
 
+// The object of a nested report may be exactly as high as all bands together. Rounding each of them to whole pixels must not add up.
+TEST(Layout, NestedReportsAreAsHighAsTheirBandsTogether) {
+  const struct {
+    int units;
+    int bandHeight;
+  } cases[] = {{0, 70}, {0, 75}, {1, 17}, {2, 172}, {2, 185}, {2, 180}, {3, 450}, {3, 600}};
+  const std::string total = " text(band=summary x='0' y='0' height='9' width='9' text='')";
+  for (const auto& [units, bandHeight] : cases) {
+    const std::string height = std::to_string(bandHeight);
+    const std::string ungrouped = "detail(height=" + height + ") summary(height=" + height + ")" + total;
+    const std::string group = " group(level=1 by=('int(n / 3)') header.height=" + height + " trailer.height=" + height + ")";
+    const struct {
+      std::string bands;
+      int bandCount;
+    } reports[] = {{ungrouped, 26}, {ungrouped + group, 26 + 2 * 9}};
+    for (const auto& [bands, bandCount] : reports) {
+      const auto vantile = makeBandsOnly("units=" + std::to_string(units), bands, countTo(25));
+      for (const Target::Mode mode : {Target::screen, Target::paper}) {
+        Target target{.mode = mode, .scale = {.units = units}, .page = {1000, Target::endlessPage}, .isNested = true};
+        if (mode == Target::paper) target.scale.deviceDpiY = 600;
+        target.scale.printing = mode == Target::paper;
+        const Layout layout = buildLayout(*vantile, viewOf(*vantile), target);
+        EXPECT_LE(layout.height(), target.scale.toPixelsY(bandCount * bandHeight)) << bands << " in units " << units << ", mode " << mode;
+        EXPECT_GE(layout.rowHeight(0), target.scale.toPixelsY(bandHeight) * 7 / 8) << bands << " in units " << units << ", mode " << mode;
+      }
+    }
+  }
+}
+
 // A frame around a growing row takes the height of that row, which must not be the height in the window.
 TEST(Layout, RowsOnPaperDoNotDependOnTheirHeightInTheWindow) {
   struct HighRows : NoWindowInfo {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <span>
@@ -254,6 +255,7 @@ class LayoutBuilder {
   void startSection();
   void placeLine(long row, long end, long top, int height, int firstHeaderLevel);
   void measureRows(long row, long end);
+  void levelOutRounding();
   long placeRowsWithoutPages(long row, long end);
   bool placeRows(long row, const OldPages* old = nullptr);
   bool reuseOldPages(long row, long top, const OldPages& old);
@@ -328,6 +330,7 @@ Layout LayoutBuilder::build() {
 
   // Where reports break, the height of a row depends on its place on the page.
   if (!layout_.breaksObjects_) measureRows(0, layout_.rowCount_);
+  if (target_.isNested && vantile_.processing != labelStyle) levelOutRounding();
 
   const auto isHigherThanPage = [this](int height) { return height > pageHeight_; };
   const bool hasSeparateTexts = vantile_.detail.heightAutosize && hasSeveralGrowingTexts(vantile_.detail);
@@ -511,6 +514,37 @@ void LayoutBuilder::measureRows(long row, long end) {
     const long nextLine = endOfLine(row);
     std::fill(layout_.rowHeights_.begin() + row, layout_.rowHeights_.begin() + nextLine, measurer_.heightOf(row, nextLine));
     row = nextLine;
+  }
+}
+
+// Each band is rounded to whole pixels. In a nested report, whose object may be exactly as high as all bands together, the differences must
+// not add up. So a row is lower by as many pixels as the bands up to there would be too high. Rows that have grown keep their height.
+void LayoutBuilder::levelOutRounding() {
+  constexpr Scale unitScale{.units = pixelUnits};
+  const std::vector<int> headerUnits = groupBandsHeightByLevel(vantile_, &VnGroup::header, unitScale);
+  const std::vector<int> trailerUnits = groupBandsHeightByLevel(vantile_, &VnGroup::trailer, unitScale);
+  const int detailUnits = bandHeight(vantile_.detail, unitScale);
+  const int detailPixels = measurer_.defaultHeight();
+
+  // A position that is further down cannot be converted to pixels.
+  constexpr long lastPosition = std::numeric_limits<int>::max() / 2;
+  long units = 0;
+  long pixels = 0;
+  for (long row = 0; row < layout_.rowCount_ && units < lastPosition;) {
+    const long end = endOfLine(row);
+    const std::size_t startingLevel = groups_ ? std::size_t(levelStartingAt(row)) : vantile_.groups.size();
+    const bool isLast = end == layout_.rowCount_;
+    units += headerUnits[startingLevel] + detailUnits + trailerUnits[endingLevel(end)] + (isLast ? summaryHeight(vantile_, unitScale) : 0);
+    pixels += layout_.groupHeaderHeights_[groups_ ? startingLevel : 0] + detailPixels +
+              groupTrailerHeights_[std::size_t(levelEndingAt(end - 1))] + (isLast ? summaryHeight_ : 0);
+
+    const long excess = std::min<long>(pixels - target_.scale.positionToPixelsY(units), detailPixels);
+    if (excess > 0 && layout_.rowHeight(row) == detailPixels) {
+      if (layout_.rowHeights_.empty()) layout_.rowHeights_.assign(std::size_t(layout_.rowCount_), detailPixels);
+      std::fill(layout_.rowHeights_.begin() + row, layout_.rowHeights_.begin() + end, int(detailPixels - excess));
+      pixels -= excess;
+    }
+    row = end;
   }
 }
 
