@@ -41,8 +41,9 @@ Target nestedTarget(const VnReport& report, const VnInstance& child, const Targe
   return target;
 }
 
-// Whoever makes an object as high as the bands in it does not know of the gaps below the headers, nor that each band is rounded to whole
-// pixels. So the bands may be higher than the object by these gaps and a little more. That much is cut off at the end.
+// Whoever makes an object as high as the bands in it does not know of the gaps below the headers, nor that lengths are rounded to whole
+// pixels, which the layout only levels out between its rows. So the bands may be higher than the object by these gaps and a little more.
+// That much is cut off at the end.
 int heightToleranceOf(const VnInstance& child, const Target& target) {
   constexpr int thousandthsForRounding = 20;
   Scale inches = target.scale;
