@@ -17,12 +17,13 @@ bool isSpace(char c) { return c == '\t' || c == '\r' || c == '\n' || isAnyBlank(
 bool isAnyBlank(char c) { return platform::CodePage::active().isBlank(static_cast<unsigned char>(c)); }
 
 std::string withOrdinaryBlanks(std::string_view text) {
-  std::string result(text);
-  if (std::ranges::all_of(text, isAscii)) return result;
+  if (std::ranges::all_of(text, isAscii)) return std::string(text);
 
+  std::string result;
   for (std::size_t offset = 0; offset < text.size();) {
     const std::size_t size = mbcs::charSize(text, offset);
-    if (size == 1 && isAnyBlank(text[offset])) result[offset] = ' ';
+    const bool isBlank = platform::CodePage::active().isBlank(mbcs::charAt(text, offset));
+    result += isBlank ? " " : text.substr(offset, size);
     offset += size;
   }
   return result;

@@ -10,7 +10,8 @@ namespace vm {
 // Returns whether the character is a blank of any width, including the no-break blank.
 bool isAnyBlank(char c);
 
-// Replaces each blank of another kind by an ordinary one. In a date, all of them mean the same.
+// Replaces each blank of another kind, also the wide one of Japanese, by an ordinary one. In dates and in the texts of lists, all of them
+// mean the same.
 std::string withOrdinaryBlanks(std::string_view text);
 
 // Removes the tabs, line breaks and blanks of any kind around the text. Web pages and PDF files often have a no-break blank there.

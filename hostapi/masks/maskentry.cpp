@@ -6,6 +6,7 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/masks/dateentry.h"
 #include "hostapi/masks/numberentry.h"
@@ -51,8 +52,9 @@ class ChoiceEntry : public MaskEntry {
 
   // Takes the display text of a choice.
   bool paste(std::string_view text, MaskSelection& selection) override {
-    const auto found =
-        std::ranges::find_if(choices_, [text](const Choice& choice) { return mbcs::compareNoCase(choice.display, text) == 0; });
+    const std::string plain = withOrdinaryBlanks(text);
+    const auto found = std::ranges::find_if(
+        choices_, [&plain](const Choice& choice) { return mbcs::compareNoCase(withOrdinaryBlanks(choice.display), plain) == 0; });
     if (found == choices_.end()) return false;
     current_ = int(found - choices_.begin());
     selection = {found->display.size(), found->display.size()};

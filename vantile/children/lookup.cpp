@@ -43,9 +43,23 @@ std::optional<std::string> valueInColumn(const VnInstance& vantile, int column, 
   return valueIn(*codes, std::move(text), item ? codes->findValue(*item) : std::nullopt);
 }
 
+bool isPercentage(std::string_view text) { return text.find('%') != text.npos; }
+
+// `List` is a Lookup or a CodeTable. A person who types 1 does not mean the 100 % of the list, although that is the same number.
+template <class List>
+bool displaysForAnother(const List& list, std::string_view typed, const std::string& numberKey, VnValueType type) {
+  const auto isNumber = [&](const std::string& text) { return valueKey(vm::UserText(text), type) == numberKey; };
+  for (decltype(list.count()) entry = 0; entry < list.count(); entry++) {
+    const std::string displayed = list.displayOf(entry);
+    if (isPercentage(displayed) == isPercentage(typed) && isNumber(displayed) && !isNumber(list.valueOf(entry))) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
-LookupColumn::LookupColumn(VnInstance& list, std::string_view name) : list_(&list), name_(mbcs::lower(name)) {}
+LookupColumn::LookupColumn(VnInstance& list, std::string_view name, TextMatching matching)
+    : list_(&list), name_(mbcs::lower(name)), matching_(matching) {}
 
 const LookupColumn::Source& LookupColumn::source() const {
   const long version = definitionVersion(*list_);
@@ -102,12 +116,20 @@ Cell LookupColumn::computedValue(const VnCompute& field, long row) const {
 std::string LookupColumn::textOf(const Cell& value) const { return rawText(value, type()); }
 
 std::optional<long> LookupColumn::rowOfValue(const Cell& value, VnValueType valueType) const {
-  return value.isNull() || areTypesAlike(valueType, type()) ? findRowWithKey(valueKey(value, type()))
-                                                            : rowOfText(rawText(value, valueType));
+  return value.isNull() || areTypesAlike(valueType, type()) ? findRowWithKey(keyOf(value)) : rowOfText(rawText(value, valueType));
+}
+
+std::string LookupColumn::keyOf(const Cell& value) const {
+  const bool isText = !isNumericType(type()) && !isDateTimeType(type());
+  if (matching_ == TextMatching::exact || !isText) return valueKey(value, type());
+
+  const std::string text = vm::withOrdinaryBlanks(value.text());
+  return valueKey(Cell::text(text), type());
 }
 
 std::optional<std::string> LookupColumn::keyOfText(const std::string& text) const {
-  return text.empty() ? std::optional<std::string>("") : valueKey(vm::UserText(text), type());
+  if (text.empty()) return "";
+  return isNumericType(type()) || isDateTimeType(type()) ? valueKey(vm::UserText(text), type()) : keyOf(Cell::text(text));
 }
 
 std::optional<long> LookupColumn::rowOfText(const std::string& text) const {
@@ -131,7 +153,7 @@ void LookupColumn::updateIndex() const {
   rowByKey_.clear();
   furtherRowsByKey_.clear();
   for (long row = 0; row < view.rowCount(); row++) {
-    const std::string key = valueKey(value(row), type());
+    const std::string key = keyOf(value(row));
     if (!rowByKey_.try_emplace(key, row).second) furtherRowsByKey_[key].push_back(row);
   }
 }
@@ -144,6 +166,8 @@ std::optional<long> LookupColumn::findRowWithKey(const std::string& key) const {
   return found == rowByKey_.end() ? std::nullopt : std::optional(found->second);
 }
 
+long Lookup::count() const { return viewOf(list).rowCount(); }
+
 std::string Lookup::valueOf(long row) const { return data.value(row).isNull() ? std::string(nullValueText) : data.text(row); }
 
 const Lookup* lookupOf(const VnColumnObject& column) {
@@ -153,7 +177,8 @@ const Lookup* lookupOf(const VnColumnObject& column) {
 }
 
 std::string Lookup::listedText(const std::string& typed) const {
-  const std::string text(vm::withoutSurroundingSpace(typed));
+  const std::string plain = vm::withOrdinaryBlanks(typed);
+  const std::string text(vm::withoutSurroundingSpace(plain));
   return !text.empty() && !display.rowOfText(typed) && display.rowOfText(text) ? text : typed;
 }
 
@@ -171,14 +196,11 @@ bool Lookup::isAmbiguous(const std::string& displayed) const {
   return std::ranges::any_of(display.furtherRowsOfText(text), [&](long row) { return data.text(row) != value; });
 }
 
-bool isDisplayedForAnother(const DbValue& number, VnValueType type, const Lookup* lookup, const CodeTable* codes) {
+bool isDisplayedForAnother(std::string_view typed, const DbValue& number, VnValueType type, const Lookup* lookup, const CodeTable* codes) {
   if (!isNumericType(type) || std::holds_alternative<std::monostate>(number)) return false;
 
-  const std::string text = rawText(cellOf(number), type);
-  if (lookup ? lookup->isAmbiguous(text) : codes && codes->isAmbiguous(text)) return true;
-
-  const std::optional<std::string> value = lookup ? lookup->valueFor(text) : codes ? codes->valueFor(text) : std::nullopt;
-  return value && valueKey(vm::UserText(*value), type) != valueKey(cellOf(number), type);
+  const std::string key = valueKey(cellOf(number), type);
+  return lookup ? displaysForAnother(*lookup, typed, key, type) : codes && displaysForAnother(*codes, typed, key, type);
 }
 
 std::optional<std::string> valueForUniqueText(const Lookup& list, std::string text) { return valueIn(list, std::move(text)); }

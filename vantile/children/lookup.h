@@ -21,11 +21,17 @@ namespace vn {
 
 class CodeTable;
 
+enum class TextMatching {
+  exact,
+  // A blank of any kind equals an ordinary one, because people do not see the difference.
+  anyBlanks
+};
+
 // One column or computed field of a list, with a hash index over its values. The index is built at the first search after the list's rows
 // or its definition have changed. A name that the list does not have gives a column in which every value is null and no search succeeds.
 class LookupColumn {
  public:
-  LookupColumn(VnInstance& list, std::string_view name);
+  LookupColumn(VnInstance& list, std::string_view name, TextMatching matching = TextMatching::exact);
 
   // In lower case.
   const std::string& name() const { return name_; }
@@ -68,12 +74,14 @@ class LookupColumn {
   Source findSource() const;
   Cell computedValue(const VnCompute& field, long row) const;
   std::string textOf(const Cell& value) const;
+  std::string keyOf(const Cell& value) const;
   std::optional<std::string> keyOfText(const std::string& text) const;
   void updateIndex() const;
   std::optional<long> findRowWithKey(const std::string& key) const;
 
   VnInstance* list_;
   std::string name_;
+  TextMatching matching_;
 
   mutable Source source_;
   mutable std::optional<long> sourceVersion_;
@@ -95,6 +103,7 @@ struct Lookup {
   std::string listedText(const std::string& typed) const;
 
   // These do the same as those of a CodeTable. The entries are the rows.
+  long count() const;
   std::optional<long> findValue(vm::UserText value) const { return data.rowOfText(std::string(value.text)); }
   std::string displayOf(long row) const { return display.text(row); }
   std::string valueOf(long row) const;
@@ -106,9 +115,9 @@ struct Lookup {
 // column with the values to store.
 const Lookup* lookupOf(const VnColumnObject& column);
 
-// Returns whether the list displays the number for another value. What a person has typed, such as 01 where the list displays 1, can then
-// mean either. At most one of the lists is not null.
-bool isDisplayedForAnother(const DbValue& number, VnValueType type, const Lookup* lookup, const CodeTable* codes);
+// Returns whether the list displays a typed number for another value, be it in another notation. A person who types 01 where the list
+// displays 1, or 1000 where it displays 1.000, can mean either. At most one of the lists is not null.
+bool isDisplayedForAnother(std::string_view typed, const DbValue& number, VnValueType type, const Lookup* lookup, const CodeTable* codes);
 
 // Returns the value that the list has for a displayed text, such as "3" for "France", or nullValueText for "(none)". A text that is a value
 // itself or is not listed is returned as it is. The result is nullopt for an ambiguous text.

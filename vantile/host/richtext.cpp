@@ -212,7 +212,7 @@ std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& tex
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(row)[column], type.type);
   if (!showsMask(object)) {
     const std::optional<DbValue> value = parseEditedText(text, shownItem(object, evaluation), oldValue, type);
-    return value && isDisplayedForAnother(*value, type.type, lookup, codes) ? std::nullopt : value;
+    return value && isDisplayedForAnother(text, *value, type.type, lookup, codes) ? std::nullopt : value;
   }
 
   const std::string shown(displayText(object, evaluation).text);

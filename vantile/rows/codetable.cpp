@@ -45,8 +45,9 @@ void CodeTable::rebuildIndexes() {
   for (int index = 0; index < count(); index++) {
     firstWithValue_.push_back(indexValue(index, written[std::size_t(index)]));
     displays_.push_back(entry(index).displayText());
-    const int namesake = entryByDisplay_.try_emplace(displays_.back(), index).first->second;
-    if (firstWithValue_[std::size_t(namesake)] != firstWithValue_.back()) ambiguousDisplays_.insert(displays_.back());
+    const std::string display = vm::withOrdinaryBlanks(displays_.back());
+    const int namesake = entryByDisplay_.try_emplace(display, index).first->second;
+    if (firstWithValue_[std::size_t(namesake)] != firstWithValue_.back()) ambiguousDisplays_.insert(display);
   }
 }
 
@@ -79,9 +80,9 @@ std::optional<std::string> CodeTable::displayFor(vm::UserText value) const {
 }
 
 std::string CodeTable::listedText(std::string_view typed) const {
-  const std::string_view text = vm::withoutSurroundingSpace(typed);
-  const auto isListed = [this](std::string_view display) { return entryByDisplay_.contains(std::string(display)); };
-  return std::string(!text.empty() && !isListed(typed) && isListed(text) ? text : typed);
+  const std::string plain = vm::withOrdinaryBlanks(typed);
+  const std::string text(vm::withoutSurroundingSpace(plain));
+  return !text.empty() && !entryByDisplay_.contains(plain) && entryByDisplay_.contains(text) ? text : plain;
 }
 
 bool CodeTable::isAmbiguous(std::string_view display) const { return ambiguousDisplays_.contains(listedText(display)); }

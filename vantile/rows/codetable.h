@@ -35,7 +35,7 @@ class CodeTable {
   std::optional<std::string> displayFor(vm::UserText value) const;
 
   // Returns the value for a displayed text, as a user would type it, or nullopt if the text is not listed or is ambiguous. Null is
-  // nullValueText. A typed or copied text may have blanks around it that the list does not have.
+  // nullValueText. A typed or copied text may have blanks around it that the list does not have, and blanks of another kind in it.
   std::optional<std::string> valueFor(std::string_view display) const;
 
   // Returns whether several entries display this text and have different values, so that it does not say which of them is meant.
@@ -66,7 +66,7 @@ class CodeTable {
   // Returns the index of the first entry for each key.
   using Index = std::unordered_map<std::string, int>;
 
-  // Returns the displayed text that is meant by a typed one, which is returned as it is if it is not listed.
+  // Returns the displayed text that is meant by a typed one, or the typed one itself if it is not listed. All blanks are ordinary ones.
   std::string listedText(std::string_view typed) const;
 
   void rebuildIndexes();
@@ -88,6 +88,8 @@ class CodeTable {
   std::optional<int> nullEntry_;
   Index entryByKey_;
   Index entryByWrittenValue_;
+
+  // The keys are displayed texts with ordinary blanks.
   Index entryByDisplay_;
   std::unordered_set<std::string> ambiguousDisplays_;
 };

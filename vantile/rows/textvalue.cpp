@@ -207,6 +207,20 @@ vm::DateKind dateKindOf(VnValueType type) {
   return type == VnValueType::time ? vm::DateKind::time : vm::DateKind::dateTime;
 }
 
+bool canMeanThousands(std::string_view typed, const std::optional<vm::DisplayFormat>& format, VnColumnType type) {
+  if (!isWhole(type)) return false;
+
+  if (!format) {
+    const std::optional<Decimal> decimal = vm::parseDecimal(vm::UserText(typed));
+    return decimal && vm::canMeanThousands(*decimal);
+  }
+
+  // A cell such as one with the format 0.000 shows these decimals itself.
+  const std::optional<DbValue> number = format->parse(typed, "", DbValue());
+  const auto* const decimal = number ? std::get_if<Decimal>(&*number) : nullptr;
+  return decimal && vm::canMeanThousands(*decimal) && format->formatDecimal(*decimal).text != typed;
+}
+
 vm::MaskKind maskKindOf(VnValueType type) {
   switch (type) {
     case VnValueType::dateTime:
@@ -233,10 +247,7 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
   const bool isNewNumber = shown.isListText && isNumericType(type.type);
   if (!shown.format || (isNewNumber && text.empty())) return parseValue(vm::UserText(text), type, parsing);
 
-  // A cell such as one with the format 0.000 can show these decimals itself.
-  const std::optional<DbValue> typed = isWhole(type) ? shown.format->parse(text, "", DbValue()) : std::nullopt;
-  const auto* const decimal = typed ? std::get_if<Decimal>(&*typed) : nullptr;
-  if (decimal && isUnclear(*decimal, type, parsing) && shown.format->formatDecimal(*decimal).text != text) return std::nullopt;
+  if (parsing == NumberParsing::strict && canMeanThousands(text, shown.format, type)) return std::nullopt;
 
   const auto parse = [&](vm::DateKind kind) { return shown.format->parse(text, shown.text, oldValue, kind); };
   if (isDateTimeType(type.type)) return parseForDateType(type.type, parse);

@@ -37,6 +37,10 @@ std::optional<DbValue> parseDefinedValue(std::string_view text, VnColumnType typ
 // Returns which parts the values of a date or time column have.
 vm::DateKind dateKindOf(VnValueType type);
 
+// Returns whether the column has whole numbers, and the typed one can mean a thousand, as 1.000 where the point separates no thousands. It
+// does not if the format writes the number in this way.
+bool canMeanThousands(std::string_view typed, const std::optional<vm::DisplayFormat>& format, VnColumnType type);
+
 // An item as it is shown while a person edits it.
 struct ShownItem {
   std::string text{};

@@ -682,10 +682,11 @@ HTVN_ColumnClass.prototype.dataTextOf = function (text)
     return index >= 0 ? this.dataValue[index] : text;
 };
 
-// Returns a text of the list of values as it is written there, or null if the list has no such text.
-HTVN_ColumnClass.prototype.listedTextOf = function (text)
+// Returns a text of the list of values as it is written there, or null if the list has no such text. Nobody sees of which kind a blank is.
+HTVN_ColumnClass.prototype.listedTextOf = function (text, ignoresCase)
 {
-    var listed = this.displayValue.filter(function (each) { return each.toLowerCase() == text.toLowerCase(); });
+    var plain = function (each) { return ignoresCase ? VN_plainBlanks(each).toLowerCase() : VN_plainBlanks(each); };
+    var listed = this.displayValue.filter(function (each) { return plain(each) == plain(text); });
     return listed.length > 0 ? listed[0] : null;
 };
 
@@ -711,7 +712,7 @@ HTVN_ColumnClass.prototype.isNumber = function ()
 };
 
 // Returns whether a typed number can mean two. 1.000 in a column or a mask for whole numbers can be a thousand, whatever the language settings say. And where
-// the list of values has the text 1 for another value, 01 can mean either.
+// the list of values has the text 1 for another value, 01 can mean either. But 1 is not the 100 % of a list, although that is the same number.
 HTVN_ColumnClass.prototype.isUnclearNumber = function (text, hasWholeMask)
 {
     var number = HTVN_numberTextOf(text);
@@ -722,10 +723,11 @@ HTVN_ColumnClass.prototype.isUnclearNumber = function (text, hasWholeMask)
 
     var value = this.valueOfDataText(number);
     var exactText = this.exactTextOfData(number);
-    var shownText = HTVN_plainText(value, exactText);
+    var isPercentage = function (each) { return each.indexOf("%") >= 0; };
     var column = this;
     return this.displayValue.some(function (display, index) {
-        return display == shownText && !column.isChosen(value, exactText, column.dataValue[index]);
+        var displayed = isPercentage(display) == isPercentage(text) ? HTVN_numberTextOf(display) : null;
+        return displayed != null && column.isChosen(value, exactText, displayed) && !column.isChosen(value, exactText, column.dataValue[index]);
     });
 };
 
@@ -2003,14 +2005,14 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     if (control.type == "textarea") text = text.replace(/\r?\n/g, "\r\n");
 
     var column = this.cols[control.col];
-    if (control.gob.takesOnlyListedTexts) return column.listedTextOf(text);
+    if (control.gob.takesOnlyListedTexts) return column.listedTextOf(text, true);
     if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
-    if (text.trim() != "" && column.displayValue.indexOf(text.trim()) >= 0) return text.trim();
     if (column.convertFromString != null && HTVN_hasSeveralCells(text)) return null;
 
     // Letters that have been converted still find the texts of a list.
-    var listedText = control.gob.letterCase ? column.listedTextOf(text) : null;
-    if (listedText != null) return listedText;
+    var listedText = column.listedTextOf(text) || column.listedTextOf(text.trim());
+    if (listedText == null && control.gob.letterCase) listedText = column.listedTextOf(text, true) || column.listedTextOf(text.trim(), true);
+    if (listedText) return listedText;
 
     var hasWholeMask = !!control.gob.placeholders && control.gob.placeholders.indexOf(".") < 0;
     if (column.isNumber() && column.isUnclearNumber(text, hasWholeMask)) return null;

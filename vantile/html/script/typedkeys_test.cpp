@@ -413,6 +413,9 @@ TEST(TypedKeys, KeepAllDigitsOfCodesAndAmounts) {
 
 TEST(TypedKeys, AreRefusedIfTheyCanMeanTwoNumbers) {
   constexpr const char* grades = "values='1~t3/2~t2/3~t1'";
+  constexpr const char* packs = "values='500~t1/1 000~t2/10 000~t4'";
+  constexpr const char* shares = "values='10 %~t1/25 %~t2'";
+  constexpr const char* species = "values='Rosa canina~tRC/Rosa\xA0rugosa~tRR'";
   const TypedCase cases[] = {
       // A thousand, or one with three decimals.
       {{"long", "", "7"}, "1.000", "7"},
@@ -433,6 +436,20 @@ TEST(TypedKeys, AreRefusedIfTheyCanMeanTwoNumbers) {
       {{"long", "edit.codetable=yes", "2", grades}, "1,0", "2"},
       {{"long", "edit.codetable=yes", "2", grades}, "7", "7"},
       {{"char(4)", "edit.codetable=yes edit.validatecode=yes", "'2'", grades}, "1 ", "3"},
+
+      // So is the text of an entry with other blanks, while its number without them is refused.
+      {{"long", "edit.codetable=yes", "7", packs}, "1 000", "2"},
+      {{"long", "edit.codetable=yes", "7", packs}, "1\xA0\x30\x30\x30", "2"},
+      {{"long", "edit.codetable=yes", "7", packs}, "1000", "7"},
+      {{"number", "edit.codetable=yes", "7", packs}, "+1 000", "7"},
+      {{"long", "edit.codetable=yes", "7", packs}, "750", "750"},
+      {{"number", "edit.codetable=yes", "7", shares}, "10\xA0%", "1"},
+      {{"number", "edit.codetable=yes", "7", shares}, "10%", "7"},
+      {{"number", "edit.codetable=yes", "7", shares}, "10", "10"},
+      {{"char(20)", "edit.codetable=yes", "'x'", species}, "Rosa\xA0\x63\x61nina", "RC"},
+      {{"char(20)", "edit.codetable=yes edit.case=upper", "'x'", species}, "rosa\xA0\x63\x61nina ", "RC"},
+      {{"char(20)", "edit.codetable=yes", "'x'", species}, "Rosa rugosa", "RR"},
+      {{"char(20)", "editmask.mask='x' editmask.codetable=yes", "'RR'", species}, "Rosa\xA0\x63\x61nina", "RC"},
 
       // A part of a long number is another one.
       {{"long", "edit.limit=5", "7"}, "125000", "7"},

@@ -109,6 +109,63 @@ TEST(CodeValues, ATypedTextMeansTheEntryThatReadsLikeItOrIsRefused) {
   }
 }
 
+// People do not see of which kind a blank is, nor do they type the separators that they read in numbers.
+TEST(CodeValues, ATypedTextMeansTheEntryThatLooksLikeIt) {
+  constexpr const char* species = "values='Rosa canina~tRC/Rosa\xA0rugosa~tRR'";
+  constexpr const char* packs = "values='500~t1/1.000~t2/10.000~t4'";
+  constexpr const char* shares = "values='10 %~t1/25 %~t2'";
+  constexpr const char* prices = "values='500,00 \x80~t1/1,5~t2'";
+  const struct {
+    const char* type;
+    const char* values;
+    const char* typed;
+    const char* stored;
+  } cases[] = {
+      {"char(20)", species, "Rosa\xA0\x63\x61nina", "RC"},
+      {"char(20)", species, "\xA0Rosa\xA0\x63\x61nina ", "RC"},
+      {"char(20)", species, "Rosa rugosa", "RR"},
+      {"char(20)", species, "Rosa\xA0\x61lba", "Rosa\xA0\x61lba"},
+
+      // The old value is 7.
+      {"long", packs, "1.000", "2"},
+      {"long", packs, "1000", "7"},
+      {"long", packs, "+1.000", "7"},
+      {"decimal(2)", packs, "10000,00", "7"},
+      {"long", packs, "4", "4"},
+      {"long", packs, "750", "750"},
+      {"number", shares, "10\xA0%", "1"},
+      {"number", shares, "10%", "7"},
+      {"number", shares, "10", "10"},
+      {"number", prices, "500", "7"},
+      {"number", prices, "1,50", "7"},
+  };
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  for (const char* const style : {"edit.codetable=yes", "ddlb.allowedit=yes ddlb.limit=0", "ddlb.allowedit=yes ddlb.case=lower"}) {
+    for (const auto& [type, values, typed, stored] : cases) {
+      if (std::string(style).ends_with("lower") && stored == std::string(typed)) continue;
+      SCOPED_TRACE(std::string(style) + " " + type + ": '" + typed + "'");
+      const std::string old = std::string(type).starts_with("char") ? "'x'" : "7";
+      WindowFixture fixture(TestTable{{{"a", type, style, values}}, old}.definition());
+      fixture.person.type(typed);
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 1), stored);
+    }
+  }
+}
+
+// An input method writes it behind a name.
+TEST(CodeValues, AWideBlankIsNoPartOfAListedText) {
+  const ScopedCodePage japanese(932);
+  const std::string rose = "\x83\x6F\x83\x89";
+  const std::string wideBlank = "\x81\x40";
+  for (const char* const style : {"edit.codetable=yes", "ddlb.allowedit=yes ddlb.limit=0"}) {
+    WindowFixture fixture(TestTable{{{"a", "char(20)", style, "values='" + rose + "~tR'"}}, "'x'"}.definition());
+    fixture.person.type(rose + wideBlank);
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), "R") << style;
+  }
+}
+
 TEST(CodeValues, PaddingIsNoPartOfAnEditableListsText) {
   WindowFixture fixture(TestTable{{{"a", "char(5)", "ddlb.allowedit=yes ddlb.limit=0", "values='Yes~tY/No~tN'"}}, "'A    '"}.definition());
   fixture.person.press(VK_END);

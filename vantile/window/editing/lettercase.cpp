@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/formats/copiedtext.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/children/lookup.h"
@@ -39,12 +40,14 @@ ListedTexts listedTextsOf(const VnInstance& vantile, const VnColumnObject& objec
   return texts;
 }
 
-// Returns nullopt if several texts differ from `text` only in case, or none.
+std::string withoutCase(std::string_view text) { return mbcs::upper(vm::trimTrailingBlanks(vm::withOrdinaryBlanks(text))); }
+
+// Returns nullopt if several texts differ from `text` only in case and in their kinds of blanks, or none.
 std::optional<std::string> findIgnoringCase(const std::vector<std::string>& texts, std::string_view text) {
-  const std::string upper = mbcs::upper(vm::trimTrailingBlanks(text));
+  const std::string upper = withoutCase(text);
   std::optional<std::string> found;
   for (const std::string& candidate : texts) {
-    if (mbcs::upper(vm::trimTrailingBlanks(candidate)) != upper || candidate == found) continue;
+    if (withoutCase(candidate) != upper || candidate == found) continue;
     if (found) return std::nullopt;
     found = candidate;
   }
@@ -72,7 +75,10 @@ std::string spellingInList(const VnInstance& vantile, const CellPosition& cell, 
   const bool isListed =
       std::ranges::find(texts.displayed, text) != texts.displayed.end() || std::ranges::find(texts.values, text) != texts.values.end();
   if (isListed) return text;
-  if (const std::optional<std::string> displayed = findIgnoringCase(texts.displayed, text)) return *displayed;
+
+  const std::string plain = vm::withOrdinaryBlanks(text);
+  for (const std::string_view typed : {std::string_view(plain), vm::withoutSurroundingSpace(plain)})
+    if (const std::optional<std::string> displayed = findIgnoringCase(texts.displayed, typed)) return *displayed;
   return findIgnoringCase(texts.values, text).value_or(text);
 }
 

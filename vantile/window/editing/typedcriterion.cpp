@@ -69,8 +69,10 @@ NewText maskedValue(std::string_view mask, VnValueType type, std::string_view te
 }
 
 // Returns the number without its format, or nullopt if the cell refuses it.
-NewText formattedNumber(std::string_view format, const std::string& text) {
+NewText formattedNumber(std::string_view format, const std::string& text, VnColumnType type) {
   const auto compiled = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, format);
+  if (canMeanThousands(text, compiled, type)) return std::nullopt;
+
   const std::optional<double> plain = vm::parseNumber(vm::UserText(text));
   if (!compiled) return plain ? NewText(text) : std::nullopt;
 
@@ -164,8 +166,8 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
     const std::string format(evalText(object.format, evaluation));
     if (isNumericType(type)) {
       const std::optional<DbValue> number = parseValue(vm::UserText(typed), {VnValueType::number}, NumberParsing::strict);
-      const bool isUnclear = number && isDisplayedForAnother(*number, type, lookup, codes);
-      return orRefuse(isUnclear ? std::nullopt : formattedNumber(format, typed));
+      const bool isUnclear = number && isDisplayedForAnother(typed, *number, type, lookup, codes);
+      return orRefuse(isUnclear ? std::nullopt : formattedNumber(format, typed, columnAt(vantile, cell.column())->type));
     }
     return format.empty() ? std::nullopt : formattedText(format, typed);
   });

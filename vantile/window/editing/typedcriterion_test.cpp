@@ -368,6 +368,12 @@ TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
       {"", {"size", "long", "ddlb.allowedit=yes", "values='Small~t1/Large~t2'"}, {"> Small", "<= large"}},
       {"sDecimal=,\n", {"weight", "number"}, {"> 12.50", "0.125", "in (1.250, 3)"}},
       {"sDecimal=,\n", {"weight", "number", "format='#,##0.0'"}, {"< 12.50"}},
+
+      // Many people mean a thousand by that.
+      {"", {"size", "long"}, {"1.000", "> -12.000", "in (1.000, 2)"}},
+      {"", {"size", "decimal(0)", "format='#,##0'"}, {"<> 1.000"}},
+      {"sDecimal=,\nsThousand=\" \"\n", {"size", "long", "format='#,##0'"}, {"1.000", ">= 1,000"}},
+      {"sDecimal=,\n", {"size", "long", "edit.codetable=yes", "values='500~t1/1.000~t2'"}, {"1000", "<> +1.000"}},
   };
   for (const auto& [settings, column, criteria] : cases) {
     const vm::ScopedUserLocale locale(settings);

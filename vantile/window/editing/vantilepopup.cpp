@@ -7,6 +7,7 @@
 #include <utility>
 #include <variant>
 
+#include "hostapi/formats/copiedtext.h"
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
@@ -199,8 +200,9 @@ class VantilePopup : public Popup {
 
     // Read as a value, 05.03.2025 can be another date than the list shows.
     const long rowsToCompare = !text.empty() && objectWithFormat(lookup_) ? count() : 0;
+    const std::string typed = vm::withOrdinaryBlanks(text);
     for (long row = 0; row < rowsToCompare; row++) {
-      if (listedText(row) == text) return row;
+      if (vm::withOrdinaryBlanks(listedText(row)) == typed) return row;
     }
     return lookup_.display.rowOfText(lookup_.listedText(text));
   }

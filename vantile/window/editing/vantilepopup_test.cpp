@@ -296,6 +296,24 @@ TEST(DropDownVantile, TypedTextObeysTheSettings) {
   }
 }
 
+TEST(DropDownVantile, ATypedTextMeansTheRowThatLooksLikeItOrIsRefused) {
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  writeOwnList({{{"k", "long"}, {"v", "char(12)"}}, "1, '500', 2, '1.000', 3, 'Big box', 4, 'Old\u00A0box'"});
+  const struct {
+    const char* typed;
+    const char* item;
+  } cases[] = {
+      {"Big\xA0\x62ox", "3"}, {"\xA0\x42ig box ", "3"}, {"Old box", "4"}, {"1.000", "2"}, {"1000", "7"}, {"0500", "7"}, {"750", "750"},
+  };
+  for (const auto& [typed, item] : cases) {
+    ListFixture fixture(tableWithList(ownList + "ddvn.allowedit=yes ddvn.autohscroll=yes", "7"));
+    fixture.owner->on(VNN_ITEMERROR, [] { return 1; });
+    fixture.person.type(typed);
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), item) << typed;
+  }
+}
+
 TEST(DropDownVantile, ListHasItsSizeAndStaysOnTheScreen) {
   ListFixture fixture(tableWithList(countryList + "x='10' ddvn.percentwidth=200 ddvn.lines=3 ddvn.showlist=yes"));
   const auto listRect = [&] { return fixture.rectOf(fixture.listWindow()); };
