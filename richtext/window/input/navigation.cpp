@@ -73,6 +73,12 @@ bool stepByLine(Engine& engine, Direction direction) {
   return moved;
 }
 
+// A key that cannot move the caret any further ends the selection like any other move, or else the next letter would replace it.
+void endSelectionWithoutMove(Engine& engine) {
+  Editor& editor = engine.editor;
+  if (moveModeOf(engine) == MoveMode::move && editor.hasSelection()) editor.moveCaret(editor.selection().caret);
+}
+
 // Returns the line one page below the line at `y`. The last line that was in view from there stays in view, unless it fills the view.
 LineView lineOnePageBelow(const Text& text, long long y, int pageHeight) {
   const LineView line = text.lineAtY(y + std::max(pageHeight, 1) - 1);
@@ -108,7 +114,7 @@ void pressEnd(Engine& engine) {
 }
 
 void moveCaretByLine(Engine& engine, Direction direction) {
-  if (prepareToMove(engine)) stepByLine(engine, direction);
+  if (prepareToMove(engine) && !stepByLine(engine, direction)) endSelectionWithoutMove(engine);
 }
 
 void moveCaretUntilViewScrolls(Engine& engine, Direction direction) {
@@ -121,7 +127,8 @@ void moveCaretUntilViewScrolls(Engine& engine, Direction direction) {
 void moveCaretByPage(Engine& engine, Direction direction) {
   Editor& editor = engine.editor;
   const bool goesDown = direction == Direction::down;
-  if (!prepareToMove(engine) || (goesDown ? editor.caretLine().isLast : editor.caretLine().number == 0)) return;
+  if (!prepareToMove(engine)) return;
+  if (goesDown ? editor.caretLine().isLast : editor.caretLine().number == 0) return endSelectionWithoutMove(engine);
 
   // A caret that the scroll bar has left behind starts from the top of the view.
   const Text& text = editor.text();
