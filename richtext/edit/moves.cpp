@@ -116,13 +116,13 @@ void moveRight(Editor& editor, MoveMode mode) {
 
 void moveWordLeft(Editor& editor, MoveMode mode) {
   LineView line = editor.caretLine();
-  std::optional<int> start = previousWordStart(line.text(), editor.caretPlace().column);
+  std::optional<int> start = previousWordStart(editor.document.tables, line, editor.caretPlace().column);
   while (!start) {
     const std::optional<LineView> upper = visibleNeighbor(editor.text(), line, Direction::up);
     if (!upper) break;
 
     line = *upper;
-    start = previousWordStart(line.text(), line.columns());
+    start = previousWordStart(editor.document.tables, line, line.columns());
   }
   moveTo(editor, line.at(start.value_or(firstColumnOf(line))), mode);
 }
@@ -130,11 +130,12 @@ void moveWordLeft(Editor& editor, MoveMode mode) {
 void moveWordRight(Editor& editor, MoveMode mode) {
   LineView line = editor.caretLine();
   const int column = editor.caretPlace().column;
-  if (column < line.columns()) return moveTo(editor, line.at(nextWordEnd(line.text(), column).value_or(line.columns())), mode);
+  if (column < line.columns())
+    return moveTo(editor, line.at(nextWordEnd(editor.document.tables, line, column).value_or(line.columns())), mode);
 
   while (const std::optional<LineView> lower = visibleNeighbor(editor.text(), line, Direction::down)) {
     line = *lower;
-    if (const std::optional<int> start = firstWordStart(line.text())) return moveTo(editor, line.at(*start), mode);
+    if (const std::optional<int> start = firstWordStart(editor.document.tables, line)) return moveTo(editor, line.at(*start), mode);
   }
   moveTo(editor, line.at(line.columns()), mode);
 }

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <iterator>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/text/testing/scopedcodepage.h"
 #include "richtext/edit/search.h"
@@ -129,6 +131,30 @@ TEST(Words, SelectsTheWordBehindTheCaret) {
     Editor editor = editorOver(document, {column, 0});
     EXPECT_EQ(selectWord(editor), !wordAtColumn[column].empty()) << column;
     EXPECT_EQ(selectedTextOf(editor), wordAtColumn[column]) << column;
+  }
+}
+
+// The text has a Polish letter that is a question mark upside down in the active code page.
+TEST(Words, HaveTheLettersOfTheirFontsScript) {
+  TestDocument document;
+  document.options.wraps = false;
+  document.add("ty ");
+  document.add("ty\xBF z\xBFoty \xBFty, ty", document.format("Arial CE", 10));
+  document.add("\xBF ty");
+  EXPECT_EQ(stopsOf(document, {3, 0}, moveWordRight), "0:6 0:12 0:16 0:20 0:24");
+  EXPECT_EQ(stopsOf(document, {12, 0}, moveWordLeft), "0:7 0:3 0:0");
+
+  Editor editor = editorOver(document, {9, 0});
+  ASSERT_TRUE(selectWord(editor));
+  EXPECT_EQ(editor.selection().range(), (Range{{0, 7}, {0, 12}}));
+
+  for (const int direction : {0, int(backward)}) {
+    std::vector<int> found;
+    for (int options = newSearch | wholeWord | direction; found.size() < 9 && findText(editor, "ty", options) == SearchResult::found;
+         options &= ~newSearch)
+      found.push_back(editor.selection().range().from.offset);
+    if (direction) std::ranges::reverse(found);
+    EXPECT_EQ(found, (std::vector{0, 18, 22})) << direction;
   }
 }
 

@@ -9,6 +9,7 @@
 
 #include "mbcs/mbcs.h"
 #include "platform/text/codepage.h"
+#include "richtext/edit/words.h"
 
 namespace richtext {
 namespace {
@@ -75,10 +76,18 @@ struct Match {
   std::size_t end = 0;
 };
 
+// A part of a paragraph, from the offset `start` on. Its text is in the active code page, like the pattern.
+struct SearchedText {
+  const Tables& tables;
+  const Paragraph& paragraph;
+  int start = 0;
+  std::string_view text{};
+};
+
 // Compares a pattern with a piece of text, both ends of which count as the ends of words.
 class Matcher {
  public:
-  Matcher(const Pattern& pattern, std::string_view text) : pattern_(pattern), text_(text) {}
+  Matcher(const Pattern& pattern, const SearchedText& searched) : pattern_(pattern), searched_(searched), text_(searched.text) {}
 
   // `offset` is the place for the pattern's first character; a leading wildcard makes the match begin earlier.
   std::optional<Match> matchAt(std::size_t offset) const {
@@ -96,7 +105,10 @@ class Matcher {
   std::size_t after(std::size_t offset) const { return offset + mbcs::charSize(text_, offset); }
   std::size_t before(std::size_t offset) const { return offset == 0 ? 0 : mbcs::charStart(text_, offset - 1); }
 
-  bool isWordCharacter(std::size_t offset) const { return mbcs::charSize(text_, offset) > 1 || mbcs::isAlnum(mbcs::charAt(text_, offset)); }
+  // This looks at the document, because the text has "?" for letters that the active code page lacks.
+  bool isWordCharacter(std::size_t offset) const {
+    return offset < text_.size() && isLetterOrDigit(searched_.tables, searched_.paragraph, searched_.start + int(offset));
+  }
   bool followsWordCharacter(std::size_t offset) const { return offset > 0 && isWordCharacter(before(offset)); }
 
   // Returns the offset behind the characters if the text has them at `offset`.
@@ -133,12 +145,14 @@ class Matcher {
   }
 
   const Pattern& pattern_;
+  const SearchedText& searched_;
   std::string_view text_;
 };
 
-// Returns the first match in `text` that does not begin before `earliest`, or for a backward search the last one.
-std::optional<Match> searchStretch(const Pattern& pattern, std::string_view text, std::size_t earliest, bool searchesBackward) {
-  const Matcher matcher(pattern, text);
+// Returns the first match in the text that does not begin before `earliest`, or for a backward search the last one.
+std::optional<Match> searchStretch(const Pattern& pattern, const SearchedText& searched, std::size_t earliest, bool searchesBackward) {
+  const std::string_view text = searched.text;
+  const Matcher matcher(pattern, searched);
   std::optional<Match> found;
   for (std::size_t offset = 0; offset < text.size() && (searchesBackward || !found); offset += mbcs::charSize(text, offset)) {
     const std::optional<Match> match = matcher.matchAt(offset);
@@ -153,8 +167,11 @@ struct Stretch {
   LineView first{};
   LineView last{};
 
-  Range rangeOf(const Match& match, int column) const {
-    const auto positionOf = [&](std::size_t offset) { return Position{first.start.paragraph, first.start.offset + column + int(offset)}; };
+  int start() const { return first.start.offset; }
+  int end() const { return last.start.offset + last.columns(); }
+
+  Range rangeOf(const Match& match, const SearchedText& searched) const {
+    const auto positionOf = [&](std::size_t offset) { return Position{first.start.paragraph, searched.start + int(offset)}; };
     return {positionOf(match.start), positionOf(match.end)};
   }
 };
@@ -165,14 +182,11 @@ class StretchReader {
   explicit StretchReader(const Document& document)
       : tables_(document.tables), converts_(!std::ranges::all_of(document.tables.fonts, isForActiveCodePage)) {}
 
-  // The result is valid until the next call.
-  std::string_view textOf(const Stretch& stretch) {
-    const int start = stretch.first.start.offset;
-    const int end = stretch.last.start.offset + stretch.last.columns();
-    if (!converts_) return std::string_view(stretch.first.paragraph->bytes).substr(start, end - start);
-
-    converted_ = textInActiveCodePage(tables_, *stretch.first.paragraph, start, end);
-    return converted_;
+  // Returns the part of a stretch between two offsets of its paragraph. The result is valid until the next call.
+  SearchedText read(const Stretch& stretch, int from, int to) {
+    const Paragraph& paragraph = *stretch.first.paragraph;
+    if (converts_) converted_ = textInActiveCodePage(tables_, paragraph, from, to);
+    return {tables_, paragraph, from, converts_ ? converted_ : std::string_view(paragraph.bytes).substr(from, to - from)};
   }
 
  private:
@@ -207,11 +221,10 @@ std::optional<Range> searchForward(const Document& document, const Pattern& patt
 
     const Stretch stretch = stretchOf(text, *line);
     const bool isFirst = line->number == firstNumber;
-    const int column = isFirst ? from.offset - stretch.first.start.offset : 0;
     const std::size_t earliest = isFirst && skipsMatchAtStart ? 1 : 0;
-    const std::string_view searched = reader.textOf(stretch).substr(column);
+    const SearchedText searched = reader.read(stretch, isFirst ? from.offset : stretch.start(), stretch.end());
     if (const std::optional<Match> match = searchStretch(pattern, searched, earliest, /*searchesBackward=*/false))
-      return stretch.rangeOf(*match, column);
+      return stretch.rangeOf(*match, searched);
     line = stretch.last;
   }
   return std::nullopt;
@@ -225,10 +238,10 @@ std::optional<Range> searchBackward(const Document& document, const Pattern& pat
     if (!isVisible(*line)) continue;
 
     const Stretch stretch = stretchOf(text, *line);
-    const std::size_t columns = line->number == firstNumber ? from.offset - stretch.first.start.offset : std::string_view::npos;
-    const std::string_view searched = reader.textOf(stretch).substr(0, columns);
+    const int end = line->number == firstNumber ? std::min(from.offset, stretch.end()) : stretch.end();
+    const SearchedText searched = reader.read(stretch, stretch.start(), end);
     if (const std::optional<Match> match = searchStretch(pattern, searched, 0, /*searchesBackward=*/true))
-      return stretch.rangeOf(*match, 0);
+      return stretch.rangeOf(*match, searched);
     line = stretch.first;
   }
   return std::nullopt;

@@ -21,11 +21,14 @@ constexpr unsigned lastFullWidthLetter = 0xA3FA;
 constexpr std::string_view extraLettersForMoves = "_";
 constexpr std::string_view extraLettersForSelection = "_'";
 
-WordClass wordClassOf(mbcs::Character character, std::string_view extraLetters) {
+WordClass wordClassAt(const Tables& tables, const LineView& line, int column, std::string_view extraLetters) {
+  const mbcs::Character character = mbcs::charAt(line.text(), column);
   if (character >= firstFullWidthLetter && character <= lastFullWidthLetter) return WordClass::fullWidthLetter;
   if (character >= firstFullWidthDigit && character <= lastFullWidthDigit) return WordClass::fullWidthDigit;
   if (character > 0xFF) return WordClass::doubleByte;
-  return mbcs::isAlnum(character) || extraLetters.find(char(character)) != extraLetters.npos ? WordClass::letter : WordClass::separator;
+
+  const bool isLetter = isLetterOrDigit(tables, *line.paragraph, line.start.offset + column);
+  return isLetter || extraLetters.find(char(character)) != extraLetters.npos ? WordClass::letter : WordClass::separator;
 }
 
 struct Word {
@@ -33,12 +36,12 @@ struct Word {
   int end = 0;
 };
 
-std::vector<Word> wordsOf(std::string_view text, std::string_view extraLetters = extraLettersForMoves) {
+std::vector<Word> wordsOf(const Tables& tables, const LineView& line, std::string_view extraLetters = extraLettersForMoves) {
   std::vector<Word> words;
   WordClass previous = WordClass::separator;
-  for (int column = 0; column < int(text.size());) {
-    const WordClass current = wordClassOf(mbcs::charAt(text, column), extraLetters);
-    const int end = column + int(mbcs::charSize(text, column));
+  for (int column = 0; column < line.columns();) {
+    const WordClass current = wordClassAt(tables, line, column, extraLetters);
+    const int end = column + int(mbcs::charSize(line.text(), column));
     if (current != WordClass::separator) {
       if (current != previous) words.push_back({.start = column});
       words.back().end = end;
@@ -51,30 +54,39 @@ std::vector<Word> wordsOf(std::string_view text, std::string_view extraLetters =
 
 }  // namespace
 
-std::optional<int> previousWordStart(std::string_view text, int column) {
-  const std::vector<Word> words = wordsOf(text);
+bool isLetterOrDigit(const Tables& tables, const Paragraph& paragraph, int offset) {
+  const mbcs::Character character = mbcs::charAt(paragraph.bytes, offset);
+  return character > 0xFF || codePageOf(tables.fontOf(paragraph.runAt(offset).format)).isCharAlphaNumeric(character);
+}
+
+std::optional<int> previousWordStart(const Tables& tables, const LineView& line, int column) {
+  const std::vector<Word> words = wordsOf(tables, line);
   for (auto word = words.rbegin(); word != words.rend(); ++word) {
     if (std::min(word->end, column) - word->start > 1) return word->start;
   }
   return std::nullopt;
 }
 
-std::optional<int> nextWordEnd(std::string_view text, int column) {
-  for (const Word& word : wordsOf(text)) {
+std::optional<int> nextWordEnd(const Tables& tables, const LineView& line, int column) {
+  for (const Word& word : wordsOf(tables, line)) {
     if (word.end - std::max(word.start, column) > 1) return word.end;
   }
   return std::nullopt;
 }
 
-std::optional<int> firstWordStart(std::string_view text) {
-  const std::vector<Word> words = wordsOf(text);
+std::optional<int> firstWordStart(const Tables& tables, const LineView& line) {
+  const std::vector<Word> words = wordsOf(tables, line);
   return words.empty() ? std::nullopt : std::optional(words.front().start);
+}
+
+bool isInWord(const Tables& tables, const LineView& line, int column) {
+  return column < line.columns() && wordClassAt(tables, line, column, extraLettersForMoves) != WordClass::separator;
 }
 
 bool selectWord(Editor& editor) {
   const LineView line = editor.caretLine();
   const int column = editor.caretPlace().column;
-  for (const Word& word : wordsOf(line.text(), extraLettersForSelection)) {
+  for (const Word& word : wordsOf(editor.document.tables, line, extraLettersForSelection)) {
     if (column < word.start || column >= word.end) continue;
 
     editor.select(line.at(word.start), line.at(word.end));

@@ -269,8 +269,7 @@ void leaveEmptyFieldForClickedWord(Engine& engine, Point point) {
   const LineView line = lineInViewAt(shown, point.y);
   const Point place = pointInLine(shown, line, point);
   const int column = columnAtPoint(shown.editor.document, shown.editor.options, line, place, /*beyond=*/true);
-  const bool isOnWord = column < line.columns() && firstWordStart(line.text().substr(column)) == 0;
-  if (isOnWord) editor.moveCaret(line.at(column));
+  if (isInWord(shown.editor.document.tables, line, column)) editor.moveCaret(line.at(column));
 }
 
 // Returns whether the selection covers a point. The space behind the last selected character of a line belongs to it.
