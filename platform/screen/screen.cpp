@@ -346,7 +346,7 @@ void SdlDisplay::present(Window topLevel, DesktopWindow& desktop) const {
 // ---- Clipboard
 
 void SdlDisplay::writeClipboard(const std::string& text) {
-  knownClipboardText_ = CodePage::active().toUtf8(text);
+  knownClipboardText_ = text;
   SDL_FlushEvent(SDL_CLIPBOARDUPDATE);
   ownsX11Clipboard_ = SDL_SetClipboardText(knownClipboardText_.c_str()) == 0 && usesX11();
 }

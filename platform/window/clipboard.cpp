@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/draw/textlines.h"
+#include "platform/text/codepage.h"
 #include "platform/text/foreigntext.h"
 #include "platform/window/windowstate.h"
 
@@ -41,10 +42,10 @@ std::string withLineFeedsBetweenRows(std::string_view rows) {
   return converted;
 }
 
-void storeForThisAndOtherPrograms(std::map<unsigned, std::string> dataByFormat, const std::string& textForOthers) {
+void storeForThisAndOtherPrograms(std::map<unsigned, std::string> dataByFormat, const std::string& utf8ForOthers) {
   clipboardContents = std::move(dataByFormat);
   hasLostCharacters = false;
-  if (currentDisplay()) currentDisplay()->writeClipboard(textForOthers);
+  if (currentDisplay()) currentDisplay()->writeClipboard(utf8ForOthers);
 }
 
 std::optional<std::string> storedData(unsigned format) {
@@ -83,12 +84,20 @@ bool isClipboardFormatAvailable(unsigned format) {
 void setClipboardData(std::map<unsigned, std::string> dataByFormat) {
   const auto text = dataByFormat.find(CF_TEXT);
   const std::string textForOthers = text == dataByFormat.end() ? "" : withLineBreaks(text->second, "\n");
-  storeForThisAndOtherPrograms(std::move(dataByFormat), textForOthers);
+  storeForThisAndOtherPrograms(std::move(dataByFormat), CodePage::active().toUtf8(textForOthers));
+}
+
+void setClipboardUtf8(const std::string& utf8, std::map<unsigned, std::string> otherFormats) {
+  const CodePage& page = CodePage::active();
+  const std::string text = page.fromUtf8(utf8);
+  otherFormats[CF_TEXT] = text;
+  storeForThisAndOtherPrograms(std::move(otherFormats), withLineBreaks(utf8, "\n"));
+  hasLostCharacters = page.toUtf8(text) != utf8;
 }
 
 void setClipboardRows(std::string rows) {
   const std::string rowsForOthers = withLineFeedsBetweenRows(rows);
-  storeForThisAndOtherPrograms({{CF_TEXT, std::move(rows)}}, rowsForOthers);
+  storeForThisAndOtherPrograms({{CF_TEXT, std::move(rows)}}, CodePage::active().toUtf8(rowsForOthers));
 }
 
 }  // namespace platform

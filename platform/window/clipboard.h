@@ -26,7 +26,7 @@ unsigned registerClipboardFormat(std::string_view name);
 // Returns the data in this format, or nullopt if there is none. Every call checks whether another program has copied something.
 std::optional<std::string> getClipboardData(unsigned format);
 
-// Returns whether another program has copied characters that the active code page lacks. The text in CF_TEXT has "?" in their place.
+// Returns whether characters have been copied that the active code page lacks. The text in CF_TEXT has "?" in their place.
 bool hasClipboardLostCharacters();
 
 // Returns the text for a user who pastes, or nullopt if there is none. Nor is there one if it has lost characters, because nobody would
@@ -38,6 +38,9 @@ bool isClipboardFormatAvailable(unsigned format);
 
 // Replaces the whole contents of the clipboard. Other programs get the text with LF between lines.
 void setClipboardData(std::map<unsigned, std::string> dataByFormat);
+
+// Does the same with a text in UTF-8, from which CF_TEXT is made. Other programs also get the characters that the active code page lacks.
+void setClipboardUtf8(const std::string& utf8, std::map<unsigned, std::string> otherFormats);
 
 // Does the same with a table as CF_TEXT: rows that end with CR LF, and items with tabs between them. Other programs get it with LF between
 // rows. The line breaks of an item in quotes are a part of its value, so they stay as they are.

@@ -35,7 +35,7 @@ class Display {
   // An input method is to show its text at this rectangle in the client area of `window`, and its candidates next to it.
   virtual void compositionAreaChanged(Window window, const Rect& area) = 0;
 
-  // Offers text to other programs exactly as it is. It is empty if this process has copied something other than text.
+  // Offers text in UTF-8 to other programs exactly as it is. It is empty if this process has copied something other than text.
   virtual void writeClipboard(const std::string& text) = 0;
 
   // Returns the text of the system's clipboard in UTF-8 if it differs from what was last read or written, and otherwise nullopt.

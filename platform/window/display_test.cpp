@@ -105,6 +105,16 @@ TEST(Clipboard, NoticesLettersThatTheCodePageLacks) {
   setClipboardData({{CF_TEXT, "?"}});
   EXPECT_FALSE(hasClipboardLostCharacters());
   EXPECT_EQ(textToPaste(), "?");
+
+  // The same holds for what this program copies.
+  display.take();
+  setClipboardUtf8("Caf\u00E9\r\n", {{CF_DIB, "picture"}});
+  EXPECT_EQ(textToPaste(), "Caf\xE9\r\n");
+  EXPECT_EQ(getClipboardData(CF_DIB), "picture");
+  setClipboardUtf8("\u0416?", {});
+  EXPECT_EQ(getClipboardData(CF_TEXT), "??");
+  EXPECT_EQ(textToPaste(), std::nullopt);
+  EXPECT_EQ(display.take(), "\nclipboard Caf\u00E9\n\nclipboard \u0416?\n");
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ Range narrowedToStretch(const LineView& line, int first, int end);
 // out.
 std::string selectedPlainText(const Editor& editor);
 
-// The same without the hidden lines and invisible fields of the selection.
+// The same in UTF-8, without the hidden lines and invisible fields of the selection.
 std::string selectedShownText(const Editor& editor);
 
 }  // namespace richtext

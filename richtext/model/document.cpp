@@ -5,7 +5,8 @@
 namespace richtext {
 namespace {
 
-// Appends the bytes from `from` up to `to` of a paragraph. With `options`, this leaves out the fields that they do not show.
+// Appends the bytes from `from` up to `to` of a paragraph in the active code page. With `options`, this appends UTF-8, and leaves out the
+// fields that they do not show.
 void appendPlainText(std::string& result, const Document& document, const Options* options, const Paragraph& paragraph, int from, int to) {
   int start = 0;
   for (const Run& run : paragraph.runs) {
@@ -18,15 +19,17 @@ void appendPlainText(std::string& result, const Document& document, const Option
       result += "\r\n";
     } else if (run.object) {
       const bool isLeftOut = options && run.field() && !isFieldShown(*options, *run.field());
-      if (!isLeftOut) result += textOfField(document, run);
+      const std::string_view text = isLeftOut ? std::string_view() : textOfField(document, run);
+      result += options ? platform::CodePage::active().toUtf8(text) : std::string(text);
     } else {
       const std::string_view text = std::string_view(paragraph.bytes).substr(first, std::min(start, to) - first);
-      result += textInActiveCodePage(document.tables.fontOf(run.format), text);
+      const FontEntry& font = document.tables.fontOf(run.format);
+      result += options ? codePageOf(font).toUtf8(text) : textInActiveCodePage(font, text);
     }
   }
 }
 
-// With `options`, this leaves out what they do not show.
+// With `options`, this is UTF-8 and leaves out what they do not show.
 std::string plainTextOf(const Document& document, const Options* options, Range range) {
   const Position from = document.text.normalize(range.from);
   const Position to = document.text.normalize(range.to);

@@ -54,7 +54,7 @@ std::string plainText(const Document& document);
 // Returns whether a window with these options shows a field.
 bool isFieldShown(const Options& options, const Field& field);
 
-// Returns the plain text of what such a window shows of a range: without its hidden lines and invisible fields.
+// Returns in UTF-8 what such a window shows of a range as plain text: without its hidden lines and invisible fields.
 std::string shownPlainText(const Document& document, const Options& options, Range range);
 
 }  // namespace richtext

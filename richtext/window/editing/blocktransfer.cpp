@@ -57,7 +57,7 @@ Range removeHiddenLines(Document& document, const Options& options, Range range)
   return {range.from, document.text.position(end)};
 }
 
-// They receive what the user sees. The marks of fill-in stretches belong to their form.
+// They receive what the user sees, in UTF-8. The marks of fill-in stretches belong to their form.
 std::string textForOtherPrograms(const Editor& editor) {
   std::string text =
       editor.hasSelection() ? selectedShownText(editor) : shownPlainText(editor.document, editor.options, copiedRange(editor));
@@ -112,10 +112,9 @@ void copyBlocksToClipboard(Engine& engine) {
   Blocks blocks = blocksOfSelection(engine);
 
   std::map<unsigned, std::string> formats{{platform::CF_OWNERDISPLAY, ""}};
-  formats[platform::CF_TEXT] = textForOtherPrograms(engine.editor);
   formats[platform::registerClipboardFormat(textClipboardFormat)] = std::move(blocks.text);
   formats[platform::registerClipboardFormat(nativeClipboardFormat)] = std::move(blocks.native);
-  platform::setClipboardData(std::move(formats));
+  platform::setClipboardUtf8(textForOtherPrograms(engine.editor), std::move(formats));
 }
 
 Blocks blocksOnClipboard() {

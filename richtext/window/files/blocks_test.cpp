@@ -121,6 +121,25 @@ TEST_F(NativeBlocks, OtherProgramsReceiveTheValuesOfCopiedFields) {
   EXPECT_EQ(plain(), "Dear Bob");
 }
 
+TEST_F(NativeBlocks, LettersThatTheCodePageLacksArePastedOnlyWithTheirFont) {
+  const std::string letter = R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}}\f0 Dvo\'f8\'e1k})";
+  ASSERT_TRUE(send(window, msg::insertRtf, &letter));
+  const std::string copied = describeRuns(editor().document, text().all());
+  send(window, msg::selectAll);
+  window.sendMessage(platform::WM_COPY);
+  EXPECT_EQ(platform::getClipboardData(platform::CF_TEXT), "Dvo?\xE1k");
+  EXPECT_EQ(platform::textToPaste(), std::nullopt);
+
+  window.sendMessage(platform::WM_PASTE);
+  EXPECT_EQ(describeRuns(editor().document, text().all()), copied);
+
+  // The other letters are pasted anywhere.
+  send(window, msg::goTo, 4, 0);
+  send(window, msg::select, 2, 0);
+  window.sendMessage(platform::WM_COPY);
+  EXPECT_EQ(platform::textToPaste(), "\xE1k");
+}
+
 TEST_F(NativeBlocks, MessagesForHeldPicturesTheClipboardAndTextAlone) {
   Blocks blocks;
   EXPECT_EQ(send(window, msg::selectedBlocks, &blocks), nullptr);
