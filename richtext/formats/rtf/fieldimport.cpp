@@ -163,13 +163,18 @@ bool FieldImport::hasPlainName() const { return hasName() && canNameValueWithLin
 bool FieldImport::addField(SectionImport& section) {
   const std::string_view instruction = withoutBlanksAround(pending_.instruction);
   const std::string name = fieldName();
+
+  // Other programs write a result in the code page of its font, like any text. This engine has always written the value as it is. A result
+  // with letters that values cannot have stays text, unless rows replace it.
+  section.setFormat(pending_.format);
+  const std::string result = isOfThisEngine_ ? pending_.result : textInActiveCodePage(section.font(), pending_.result);
+  const bool losesLetters = !isOfThisEngine_ && std::ranges::count(result, '?') > std::ranges::count(pending_.result, '?');
+  if (losesLetters && !containsName(rowFields_, name)) return false;
+
   const int id = fieldIdForName(fields_, name);
   const bool isNew = !findField(fields_, id);
   if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
 
-  // Other programs write a result in the code page of its font, like any text. This engine has always written the value as it is.
-  section.setFormat(pending_.format);
-  const std::string result = isOfThisEngine_ ? pending_.result : textInActiveCodePage(section.font(), pending_.result);
   FieldEntry& entry = *findField(fields_, id);
   entry.isMergeField |= isMergeInstruction(instruction);
   std::optional<std::string>& value = entry.value;

@@ -313,20 +313,20 @@ TEST_F(Rtf, OnlyTextInAFontForAnotherScriptHasItsLetters) {
   };
   setText("");
   ASSERT_TRUE(insert(R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}{\f1\fcharset238 Arial;}}\f0 \'f8\u269 ?\'df)"
-                     R"({\field{\*\fldinst name}{\fldrslt \'df\'f8}}\f1 \'f8\u345 \'f8})"));
+                     R"({\field{\*\fldinst LINK}{\fldrslt \'df\'f8}}{\field{\*\fldinst name}{\fldrslt \'df}}\f1 \'f8\u345 \'f8})"));
   for (const bool isSaved : {false, true}) {
-    EXPECT_EQ(runs(), "[Arial CE:\xF8\xE8\xDF][Arial:F][Arial:??]") << isSaved;
-    EXPECT_EQ(text(), "??\xDF\xDF???") << isSaved;
+    EXPECT_EQ(runs(), "[Arial CE:\xF8\xE8\xDF\xDF\xF8][Arial:F][Arial:??]") << isSaved;
+    EXPECT_EQ(text(), "??\xDF\xDF?\xDF??") << isSaved;
     ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
   }
 
   send(window, msg::goTo, 1, 0);
   window.sendMessage(platform::WM_CHAR, 0xE8);
-  EXPECT_EQ(text(), "?\xE8?\xDF\xDF???");
+  EXPECT_EQ(text(), "?\xE8?\xDF\xDF?\xDF??");
   send(window, msg::selectAll);
   const FontDescription courier{.font = {.faceName = "Courier New"}};
   send(window, msg::setFont, changeFace, &courier);
-  EXPECT_EQ(runs(), "[Courier New CE:\xF8][Courier New:\xE8][Courier New CE:\xE8\xDF][Courier New:F][Courier New:??]");
+  EXPECT_EQ(runs(), "[Courier New CE:\xF8][Courier New:\xE8][Courier New CE:\xE8\xDF\xDF\xF8][Courier New:F][Courier New:??]");
 
   send(window, msg::goToStart);
   EXPECT_EQ(send(window, msg::find, newSearch, "\xF8"), SearchResult::notFound);
@@ -336,6 +336,13 @@ TEST_F(Rtf, OnlyTextInAFontForAnotherScriptHasItsLetters) {
   const char* const earlier = R"({\rtf1{\fonttbl{\f0 Arial CE;}}{\info{\vern262367}}\f0{\field{\*\fldinst name}{\fldrslt \'e8}}})";
   ASSERT_TRUE(send(window, msg::openRtf, fileWith(earlier)));
   EXPECT_EQ(text(), "\xE8");
+
+  // Whatever the result of a field is, the rows replace it.
+  const FieldNames rowFields{"{name}"};
+  send(window, msg::setRowFields, &rowFields);
+  const char* const formLetter = R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}}\f0{\field{\*\fldinst name}{\fldrslt \'f8}}})";
+  ASSERT_TRUE(send(window, msg::openRtf, fileWith(formLetter)));
+  EXPECT_EQ(runs(), "[Arial:F]");
 }
 
 TEST_F(Rtf, AnInsertedFileBringsNoSecondCopyOfTheHeader) {
