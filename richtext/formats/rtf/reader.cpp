@@ -80,6 +80,14 @@ struct Encoding {
   Repertoire repertoire = Repertoire::letters;
 };
 
+// Returns the text in the code page `page` with each character converted by charUpper or charLower.
+std::string withCase(std::string_view text, const platform::CodePage& page, unsigned (platform::CodePage::*convert)(unsigned) const) {
+  std::string result;
+  for (std::size_t offset = 0; offset < text.size(); offset += page.charSize(text, offset))
+    platform::CodePage::appendCharacter(result, (page.*convert)(page.charAt(text, offset)));
+  return result;
+}
+
 struct Reader;
 
 // What a control word does with its number.
@@ -498,8 +506,10 @@ void Reader::reportText(std::string_view text) {
   run.text = text;
 
   std::string converted;
-  if (!text.empty() && (run.flags & capsFlag)) run.text = converted = mbcs::upper(text);
-  if (!text.empty() && (run.flags & smallCapsFlag) && isOfThisEngine) run.text = converted = mbcs::lower(text);
+  const platform::CodePage& page = *encoding().target;
+  if (!text.empty() && (run.flags & capsFlag)) run.text = converted = withCase(text, page, &platform::CodePage::charUpper);
+  if (!text.empty() && (run.flags & smallCapsFlag) && isOfThisEngine)
+    run.text = converted = withCase(text, page, &platform::CodePage::charLower);
   report(Report::text, pack(&run));
 }
 

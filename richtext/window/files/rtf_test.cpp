@@ -345,6 +345,13 @@ TEST_F(Rtf, OnlyTextInAFontForAnotherScriptHasItsLetters) {
   EXPECT_EQ(runs(), "[Arial:F]");
 }
 
+// A Polish and a Greek letter whose capitals have other places in the active code page, which lacks both.
+TEST_F(Rtf, CapitalsBelongToTheScriptOfTheFont) {
+  setText("");
+  ASSERT_TRUE(insert(R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}{\f1\fcharset161 Arial Greek;}}{\caps\f0 a\'bf\f1 \'fe}\f0\'bf})"));
+  EXPECT_EQ(document().text[0].bytes.substr(0, 4), "A\xAF\xBF\xBF");
+}
+
 TEST_F(Rtf, AnInsertedFileBringsNoSecondCopyOfTheHeader) {
   const auto panes = [&] {
     return plainText(engineOf(engine().panes.header)->editor.document) + "|" + plainText(engineOf(engine().panes.footer)->editor.document);
