@@ -329,6 +329,23 @@ TEST(AcceptText, RefusedValueLeavesNoModifiedItemWhereNestedCallHasStoredIt) {
 }
 
 // The owner asks the user whether the value is right, and a timer saves before he answers.
+TEST(AcceptText, ValueThatTheOwnerHasSavedMeanwhileIsNotModified) {
+  for (const char* style : {"", "checkbox.text='A' checkbox.on='1' checkbox.off='0'"}) {
+    WindowFixture fixture(TestTable{{{"a", "long", style}, {"b"}}, "0, 0"}.definition());
+    vnClearOriginalValues(fixture.window.id());
+    fixture.owner->on(VNN_ITEMCHANGED, [&] {
+      fixture.send(VNM_ACCEPTTEXT);
+      vnClearOriginalValues(fixture.window.id());
+      fixture.send(VNM_ACCEPTTEXT);
+      return VNR_CHANGE_ACCEPT;
+    });
+    fixture.person.type(fixture.editWindow() ? "1" : " ");
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), "1") << style;
+    EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 0) << style;
+  }
+}
+
 TEST(AcceptText, ValueIsNotSavedBeforeTheUserHasConfirmedIt) {
   constexpr Param ignoresTypedText = 1;
   const std::string file = scratchFile("undecided.txt");
