@@ -106,7 +106,7 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
 
     const bool isNeeded = column.update || column.key || number == ownTimestamp;
     if (isNeeded) ownColumns_.push_back(number);
-    if (!isNeeded && !namesUpdateTable(column, table)) continue;
+    if (!isNeeded && !column.identity && !namesUpdateTable(column, table)) continue;
     namedColumns_.push_back(number);
     if (!isNeeded && !isTimestamp) displayedColumns_.push_back(number);
   }

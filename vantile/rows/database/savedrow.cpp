@@ -41,19 +41,20 @@ bool SavedRowReader::lacksOnlyIdentity(const Row& row) const {
          std::ranges::all_of(keys, [&](int column) { return row.cells()[column].isNull() == (column == identity); });
 }
 
-void SavedRowReader::prepareInsertion(const Row& row, bool isLastNumberItsOwn) {
-  // No index helps to find a row by all its values, so a long import goes without.
+void SavedRowReader::prepareInsertion(const Row& row, bool storesKey) {
+  // No index helps to find a row by all its values, so a long import goes without, unless the owner has written the statements.
   constexpr int maxSearches = 20;
   constexpr int maxEqualRows = 100;
   isInsertionRecognisable_ = false;
-  isLastNumberItsOwn_ = isLastNumberItsOwn;
+  storesKey_ = storesKey;
 
-  const bool isKeyChosen = std::ranges::any_of(builder_.keyColumns(), [&](int column) {
-    return row.cells()[column].isNull() && (column != builder_.identityColumn() || !isLastNumberItsOwn);
-  });
-  if (!isKeyChosen || hasFailed_ || ++searchCount_ > maxSearches) return;
+  const bool isKeyChosen = std::ranges::any_of(
+      builder_.keyColumns(), [&](int column) { return column != builder_.identityColumn() && row.cells()[column].isNull(); });
+  const bool isSearched = storesKey ? isKeyChosen && ++searchCount_ <= maxSearches : !builder_.keyColumns().empty();
+  if (!isSearched || hasFailed_) return;
 
-  const int count = fetchRows(builder_.insertedRowQuery(row, builder_.keyColumns()), /*limit=*/maxEqualRows + 1);
+  equalRowsQuery_ = builder_.insertedRowQuery(row, builder_.keyColumns());
+  const int count = fetchRows(equalRowsQuery_, /*limit=*/maxEqualRows + 1);
   isInsertionRecognisable_ = count <= maxEqualRows && !hasFailed_;
   keysOfEqualRows_.clear();
   for (const auto& fetched : fetchedRows_) keysOfEqualRows_.push_back(keyOf(fetched));
@@ -68,8 +69,8 @@ bool SavedRowReader::readChosenKey(const Row& row) {
   items_.clear();
   if (hasFailed_ || !lacksKey(row)) return false;
 
-  const bool isFound = isLastNumberItsOwn_ && lacksOnlyIdentity(row) ? fetchRows(builder_.numberedRowQuery(row, builder_.keyColumns())) == 1
-                                                                     : isInsertionRecognisable_ && fetchRecognisedKey(row);
+  const bool isFound = storesKey_ && lacksOnlyIdentity(row) ? fetchRows(builder_.numberedRowQuery(row, builder_.keyColumns())) == 1
+                                                            : isInsertionRecognisable_ && fetchRecognisedKey();
   return isFound && storeItems(builder_.keyColumns());
 }
 
@@ -100,10 +101,10 @@ bool SavedRowReader::read(const Row& row) {
   return true;
 }
 
-bool SavedRowReader::fetchRecognisedKey(const Row& row) {
+bool SavedRowReader::fetchRecognisedKey() {
   // If others have inserted such rows too, at least two of these are new.
   const int limit = int(keysOfEqualRows_.size()) + 2;
-  fetchRows(builder_.insertedRowQuery(row, builder_.keyColumns()), limit);
+  fetchRows(equalRowsQuery_, limit);
   std::erase_if(fetchedRows_, [&](const auto& fetched) { return std::ranges::count(keysOfEqualRows_, keyOf(fetched)) > 0; });
   return fetchedRows_.size() == 1;
 }

@@ -32,12 +32,12 @@ class SavedRowReader {
   // Returns whether the row can be found by its key.
   bool knowsKeyOf(const Row& row) const { return !builder_.keyColumns().empty() && !lacksKey(row); }
 
-  // Call this before the INSERT of a row. If the database is going to choose the row's key, it can only be recognised by its other values,
-  // and this finds the rows that have them already. `isLastNumberItsOwn` says that the last identity of the session will be that of the
-  // row, if it is one of its table, and not that of something else that the statement inserts.
-  void prepareInsertion(const Row& row, bool isLastNumberItsOwn);
+  // Call this before the INSERT of a row. If its key is not going to be known, the row can only be recognised by the values that are sent,
+  // and this finds those that have them already. `storesKey` says that the statement stores the key of `row`, or lets the database choose
+  // what is missing in it. Other statements may store any key, several rows or none.
+  void prepareInsertion(const Row& row, bool storesKey);
 
-  // Reads the key that the database has chosen for the row that was inserted last. Returns false if `row` has its key already, or if the
+  // Reads the key of the row that was inserted last, if it was not known before. Returns false if `row` has its key already, or if the
   // inserted one cannot be told from others.
   bool readChosenKey(const Row& row);
 
@@ -81,7 +81,7 @@ class SavedRowReader {
 
   // Fetches the keys of the new row and of those that have the same values, and returns whether its key stands out from them. It is then
   // the first one.
-  bool fetchRecognisedKey(const Row& row);
+  bool fetchRecognisedKey();
 
   // Returns a fetched key as a text. Equal keys have equal texts.
   std::string keyOf(const std::vector<DbColumnInfo>& fetched) const;
@@ -99,12 +99,15 @@ class SavedRowReader {
   std::vector<std::vector<DbColumnInfo>> fetchedRows_;
   std::vector<SavedItem> items_;
 
-  // The keys of the rows that had the values of the new one before it was inserted.
+  // Finds the rows that have the values of the new one.
+  RowStatement equalRowsQuery_;
+
+  // The keys of those that had them before it was inserted.
   std::vector<std::string> keysOfEqualRows_;
   int searchCount_ = 0;
   bool isKeyMissing_ = false;
   bool isInsertionRecognisable_ = false;
-  bool isLastNumberItsOwn_ = true;
+  bool storesKey_ = true;
   bool hasFailed_ = false;
   bool hasLostTransaction_ = false;
 };

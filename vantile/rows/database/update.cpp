@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <functional>
 #include <iterator>
-#include <limits>
 #include <memory>
 #include <optional>
 #include <string>
@@ -16,7 +15,6 @@
 #include <variant>
 #include <vector>
 
-#include "hostapi/database/dbnumber.h"
 #include "platform/support/transactionoutcome.h"
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"
@@ -451,12 +449,6 @@ class UpdateRun {
 
   static bool endsUpdate(Outcome outcome) { return outcome == failed || outcome == stoppedByOwner; }
 
-  // Contains no number by default.
-  struct NumberRange {
-    double lowest = std::numeric_limits<double>::infinity();
-    double highest = -std::numeric_limits<double>::infinity();
-  };
-
   struct GeneratedValue {
     PlannedStatement statement;
     int column;
@@ -708,6 +700,12 @@ class UpdateRun {
     rows_->setFlag(position.index, Row::sent, true, position.buffer);
   }
 
+  // Returns whether the owner has stored a value in the row while it was looking at the statement. That may be the key.
+  bool isChangedSincePreparation(const PlannedStatement& planned) const {
+    const auto position = locate(planned);
+    return position && !rowAt(*position).hasFlag(Row::sent);
+  }
+
   // The database keeps or chooses the keys that the statement does not write.
   void correctUnsentKeys(const PlannedStatement& planned) {
     const auto position = locate(planned);
@@ -783,24 +781,34 @@ class UpdateRun {
     if (reply == VNR_SQL_STOP || connection.isUpdateCancelled) return stoppedByOwner;
     if (!checkNothingWasRolledBack()) return failed;
     // Any other nonzero reply skips the statement.
-    if (reply != VNR_SQL_SEND) return skippedByOwner;
+    if (reply != VNR_SQL_SEND) {
+      if (planned.kind == PlannedStatement::insertRow && !isChangedSincePreparation(planned)) correctUnsentKeys(planned);
+      return skippedByOwner;
+    }
 
     correctUnsentKeys(planned);
     const bool isOwnStatement = sql_ == ownSql;
-    const bool hasBegun = beginRowTransaction();
     const bool insertsOnlyRow = kind == VNK_INSERT && (isOwnStatement || builder_.insertsOneRow(sql_));
-    usedNumbers_.reset();
-    if (hasBegun && kind == VNK_INSERT && !insertsOnlyRow) usedNumbers_ = fetchUsedNumbers();
-    const bool isExecuted = hasBegun && execute(kind, insertsOnlyRow);
+    const bool hasBegun = beginRowTransaction();
+
+    // An INSERT that the owner has written stores another key if the one of the row is taken.
+    const bool isKeyTaken = hasBegun && insertsOnlyRow && !isOwnStatement && savedRow_.read(sentRows_->prepared());
+    const bool storesKey = insertsOnlyRow && !isKeyTaken;
+    const bool isExecuted = hasBegun && execute(kind, storesKey);
     if (connection.isUpdateCancelled) return stoppedByOwner;
     if (!isExecuted || !(kind == VNK_INSERT ? checkRowWasInserted(insertsOnlyRow) : checkOneRowWasAffected(planned, isOwnStatement)))
       return failed;
-    return planned.kind != PlannedStatement::insertRow || readIdentity(planned) ? succeeded : failed;
+    if (planned.kind != PlannedStatement::insertRow) return succeeded;
+    if (storesKey) return readIdentity(planned) ? succeeded : failed;
+
+    // Nobody knows the key until the row is recognised.
+    forgetKey();
+    return succeeded;
   }
 
-  // `insertsOnlyRow` says that the statement does nothing but insert the row.
-  bool execute(VnSqlKind kind, bool insertsOnlyRow) {
-    if (kind == VNK_INSERT) savedRow_.prepareInsertion(sentRows_->prepared(), insertsOnlyRow);
+  // `storesKey` says that an INSERT stores the row under the key that was prepared, or under one that the database chooses.
+  bool execute(VnSqlKind kind, bool storesKey) {
+    if (kind == VNK_INSERT) savedRow_.prepareInsertion(sentRows_->prepared(), storesKey);
     if (callForeign(vantile_, [&] { return database_->runCounted(sql_); })) return true;
 
     // The function tsequal() fails where a comparison would find no row.
@@ -848,33 +856,6 @@ class UpdateRun {
            builder_.valueType(column) != VnValueType::character;
   }
 
-  // Returns the lowest and the highest identity in the table. If the database does not tell, every number may be in use.
-  NumberRange fetchUsedNumbers() {
-    constexpr double infinity = std::numeric_limits<double>::infinity();
-    const int column = builder_.identityColumn();
-    if (!column) return {};
-
-    // The server finds each of them at an end of the index, which it would not do for a SELECT of both.
-    const auto select = [&](const char* function) {
-      return "(SELECT " + std::string(function) + "(" + builder_.columnName(column) + ") FROM " + builder_.tableName() + ")";
-    };
-    const std::string query = "SELECT " + select("MIN") + ", " + select("MAX");
-    const bool isFetched = callForeign(vantile_, [&] { return database_->prepare(query) && database_->execute() && database_->fetch(); });
-    if (!isFetched) return {-infinity, infinity};
-
-    const std::optional<double> lowest = vm::numberOf(database_->columns()[0].value);
-    const std::optional<double> highest = vm::numberOf(database_->columns()[1].value);
-    database_->cancel();
-    return lowest && highest ? NumberRange{*lowest, *highest} : NumberRange();
-  }
-
-  // Returns whether the identity can be that of the row that has just been inserted. What the owner has sent in place of the INSERT may
-  // have inserted nothing, or a row into another table after it. The number that the server returns then belongs to another row.
-  bool isNewNumber(const DbValue& identity) const {
-    const std::optional<double> number = vm::numberOf(identity);
-    return number && (!usedNumbers_ || *number < usedNumbers_->lowest || *number > usedNumbers_->highest);
-  }
-
   // Every INSERT generates a new identity. One that the row already has is stale, for example from an update that was rolled back, and may
   // belong to another user's row by now.
   bool readIdentity(const PlannedStatement& planned) {
@@ -886,7 +867,7 @@ class UpdateRun {
     // The database counts in integers, whatever the type of the column is.
     const auto* const number = std::get_if<std::int64_t>(&identity);
     if (number && builder_.valueType(column) == VnValueType::decimal) identity = vm::Decimal{*number, 0};
-    if (isNewNumber(identity)) addGeneratedValue(planned, column, identity);
+    if (!std::holds_alternative<std::monostate>(identity)) addGeneratedValue(planned, column, identity);
     return true;
   }
 
@@ -895,7 +876,13 @@ class UpdateRun {
   Outcome readSavedRow(const PlannedStatement& planned) {
     if (sqlKindOf(planned.kind) == VNK_DELETE) return succeeded;
 
-    if (planned.kind == PlannedStatement::insertRow && savedRow_.readChosenKey(sentRows_->prepared())) correctPreparedItems();
+    if (planned.kind == PlannedStatement::insertRow && savedRow_.readChosenKey(sentRows_->prepared())) {
+      // The owner may need the number before the changes are final.
+      for (const auto& [column, value] : savedRow_.items())
+        if (column == builder_.identityColumn())
+          addGeneratedValue(planned, column, value.isDecimal() ? DbValue(value.decimal()) : DbValue(value.number()));
+      correctPreparedItems();
+    }
     if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
 
     const bool isRead = savedRow_.read(sentRows_->prepared());
@@ -937,7 +924,8 @@ class UpdateRun {
       if (!cellsEqual(value, sentRows_->prepared().cells()[column], builder_.valueType(column))) sentRows_->correctPrepared(column, value);
   }
 
-  // The database has stored the new row with another key, as a trigger can choose it. The row must not show one that nobody can find.
+  // The database has stored the new row with another key, as a trigger or the owner's statement can choose it. The row must not show one
+  // that nobody can find, or that of another row.
   void forgetKey() {
     for (const int column : builder_.keyColumns()) sentRows_->correctPrepared(column, Cell());
   }
@@ -985,9 +973,6 @@ class UpdateRun {
   // The statement that is being sent, or was sent last.
   std::string sql_;
   std::vector<GeneratedValue> generatedValues_;
-
-  // The identities that the table had before a statement of the owner, which was sent in place of an INSERT. It is nullopt after others.
-  std::optional<NumberRange> usedNumbers_;
 
   RowCounts counts_;
   // The outcome of what has been sent so far. It is null if nothing was sent or each statement is final at once.

@@ -467,6 +467,9 @@ TEST_F(Update, NewRowNeverGetsTheNumberOfAnotherOneFromAStatementOfTheOwner) {
       {"insert history values ('a note')", unknown},
       {"insert notes values ('changed by the owner')" + logEntry, unknown},
       {"set identity_insert notes on insert notes (id, text) values (2, 'new') set identity_insert notes off", 2},
+      {insertion + " insert notes values ('a copy')", 4},
+      {insertion + " " + insertion, unknown},
+      {"if 1 = 1 insert notes values ('of another user')", unknown},
   };
   for (const auto& [statement, number] : cases) {
     SCOPED_TRACE(statement);
@@ -491,6 +494,75 @@ TEST_F(Update, NewRowNeverGetsTheNumberOfAnotherOneFromAStatementOfTheOwner) {
     EXPECT_EQ(updateDatabase(*notes), number == unknown ? VNE_FAILED : VN_OK) << log;
     EXPECT_EQ(query("select id, text from notes where id in (1, 3)"), "1 one 3 new ");
     runAndCommit("drop procedure add_note drop table notes drop table history");
+  }
+}
+
+TEST_F(Update, NewRowNeverGetsTheTypedKeyThatAnotherOneHas) {
+  struct Case {
+    const char* statement;
+    double typedKey;
+    bool isKeyKnown;
+  };
+  const Case cases[] = {
+      {"insert notes select max(id) + 1, 'new' from notes", 3, false},
+      {"if not exists (select * from notes where id = 3) insert notes values (3, 'new')", 3, false},
+      {"insert notes values (4, 'new')", 3, false},
+      {"insert notes values (2, 'changed by the owner')", 2, true},
+      {"if not exists (select * from notes where id = 2) insert notes values (2, 'new')", 2, true},
+      {"insert notes values (2, 'new') insert notes values (4, 'new')", 2, true},
+  };
+  for (const auto& [statement, typedKey, isKeyKnown] : cases) {
+    SCOPED_TRACE(statement);
+    runAndCommit(
+        "create table notes (id int primary key, text varchar(30), number int identity) insert notes values (1, 'one') insert notes values "
+        "(3, 'new')");
+    const auto notes = makeConnectedVantile(
+        "release 8; table(column=(type=long key=yes update=yes name=id dbname=\"id\") "
+        "column=(type=char(30) update=yes name=text dbname=\"text\") "
+        "column=(type=long identity=yes name=number dbname=\"number\") update=\"notes\")");
+    storeItem(*notes, insertRow(*notes, atEnd), 1, typedKey);
+    storeItem(*notes, 0, 2, "new");
+    reply = [&](int code, NotificationArgs) {
+      if (code == VNN_SQLPREVIEW) connectionOf(*notes).sql = statement;
+      return 0;
+    };
+    ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+    reply = [](int, NotificationArgs) { return 0; };
+
+    const Cell* const cells = viewOf(*notes).cells(0);
+    EXPECT_EQ(cells[1].isNull(), !isKeyKnown);
+    EXPECT_EQ(cells[3].isNull() ? 0 : cells[3].number(), isKeyKnown ? 3 : 0);
+    storeItem(*notes, 0, 2, "edited");
+    EXPECT_EQ(updateDatabase(*notes), isKeyKnown ? VN_OK : VNE_FAILED) << log;
+    EXPECT_EQ(query("select id, text from notes where id < 4"), isKeyKnown ? "1 one 2 edited 3 new " : "1 one 3 new ");
+    runAndCommit("drop table notes");
+  }
+}
+
+TEST_F(Update, SkippedInsertionKeepsOnlyANumberThatTheOwnerHasSet) {
+  for (const bool isSetByOwner : {false, true}) {
+    runAndCommit("create table notes (id int identity primary key, text varchar(30))");
+    const auto notes = makeConnectedVantile(
+        "release 8; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") "
+        "column=(type=char(30) update=yes name=text dbname=\"text\") update=\"notes\")");
+    storeItem(*notes, insertRow(*notes, atEnd), 2, "new");
+    ASSERT_EQ(updateDatabase(*notes, {.resetsFlags = false}), VN_OK) << log;
+    EXPECT_EQ(viewOf(*notes).cells(0)[1].number(), 1);
+    ASSERT_TRUE(database.rollback());
+
+    // Now the number belongs to another row, or to the one that the owner has inserted itself.
+    runAndCommit("insert notes values ('new')");
+    reply = [&](int code, NotificationArgs) {
+      if (code != VNN_SQLPREVIEW) return 0;
+      if (isSetByOwner) storeItem(*notes, 0, 1, 1.0);
+      return int(VNR_SQL_SKIP);
+    };
+    ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+    reply = [](int, NotificationArgs) { return 0; };
+    storeItem(*notes, 0, 2, "edited");
+    EXPECT_EQ(updateDatabase(*notes), isSetByOwner ? VN_OK : VNE_FAILED) << log;
+    EXPECT_EQ(query("select id, text from notes"), isSetByOwner ? "1 edited " : "1 new ");
+    runAndCommit("drop table notes");
   }
 }
 
