@@ -506,10 +506,11 @@ void Reader::reportText(std::string_view text) {
   run.text = text;
 
   std::string converted;
-  const platform::CodePage& page = *encoding().target;
-  if (!text.empty() && (run.flags & capsFlag)) run.text = converted = withCase(text, page, &platform::CodePage::charUpper);
-  if (!text.empty() && (run.flags & smallCapsFlag) && isOfThisEngine)
-    run.text = converted = withCase(text, page, &platform::CodePage::charLower);
+  const Encoding ofFont = encoding();
+  const bool hasCase = !text.empty() && ofFont.repertoire == Repertoire::letters;
+  if (hasCase && (run.flags & capsFlag)) run.text = converted = withCase(text, *ofFont.target, &platform::CodePage::charUpper);
+  if (hasCase && (run.flags & smallCapsFlag) && isOfThisEngine)
+    run.text = converted = withCase(text, *ofFont.target, &platform::CodePage::charLower);
   report(Report::text, pack(&run));
 }
 

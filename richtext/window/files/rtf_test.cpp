@@ -345,11 +345,15 @@ TEST_F(Rtf, OnlyTextInAFontForAnotherScriptHasItsLetters) {
   EXPECT_EQ(runs(), "[Arial:F]");
 }
 
-// A Polish and a Greek letter whose capitals have other places in the active code page, which lacks both.
+// A Polish and a Greek letter whose capitals have other places in the active code page, which lacks both. The signs of a symbol font have
+// no capitals.
 TEST_F(Rtf, CapitalsBelongToTheScriptOfTheFont) {
   setText("");
-  ASSERT_TRUE(insert(R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}{\f1\fcharset161 Arial Greek;}}{\caps\f0 a\'bf\f1 \'fe}\f0\'bf})"));
-  EXPECT_EQ(document().text[0].bytes.substr(0, 4), "A\xAF\xBF\xBF");
+  ASSERT_TRUE(insert(R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}{\f1\fcharset161 Arial Greek;}{\f2\fcharset2 Symbol;}})"
+                     R"({\caps\f0 a\'bf\f1 \'fe\f2 a\'e5}\f0\'bf})"));
+  EXPECT_EQ(document().text[0].bytes.substr(0, 6),
+            "A\xAF\xBF"
+            "a\xE5\xBF");
 }
 
 TEST_F(Rtf, AnInsertedFileBringsNoSecondCopyOfTheHeader) {
