@@ -5,6 +5,7 @@
 #include <variant>
 
 #include "hostapi/formats/copiedtext.h"
+#include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
 #include "vantile/children/child.h"
 #include "vantile/expr/evaluation.h"
@@ -45,13 +46,19 @@ std::optional<std::string> valueInColumn(const VnInstance& vantile, int column, 
 
 bool isPercentage(std::string_view text) { return text.find('%') != text.npos; }
 
-// `List` is a Lookup or a CodeTable. A person who types 1 does not mean the 100 % of the list, although that is the same number.
+// `List` is a Lookup or a CodeTable. A person who types 1 does not mean the 100 % of the list, although that is the same number, nor a
+// thousand that somebody in another country has written as 1,000.
 template <class List>
 bool displaysForAnother(const List& list, std::string_view typed, const std::string& numberKey, VnValueType type) {
   const auto isNumber = [&](const std::string& text) { return valueKey(vm::UserText(text), type) == numberKey; };
+  const auto isClear = [](const std::string& text) {
+    const std::optional<vm::Decimal> number = vm::parseDecimal(vm::UserText(text));
+    return !number || !vm::canMeanThousands(*number);
+  };
   for (decltype(list.count()) entry = 0; entry < list.count(); entry++) {
     const std::string displayed = list.displayOf(entry);
-    if (isPercentage(displayed) == isPercentage(typed) && isNumber(displayed) && !isNumber(list.valueOf(entry))) return true;
+    const bool isMeant = isPercentage(displayed) == isPercentage(typed) && isNumber(displayed) && isClear(displayed);
+    if (isMeant && !isNumber(list.valueOf(entry))) return true;
   }
   return false;
 }

@@ -93,8 +93,10 @@ class TextAcrossSheets {
 
   // Removes the words of one line from `rest`, and returns those that the painted sheet shows.
   std::string partOfLine(std::string_view& rest, int line, bool isLastLine) {
-    // The words that move to the next sheet make the line longer than the undivided one, which can have filled the field.
-    const bool mayLeaveField = widthOfLine(rest) <= field_.width();
+    // The words that move to the next sheet make the line longer than the undivided one, which can have filled the field. On paper that one
+    // can be slightly wider than in the window.
+    const int mostExcess = space_.font.getCharWidth()['0'];
+    const bool mayLeaveField = widthOfLine(rest) <= field_.width() + mostExcess;
     const int lastSheet = findLastSheet(mayLeaveField);
     std::string painted;
     for (int sheet = firstSheet_.value_or(0); sheet <= lastSheet && !isAtEndOfLine(rest); sheet++) {

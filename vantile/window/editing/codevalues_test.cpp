@@ -133,6 +133,7 @@ TEST(CodeValues, ATypedTextMeansTheEntryThatLooksLikeIt) {
       {"decimal(2)", packs, "10000,00", "7"},
       {"long", packs, "4", "4"},
       {"long", packs, "750", "750"},
+      {"number", "values='100~t100/10,000~t10000'", "10", "10"},
       {"number", shares, "10\xA0%", "1"},
       {"number", shares, "10%", "7"},
       {"number", shares, "10", "10"},
