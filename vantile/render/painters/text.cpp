@@ -391,10 +391,12 @@ void paintText(PaintContext& context, const VnObject& object, const Appearance& 
       visible.left = inside.left;
       visible.right = inside.right;
     }
-    if (appearance.font.logFont().escapement == 0) text = vm::withDotsWhereCut(text, {appearance.font, visible, flags});
-    if (text != value.text) {
+    const bool isTurned = appearance.font.logFont().escapement != 0;
+    std::string shown = isTurned ? text : vm::withDotsWhereCut(text, {appearance.font, visible, flags});
+    if (shown != text) {
       space.area.left = visible.left;
       space.area.right = visible.right;
+      text = std::move(shown);
     }
   }
   fillTextBackground(context, appearance, rect, colors);
