@@ -25,38 +25,42 @@ bool isAtEndOfLine(std::string_view rest) { return rest.empty() || endOfLineBrea
 
 class TextAcrossSheets {
  public:
-  // `extent` is where the text would stand if the sheets divided no word.
+  // `extent` is where the text would stand on the painted sheet if none of them divided a word.
   TextAcrossSheets(const PaintContext& context, Span extent, const TextSpace& field, const TextColors& colors)
       : context_(context),
-        painted_(context.strip.index),
+        paintedSheet_(context.strip.index),
         lefts_(context.strip.page->lefts),
         sheet_{context.strip.deviceLeft, context.strip.deviceLeft + context.strip.page->width},
         extent_(extent),
         field_(field.area),
         colors_(colors),
-        space_(cutBetween(sheet_, field)) {
+        space_(cutBetween(sheet_, field)),
+        lineCount_(field.flags & DT_SINGLELINE ? 1 : vm::readableLinesIn(field.font, field.area.height())) {
     space_.flags = (space_.flags & ~(DT_RIGHT | DT_CENTER)) | DT_NOPREFIX;
     if (!(space_.flags & DT_SINGLELINE)) space_.flags |= DT_WORDBREAK;
   }
 
   TextOnSheet partOnPaintedSheet(std::string_view text) {
-    const int lineCount = lineCountOf();
     std::string part;
-    for (int line = 0; line + 1 < lineCount; line++) part += partOfLine(text, line, /*isLastLine=*/false) + '\n';
+    for (int line = 0; line + 1 < lineCount_; line++) part += partOfLine(text, line, /*isLastLine=*/false) + '\n';
 
     // If there are still more lines, they follow on the last one.
     const DrawnText joined(text, DT_SINGLELINE | DT_NOPREFIX);
     std::string_view rest = joined.text;
-    part += partOfLine(rest, lineCount - 1, /*isLastLine=*/true);
-    space_.area.left = placeOn(painted_).left;
+    part += partOfLine(rest, lineCount_ - 1, /*isLastLine=*/true);
+    space_.area.left = placeOn(paintedSheet_).left;
     return {std::move(part), space_};
   }
 
  private:
   // All sheets are as wide, and have their left edges at the same place on the device.
-  Rect fieldOn(int sheet) const { return field_.offsetRect(lefts_[std::size_t(painted_)] - lefts_[std::size_t(sheet)], 0); }
+  Rect fieldOn(int sheet) const { return field_.offsetRect(lefts_[std::size_t(paintedSheet_)] - lefts_[std::size_t(sheet)], 0); }
 
-  int lineCountOf() const { return space_.flags & DT_SINGLELINE ? 1 : vm::readableLinesIn(space_.font, field_.height()); }
+  // Where the text would stand on a sheet if none of them divided a word.
+  Span extentOn(int sheet) const {
+    const int shift = fieldOn(sheet).left - field_.left;
+    return {extent_.left + shift, extent_.right + shift};
+  }
 
   std::vector<PaintedArea> paintedAreasOn(int sheet) const {
     return context_.paintedAreas({sheet_.left, field_.top, sheet_.right, field_.bottom}, sheet);
@@ -64,11 +68,11 @@ class TextAcrossSheets {
 
   // Returns where the lines stand on a sheet: where the definition lets them begin, and then where there is most room for them.
   Span placeOn(int sheet) {
-    const int begin = fieldOn(sheet).left + extent_.left - field_.left;
+    const int begin = extentOn(sheet).left;
     if (begin >= sheet_.left && sheet <= firstSheet_.value_or(sheet)) return {begin, sheet_.right};
 
     const auto [place, isNew] = placeOfSheet_.try_emplace(sheet);
-    if (isNew) place->second = roomiestReadablePart(space_, lineCountOf(), fieldOn(sheet), colors_, paintedAreasOn(sheet));
+    if (isNew) place->second = roomiestReadablePart(space_, lineCount_, fieldOn(sheet), colors_, paintedAreasOn(sheet));
     return place->second;
   }
 
@@ -83,8 +87,7 @@ class TextAcrossSheets {
       const Span place = placeOn(sheet);
       if (std::min(place.right, edgeOn(sheet, mayLeaveField)) - place.left >= leastWidth) last = sheet;
 
-      const Rect field = fieldOn(sheet);
-      if (sheet_.right >= std::max(field.left + extent_.right - field_.left, field.right)) break;
+      if (sheet_.right >= std::max(extentOn(sheet).right, fieldOn(sheet).right)) break;
     }
     return last;
   }
@@ -105,7 +108,7 @@ class TextAcrossSheets {
 
       const bool isEnd = sheet == lastSheet && isLastLine;
       const std::string_view words = isEnd ? rest : wordsThatFit(rest, place.width());
-      if (sheet == painted_)
+      if (sheet == paintedSheet_)
         painted = isEnd ? vm::withDotsWhereCut(words, {space_.font, place, DT_WORDBREAK | DT_NOPREFIX}) : std::string(words);
       if (!firstSheet_ && !words.empty()) firstSheet_ = sheet;
       rest.remove_prefix(words.size());
@@ -147,13 +150,14 @@ class TextAcrossSheets {
   }
 
   const PaintContext& context_;
-  const int painted_;
+  const int paintedSheet_;
   const std::vector<int>& lefts_;
   const Span sheet_;
   const Span extent_;
   const Rect field_;
   const TextColors& colors_;
   TextSpace space_;
+  const int lineCount_;
 
   // The sheet on which the text begins, and where it goes on.
   std::optional<int> firstSheet_;
