@@ -44,12 +44,12 @@ std::optional<std::string> valueInColumn(const VnInstance& vantile, int column, 
   return valueIn(*codes, std::move(text), item ? codes->findValue(*item) : std::nullopt);
 }
 
-bool isPercentage(std::string_view text) { return text.find('%') != text.npos; }
+bool hasPercentSign(std::string_view text) { return text.find('%') != text.npos; }
 
 // `List` is a Lookup or a CodeTable. A person who types 1 does not mean the 100 % of the list, although that is the same number, nor a
 // thousand that somebody in another country has written as 1,000.
 template <class List>
-bool displaysForAnother(const List& list, std::string_view typed, const std::string& numberKey, VnValueType type) {
+bool displaysForAnother(const List& list, bool isPercentage, const std::string& numberKey, VnValueType type) {
   const auto isNumber = [&](const std::string& text) { return valueKey(vm::UserText(text), type) == numberKey; };
   const auto isClear = [](const std::string& text) {
     const std::optional<vm::Decimal> number = vm::parseDecimal(vm::UserText(text));
@@ -57,10 +57,15 @@ bool displaysForAnother(const List& list, std::string_view typed, const std::str
   };
   for (decltype(list.count()) entry = 0; entry < list.count(); entry++) {
     const std::string displayed = list.displayOf(entry);
-    const bool isMeant = isPercentage(displayed) == isPercentage(typed) && isNumber(displayed) && isClear(displayed);
+    const bool isMeant = hasPercentSign(displayed) == isPercentage && isNumber(displayed) && isClear(displayed);
     if (isMeant && !isNumber(list.valueOf(entry))) return true;
   }
   return false;
+}
+
+// Returns whether 20 means 20 % where this format reads it.
+bool readsPercentages(const std::optional<vm::DisplayFormat>& format) {
+  return format && format->sections().front().isPercentage && !format->sections().front().needsPercentSign;
 }
 
 }  // namespace
@@ -203,11 +208,12 @@ bool Lookup::isAmbiguous(const std::string& displayed) const {
   return std::ranges::any_of(display.furtherRowsOfText(text), [&](long row) { return data.text(row) != value; });
 }
 
-bool isDisplayedForAnother(std::string_view typed, const DbValue& number, VnValueType type, const Lookup* lookup, const CodeTable* codes) {
-  if (!isNumericType(type) || std::holds_alternative<std::monostate>(number)) return false;
+bool isDisplayedForAnother(const TypedNumber& typed, VnValueType type, const Lookup* lookup, const CodeTable* codes) {
+  if (!isNumericType(type) || std::holds_alternative<std::monostate>(typed.number)) return false;
 
-  const std::string key = valueKey(cellOf(number), type);
-  return lookup ? displaysForAnother(*lookup, typed, key, type) : codes && displaysForAnother(*codes, typed, key, type);
+  const bool isPercentage = hasPercentSign(typed.text) || readsPercentages(typed.format);
+  const std::string key = valueKey(cellOf(typed.number), type);
+  return lookup ? displaysForAnother(*lookup, isPercentage, key, type) : codes && displaysForAnother(*codes, isPercentage, key, type);
 }
 
 std::optional<std::string> valueForUniqueText(const Lookup& list, std::string text) { return valueIn(list, std::move(text)); }

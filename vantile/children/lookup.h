@@ -12,6 +12,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/texts.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/table.h"
@@ -115,9 +116,16 @@ struct Lookup {
 // column with the values to store.
 const Lookup* lookupOf(const VnColumnObject& column);
 
+// A number that a person has typed, and the format that has read it, if there is one.
+struct TypedNumber {
+  std::string_view text;
+  const DbValue& number;
+  const std::optional<vm::DisplayFormat>& format;
+};
+
 // Returns whether the list displays a typed number for another value, be it in another notation. A person who types 01 where the list
 // displays 1, or 1000 where it displays 1.000, can mean either. At most one of the lists is not null.
-bool isDisplayedForAnother(std::string_view typed, const DbValue& number, VnValueType type, const Lookup* lookup, const CodeTable* codes);
+bool isDisplayedForAnother(const TypedNumber& typed, VnValueType type, const Lookup* lookup, const CodeTable* codes);
 
 // Returns the value that the list has for a displayed text, such as "3" for "France", or nullValueText for "(none)". A text that is a value
 // itself or is not listed is returned as it is. The result is nullopt for an ambiguous text.

@@ -211,8 +211,9 @@ std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& tex
   Evaluation evaluation(vantile, viewOf(vantile), row);
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(row)[column], type.type);
   if (!showsMask(object)) {
-    const std::optional<DbValue> value = parseEditedText(text, shownItem(object, evaluation), oldValue, type);
-    return value && isDisplayedForAnother(text, *value, type.type, lookup, codes) ? std::nullopt : value;
+    const ShownItem shown = shownItem(object, evaluation);
+    const std::optional<DbValue> value = parseEditedText(text, shown, oldValue, type);
+    return value && isDisplayedForAnother({text, *value, shown.format}, type.type, lookup, codes) ? std::nullopt : value;
   }
 
   const std::string shown(displayText(object, evaluation).text);

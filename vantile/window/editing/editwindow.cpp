@@ -719,7 +719,8 @@ EnteredItem enteredItem(VnInstance& vantile) {
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], type.type);
   std::optional<DbValue> newValue = parseEditedText(text, *edited.loaded, oldValue, type);
   if (newValue && exceedsTextLimit(*newValue, oldValue, textLimitOf(cell.editStyle()))) newValue.reset();
-  if (newValue && isDisplayedForAnother(text, *newValue, type.type, lookupOf(*cell.object), codes)) newValue.reset();
+  if (newValue && isDisplayedForAnother({text, *newValue, edited.loaded->format}, type.type, lookupOf(*cell.object), codes))
+    newValue.reset();
 
   const auto* const characters = newValue ? std::get_if<std::string>(&*newValue) : nullptr;
   const bool isErased = characters ? characters->empty() : !newValue && isNumericType(type.type) && hasOnlyMarks(text, *edited.loaded);

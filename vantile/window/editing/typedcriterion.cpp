@@ -24,6 +24,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
+#include "vantile/rows/valuekey.h"
 #include "vantile/window/editing/lettercase.h"
 
 namespace vn {
@@ -42,6 +43,14 @@ const CodeTable* shownCodesOf(const VnInstance& vantile, const VnColumnObject& o
 NewText codedValue(const CodeTable* codes, const std::string& text) {
   NewText value = codes ? codes->valueFor(text) : std::nullopt;
   return value == nullValueText ? std::nullopt : value;
+}
+
+// Returns whether a code table displays the value itself, be it in another notation, such as 10% for 0.1.
+bool isSameValue(const std::string& displayed, const std::string& value, VnValueType type) {
+  if (displayed == value || type == VnValueType::character) return displayed == value;
+
+  const std::optional<std::string> key = valueKey(vm::UserText(displayed), type);
+  return key && key == valueKey(vm::UserText(value), type);
 }
 
 // Returns the value for a text in quotes that the cells display only for another value, or nullopt if it is searched for as it is.
@@ -69,14 +78,13 @@ NewText maskedValue(std::string_view mask, VnValueType type, std::string_view te
 }
 
 // Returns the number without its format, or nullopt if the cell refuses it.
-NewText formattedNumber(std::string_view format, const std::string& text, VnColumnType type) {
-  const auto compiled = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, format);
-  if (canMeanThousands(text, compiled, type)) return std::nullopt;
+NewText formattedNumber(const std::optional<vm::DisplayFormat>& format, const std::string& text, VnColumnType type) {
+  if (canMeanThousands(text, format, type)) return std::nullopt;
 
   const std::optional<double> plain = vm::parseNumber(vm::UserText(text));
-  if (!compiled) return plain ? NewText(text) : std::nullopt;
+  if (!format) return plain ? NewText(text) : std::nullopt;
 
-  const std::optional<DbValue> value = compiled->parse(text, "", DbValue());
+  const std::optional<DbValue> value = format->parse(text, "", DbValue());
   const std::optional<double> number = value ? vm::numberOf(*value) : std::nullopt;
   if (!number || plain == number) return number ? NewText(text) : std::nullopt;
 
@@ -150,7 +158,8 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
     if (comparesKeys && (listed != spelled || lookup->display.type() != VnValueType::character)) return orRefuse(std::nullopt);
     if (listed != spelled && listed != nullValueText) return listed;
     if (codes && codes->isAmbiguous(spelled)) return orRefuse(std::nullopt);
-    if (NewText coded = codedValue(codes, spelled)) return coded != spelled && comparesOrder(text) ? orRefuse(std::nullopt) : coded;
+    if (NewText coded = codedValue(codes, spelled))
+      return comparesOrder(text) && !isSameValue(spelled, *coded, type) ? orRefuse(std::nullopt) : coded;
 
     // The criterion may have been typed into a plain field, and an edit mask has its own notation.
     if (const auto* const mask = std::get_if<VnEditMask>(&object.style); mask && mask->mask) {
@@ -165,9 +174,13 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
     }
     const std::string format(evalText(object.format, evaluation));
     if (isNumericType(type)) {
-      const std::optional<DbValue> number = parseValue(vm::UserText(typed), {VnValueType::number}, NumberParsing::strict);
-      const bool isUnclear = number && isDisplayedForAnother(typed, *number, type, lookup, codes);
-      return orRefuse(isUnclear ? std::nullopt : formattedNumber(format, typed, columnAt(vantile, cell.column())->type));
+      const auto compiled = vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, format);
+      const NewText number = orRefuse(formattedNumber(compiled, typed, columnAt(vantile, cell.column())->type));
+      if (!number) return number;
+
+      const std::optional<DbValue> value = parseValue(vm::UserText(*number), {VnValueType::number}, NumberParsing::strict);
+      const bool isUnclear = value && isDisplayedForAnother({typed, *value, compiled}, type, lookup, codes);
+      return isUnclear ? orRefuse(std::nullopt) : number;
     }
     return format.empty() ? std::nullopt : formattedText(format, typed);
   });

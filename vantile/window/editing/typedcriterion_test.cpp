@@ -31,6 +31,9 @@ struct SearchedColumn {
 
   // The rows have these values in turn.
   std::vector<TypedValue> values;
+
+  // What a list displays in place of other values has no order.
+  bool isOrdered = true;
 };
 
 class TypedCriteria : public testing::Test {
@@ -54,10 +57,15 @@ class TypedCriteria : public testing::Test {
         {{"since", "date", "format='dd/mm/yyyy'"}, "datetime", {{"05/06/2024", "'2024-06-05'"}, {"6/5/2024", "'2024-05-06'"}}},
         {{"size", "long", "ddlb.allowedit=yes", "values='Small~t1/Large~t2/3~t4/4~t3'"},
          "int",
-         {{"Small", "1"}, {"Large", "2"}, {"3", "4"}, {"4", "3"}}},
+         {{"Small", "1"}, {"Large", "2"}, {"3", "4"}, {"4", "3"}},
+         /*isOrdered=*/false},
         {{"town", "char(9)", "ddlb.allowedit=yes ddlb.case=upper", "values='Wien~tw/Graz~tg'"},
          "varchar(9)",
-         {{"Wien", "'w'"}, {"Graz", "'g'"}}},
+         {{"Wien", "'w'"}, {"Graz", "'g'"}},
+         /*isOrdered=*/false},
+        {{"discount", "number", "edit.codetable=yes format='0%'", "values='10%~t0.1/25 %~t0.25'"},
+         "float",
+         {{"10%", ".1"}, {"25 %", ".25"}, {"15", ".15"}}},
     };
   }
 
@@ -148,13 +156,12 @@ TEST_F(TypedCriteria, FindWhatTheSameTextsMeanInTheCells) {
     const char decimalSeparator = vm::localeSettings().decimalSeparator;
 
     for (int column = 0; column < std::ssize(searched); column++) {
-      const auto& [definition, sqlType, values] = searched[std::size_t(column)];
+      const auto& [definition, sqlType, values, isOrdered] = searched[std::size_t(column)];
       const TypedValue& first = random.pick(values);
       const TypedValue& second = random.pick(values);
 
-      // What a code table displays has no order.
       std::vector<std::string> comparisons{"", "=", "<>", "in"};
-      if (!definition.column.starts_with("values=")) comparisons.insert(comparisons.end(), {"<", "<=", ">", ">="});
+      if (isOrdered) comparisons.insert(comparisons.end(), {"<", "<=", ">", ">="});
       const std::string comparison = random.pick(comparisons);
 
       std::string criterion = comparison + " " + first.typed;
@@ -169,6 +176,13 @@ TEST_F(TypedCriteria, FindWhatTheSameTextsMeanInTheCells) {
       EXPECT_EQ(found, select(condition)) << country.country << ": " << criterion << " for " << condition;
     }
   });
+}
+
+// 10% is 0.1 in another notation, and no name for another value.
+TEST_F(TypedCriteria, CompareValuesThatAListShowsInItsOwnNotation) {
+  const int discount = int(columns().size()) - 1;
+  EXPECT_EQ(searchInQueryMode(discount, "> 10%"), select("discount > .1"));
+  EXPECT_EQ(searchInQueryMode(discount, "<= 15"), select("discount <= .15"));
 }
 
 // Types the text into the first cell of query mode. Returns the second column of the rows that it finds.
@@ -374,6 +388,7 @@ TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
       {"", {"size", "decimal(0)", "format='#,##0'"}, {"<> 1.000"}},
       {"sDecimal=,\nsThousand=\" \"\n", {"size", "long", "format='#,##0'"}, {"1.000", ">= 1,000"}},
       {"sDecimal=,\n", {"size", "long", "edit.codetable=yes", "values='500~t1/1.000~t2'"}, {"1000", "<> +1.000"}},
+      {"", {"discount", "number", "edit.codetable=yes format='0%'", "values='10%~t1/20%~t2'"}, {"20", "> 20%", "in (15, 10)"}},
   };
   for (const auto& [settings, column, criteria] : cases) {
     const vm::ScopedUserLocale locale(settings);
