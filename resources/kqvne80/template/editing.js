@@ -247,11 +247,11 @@ function HTVN_isNumberOf(text, emptyIsNull, allowedCharacters)
     return digits != "" && allowInString(digits, allowedCharacters) && !isNaN(digits);
 }
 
-// The check of a column with a list of values. It is called as a member of the column.
+// The check of a column with a code table that has all its values. It is called as a member of the column.
 function VN_IsValidDisplayOrDataValue(text, emptyIsNull)
 {
     if (text == "") return emptyIsNull ? true : false;
-    return this.displayValue.indexOf(text) >= 0 || this.indexOfChoice(this.valueOfDataText(text), this.exactTextOfData(text)) >= 0;
+    return this.indexOfChoice(this.valueOfDataText(text), this.exactTextOfData(text)) >= 0;
 }
 
 // ---- Display formats ----
@@ -640,7 +640,7 @@ function HTVN_ColumnClass(colId, name, convertFromString, validateByType, valida
     this.colId = colId;
     this.name = name;
     this.convertFromString = convertFromString;
-    this.validateByType = validateByType;
+    this.validateText = validateByType;
     this.validateItem = validateItem;
     this.validationError = validationError;
     this.compute = compute;
@@ -662,6 +662,9 @@ function HTVN_ColumnClass(colId, name, convertFromString, validateByType, valida
     // The list of values, if the column has one.
     this.displayValue = [];
     this.dataValue = [];
+
+    // The template sets this for the objects with a code table. It checks texts that the table does not display.
+    this.validateByType = null;
 }
 
 HTVN_ColumnClass.prototype.addDepend = function (depend)
@@ -675,19 +678,36 @@ HTVN_ColumnClass.prototype.updateDependents = function (vantile, row, skipCurren
     for (var i = 0; this.dependents != null && i < this.dependents.length; i++) this.dependents[i].update(vantile, row, skipCurrent);
 };
 
-// Replaces a text of the list of values by the value that it stands for.
-HTVN_ColumnClass.prototype.dataTextOf = function (text)
-{
-    var index = this.displayValue.indexOf(text);
-    return index >= 0 ? this.dataValue[index] : text;
-};
-
-// Returns a text of the list of values as it is written there, or null if the list has no such text. Nobody sees of which kind a blank is.
-HTVN_ColumnClass.prototype.listedTextOf = function (text, ignoresCase)
+// Returns the indexes of all entries in the list of values that display a text. Nobody sees of which kind a blank is.
+HTVN_ColumnClass.prototype.entriesOfText = function (text, ignoresCase)
 {
     var plain = function (each) { return ignoresCase ? VN_plainBlanks(each).toLowerCase() : VN_plainBlanks(each); };
-    var listed = this.displayValue.filter(function (each) { return plain(each) == plain(text); });
-    return listed.length > 0 ? listed[0] : null;
+    var wanted = plain(text);
+    var entries = [];
+    this.displayValue.forEach(function (display, index) {
+        if (plain(display) == wanted) entries.push(index);
+    });
+    return entries;
+};
+
+// Returns whether these entries of the list of values stand for different values, so that their text does not say which one is meant.
+HTVN_ColumnClass.prototype.areAmbiguous = function (entries)
+{
+    if (entries.length < 2) return false;
+
+    var column = this;
+    var first = this.dataValue[entries[0]];
+    var value = this.valueOfDataText(first);
+    var exactText = this.exactTextOfData(first);
+    return !entries.every(function (entry) { return column.isChosen(value, exactText, column.dataValue[entry]); });
+};
+
+// Replaces a text of the list of values by the value that it stands for. Returns null if it stands for several.
+HTVN_ColumnClass.prototype.dataTextOf = function (text)
+{
+    var entries = this.entriesOfText(text);
+    if (this.areAmbiguous(entries)) return null;
+    return entries.length > 0 ? this.dataValue[entries[0]] : text;
 };
 
 // Returns whether the text of a value that can be chosen is the one of an item, which may have an exact text.
@@ -711,31 +731,42 @@ HTVN_ColumnClass.prototype.isNumber = function ()
     return this.convertFromString === parseFloat || this.convertFromString === parseInt;
 };
 
-// Returns whether a typed number can mean two. 1.000 in a column or a mask for whole numbers can be a thousand, whatever the language settings say. And where
-// the list of values has the text 1 for another value, 01 can mean either. But 1 is not the 100 % of a list, although that is the same number.
-HTVN_ColumnClass.prototype.isUnclearNumber = function (text, hasWholeMask)
+// 1.000 can be a thousand that somebody in another country has written. The number has a decimal point.
+function HTVN_canMeanThousands(number)
 {
-    var number = HTVN_numberTextOf(text);
-    if (number == null) return false;
+    return /^-?[1-9]\d{0,2}\.\d{3}$$/.test(number);
+}
 
+// In a column or a mask for whole numbers, 1.000 can be a thousand, whatever the language settings say.
+HTVN_ColumnClass.prototype.canMeanThousands = function (text, hasWholeMask)
+{
     var isWhole = hasWholeMask || this.convertFromString === parseInt || this.places === 0;
-    if (isWhole && /^-?[1-9]\d{0,2}\.\d{3}$$/.test(number)) return true;
+    var number = isWhole ? HTVN_numberTextOf(text) : null;
+    return number != null && HTVN_canMeanThousands(number);
+};
 
+// Returns whether the list of values displays a number for another value, be it in another notation. Somebody who types 01 where the list has the text 1
+// can mean either. But 1 is not the 100 % of a list, although that is the same number, nor a thousand that somebody in another country has written as 1,000.
+HTVN_ColumnClass.prototype.isDisplayedForAnother = function (number, isPercentage)
+{
     var value = this.valueOfDataText(number);
+    if (value == null) return false;
+
     var exactText = this.exactTextOfData(number);
-    var isPercentage = function (each) { return each.indexOf("%") >= 0; };
     var column = this;
     return this.displayValue.some(function (display, index) {
-        var displayed = isPercentage(display) == isPercentage(text) ? HTVN_numberTextOf(display) : null;
-        return displayed != null && column.isChosen(value, exactText, displayed) && !column.isChosen(value, exactText, column.dataValue[index]);
+        var displayed = (display.indexOf("%") >= 0) == isPercentage ? HTVN_numberTextOf(display) : null;
+        if (displayed == null || HTVN_canMeanThousands(displayed)) return false;
+        return column.isChosen(value, exactText, displayed) && !column.isChosen(value, exactText, column.dataValue[index]);
     });
 };
 
 // Returns undefined if the text is no value of the column's type, or if the column cannot hold it: the server would cut off a text, and refuse a
-// number together with all other changes.
+// number together with all other changes. Nor is a text of the list of values one that stands for several.
 HTVN_ColumnClass.prototype.valueFromText = function (text)
 {
-    return this.valueOfDataText(this.dataTextOf(text));
+    var dataText = this.dataTextOf(text);
+    return dataText == null ? undefined : this.valueOfDataText(dataText);
 };
 
 // Converts the text of a value that can be chosen, in which a number may have the notation of the language settings, to the one that the checks and
@@ -769,11 +800,11 @@ HTVN_ColumnClass.prototype.withoutPadding = function (value)
     return typeof value == "string" && this.lengthOf(value) >= this.maximum ? value.replace(/ +$$/, "") : value;
 };
 
-// Returns NaN if the column cannot hold the number.
+// Returns NaN if the text is no number, or one that the column cannot hold.
 HTVN_ColumnClass.prototype.integerFromText = function (text)
 {
-    var number = parseFloat(text);
-    var greatest = this.validateByType === VN_IsNumber ? 2147483647 : 4294967295;
+    var number = VN_IsNumber(text) ? Number(text) : NaN;
+    var greatest = this.validateText === VN_IsNumber ? 2147483647 : 4294967295;
     return number >= -2147483648 && number <= greatest && number == Math.floor(number) ? number : NaN;
 };
 
@@ -825,7 +856,8 @@ function HTVN_toReal(number)
 // These return undefined if a number of the script holds all digits of the text.
 HTVN_ColumnClass.prototype.exactTextOf = function (text)
 {
-    return this.exactTextOfData(this.dataTextOf(text));
+    var dataText = this.dataTextOf(text);
+    return dataText == null ? undefined : this.exactTextOfData(dataText);
 };
 
 HTVN_ColumnClass.prototype.exactTextOfData = function (text)
@@ -852,11 +884,22 @@ function HTVN_ColumnGob(name, colNum, rowInDetail, region, bRequired, bNilIsNull
     this.bRequired = bRequired;
     this.bNilIsNull = bNilIsNull;
     this.bFocusRect = bFocusRect;
-    this.format = format;
-    this.getDisplayFormat = getDisplayFormat;
-    this.getEditFormat = getEditFormat;
+    this.formatFunction = format;
+    this.displayFormat = getDisplayFormat;
+    this.editFormat = getEditFormat;
     this.column = column;
+
+    // The template sets these if the object has a code table. `format` then finds the texts of the values that the table has.
+    this.format = null;
+    this.getDisplayFormat = null;
+    this.getEditFormat = null;
 }
+
+// Returns the text that the code table of the object displays for a value, or null.
+HTVN_ColumnGob.prototype.codeTableText = function (value, control, exactText)
+{
+    return this.format != null ? this.format(this.getDisplayFormat, value, control, exactText) : null;
+};
 
 // A computed field.
 function HTVN_ComputeGob(name, region, compute, format, getDisplayFormat)
@@ -864,8 +907,8 @@ function HTVN_ComputeGob(name, region, compute, format, getDisplayFormat)
     this.name = name;
     this.region = region;
     this.compute = function (exprCtx) { return exprCtx.evaluate(compute); };
-    this.format = format;
-    this.getDisplayFormat = getDisplayFormat;
+    this.formatFunction = format;
+    this.displayFormat = getDisplayFormat;
 }
 
 // Returns the format of an object, which is a text or a function of the expression context.
@@ -876,14 +919,14 @@ function HTVN_formatText(getFormat, exprCtx)
 
 function HTVN_writeInFormat(gob, format, value, control, exactText)
 {
-    var isMaskedText = gob.placeholders != undefined && gob.format.fillMask;
-    return isMaskedText ? gob.format.fillMask(format, value) : gob.format(format, value, control, exactText);
+    var isMaskedText = gob.placeholders != undefined && gob.formatFunction.fillMask;
+    return isMaskedText ? gob.formatFunction.fillMask(format, value) : gob.formatFunction(format, value, control, exactText);
 }
 
 // Formats a value for display or for editing. A number appears with the digits of its exact text if it has one.
 function HTVN_formatValue(gob, getFormat, value, exprCtx, control, exactText)
 {
-    var isPlain = gob.format == null || getFormat == null;
+    var isPlain = gob.formatFunction == null || getFormat == null;
     if (isPlain) return typeof value == "number" && !exactText ? VN_NumberToString(value) : HTVN_plainText(value, exactText);
     return HTVN_writeInFormat(gob, HTVN_formatText(getFormat, exprCtx), value, control, exactText);
 }
@@ -914,8 +957,8 @@ HTVN_DependCompute.prototype.show = function (vantile, row)
     var exprCtx = vantile.contextAt(row);
     HTVN_VantileClass.keepWidthDuringClick(control);
     var value = gob.compute(exprCtx);
-    control.value = HTVN_textFor(control, HTVN_formatValue(gob, gob.getDisplayFormat, value, exprCtx, control));
-    if (typeof value != "string") HTVN_fitNumber(control, value, gob.format == null || gob.getDisplayFormat == null);
+    control.value = HTVN_textFor(control, HTVN_formatValue(gob, gob.displayFormat, value, exprCtx, control));
+    if (typeof value != "string") HTVN_fitNumber(control, value, gob.formatFunction == null || gob.displayFormat == null);
 };
 
 // A part of a number or a date reads as another one. A number without a format gets as many decimals as fit, and "#" takes the place of others.
@@ -1023,7 +1066,7 @@ HTVN_VantileClass.prototype.showItem = function (control, gob, row)
     control.bChanged = false;
 
     if (HTVN_VantileClass.isTextControl(control)) {
-        this.putText(control, control.isEdited ? this.textForEditing(control, gob, row) : this.itemText(control, gob, gob.getDisplayFormat, row));
+        this.putText(control, control.isEdited ? this.textForEditing(control, gob, row) : this.itemText(control, gob, gob.displayFormat, row));
 
         // A part of a number is another one, so the browser does not cut it. The page refuses one that is too long.
         if (column.isNumber() && control.maxLength > 0) {
@@ -1059,24 +1102,30 @@ HTVN_VantileClass.prototype.itemText = function (control, gob, getFormat, row)
 {
     var values = this.rows[row];
     var value = this.cols[gob.colNum].withoutPadding(values[gob.colNum]);
-    return HTVN_formatValue(gob, getFormat, value, this.contextAt(row), control, values[0].exactTexts[gob.colNum]);
+    var exactText = values[0].exactTexts[gob.colNum];
+    var listedText = gob.codeTableText(value, control, exactText);
+    return listedText != null ? listedText : HTVN_formatValue(gob, getFormat, value, this.contextAt(row), control, exactText);
 };
 
 // Returns the text that the user edits. A text value appears plain if its format has no place for it.
 HTVN_VantileClass.prototype.textForEditing = function (control, gob, row)
 {
     var value = this.cols[gob.colNum].withoutPadding(this.rows[row][gob.colNum]);
-    var canRead = gob.format != null && gob.getEditFormat != null && gob.format.read;
-    control.isPlain = gob.format == null || gob.getEditFormat == null;
+    var canRead = gob.formatFunction != null && gob.editFormat != null && gob.formatFunction.read;
+    var exactText = this.rows[row][0].exactTexts[gob.colNum];
+    control.isPlain = gob.formatFunction == null || gob.editFormat == null;
+    var listedText = gob.codeTableText(value, control, exactText);
+    control.editsListedText = listedText != null;
+    if (control.editsListedText) return listedText;
     if (value == null && canRead) return "";
-    if (control.isPlain && typeof value == "number") return HTVN_plainText(value, this.rows[row][0].exactTexts[gob.colNum]);
+    if (control.isPlain && typeof value == "number") return HTVN_plainText(value, exactText);
 
-    var text = this.itemText(control, gob, gob.getEditFormat, row);
+    var text = this.itemText(control, gob, gob.editFormat, row);
     if (typeof value != "string") return text;
 
     // The format does not read the blanks at the end.
-    var format = canRead ? HTVN_formatText(gob.getEditFormat, this.contextAt(row)) : null;
-    var edited = canRead ? gob.format.textForEditing(format, value.replace(/ +$$/, ""), gob.placeholders != undefined) : text;
+    var format = canRead ? HTVN_formatText(gob.editFormat, this.contextAt(row)) : null;
+    var edited = canRead ? gob.formatFunction.textForEditing(format, value.replace(/ +$$/, ""), gob.placeholders != undefined) : text;
     if (edited == null) control.isPlain = true;
     return control.isPlain ? value : edited;
 };
@@ -1626,30 +1675,32 @@ HTVN_VantileClass.prototype.finishChange = function (control, entered, action)
     if (value !== undefined) {
         control.bChanged = false;
         control.valueBeforeClick = this.rows[control.row][control.col];
-        this.storeItem(control.row, control.col, value, this.cols[control.col].exactTextOf(entered.text));
+        this.storeItem(control.row, control.col, value, this.cols[control.col].exactTextOfData(entered.dataText));
         this.cols[control.col].updateDependents(this, control.row, true);
     }
     if (isText || value === undefined) this.showItem(control, control.gob, control.row);
 };
 
-// Returns the value that the user has entered or chosen, and its text for the type checks and for scripts of the page. `userText` is the one that the
-// expressions of the definition get: for a text of the list of values it is the value, and they read numbers as the user writes them. The value is
-// undefined if the text is none of the column, and both texts are then as it was typed. `limit` is set if the text is too long.
+// Returns the value that the user has entered or chosen, and its text for the type checks and for scripts of the page. For a text of the list of values,
+// `isListed` is set, and `dataText` is that of the value. `userText` is the one that the expressions of the definition get, which read numbers as the user
+// writes them. The value is undefined if the text is none of the column, and all texts are then as it was typed. `limit` is set if the text is too long.
 HTVN_VantileClass.prototype.enteredItem = function (control)
 {
     var column = this.cols[control.col];
     var isText = HTVN_VantileClass.isTextControl(control);
-    var text = isText ? this.readText(control, control.value) : column.normalizeChoice(control.value);
-    if (text == null) return {text: control.value, userText: control.value, value: undefined};
+    var choice = isText ? null : column.normalizeChoice(control.value);
+    var read = isText ? this.readText(control, control.value) : {text: choice, dataText: choice, isListed: false};
+    if (read == null) return {text: control.value, dataText: control.value, userText: control.value, value: undefined, isListed: false};
 
-    if (isText) text = HTVN_convertCase(text, control.gob.placeholders || "");
-    var value = this.valueOfText(control, text);
-    var userText = isText ? column.normalizeChoice(column.dataTextOf(text)) : text;
+    var value = read.text == "" && this.emptyMeansNull(control) ? null : column.valueOfDataText(read.dataText);
+    var userText = column.normalizeChoice(read.dataText);
     return {
-        text: text,
+        text: read.text,
+        dataText: read.dataText,
         userText: typeof value == "number" ? userText.replace(".", VN_decimalChar) : userText,
         value: value,
-        limit: value === null ? undefined : this.exceededLimit(control, column.dataTextOf(text))
+        isListed: read.isListed,
+        limit: value === null ? undefined : this.exceededLimit(control, read.dataText)
     };
 };
 
@@ -1713,8 +1764,8 @@ function HTVN_isLetterOrDigit(character)
 HTVN_VantileClass.prototype.piecesOfMask = function (control)
 {
     var gob = control.gob;
-    if (gob.format == null || !gob.format.compile) return null;
-    var sections = VN_compiledFormat(gob.format, HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, this.contextAt(control.row)));
+    if (gob.formatFunction == null || !gob.formatFunction.compile) return null;
+    var sections = VN_compiledFormat(gob.formatFunction, HTVN_formatText(gob.editFormat || gob.displayFormat, this.contextAt(control.row)));
     return sections && sections[0].pieces;
 };
 
@@ -1995,6 +2046,25 @@ function HTVN_fromForeignText(text)
     });
 }
 
+// Returns the entries of the list of values that the user can mean by a text.
+HTVN_VantileClass.prototype.findListedEntries = function (control, text)
+{
+    var gob = control.gob;
+    var column = this.cols[control.col];
+    if (gob.format == null) return [];
+
+    // Letters that have been converted still find the texts of a list.
+    var spellings = text.trim() == "" ? [text] : [text, text.trim()];
+    var mayIgnoreCase = gob.takesOnlyListedTexts || gob.letterCase ? [false, true] : [false];
+    for (var i = 0; i < mayIgnoreCase.length; i++) {
+        for (var j = 0; j < spellings.length; j++) {
+            var entries = column.entriesOfText(spellings[j], mayIgnoreCase[i]);
+            if (entries.length > 0) return entries;
+        }
+    }
+    return [];
+};
+
 // Converts a text from the form in which the user edits it to the one that the checks and conversions of the column understand. Returns null for a text
 // that they would take for another value than the user means.
 HTVN_VantileClass.prototype.readText = function (control, text)
@@ -2005,17 +2075,37 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     if (control.type == "textarea") text = text.replace(/\r?\n/g, "\r\n");
 
     var column = this.cols[control.col];
-    if (control.gob.takesOnlyListedTexts) return column.listedTextOf(text, true);
-    if (text == "" || column.displayValue.indexOf(text) >= 0) return text;
-    if (column.convertFromString != null && HTVN_hasSeveralCells(text)) return null;
+    if (column.convertFromString != null && HTVN_hasSeveralCells(text) && column.displayValue.indexOf(text) < 0) return null;
 
-    // Letters that have been converted still find the texts of a list.
-    var listedText = column.listedTextOf(text) || column.listedTextOf(text.trim());
-    if (listedText == null && control.gob.letterCase) listedText = column.listedTextOf(text, true) || column.listedTextOf(text.trim(), true);
-    if (listedText) return listedText;
+    var entries = this.findListedEntries(control, text);
+    if (column.areAmbiguous(entries)) {
+        // The user can have typed the text of the old value again.
+        var values = this.rows[control.row];
+        var oldEntry = column.indexOfChoice(values[control.col], values[0].exactTexts[control.col]);
+        if (entries.indexOf(oldEntry) < 0) return null;
+        entries = [oldEntry];
+    }
+    if (entries.length > 0) return {text: column.displayValue[entries[0]], dataText: column.dataValue[entries[0]], isListed: true};
+    if (control.gob.takesOnlyListedTexts) return null;
 
+    var unlisted = text == "" ? text : this.readUnlistedText(control, text);
+    if (unlisted == null) return null;
+
+    if (control.gob.format != null && column.isNumber()) {
+        var isPercentage = text.indexOf("%") >= 0 || this.showsPercentage(control);
+        if (column.isDisplayedForAnother(unlisted, isPercentage)) return null;
+    }
+
+    unlisted = HTVN_convertCase(unlisted, control.gob.placeholders || "");
+    return {text: unlisted, dataText: unlisted, isListed: false};
+};
+
+// Does the same for a text that no list has.
+HTVN_VantileClass.prototype.readUnlistedText = function (control, text)
+{
+    var column = this.cols[control.col];
     var hasWholeMask = !!control.gob.placeholders && control.gob.placeholders.indexOf(".") < 0;
-    if (column.isNumber() && column.isUnclearNumber(text, hasWholeMask)) return null;
+    if (column.isNumber() && column.canMeanThousands(text, hasWholeMask)) return null;
 
     // The page has no format for a mask with the day of the year, where 12/24 is the 12th day of 2024.
     if (control.gob.placeholders === "" && (text.match(/\d+|[A-Za-z]+/g) || []).length < 3) return null;
@@ -2056,73 +2146,81 @@ HTVN_VantileClass.prototype.readText = function (control, text)
     if (isMaskedText && valueText == "") return text;
 
     // Where a point separates thousands, 1.5 is no number, although it is one of the script. Nor is a text a date that the format refuses.
-    var isRefusedDate = control.gob.format && control.gob.format.readOtherNotation && column.convertFromString != null;
+    var isRefusedDate = control.gob.formatFunction && control.gob.formatFunction.readOtherNotation && column.convertFromString != null;
     if (valueText == null) return isRefusedDate || (column.isNumber() && VN_IsNumber(text)) ? null : text;
 
     // Scripts of the page get a date as it was typed, if that means the same.
-    var value = column.valueFromText(valueText);
+    var value = column.valueOfDataText(valueText);
     if (value === undefined) return null;
-    return HTVN_isDateOrTime(value) && HTVN_areEqual(column.valueFromText(text), value) ? text : valueText;
+    return HTVN_isDateOrTime(value) && HTVN_areEqual(column.valueOfDataText(text), value) ? text : valueText;
 };
 
 // Returns whether the user edits a number as a percentage that also appears as one.
 HTVN_VantileClass.prototype.showsPercentage = function (control)
 {
     var gob = control.gob;
-    if (control.isPlain || !gob.format.compile) return false;
+    if (control.isPlain || !gob.formatFunction.compile) return false;
 
     var exprCtx = this.contextAt(control.row);
-    return [gob.getEditFormat, gob.getDisplayFormat].every(function (getFormat) {
-        var sections = getFormat == null ? null : VN_compiledFormat(gob.format, HTVN_formatText(getFormat, exprCtx));
+    return [gob.editFormat, gob.displayFormat].every(function (getFormat) {
+        var sections = getFormat == null ? null : VN_compiledFormat(gob.formatFunction, HTVN_formatText(getFormat, exprCtx));
         return sections != null && sections[0].isPercentage === true;
     });
+};
+
+// Returns the value that the user sees and may have corrected. A text of a list has neither the digits nor the characters of its value, but a date keeps
+// the parts that the format hides.
+HTVN_VantileClass.prototype.correctedValue = function (control)
+{
+    var value = this.rows[control.row][control.col];
+    return control.editsListedText && !HTVN_isDateOrTime(value) ? null : value;
 };
 
 // Reads a text that follows one of the object's formats. Returns null for any other text, and undefined for one that the format refuses.
 HTVN_VantileClass.prototype.readFormattedText = function (control, text)
 {
     var gob = control.gob;
-    if (gob.format == null || !gob.format.read) return null;
+    if (gob.formatFunction == null || !gob.formatFunction.read) return null;
 
     var column = this.cols[control.col];
-    var oldValue = this.rows[control.row][control.col];
+    var oldValue = this.correctedValue(control);
     var oldExactText = this.rows[control.row][0].exactTexts[control.col];
     var exprCtx = this.contextAt(control.row);
     var firstReading = null;
     var editedFormat = null;
-    var formatOfField = HTVN_formatText(gob.getEditFormat || gob.getDisplayFormat, exprCtx);
+    var formatOfField = HTVN_formatText(gob.editFormat || gob.displayFormat, exprCtx);
 
     // Beside an edit mask, the other cells may show a format in which the same text is another number, date or time.
-    var isReadByMask = gob.placeholders != undefined && gob.getEditFormat != null && column.convertFromString != null;
-    var getFormats = isReadByMask ? [gob.getEditFormat] : [gob.getEditFormat, gob.getDisplayFormat];
-    if (gob.format.formatForText && !isReadByMask && gob.getEditFormat != null && gob.getDisplayFormat != null) {
-        var displayFormat = HTVN_formatText(gob.getDisplayFormat, exprCtx);
-        if (gob.format.formatForText(formatOfField, displayFormat, text) != formatOfField) {
+    var isReadByMask = gob.placeholders != undefined && gob.editFormat != null && column.convertFromString != null;
+    var getFormats = isReadByMask ? [gob.editFormat] : [gob.editFormat, gob.displayFormat];
+    if (gob.formatFunction.formatForText && !isReadByMask && gob.editFormat != null && gob.displayFormat != null) {
+        var displayFormat = HTVN_formatText(gob.displayFormat, exprCtx);
+        if (gob.formatFunction.formatForText(formatOfField, displayFormat, text) != formatOfField) {
             formatOfField = displayFormat;
-            getFormats = [gob.getDisplayFormat];
+            getFormats = [gob.displayFormat];
         }
     }
     for (var i = 0; i < getFormats.length; i++) {
         if (getFormats[i] == null) continue;
         var format = HTVN_formatText(getFormats[i], exprCtx);
-        if (gob.format(format, null) == text) return HTVN_NULL_CHOICE;
+        if (gob.formatFunction(format, null) == text) return HTVN_NULL_CHOICE;
 
         // A text can be a correction only of the one that the user edits. The same format has nothing else to say.
         if (i == 0) editedFormat = format;
         if (i > 0 && !control.isPlain && format == editedFormat) continue;
         var isCorrection = column.convertFromString != null || (i == 0 && !control.isPlain);
-        var reading = gob.format.read(format, text, isCorrection ? oldValue : null, column.convertFromString);
+        var reading = gob.formatFunction.read(format, text, isCorrection ? oldValue : null, column.convertFromString);
         if (reading === undefined && column.convertFromString == null) return undefined;
         if (reading == null) continue;
 
         // Only the format in which the user edits the number hides any digits from them.
         if (i == 0 && !control.isPlain && column.isNumber() && typeof oldValue == "number") {
-            var shownReading = gob.format.read(format, HTVN_writeInFormat(gob, format, oldValue, control, oldExactText), oldValue);
+            var shownReading = gob.formatFunction.read(format, HTVN_writeInFormat(gob, format, oldValue, control, oldExactText), oldValue);
             reading = HTVN_withHiddenDigits(reading, shownReading, oldExactText || String(oldValue));
         }
 
         // This is what another row with that value shows, so it means nothing else.
-        var isExact = HTVN_writeInFormat(gob, format, column.valueFromText(reading), control, column.exactTextOf(reading)) == text;
+        var isExact = HTVN_writeInFormat(gob, format, column.valueOfDataText(reading), control, column.exactTextOfData(reading)) == text;
         if (column.convertFromString != null || !control.isPlain) {
             if (isExact) return reading;
 
@@ -2133,8 +2231,8 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
             return reading;
         }
     }
-    if (firstReading != null || !gob.format.readOtherNotation) return firstReading;
-    return gob.format.readOtherNotation(formatOfField, text, oldValue, column.convertFromString);
+    if (firstReading != null || !gob.formatFunction.readOtherNotation) return firstReading;
+    return gob.formatFunction.readOtherNotation(formatOfField, text, oldValue, column.convertFromString);
 };
 
 // Returns whether the user has erased the number and left the marks around it, such as the "kg" of "3 kg". A sign alone can also be the beginning of a
@@ -2142,9 +2240,9 @@ HTVN_VantileClass.prototype.readFormattedText = function (control, text)
 HTVN_VantileClass.prototype.hasOnlyMarks = function (control, text)
 {
     var gob = control.gob;
-    if (control.isPlain || !gob.format.compile) return false;
+    if (control.isPlain || !gob.formatFunction.compile) return false;
 
-    var sections = VN_compiledFormat(gob.format, HTVN_formatText(gob.getEditFormat, this.contextAt(control.row)));
+    var sections = VN_compiledFormat(gob.formatFunction, HTVN_formatText(gob.editFormat, this.contextAt(control.row)));
     var trim = function (marks) { return VN_Trim(VN_plainBlanks(marks)); };
     return sections != null && ["", "-", "+"].indexOf(trim(text)) < 0 && trim(text) == trim(VN_literalsOf(sections[0]));
 };
@@ -2153,11 +2251,11 @@ HTVN_VantileClass.prototype.hasOnlyMarks = function (control, text)
 HTVN_VantileClass.prototype.hasUnclearSign = function (control, text)
 {
     var gob = control.gob;
-    var getFormat = control.isPlain ? gob.getDisplayFormat : gob.getEditFormat;
-    if (gob.format == null || !gob.format.compile || getFormat == null) return false;
+    var getFormat = control.isPlain ? gob.displayFormat : gob.editFormat;
+    if (gob.formatFunction == null || !gob.formatFunction.compile || getFormat == null) return false;
 
-    var sections = VN_compiledFormat(gob.format, HTVN_formatText(getFormat, this.contextAt(control.row)));
-    var oldValue = this.rows[control.row][control.col];
+    var sections = VN_compiledFormat(gob.formatFunction, HTVN_formatText(getFormat, this.contextAt(control.row)));
+    var oldValue = this.correctedValue(control);
     var mayBeRestOfShownText = !control.isPlain && oldValue != null && oldValue >= 0;
     return sections != null && VN_FormatNumber.hasUnclearSign(sections[0].pieces, text, mayBeRestOfShownText);
 };
@@ -2175,8 +2273,8 @@ function HTVN_withHiddenDigits(typed, shown, exactText)
 // Returns whether a plain text could have been written by a format, such as "A12" by "A@@". What the user makes of it is then plain too.
 HTVN_VantileClass.prototype.looksFormatted = function (gob, format, text)
 {
-    var reading = text == null ? null : gob.format.read(format, text);
-    return reading != null && gob.format(format, reading) == text;
+    var reading = text == null ? null : gob.formatFunction.read(format, text);
+    return reading != null && gob.formatFunction(format, reading) == text;
 };
 
 // In a list, the empty choice is the null that the item had, or one of the list itself.
@@ -2187,9 +2285,13 @@ HTVN_VantileClass.prototype.emptyMeansNull = function (control)
     return this.cols[control.col].convertFromString != null || this.rows[control.row][0].original[control.col] == null;
 };
 
-HTVN_VantileClass.prototype.valueOfText = function (control, text)
+// Returns whether the control takes a text that its list, if it has one, does not display.
+HTVN_VantileClass.prototype.isValidText = function (control, text)
 {
-    return text == "" && this.emptyMeansNull(control) ? null : this.cols[control.col].valueFromText(text);
+    var column = this.cols[control.col];
+    var emptyIsNull = control.gob.bNilIsNull;
+    if (column.validateText != null && !column.validateText(text, emptyIsNull)) return false;
+    return control.gob.format == null || column.validateByType == null || column.validateByType(text, emptyIsNull);
 };
 
 // Returns one of the actions above.
@@ -2200,7 +2302,7 @@ HTVN_VantileClass.prototype.checkItem = function (control, entered)
     var value = entered.value;
     var exprCtx = this.contextAt(control.row, value === null ? null : entered.userText);
     var isValid = value === null;
-    if (value != null) isValid = column.validateByType == null || column.validateByType(text, control.gob.bNilIsNull);
+    if (value != null) isValid = entered.isListed || this.isValidText(control, text);
     if (isValid && value != null && control.gob.placeholders != undefined) {
         var oldValue = this.rows[control.row][control.col];
         if (column.convertFromString == null) isValid = HTVN_fitsMask(text, control.gob.placeholders, oldValue);

@@ -134,11 +134,11 @@ HTVN_VantileClass.prototype.ScrollPriorPage = function () { return this.acceptAn
 #es // CommonClass
 
 #s VN_ShowCodeTableDisplayValue
-// Returns the text that the list of values has for a value. It is called as a member of an object that displays a column.
+// Returns the text that the list of values has for a value, or null. It is called as a member of an object that displays a column.
 function VN_ShowCodeTableDisplayValue(format, value, control, exactText)
 {
     var index = this.column.indexOfChoice(value, exactText);
-    return index >= 0 ? this.column.displayValue[index] : HTVN_plainText(value, exactText);
+    return index >= 0 ? this.column.displayValue[index] : null;
 }
 
 #es

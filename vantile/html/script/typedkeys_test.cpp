@@ -81,6 +81,13 @@ const TypedColumn typedColumns[] = {
     {Typed::texts, {"char(12)", "format='@@-@@@@'", "'AT12'"}},
     {Typed::texts, {"number", "format='000-0000' edit.format='000-0000'", "5551234"}},
     {Typed::texts, {"long", "format='(00)-000' edit.format='(00)-000'", "41"}},
+
+    // What a list does not have is read as without the list.
+    {Typed::numbers, {"long", "edit.codetable=yes", "5", "values='few~t5/12~t500'"}},
+    {Typed::numbers, {"number", "edit.codetable=yes format='0%'", "0.1", "values='10%~t0.1/12%~t2/1~t0.5'"}},
+    {Typed::numbers, {"decimal(2)", "edit.codetable=yes format='#,##0.00'", "7", "values='few~t5/125~t500'"}},
+    {Typed::dates, {"date", "edit.codetable=yes format='dd.mm.yyyy'", "2026-03-04", "values='never~t9999-12-31'"}},
+    {Typed::texts, {"char(12)", "edit.codetable=yes format='@@-@@@@'", "'00000'", "values='none~t00000/987~tA'"}},
 };
 
 std::string typeAtRandom(Typed kind, RandomSource& random) {
@@ -446,6 +453,9 @@ TEST(TypedKeys, AreRefusedIfTheyCanMeanTwoNumbers) {
       {{"number", "edit.codetable=yes", "7", shares}, "10\xA0%", "1"},
       {{"number", "edit.codetable=yes", "7", shares}, "10%", "7"},
       {{"number", "edit.codetable=yes", "7", shares}, "10", "10"},
+
+      // Somebody in another country has written this 10,000.
+      {{"number", "edit.codetable=yes", "7", "values='100~t100/10,000~t10000'"}, "10", "10"},
       {{"char(20)", "edit.codetable=yes", "'x'", species}, "Rosa\xA0\x63\x61nina", "RC"},
       {{"char(20)", "edit.codetable=yes edit.case=upper", "'x'", species}, "rosa\xA0\x63\x61nina ", "RC"},
       {{"char(20)", "edit.codetable=yes", "'x'", species}, "Rosa rugosa", "RR"},
@@ -456,6 +466,49 @@ TEST(TypedKeys, AreRefusedIfTheyCanMeanTwoNumbers) {
       {{"long", "edit.limit=5", "7"}, "12500", "12500"},
   };
   const vm::ScopedUserLocale settings("sDecimal=,\nsThousand=\" \"\n");
+  platform::Browser browser;
+  expectStoredByBoth(browser, cases);
+}
+
+TEST(TypedKeys, AreReadByTheFormatUnlessTheyAreListed) {
+  constexpr const char* packs = "values='few~t5/many~t500'";
+  constexpr const char* discounts = "values='10%~t0.1/20%~t0.2'";
+  constexpr const char* classes = "values='10%~t1/20%~t2/0%~t3'";
+  constexpr const char* taxes = "values='1~t0.07/2~t0.19'";
+  constexpr const char* bins = "values='Bin~tA/Bin~tB/Shelf~tC/Rack~tD/Rack~tD'";
+  std::vector<TypedCase> cases = {
+      {{"long", "edit.codetable=yes", "7", packs}, "many", "500", "many"},
+      {{"long", "edit.codetable=yes", "7", packs}, "5", "5", "few"},
+      {{"long", "edit.codetable=yes", "5", packs}, "3000000000", "5", "few"},
+      {{"number", "edit.codetable=yes format='0%'", "0.1", discounts}, "16", "0.16", "16%"},
+      {{"number", "edit.codetable=yes format='0%'", "0.15", discounts}, "20", "0.2", "20%"},
+      {{"number", "edit.codetable=yes format='0.00 kg'", "5", packs}, "16 kg", "16", "16.00 kg"},
+      {{"char(20)", "edit.codetable=yes format='@@-@@@'", "'00000'", "values='none~t00000'"}, "XY-987", "XY987", "XY-987"},
+      {{"char(20)", "edit.codetable=yes format='@@-@@@'", "'AB123'", "values='none~t00000'"}, "none", "00000", "none"},
+      {{"date", "edit.codetable=yes format='dd.mm.yyyy'", "9999-12-31", "values='never~t9999-12-31'"}, "05.03.2027", "2027-03-05"},
+
+      // A name that the list has for several values does not say which of them is meant.
+      {{"char(20)", "edit.codetable=yes", "'C'", bins}, "Bin", "C"},
+      {{"char(20)", "edit.codetable=yes", "'B'", bins}, "Bin ", "B", "Bin"},
+      {{"char(20)", "edit.codetable=yes", "'C'", bins}, "Rack", "D", "Rack"},
+      {{"char(20)", "edit.codetable=yes edit.case=upper", "'C'", bins}, "bin", "C"},
+      {{"long", "edit.codetable=yes", "7", "values='500~t1/500~t2'"}, "500", "7"},
+      {{"char(5)", "editmask.mask='xxxxx' editmask.codetable=yes", "'C'", bins}, "rack", "D", "Rack"},
+
+      // Where the cells show percentages, 20 is one too.
+      {{"number", "edit.codetable=yes format='0%'", "0.5", classes}, "20%", "2", "20%"},
+      {{"number", "edit.codetable=yes format='0%'", "0.5", classes}, "20", "0.5"},
+      {{"number", "edit.codetable=yes format='0%'", "0.5", classes}, "0", "0.5"},
+      {{"number", "edit.codetable=yes format='0%'", "0.5", classes}, "25", "0.25"},
+      {{"number", "edit.codetable=yes format='0%'", "0.5", taxes}, "100", "1", "100%"},
+      {{"number", "edit.codetable=yes format='0%'", "0.5", taxes}, "100%", "1", "100%"},
+      {{"number", "edit.codetable=yes format='0%'", "0.5", taxes}, "1", "0.07", "1"},
+  };
+  for (const char* const object : {"edit.codetable=yes", "edit.codetable=yes edit.validatecode=yes"}) {
+    for (const char* const text : {"3/4", "2-3", "5abc", "5 kg", "5.5"})
+      cases.push_back({{"long", object, "500", packs}, text, "500", "many"});
+  }
+  const vm::ScopedCountry settings(vm::countrySettings[0]);
   platform::Browser browser;
   expectStoredByBoth(browser, cases);
 }
