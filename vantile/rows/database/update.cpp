@@ -28,6 +28,7 @@
 #include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/savedrow.h"
 #include "vantile/rows/database/sentrows.h"
+#include "vantile/rows/database/storedcolumns.h"
 #include "vantile/rows/database/tablecolumns.h"
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/notifications.h"
@@ -372,7 +373,9 @@ class UpdateRun {
         blobs_(blobAccessFor(vantile, *database_)),
         textLimit_(textLimitOf(*database_)),
         hadChanges_(hasUncommittedChanges(vantile)),
-        sentRows_(std::make_shared<SentRows>(rows_, *vantile.table, std::move(target))) {
+        sentRows_(std::make_shared<SentRows>(rows_, *vantile.table, std::move(target))),
+        storedByOwner_(std::make_shared<StoredColumns>(*rows_)) {
+    rows_->addListener(storedByOwner_);
     const std::shared_ptr<SentRows> previous = std::exchange(uncommittedRowsOf(vantile), sentRows_);
     if (previous && previous->describes(rows_)) previousUpdate_ = previous;
     sentRows_->setPrevious(previousUpdate_);
@@ -700,13 +703,15 @@ class UpdateRun {
     rows_->setFlag(position.index, Row::sent, true, position.buffer);
   }
 
-  // Returns whether the owner has stored a value in the row while it was looking at the statement. That may be the key.
-  bool isChangedSincePreparation(const PlannedStatement& planned) const {
-    const auto position = locate(planned);
-    return position && !rowAt(*position).hasFlag(Row::sent);
+  // Does the same for a statement that has been generated.
+  void prepareRow(const PlannedStatement& planned, const Rows::Position& position) {
+    markAsSent(position);
+    if (planned.kind == PlannedStatement::insertRow) sentRows_->setHasUnsentNulls(true);
   }
 
-  // The database keeps or chooses the keys that the statement does not write.
+  bool isKeyOrIdentity(int column) const { return builder_.isKey(column) || column == builder_.identityColumn(); }
+
+  // The database keeps or chooses the keys and the identity that the statement does not write.
   void correctUnsentKeys(const PlannedStatement& planned) {
     const auto position = locate(planned);
     if (!position || sqlKindOf(planned.kind) == VNK_DELETE) return;
@@ -714,10 +719,36 @@ class UpdateRun {
     const Row& row = rowAt(*position);
     const bool isInsertion = planned.kind == PlannedStatement::insertRow;
     for (int column = 1; column <= rows_->columnCount(); column++) {
-      if (!builder_.isKey(column) || (isInsertion ? builder_.isInserted(column) : builder_.isWritable(column))) continue;
+      if (!isKeyOrIdentity(column) || (isInsertion ? builder_.isInserted(column) : builder_.isWritable(column))) continue;
       const Cell kept = isInsertion ? Cell() : rows_->original(row, column);
       if (!cellsEqual(kept, sentRows_->prepared().cells()[column], builder_.valueType(column))) sentRows_->correctPrepared(column, kept);
     }
+  }
+
+  // The owner knows the key of a row that it has written with a statement of its own, and tells it by storing it in the row.
+  void prepareKeyOfOwner(const PlannedStatement& planned) {
+    const auto position = locate(planned);
+    if (!position) return;
+    for (int column = 1; column <= rows_->columnCount(); column++)
+      if (isKeyOrIdentity(column) && storedByOwner_->contains(column)) sentRows_->setPrepared(column, rowAt(*position).cells()[column]);
+  }
+
+  // An owner that leaves a statement out has saved the row itself, together with what it has stored there meanwhile.
+  void prepareRowOfOwner(const PlannedStatement& planned) {
+    const auto position = locate(planned);
+    if (!position || sqlKindOf(planned.kind) == VNK_DELETE) return;
+
+    prepareRow(planned, *position);
+    correctUnsentKeys(planned);
+    prepareKeyOfOwner(planned);
+  }
+
+  // Returns whether the owner has stored a key in the row, and the database has a row with that key. If it did not have one before the
+  // owner's statement, that is the row which this has written.
+  bool findKeyOfOwner(const PlannedStatement& planned) {
+    const auto position = locate(planned);
+    const auto isStored = [&](int column) { return storedByOwner_->contains(column); };
+    return position && std::ranges::any_of(builder_.keyColumns(), isStored) && savedRow_.read(rowAt(*position));
   }
 
   Outcome sendStatement(const PlannedStatement& planned, const Rows::Position& position) {
@@ -730,8 +761,7 @@ class UpdateRun {
       return hadNothingToInsert;
     }
 
-    markAsSent(position);
-    if (planned.kind == PlannedStatement::insertRow) sentRows_->setHasUnsentNulls(true);
+    prepareRow(planned, position);
     if (!sql_.empty()) return previewAndExecute(planned);
 
     correctUnsentKeys(planned);
@@ -777,12 +807,13 @@ class UpdateRun {
     const ConnectionState& connection = connectionOf(vantile_);
     const VnSqlKind kind = sqlKindOf(planned.kind);
     const std::string ownSql = sql_;
+    storedByOwner_->observe(planned.row);
     const int reply = previewSql(vantile_, VNQ_UPDATE, kind, sql_);
     if (reply == VNR_SQL_STOP || connection.isUpdateCancelled) return stoppedByOwner;
     if (!checkNothingWasRolledBack()) return failed;
     // Any other nonzero reply skips the statement.
     if (reply != VNR_SQL_SEND) {
-      if (planned.kind == PlannedStatement::insertRow && !isChangedSincePreparation(planned)) correctUnsentKeys(planned);
+      prepareRowOfOwner(planned);
       return skippedByOwner;
     }
 
@@ -794,15 +825,21 @@ class UpdateRun {
     // An INSERT that the owner has written stores another key if the one of the row is taken.
     const bool isKeyTaken = hasBegun && insertsOnlyRow && !isOwnStatement && savedRow_.read(sentRows_->prepared());
     const bool storesKey = insertsOnlyRow && !isKeyTaken;
+
+    // It may also store the key that the owner has put into the row.
+    const bool mayStoreKeyOfOwner = hasBegun && !isOwnStatement && kind != VNK_DELETE && !findKeyOfOwner(planned);
     const bool isExecuted = hasBegun && execute(kind, storesKey);
     if (connection.isUpdateCancelled) return stoppedByOwner;
     if (!isExecuted || !(kind == VNK_INSERT ? checkRowWasInserted(insertsOnlyRow) : checkOneRowWasAffected(planned, isOwnStatement)))
       return failed;
+
+    const bool storesKeyOfOwner = mayStoreKeyOfOwner && findKeyOfOwner(planned);
+    if (storesKeyOfOwner) prepareKeyOfOwner(planned);
     if (planned.kind != PlannedStatement::insertRow) return succeeded;
-    if (storesKey) return readIdentity(planned) ? succeeded : failed;
+    if (storesKey || (insertsOnlyRow && storesKeyOfOwner)) return readIdentity(planned) ? succeeded : failed;
 
     // Nobody knows the key until the row is recognised.
-    forgetKey();
+    if (!storesKeyOfOwner) forgetKey();
     return succeeded;
   }
 
@@ -966,6 +1003,9 @@ class UpdateRun {
   const bool hadChanges_;
   const std::shared_ptr<SentRows> sentRows_;
   std::shared_ptr<SentRows> previousUpdate_;
+
+  // The columns that the owner has set in the row while it was looking at the latest statement.
+  const std::shared_ptr<StoredColumns> storedByOwner_;
 
   // What the lent transaction returns to if the update fails. It is set before the owner previews the first statement.
   std::optional<Transaction::Savepoint> savepoint_;

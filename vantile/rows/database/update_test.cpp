@@ -539,30 +539,101 @@ TEST_F(Update, NewRowNeverGetsTheTypedKeyThatAnotherOneHas) {
   }
 }
 
-TEST_F(Update, SkippedInsertionKeepsOnlyANumberThatTheOwnerHasSet) {
-  for (const bool isSetByOwner : {false, true}) {
-    runAndCommit("create table notes (id int identity primary key, text varchar(30))");
-    const auto notes = makeConnectedVantile(
-        "release 8; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") "
-        "column=(type=char(30) update=yes name=text dbname=\"text\") update=\"notes\")");
-    storeItem(*notes, insertRow(*notes, atEnd), 2, "new");
-    ASSERT_EQ(updateDatabase(*notes, {.resetsFlags = false}), VN_OK) << log;
-    EXPECT_EQ(viewOf(*notes).cells(0)[1].number(), 1);
-    ASSERT_TRUE(database.rollback());
+// Until then, a copy has the number of another row, and after a rollback a new row has one that may belong to another user's row by now.
+TEST_F(Update, RowThatTheOwnerHasInsertedItselfHasOnlyTheNumberThatTheOwnerHasStored) {
+  enum Origin { typed, copied, rolledBack, overtaken };
+  const struct {
+    Origin origin;
+    const char* otherRows;
+    double number;
+  } cases[] = {{typed, "1 one ", 2}, {copied, "1 one ", 2}, {rolledBack, "1 one ", 2}, {overtaken, "1 one 2 new ", 3}};
+  for (const auto& [origin, otherRows, number] : cases) {
+    for (const bool storesNumber : {false, true}) {
+      for (const bool storesText : {false, true}) {
+        SCOPED_TRACE(testing::Message() << "row " << origin << ", stores number " << storesNumber << ", stores text " << storesText);
+        runAndCommit("create table notes (id int identity primary key, text varchar(30)) insert notes values ('one')");
+        const auto notes = makeConnectedVantile(
+            "release 8; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") "
+            "column=(type=char(30) update=yes name=text dbname=\"text\") update=\"notes\")");
+        storeItem(*notes, insertRow(*notes, atEnd), 2, "new");
+        if (origin == copied) storeItem(*notes, 0, 1, 1.0);
+        if (origin >= rolledBack) {
+          ASSERT_EQ(updateDatabase(*notes, {.resetsFlags = false}), VN_OK) << log;
+          ASSERT_TRUE(database.rollback());
+          EXPECT_EQ(viewOf(*notes).cells(0)[1].number(), 2);
+        }
+        if (origin == overtaken) runAndCommit("insert notes values ('new')");
 
-    // Now the number belongs to another row, or to the one that the owner has inserted itself.
-    runAndCommit("insert notes values ('new')");
-    reply = [&](int code, NotificationArgs) {
-      if (code != VNN_SQLPREVIEW) return 0;
-      if (isSetByOwner) storeItem(*notes, 0, 1, 1.0);
-      return int(VNR_SQL_SKIP);
-    };
-    ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
-    reply = [](int, NotificationArgs) { return 0; };
-    storeItem(*notes, 0, 2, "edited");
-    EXPECT_EQ(updateDatabase(*notes), isSetByOwner ? VN_OK : VNE_FAILED) << log;
-    EXPECT_EQ(query("select id, text from notes"), isSetByOwner ? "1 edited " : "1 new ");
-    runAndCommit("drop table notes");
+        reply = [&](int code, NotificationArgs) {
+          if (code != VNN_SQLPREVIEW) return 0;
+          EXPECT_TRUE(database.run(storesText ? "insert notes values ('NEW')" : "insert notes values ('new')"));
+          if (storesNumber) storeItem(*notes, 0, 1, number);
+          if (storesText) storeItem(*notes, 0, 2, "NEW");
+          return int(VNR_SQL_SKIP);
+        };
+        ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+        reply = [](int, NotificationArgs) { return 0; };
+        const Rows& rows = *viewOf(*notes).rows;
+        EXPECT_EQ(rows.status(rows.row(0)), VNST_NOTMODIFIED);
+        EXPECT_EQ(rows.row(0).cells()[1].isNull() ? 0 : rows.row(0).cells()[1].number(), storesNumber ? number : 0);
+
+        storeItem(*notes, 0, 2, "edited");
+        EXPECT_EQ(updateDatabase(*notes), storesNumber ? VN_OK : VNE_FAILED) << log;
+        const std::string ownRow = storesNumber ? "edited " : storesText ? "NEW " : "new ";
+        EXPECT_EQ(query("select id, text from notes order by id"), otherRows + std::to_string(int(number)) + " " + ownRow);
+        runAndCommit("drop table notes");
+      }
+    }
+  }
+}
+
+TEST_F(Update, RowHasTheKeyAndTheValuesThatTheOwnerHasWrittenAndStored) {
+  struct Case {
+    bool isNewRow;
+    std::string statement;
+
+    // The owner stores a key and a name that its statement does not write, for the next update.
+    bool isForNextUpdate = false;
+  };
+  const Case cases[] = {
+      {true, "INSERT INTO emp ( id, name, sal ) VALUES ( 9, 'Own', 120 )"},
+      {true, "insert emp (id, name, sal) select 9, 'Own', 120"},
+      {true, "insert emp (id, name, sal) values (9, 'Own', 120) insert emp (id, name, sal) values (10, 'Own', 120)"},
+      {false, "update emp set id = 9, name = 'Own' where id = 6"},
+      {true, "insert emp (id, name, sal) values (8, 'New', 120)", true},
+      {false, "update emp set id = 8, name = 'New' where id = 6", true},
+  };
+  vantile->table->updateKeyInPlace = true;
+  for (const int answer : {VNR_SQL_SEND, VNR_SQL_SKIP}) {
+    for (const auto& [isNewRow, statement, isForNextUpdate] : cases) {
+      if (isForNextUpdate && answer == VNR_SQL_SKIP) continue;
+      SCOPED_TRACE(testing::Message() << statement << ", answer " << answer);
+      runAndCommit("delete emp where id > 5 insert emp values (6, 'Fin', 'B', 120, 5)");
+      retrieveAll();
+      const long row = isNewRow ? insertRow(*vantile, atEnd) : 5;
+      if (isNewRow) storeItem(*vantile, row, salaryColumn, 120.0);
+      storeItem(*vantile, row, idColumn, 8.0);
+      storeItem(*vantile, row, nameColumn, "New");
+      reply = [&](int code, NotificationArgs) {
+        if (code != VNN_SQLPREVIEW) return 0;
+        EXPECT_TRUE(answer != VNR_SQL_SKIP || database.run(statement));
+        connectionOf(*vantile).sql = statement;
+        storeItem(*vantile, row, idColumn, 9.0);
+        storeItem(*vantile, row, nameColumn, "Own");
+        return answer;
+      };
+      ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
+      reply = [](int, NotificationArgs) { return 0; };
+      const Rows& rows = *viewOf(*vantile).rows;
+      EXPECT_EQ(rows.status(rows.row(row)), isForNextUpdate ? VNST_MODIFIED : VNST_NOTMODIFIED);
+
+      takeLog();
+      storeItem(*vantile, row, salaryColumn, 5.0);
+      EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+      EXPECT_EQ(takeLog(), isForNextUpdate ? "UPDATE emp SET id = 9, name = 'Own', sal = 5 WHERE id = 8 AND name = 'New' AND sal = 120 \n"
+                                           : "UPDATE emp SET sal = 5 WHERE id = 9 AND name = 'Own' AND sal = 120 \n");
+      EXPECT_EQ(query("select id, name from emp where sal = 5"), "9 Own ");
+    }
   }
 }
 
