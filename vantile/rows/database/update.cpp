@@ -751,6 +751,33 @@ class UpdateRun {
     return position && std::ranges::any_of(builder_.keyColumns(), isStored) && savedRow_.read(rowAt(*position));
   }
 
+  // Returns whether the prepared key is not the one that the row had before.
+  bool changesKey(const PlannedStatement& planned) const {
+    const auto position = locate(planned);
+    return position && std::ranges::any_of(builder_.keyColumns(), [&](int column) {
+             return !cellsEqual(sentRows_->prepared().cells()[column], rows_->original(rowAt(*position), column),
+                                builder_.valueType(column));
+           });
+  }
+
+  // Returns the values of the row that has the prepared key in the database, or an empty text if there is none.
+  std::string readHolderOfKey() {
+    std::string values;
+    if (!savedRow_.read(sentRows_->prepared())) return values;
+    for (const auto& [column, value] : savedRow_.items())
+      values += value.isNull() ? "\n" : "\n=" + rawText(value, builder_.valueType(column));
+    return values;
+  }
+
+  // An UPDATE that the owner has written may give the row another key than the one that was typed. `formerHolder` is what `readHolderOfKey`
+  // returned before it. If that is still true, the row is elsewhere, and nobody knows where.
+  void forgetKeyUnlessTaken(const std::string& formerHolder) {
+    const std::string holder = readHolderOfKey();
+    if (holder != formerHolder || (holder.empty() && !savedRow_.isKeyMissing())) return;
+    forgetKey();
+    sentRows_->setHasUnsentNulls(true);
+  }
+
   Outcome sendStatement(const PlannedStatement& planned, const Rows::Position& position) {
     const RowStatement statement = buildStatement(planned.kind, rowAt(position));
     sql_ = statement.sql;
@@ -818,40 +845,55 @@ class UpdateRun {
     }
 
     correctUnsentKeys(planned);
+    if (!beginRowTransaction()) return connection.isUpdateCancelled ? stoppedByOwner : failed;
     const bool isOwnStatement = sql_ == ownSql;
-    const bool insertsOnlyRow = kind == VNK_INSERT && (isOwnStatement || builder_.insertsOneRow(sql_));
-    const bool hasBegun = beginRowTransaction();
+    return kind == VNK_INSERT ? executeInsertion(planned, isOwnStatement) : executeChange(planned, isOwnStatement);
+  }
+
+  // Executes an INSERT, or what the owner has put in its place.
+  Outcome executeInsertion(const PlannedStatement& planned, bool isOwnStatement) {
+    const bool insertsOnlyRow = isOwnStatement || builder_.insertsOneRow(sql_);
 
     // An INSERT that the owner has written stores another key if the one of the row is taken.
-    const bool isKeyTaken = hasBegun && insertsOnlyRow && !isOwnStatement && savedRow_.read(sentRows_->prepared());
-    const bool storesKey = insertsOnlyRow && !isKeyTaken;
-
-    // It may also store the key that the owner has put into the row.
-    const bool mayStoreKeyOfOwner = hasBegun && !isOwnStatement && kind != VNK_DELETE && !findKeyOfOwner(planned);
-    const bool isExecuted = hasBegun && execute(kind, storesKey);
-    if (connection.isUpdateCancelled) return stoppedByOwner;
-    if (!isExecuted || !(kind == VNK_INSERT ? checkRowWasInserted(insertsOnlyRow) : checkOneRowWasAffected(planned, isOwnStatement)))
-      return failed;
+    const bool isKeyTaken = insertsOnlyRow && !isOwnStatement && savedRow_.read(sentRows_->prepared());
+    const bool mayStoreKeyOfOwner = !isOwnStatement && !findKeyOfOwner(planned);
+    savedRow_.prepareInsertion(sentRows_->prepared(), /*storesKey=*/insertsOnlyRow && !isKeyTaken);
+    if (const Outcome outcome = execute(); outcome != succeeded) return outcome;
+    if (!checkRowWasInserted(insertsOnlyRow)) return failed;
 
     const bool storesKeyOfOwner = mayStoreKeyOfOwner && findKeyOfOwner(planned);
     if (storesKeyOfOwner) prepareKeyOfOwner(planned);
-    if (planned.kind != PlannedStatement::insertRow) return succeeded;
-    if (storesKey || (insertsOnlyRow && storesKeyOfOwner)) return readIdentity(planned) ? succeeded : failed;
+    if (insertsOnlyRow && (storesKeyOfOwner || !isKeyTaken)) return readIdentity(planned) ? succeeded : failed;
 
     // Nobody knows the key until the row is recognised.
     if (!storesKeyOfOwner) forgetKey();
     return succeeded;
   }
 
-  // `storesKey` says that an INSERT stores the row under the key that was prepared, or under one that the database chooses.
-  bool execute(VnSqlKind kind, bool storesKey) {
-    if (kind == VNK_INSERT) savedRow_.prepareInsertion(sentRows_->prepared(), storesKey);
-    if (callForeign(vantile_, [&] { return database_->runCounted(sql_); })) return true;
+  // Does the same with an UPDATE or DELETE.
+  Outcome executeChange(const PlannedStatement& planned, bool isOwnStatement) {
+    const bool mayReplaceKey = !isOwnStatement && planned.kind == PlannedStatement::updateRow;
+    const bool mayStoreKeyOfOwner = mayReplaceKey && !findKeyOfOwner(planned);
+    const bool mayLackTypedKey = mayReplaceKey && changesKey(planned);
+    const std::string formerHolder = mayLackTypedKey ? readHolderOfKey() : "";
+    if (const Outcome outcome = execute(); outcome != succeeded) return outcome;
+    if (!checkOneRowWasAffected(planned, isOwnStatement)) return failed;
+
+    if (mayStoreKeyOfOwner && findKeyOfOwner(planned))
+      prepareKeyOfOwner(planned);
+    else if (mayLackTypedKey)
+      forgetKeyUnlessTaken(formerHolder);
+    return succeeded;
+  }
+
+  Outcome execute() {
+    const bool isExecuted = callForeign(vantile_, [&] { return database_->runCounted(sql_); });
 
     // The function tsequal() fails where a comparison would find no row.
     constexpr int timestampChanged = 532;
-    if (database_->returnCode() == timestampChanged) database_->fail(dbRowChanged, std::string(database_->message()));
-    return false;
+    if (!isExecuted && database_->returnCode() == timestampChanged) database_->fail(dbRowChanged, std::string(database_->message()));
+    if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
+    return isExecuted ? succeeded : failed;
   }
 
   // A server can ignore a new row without an error, for example because of an index with IGNORE_DUP_KEY. A statement that the owner has
@@ -961,7 +1003,7 @@ class UpdateRun {
       if (!cellsEqual(value, sentRows_->prepared().cells()[column], builder_.valueType(column))) sentRows_->correctPrepared(column, value);
   }
 
-  // The database has stored the new row with another key, as a trigger or the owner's statement can choose it. The row must not show one
+  // The database has stored the row with another key, as a trigger or the owner's statement can choose it. The row must not show one
   // that nobody can find, or that of another row.
   void forgetKey() {
     for (const int column : builder_.keyColumns()) sentRows_->correctPrepared(column, Cell());

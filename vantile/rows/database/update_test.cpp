@@ -637,6 +637,43 @@ TEST_F(Update, RowHasTheKeyAndTheValuesThatTheOwnerHasWrittenAndStored) {
   }
 }
 
+TEST_F(Update, RowNeverGetsTheTypedKeyThatTheOwnerHasReplacedInAnUpdate) {
+  const struct {
+    const char* statement;
+    double typedKey;
+    bool isTypedKeyStored;
+  } cases[] = {
+      {"update emp set id = 9 where id = 6", 1, false},
+      {"update emp set id = 9 where id = 6", 8, false},
+      {"update emp set id = 8, dept = 'C' where id = 6", 8, true},
+      {"update emp set id = 7 - id where id in (1, 6)", 1, true},
+  };
+  vantile->table->updateKeyInPlace = true;
+  vantile->table->updateWhere = 0;
+  for (const auto& [statement, typedKey, isTypedKeyStored] : cases) {
+    SCOPED_TRACE(testing::Message() << statement << ", typed " << typedKey);
+    runAndCommit("delete emp where id in (1, 6, 8, 9) insert emp values (1, 'Ann', 'A', 100, 3) insert emp values (6, 'Fin', 'B', 120, 5)");
+    retrieveAll();
+    storeItem(*vantile, 5, idColumn, typedKey);
+    reply = [&](int code, NotificationArgs) {
+      if (code == VNN_SQLPREVIEW) connectionOf(*vantile).sql = statement;
+      return 0;
+    };
+    ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
+    reply = [](int, NotificationArgs) { return 0; };
+    EXPECT_EQ(viewOf(*vantile).cells(5)[idColumn].isNull(), !isTypedKeyStored);
+    EXPECT_EQ(viewOf(*vantile).cells(5)[nameColumn].text(), "Fin");
+
+    // The typed key may belong to another row later.
+    if (!isTypedKeyStored && typedKey == 8) runAndCommit("insert emp (id, name) values (8, 'Gus')");
+    storeItem(*vantile, 5, nameColumn, "edited");
+    takeLog();
+    EXPECT_EQ(updateDatabase(*vantile), isTypedKeyStored ? VN_OK : VNE_FAILED) << log;
+    EXPECT_EQ(log.find("was not found again") != std::string::npos, !isTypedKeyStored) << log;
+    EXPECT_EQ(query("select id from emp where name = 'edited'"), isTypedKeyStored ? std::to_string(int(typedKey)) + " " : "");
+  }
+}
+
 TEST_F(Update, ReselectAlsoReadsColumnsThatAreOnlyDisplayed) {
   runAndCommit("create table fees (id int primary key, fee int, due int, note text) insert fees values (1, 25, 50, 'a pupil')");
   const auto fees = makeConnectedVantile(
