@@ -25,6 +25,8 @@
 
 namespace vm {
 
+struct LocaleSettings;
+
 struct FormattedValue {
   std::string text;
 
@@ -38,6 +40,9 @@ class DisplayFormat {
 
   // Returns nullopt if the mask is empty or invalid. Callers then use the default format of the value's type.
   static std::optional<DisplayFormat> compile(Kind kind, std::string_view mask);
+
+  // Does the same with the date formats and the currency of other settings than the user's.
+  static std::optional<DisplayFormat> compile(Kind kind, std::string_view mask, const LocaleSettings& locale);
 
   // Call the functions that match the kind of the format. formatNull() suits all kinds. The limit applies to what [GENERAL] writes. An
   // exact decimal keeps its significant digits, and only `decimals` can shorten it.

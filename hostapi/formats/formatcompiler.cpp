@@ -118,7 +118,7 @@ class FormatCompiler {
  public:
   using Kind = DisplayFormat::Kind;
 
-  explicit FormatCompiler(Kind kind) { format_.kind_ = kind; }
+  FormatCompiler(Kind kind, const LocaleSettings& locale) : locale_(locale) { format_.kind_ = kind; }
 
   std::optional<DisplayFormat> compile(std::string_view mask) {
     const std::size_t lastSection = format_.kind_ == Kind::number ? DisplayFormat::nullNumberSection : DisplayFormat::nullOtherSection;
@@ -202,16 +202,15 @@ class FormatCompiler {
   }
 
   std::optional<std::string> localeMaskFor(const MaskToken& keyword) const {
-    const LocaleSettings& locale = localeSettings();
     if (format_.kind_ == Kind::number && keyword.isKeyword("CURRENCY"))
-      return locale.currencyMask(sectionIndex() == DisplayFormat::negativeSection);
+      return locale_.currencyMask(sectionIndex() == DisplayFormat::negativeSection);
     if (format_.kind_ != Kind::dateTime) return std::nullopt;
 
-    if (keyword.isKeyword("GENERAL") || keyword.isKeyword("SHORTDATE")) return locale.shortDateMask;
-    if (keyword.isKeyword("LONGDATE")) return locale.longDateMask;
+    if (keyword.isKeyword("GENERAL") || keyword.isKeyword("SHORTDATE")) return locale_.shortDateMask;
+    if (keyword.isKeyword("LONGDATE")) return locale_.longDateMask;
     if (!keyword.isKeyword("TIME")) return std::nullopt;
 
-    const std::string separator = {'\\', locale.timeSeparator};
+    const std::string separator = {'\\', locale_.timeSeparator};
     return "hh" + separator + "mm" + separator + "ss";
   }
 
@@ -417,9 +416,14 @@ class FormatCompiler {
     add({.kind = PieceKind::amPm, .width = width, .text = firstLetter.text});
   }
 
+  const LocaleSettings& locale_;
   DisplayFormat format_;
 };
 
-std::optional<DisplayFormat> DisplayFormat::compile(Kind kind, std::string_view mask) { return FormatCompiler(kind).compile(mask); }
+std::optional<DisplayFormat> DisplayFormat::compile(Kind kind, std::string_view mask) { return compile(kind, mask, localeSettings()); }
+
+std::optional<DisplayFormat> DisplayFormat::compile(Kind kind, std::string_view mask, const LocaleSettings& locale) {
+  return FormatCompiler(kind, locale).compile(mask);
+}
 
 }  // namespace vm

@@ -564,7 +564,10 @@ void Crosstab::makeSpaceFor(std::shared_ptr<VnInstance> source) {
   source_ = std::move(source);
   viewOf(shown_).arguments = viewOf(*source_).arguments;
   const std::optional<Lists> lists = listsOf(*source_);
-  if (lists && compute()) makeSpaceForHeadings(shown_, *lists);
+  if (lists && compute()) {
+    makeSpaceForHeadings(shown_, *lists);
+    makeSpaceForLongestDates(shown_);
+  }
 
   source_.reset();
   viewOf(shown_).rows->clear();

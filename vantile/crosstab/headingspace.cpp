@@ -22,6 +22,7 @@ namespace vn::crosstab {
 namespace {
 
 HeadingMeasure::WidthsFunction measureWidths = nullptr;
+HeadingMeasure::WidthsForLongestDatesFunction measureWidthsForLongestDates = nullptr;
 HeadingMeasure::HeightFunction measureHeight = nullptr;
 
 // The last header band, after it has been raised. If the user has set another height since, that one is the defined height.
@@ -121,6 +122,17 @@ void widenColumns(VnInstance& shown, std::span<const NeededWidth> widths) {
   markDefinitionChanged(shown);
 }
 
+// Raises the last header band until all lines of its headings fit.
+void raiseHeader(VnInstance& shown, ShortDates dates) {
+  VnBand& header = *shown.headers.back();
+  const int height = gridScaleOf(shown).toUnitsY(measure(shown, [&] { return measureHeight(shown, dates); }));
+  if (height <= header.height) return;
+
+  shown.state.set(std::make_shared<RaisedHeader>(RaisedHeader{definedHeightOf(header, shown), height}));
+  header.height = height;
+  markDefinitionChanged(shown);
+}
+
 }  // namespace
 
 void NumberRange::add(double number, bool hasSum) {
@@ -129,15 +141,15 @@ void NumberRange::add(double number, bool hasSum) {
   include(*this, {std::min(number, 0.0), std::max(number, 0.0), false, neededForNumber}, hasSum);
 }
 
-HeadingMeasure::HeadingMeasure(WidthsFunction widths, HeightFunction height) {
+HeadingMeasure::HeadingMeasure(WidthsFunction widths, WidthsForLongestDatesFunction widthsForLongestDates, HeightFunction height) {
   measureWidths = widths;
+  measureWidthsForLongestDates = widthsForLongestDates;
   measureHeight = height;
 }
 
 void makeSpaceForHeadings(VnInstance& shown, const Lists& lists) {
   VnBand& header = *shown.headers.back();
-  const int definedHeight = definedHeightOf(header, shown);
-  header.height = definedHeight;
+  header.height = definedHeightOf(header, shown);
   forgetSpaceForHeadings(shown);
 
   if (std::ranges::none_of(header.objects, &VnObject::heightAutosize)) return;
@@ -147,12 +159,15 @@ void makeSpaceForHeadings(VnInstance& shown, const Lists& lists) {
 
   const NumberRanges numbers = rangesOf(viewOf(shown), lists);
   widenColumns(shown, measure(shown, [&] { return measureWidths(shown, numbers); }));
-  const int height = gridScaleOf(shown).toUnitsY(measure(shown, [&] { return measureHeight(shown); }));
-  if (height <= definedHeight) return;
+  raiseHeader(shown, ShortDates::ofUser);
+}
 
-  shown.state.set(std::make_shared<RaisedHeader>(RaisedHeader{definedHeight, height}));
-  shown.headers.back()->height = height;
-  markDefinitionChanged(shown);
+void makeSpaceForLongestDates(VnInstance& shown) {
+  const std::vector<NeededWidth> widths = measure(shown, [&] { return measureWidthsForLongestDates(shown); });
+  if (widths.empty()) return;
+
+  widenColumns(shown, widths);
+  raiseHeader(shown, ShortDates::longest);
 }
 
 int definedHeightOf(const VnBand& band, const VnInstance& shown) {

@@ -40,20 +40,30 @@ struct NeededWidth {
   int width;
 };
 
+// How headings write short dates when they are measured: like the user, or in the longest form that is usual in any country.
+enum class ShortDates { ofUser, longest };
+
 // The module that measures texts is above this one. It defines one static object of this type, which registers its functions.
 struct HeadingMeasure {
   // Those of the last header band come first.
   using WidthsFunction = std::vector<NeededWidth> (*)(VnInstance& shown, const NumberRanges& numbers);
 
-  // Returns the height of the last header band with all lines of the headings, at the widths that they have now.
-  using HeightFunction = int (*)(VnInstance& shown);
+  // Returns those of the headings that write the longest dates in another way than the user's, so that each user can read them.
+  using WidthsForLongestDatesFunction = std::vector<NeededWidth> (*)(VnInstance& shown);
 
-  HeadingMeasure(WidthsFunction widths, HeightFunction height);
+  // Returns the height of the last header band with all lines of the headings, at the widths that they have now.
+  using HeightFunction = int (*)(VnInstance& shown, ShortDates dates);
+
+  HeadingMeasure(WidthsFunction widths, WidthsForLongestDatesFunction widthsForLongestDates, HeightFunction height);
 };
 
 // Widens the columns until their headings and numbers fit, and raises the last header band. Expressions of headings are evaluated, so
 // functions of the host may run. Throws VantileGone.
 void makeSpaceForHeadings(VnInstance& shown, const Lists& lists);
+
+// Widens the columns of a crosstab that has become static until users in all countries can read the dates of the headings. Throws
+// VantileGone.
+void makeSpaceForLongestDates(VnInstance& shown);
 
 // Returns the height that the definition gives to a band of `shown`, without the space that has been made.
 int definedHeightOf(const VnBand& band, const VnInstance& shown);

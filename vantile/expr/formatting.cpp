@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/writers/tableformat.h"
 #include "vantile/expr/exactnumber.h"
@@ -22,19 +23,31 @@ struct FormatCacheKey {
   auto operator<=>(const FormatCacheKey&) const = default;
 };
 
-using FormatCache = std::map<FormatCacheKey, std::optional<DisplayFormat>>;
+struct FormatCache {
+  std::map<FormatCacheKey, std::optional<DisplayFormat>> formats{};
+
+  // These are set if they are not the user's.
+  std::optional<vm::LocaleSettings> locale{};
+};
 
 }  // namespace
 
 const DisplayFormat* cachedDisplayFormat(Evaluation& evaluation, DisplayFormat::Kind kind, std::string_view mask) {
-  FormatCache& cache = evaluation.caches.get<FormatCache>();
+  auto& [formats, locale] = evaluation.caches.get<FormatCache>();
   FormatCacheKey key{kind, std::string(mask)};
-  auto entry = cache.find(key);
-  if (entry == cache.end()) {
-    if (cache.size() >= maxCachedFormats) cache.clear();
-    entry = cache.emplace(std::move(key), DisplayFormat::compile(kind, mask)).first;
+  auto entry = formats.find(key);
+  if (entry == formats.end()) {
+    if (formats.size() >= maxCachedFormats) formats.clear();
+    entry = formats.emplace(std::move(key), DisplayFormat::compile(kind, mask, locale ? *locale : vm::localeSettings())).first;
   }
   return entry->second ? &*entry->second : nullptr;
+}
+
+void useShortDateMask(Evaluation& evaluation, std::string mask) {
+  FormatCache& cache = evaluation.caches.get<FormatCache>();
+  cache.formats.clear();
+  cache.locale = vm::localeSettings();
+  cache.locale->shortDateMask = std::move(mask);
 }
 
 std::string formatDateTimeWithMask(Evaluation& evaluation, const VnDateTime& value, std::string_view mask) {

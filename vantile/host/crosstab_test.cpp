@@ -1171,28 +1171,39 @@ TEST_F(Crosstabs, FunctionsFindTheDayThatADateMeansToTheUser) {
 }
 
 TEST_F(Crosstabs, HeadingsOfFixedColumnsShowDatesAsTheirReaderWritesThem) {
-  const auto countries = std::span(vm::countrySettings).first(3);
-  for (const vm::CountrySettings& origin : countries) {
-    std::vector<std::string> definitions;
-    {
-      const vm::ScopedCountry settings(origin);
-      for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
-        openGenerated(generator, {.columns = std::string(januaryAndNovember) + ", qtr"});
-        ASSERT_TRUE(shown->modify("vantile.crosstab.dynamic=no"));
-        definitions.push_back(shown->describe("vantile.syntax"));
+  const std::string day = januaryAndNovember;
+  const std::string moment = "datetime(" + day + ", time('14:30'))";
+  const struct {
+    std::string columns;
+    std::vector<std::string> headings;
+  } cases[] = {
+      {day, {"string(date(2026, 1, 11))", "string(date(2026, 11, 1))"}},
+      {day + ", " + moment, {"string(date(2026, 11, 1)) + ' sum of amount'", "string(datetime('2026-11-01 14:30'))"}},
+  };
+  const vm::CountrySettings countries[] = {vm::countrySettings[0], vm::countrySettings[1], vm::countrySettings[4]};
+  for (const auto& [columns, headings] : cases) {
+    for (const vm::CountrySettings& origin : countries) {
+      std::vector<std::string> definitions;
+      {
+        const vm::ScopedCountry settings(origin);
+        for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+          openGenerated(generator, {.columns = columns, .font = "font.face='Arial' font.height='-16'"});
+          ASSERT_TRUE(shown->modify("vantile.crosstab.dynamic=no"));
+          definitions.push_back(shown->describe("vantile.syntax"));
+        }
       }
-    }
-    for (const vm::CountrySettings& country : countries) {
-      const vm::ScopedCountry settings(country);
-      for (const std::string& definition : definitions) {
-        retrieve(open(definition));
-        const std::string day = shown->describe("evaluate('string(date(2026, 1, 11))', 1)");
-        std::string printed;
-        for (const PrintedWord& word : printWords(shown->window)) printed += word.text + " ";
-        EXPECT_NE(printed.find(day + " "), printed.npos) << printed << "made in " << origin.country << ", used in " << country.country;
-
-        // The end of a longer date's heading may have no space in the fixed column.
-        EXPECT_NE(printed.find(day + " sum of a"), printed.npos) << printed;
+      for (const vm::CountrySettings& country : countries) {
+        const vm::ScopedCountry settings(country);
+        for (const std::string& definition : definitions) {
+          retrieve(open(definition));
+          std::string printed;
+          for (const PrintedWord& word : printWords(shown->window)) printed += word.text + " ";
+          for (const std::string& heading : headings) {
+            const std::string expected = shown->describe("evaluate(" + quoteForStatement(heading) + ", 1)");
+            EXPECT_NE(printed.find(expected + " "), printed.npos)
+                << expected << " is not in " << printed << "made in " << origin.country << ", used in " << country.country;
+          }
+        }
       }
     }
   }

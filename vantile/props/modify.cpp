@@ -6,7 +6,9 @@
 #include <utility>
 
 #include "vantile/children/lists.h"
+#include "vantile/crosstab/crosstab.h"
 #include "vantile/crosstab/expand.h"
+#include "vantile/crosstab/headingspace.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/expr/expression.h"
 #include "vantile/props/modification.h"
@@ -175,6 +177,7 @@ ModifyResult modify(VnInstance& vantile, std::string_view statements) {
 
   Modification modification{.vantile = vantile};
   const TimerSettings timerBefore(vantile);
+  const bool hadDynamicColumns = vantile.crosstabDynamic;
 
   Tokenizer tokens(statements);
   bool ok = true;
@@ -186,6 +189,8 @@ ModifyResult modify(VnInstance& vantile, std::string_view statements) {
     ok = false;
     errorOffset = modification.lastCrosstabStatement;
   }
+  const bool hasFixedColumns = hadDynamicColumns && !vantile.crosstabDynamic;
+  if (hasFixedColumns && crosstab::runningCrosstabOf(vantile)) crosstab::makeSpaceForLongestDates(vantile);
   if (modification.effects != Effects::none) applyEffects(modification, timerBefore);
   if (ok) return {};
   return {.ok = false, .errorOffset = errorOffset, .message = syntaxErrorMessage(statements, errorOffset)};

@@ -5,11 +5,13 @@
 #include <cmath>
 #include <cstddef>
 #include <map>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "vantile/expr/attributes.h"
+#include "vantile/expr/formatting.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/celltext.h"
@@ -75,11 +77,21 @@ bool hasVaryingFont(const VnObject& object) {
   return std::ranges::any_of(properties, hasExpression);
 }
 
+void useShortDates(Evaluation& evaluation, crosstab::ShortDates dates) {
+  // In most fonts a dash is wider than the points and slashes of other countries.
+  if (dates == crosstab::ShortDates::longest) useShortDateMask(evaluation, "dd-mm-yyyy");
+}
+
 // Measures headings and values, each in its own font and format.
 class WidthMeter {
  public:
-  explicit WidthMeter(VnInstance& shown)
-      : shown_(shown), evaluation_(shown, viewOf(shown)), screen_{screenTarget(shown)}, paper_{paperWithResolution(paperDpi, shown)} {}
+  explicit WidthMeter(VnInstance& shown, crosstab::ShortDates dates = crosstab::ShortDates::ofUser)
+      : shown_(shown), evaluation_(shown, viewOf(shown)), screen_{screenTarget(shown)}, paper_{paperWithResolution(paperDpi, shown)} {
+    useShortDates(evaluation_, dates);
+  }
+
+  // The text is valid until the next call of any function.
+  std::string_view textOfHeading(const VnObject& heading);
 
   int widthOfHeading(const VnObject& heading);
   int widthOfUpperHeading(const VnObject& heading);
@@ -129,15 +141,18 @@ int WidthMeter::neededWidth(const VnObject& object, int spare, const Measure& me
   return std::max(measure(fontOf(object, screen_)) + spare, onPaper);
 }
 
-int WidthMeter::widthOfHeading(const VnObject& heading) {
+std::string_view WidthMeter::textOfHeading(const VnObject& heading) {
   evaluation_.moveTo(0);
-  const std::string_view text = displayText(heading, evaluation_).text;
+  return displayText(heading, evaluation_).text;
+}
+
+int WidthMeter::widthOfHeading(const VnObject& heading) {
+  const std::string_view text = textOfHeading(heading);
   return neededWidth(heading, spareWidth, [&](const platform::Font& font) { return widthInFewLines(font, text); });
 }
 
 int WidthMeter::widthOfUpperHeading(const VnObject& heading) {
-  evaluation_.moveTo(0);
-  const std::string_view text = displayText(heading, evaluation_).text;
+  const std::string_view text = textOfHeading(heading);
   const int width = neededWidth(heading, spareWidth, [&](const platform::Font& font) { return font.getTextExtent(text).cx; });
   return std::min(width, mostForUpperHeadings);
 }
@@ -219,13 +234,14 @@ crosstab::NumberRange numbersOfColumn(const GridTable::Entry& entry, const cross
   return isTotalOfRow ? numbers.totals : meter.numbersOf(*field, std::ranges::any_of(entry.members, isSumField));
 }
 
+// Returns whether an object of the last header band is a heading whose column grows with it.
+bool isGrowingHeading(const VnObject& object) { return object.type == VnObjectType::text && object.heightAutosize; }
+
 std::vector<crosstab::NeededWidth> measureWidths(VnInstance& shown, const crosstab::NumberRanges& numbers) {
   WidthMeter meter(shown);
   std::vector<crosstab::NeededWidth> widths;
   for (const GridTable::Entry& entry : gridTableOf(shown)->entries()) {
-    const auto isGrowing = [&](const VnObject* member) {
-      return member->band == shown.headers.back().get() && member->type == VnObjectType::text && member->heightAutosize;
-    };
+    const auto isGrowing = [&](const VnObject* member) { return member->band == shown.headers.back().get() && isGrowingHeading(*member); };
     const auto heading = std::ranges::find_if(entry.members, isGrowing);
     if (heading == entry.members.end()) continue;
 
@@ -249,14 +265,31 @@ std::vector<crosstab::NeededWidth> measureWidths(VnInstance& shown, const crosst
   return widths;
 }
 
-int measureHeight(VnInstance& shown) {
+std::vector<crosstab::NeededWidth> measureWidthsForLongestDates(VnInstance& shown) {
+  WidthMeter ofUser(shown);
+  WidthMeter longest(shown, crosstab::ShortDates::longest);
+  std::vector<crosstab::NeededWidth> widths;
+  const auto hasDate = [&](const VnObject& heading) { return ofUser.textOfHeading(heading) != longest.textOfHeading(heading); };
+  for (const auto& heading : shown.headers.back()->objects)
+    if (isGrowingHeading(*heading) && hasDate(*heading)) widths.push_back({heading.get(), longest.widthOfHeading(*heading)});
+
+  for (const auto& header : std::span(shown.headers).first(shown.headers.size() - 1)) {
+    for (const auto& heading : header->objects)
+      if (heading->type == VnObjectType::text && hasDate(*heading))
+        widths.push_back({heading.get(), longest.widthOfUpperHeading(*heading)});
+  }
+  return widths;
+}
+
+int measureHeight(VnInstance& shown, crosstab::ShortDates dates) {
   const Target target = screenTarget(shown);
   BandObjects band(shown, *shown.headers.back(), target);
   Evaluation evaluation(shown, viewOf(shown));
+  useShortDates(evaluation, dates);
   return band.placer.heightNeeded(evaluation, evaluation.row() + 1);
 }
 
-const crosstab::HeadingMeasure measure(measureWidths, measureHeight);
+const crosstab::HeadingMeasure measure(measureWidths, measureWidthsForLongestDates, measureHeight);
 
 }  // namespace
 
