@@ -66,17 +66,12 @@ VnValueType comparedType(const ListItem& level) { return level.type.type == VnVa
 // For each level, the values that its headers stand for.
 using ValuesOfLevels = std::vector<std::vector<std::optional<DbValue>>>;
 
-ValuesOfLevels valuesOfHeaders(std::span<const ListItem> levels, std::span<const Headers> headersOfKeys) {
+ValuesOfLevels valuesOfLevels(std::span<const ListItem> levels, std::span<const Headers> headersOfKeys) {
   ValuesOfLevels values;
   for (std::size_t level = 0; level < levels.size(); level++) {
-    const VnColumnType type{comparedType(levels[level]), levels[level].type.size};
-    std::vector<std::string> written;
-    for (const Headers& headers : headersOfKeys) written.push_back(headers[level]);
-
-    // Nothing separates the thousands of a header, so a comma is the decimal separator of the user who has made the definition.
-    if (isNumericType(type.type))
-      for (std::string& number : written) std::ranges::replace(number, ',', '.');
-    values.push_back(parseWrittenValues(written, type));
+    std::vector<std::string> headersOfLevel;
+    for (const Headers& headers : headersOfKeys) headersOfLevel.push_back(headers[level]);
+    values.push_back(valuesOfHeaders(std::move(headersOfLevel), {comparedType(levels[level]), levels[level].type.size}));
   }
   return values;
 }
@@ -92,7 +87,7 @@ TableShape makeShape(const Lists& lists, std::vector<Headers> headersOfKeys, std
   shape.rowColumnCount = int(lists.rows.size());
   shape.valueCount = int(lists.values.size());
   std::ranges::transform(lists.columns, std::back_inserter(shape.levelTypes), comparedType);
-  shape.valuesOfLevels = valuesOfHeaders(lists.columns, headersOfKeys);
+  shape.valuesOfLevels = valuesOfLevels(lists.columns, headersOfKeys);
   shape.headersOfKeys = std::move(headersOfKeys);
   shape.userHeadersOfKeys = std::move(userHeadersOfKeys);
   return shape;
@@ -135,7 +130,7 @@ std::vector<int> matchHeaders(std::span<const Headers> headersOfKeys, const Tabl
 // Otherwise some texts may be equal by chance, so the comparison that finds more columns counts.
 std::vector<int> storedColumnsOfKeys(std::span<const ColumnKey> keys, const TableShape& shape, std::span<const ListItem> levels) {
   const std::vector<Headers> headers = headersOf(keys, &ColumnKey::headers);
-  const std::vector<Headers> valueKeys = valueKeysOf(headers, valuesOfHeaders(levels, headers), shape.levelTypes);
+  const std::vector<Headers> valueKeys = valueKeysOf(headers, valuesOfLevels(levels, headers), shape.levelTypes);
   std::vector<int> byValue = matchHeaders(valueKeys, shape, valueKeysOf(shape.headersOfKeys, shape.valuesOfLevels, shape.levelTypes));
   std::vector<int> byText = matchHeaders(headersOf(keys, &ColumnKey::userHeaders), shape, shape.headersOfKeys);
   return std::ranges::count(byValue, 0) < std::ranges::count(byText, 0) ? byValue : byText;
@@ -143,7 +138,7 @@ std::vector<int> storedColumnsOfKeys(std::span<const ColumnKey> keys, const Tabl
 
 // Gives the columns of a definition the values of the keys that were found for them, which its texts may not tell for certain.
 void adoptKeys(TableShape& shape, std::span<const ColumnKey> keys, std::span<const int> firstColumns, std::span<const ListItem> levels) {
-  const ValuesOfLevels values = valuesOfHeaders(levels, headersOf(keys, &ColumnKey::headers));
+  const ValuesOfLevels values = valuesOfLevels(levels, headersOf(keys, &ColumnKey::headers));
   for (std::size_t key = 0; key < keys.size(); key++) {
     if (firstColumns[key] == 0) continue;
     const std::size_t stored = shape.keyOfColumn(firstColumns[key]);

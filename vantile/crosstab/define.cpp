@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -261,7 +262,9 @@ std::string Definer::headerDisplay(std::size_t level, const ColumnKey& key) cons
 
   const VnColumn* const inherited = columnAt(model_.vantile, model_.columnOfLevel[level]);
   const VnColumn* const column = inherited ? inherited : sourceColumnOf(lists_.columns[level]);
-  const std::string display = column ? headerExpression(displayOf(*column), column->type.type, header) : std::string();
+  const ValueDisplay cells = column ? displayOf(*column) : ValueDisplay();
+  const auto code = cells.codes.empty() ? std::nullopt : headerInCodes(cells.codes, column->type, header, key.isNull(level));
+  const std::string display = column ? headerExpression(cells, column->type.type, code.value_or(header)) : std::string();
   return display.empty() ? key.captionExpressions[level] : display;
 }
 

@@ -143,6 +143,7 @@ class Expander {
   const int rowColumnCount_;
   const int valueCount_;
   const Headers placeholders_;
+  std::vector<VnColumnType> levelTypes_;
   const std::vector<DesignedColumn> columns_;
   const Scale scale_;
 
@@ -172,6 +173,7 @@ Expander::Expander(VnInstance& design, const Lists& lists, VnInstance& shown)
       columns_(designedColumnsOf(design, rowColumnCount_)),
       scale_(gridScaleOf(design)),
       subtotalCounts_(lists.columns.size()) {
+  for (const ListItem& level : lists.columns) levelTypes_.push_back(level.type);
   for (const VnColumn& column : design.table->columns) usedNames_.insert(column.name);
   for (const VnBand* band : design.bands()) bandOfDesignBand_[band] = &bandLike(*band, shown);
   forEachObject(design, [&](VnObject& object) {
@@ -331,11 +333,8 @@ void Expander::copyKey(const ColumnKey& key, int number) {
   const auto substitution = std::make_shared<Substitution>(Substitution{.rowColumnCount = rowColumnCount_,
                                                                         .columnShift = number * valueCount_,
                                                                         .placeholders = placeholders_,
-                                                                        .headers = key.headers,
-                                                                        .userHeaders = key.userHeaders,
-                                                                        .captions = key.captions,
-                                                                        .captionExpressions = key.captionExpressions,
-                                                                        .joining = key.joining,
+                                                                        .levelTypes = levelTypes_,
+                                                                        .key = key,
                                                                         .innermostLevel = key.headers.size() - 1});
   addTableColumns(number, key.values, *substitution);
   for (const DesignedColumn& column : columns_) {

@@ -70,6 +70,13 @@ std::optional<std::string> valueKeyOfArgument(std::string_view text, VnValueType
 
 }  // namespace
 
+std::vector<std::optional<DbValue>> valuesOfHeaders(std::vector<std::string> headersOfLevel, VnColumnType type) {
+  // Nothing separates the thousands of a header, so a comma is the decimal separator of the user who has made the definition.
+  if (isNumericType(type.type))
+    for (std::string& number : headersOfLevel) std::ranges::replace(number, ',', '.');
+  return parseWrittenValues(headersOfLevel, type);
+}
+
 std::string subtotalHeader(const Headers& headers, std::size_t level, Joining joining) {
   if (headers.size() < levelsWithJoinedHeaders) return headers[level];
 

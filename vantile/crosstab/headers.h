@@ -47,7 +47,12 @@ struct ColumnKey {
 
   // Different keys have different values, even if their headers read the same. There are none if the key stands for no rows.
   KeyValues values{};
+
+  bool isNull(std::size_t level) const { return level < values.size() && !values[level]; }
 };
+
+// Returns the values that the headers of one level stand for. A header that is no value of the type, such as that of null, has none.
+std::vector<std::optional<DbValue>> valuesOfHeaders(std::vector<std::string> headersOfLevel, VnColumnType type);
 
 // Returns the text by which a crosstab function such as crosstabsum(1, 2, "2024") finds the columns under a header of `level`. With three
 // levels or more it is made of all headers down to that level.

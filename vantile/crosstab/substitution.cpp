@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <type_traits>
@@ -10,7 +11,9 @@
 #include "hostapi/formats/number.h"
 #include "hostapi/tokenizer.h"
 #include "mbcs/mbcs.h"
+#include "vantile/crosstab/headerdisplay.h"
 #include "vantile/crosstab/words.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/instance.h"
 #include "vantile/syntax/propertyvalues.h"
 
@@ -40,14 +43,13 @@ std::string replacePlaceholders(std::string_view text, Replacement replacement) 
   return result.append(text, copied);
 }
 
-// Returns whether the last of the tokens is a literal that is converted to a date or a time, as in date("@sold").
-bool isConvertedToDateTime(std::span<const Token> tokens) {
+// Returns the function whose first argument is the last of the tokens, as in date("@sold"), or an empty text.
+std::string functionOfArgument(std::span<const Token> tokens) {
   constexpr std::size_t tokensOfCall = 3;
-  if (tokens.size() < tokensOfCall) return false;
+  if (tokens.size() < tokensOfCall) return {};
 
   const std::span<const Token> call = tokens.last(tokensOfCall);
-  const std::string function = mbcs::lower(call[0].text);
-  return call[1].kind == TokenKind::openParen && (function == "date" || function == "datetime" || function == "time");
+  return call[1].kind == TokenKind::openParen ? mbcs::lower(call[0].text) : std::string();
 }
 
 // Rewrites the attributes of one object or other record.
@@ -68,7 +70,8 @@ class AttributeRewriter {
 
   std::string renamed(std::string_view word) const;
   bool isDisplayedAsHeading(std::span<const Token> tokens) const;
-  std::string literalWithHeaders(std::span<const Token> tokens) const;
+  std::string codesOfHeading(std::string_view text, std::span<const Token> tokens) const;
+  std::string literalWithHeaders(std::string_view text, std::span<const Token> tokens) const;
   std::string captionExpression(std::string_view text) const;
 
   const Substitution& substitution_;
@@ -92,25 +95,41 @@ bool AttributeRewriter::isDisplayedAsHeading(std::span<const Token> tokens) cons
   return mbcs::lower(call[0].text) == "string" && call[1].kind == TokenKind::openParen && call[2].kind == TokenKind::openParen;
 }
 
-// The literal is the last of the tokens. In crosstabsum(1, 2, "@sold") the whole of it stands for the header of the level before it.
-std::string AttributeRewriter::literalWithHeaders(std::span<const Token> tokens) const {
+// Returns the code table if the last of the tokens is a literal that a heading looks up there, as case("@city" when "G" then "Graz") does.
+std::string AttributeRewriter::codesOfHeading(std::string_view text, std::span<const Token> tokens) const {
+  constexpr std::size_t tokensOfCall = 3;
+  return cast<VnText>(designed_) && tokens.size() >= tokensOfCall ? displayReadFrom(text.substr(tokens.last(tokensOfCall)[0].begin)).codes
+                                                                  : std::string();
+}
+
+// The literal is the last of the tokens that have been read from `text`. In crosstabsum(1, 2, "@sold") the whole of it stands for the
+// header of the level before it.
+std::string AttributeRewriter::literalWithHeaders(std::string_view text, std::span<const Token> tokens) const {
   constexpr std::size_t tokensOfCall = 7;
   constexpr std::size_t levelToken = 4;
-  const Headers& headers = substitution_.headers;
+  const Headers& headers = substitution_.key.headers;
   if (tokens.size() >= tokensOfCall) {
     const std::span<const Token> call = tokens.last(tokensOfCall);
     const int level = call[levelToken].kind == TokenKind::integer ? vm::parseLeadingInteger(call[levelToken].text) : 0;
     const bool isCrosstabCall = mbcs::lower(call[0].text).starts_with("crosstab") && call[1].kind == TokenKind::openParen;
     if (isCrosstabCall && level >= 1 && level <= std::ssize(headers))
-      return subtotalHeader(headers, headers.size() - std::size_t(level), substitution_.joining);
+      return subtotalHeader(headers, headers.size() - std::size_t(level), substitution_.key.joining);
   }
 
-  // A conversion finds the same day when another user opens the definition. Other expressions may show or compare the text.
-  const Headers& texts = isConvertedToDateTime(tokens) ? headers : substitution_.userHeaders;
+  // A conversion finds the same day or number when another user opens the definition. Other expressions may show or compare the text.
+  const std::string function = functionOfArgument(tokens);
+  const bool isDateTime = function == "date" || function == "datetime" || function == "time";
+  const Headers& texts = isDateTime ? headers : substitution_.key.userHeaders;
   const bool isDisplayed = isDisplayedAsHeading(tokens);
+  const std::string codes = codesOfHeading(text, tokens);
   return replacePlaceholders(tokens.back().text, [&](std::string_view placeholder) {
-    const std::string& header = texts[levelOf(placeholder)];
-    return isDisplayed ? asHeading(header) : header;
+    const std::size_t level = levelOf(placeholder);
+    const auto code = codes.empty()
+                          ? std::nullopt
+                          : headerInCodes(codes, substitution_.levelTypes[level], headers[level], substitution_.key.isNull(level));
+    if (code) return *code;
+    if (function == "number" && isNumericType(substitution_.levelTypes[level].type)) return numberForEveryUser(headers[level]);
+    return isDisplayed ? asHeading(texts[level]) : texts[level];
   });
 }
 
@@ -123,8 +142,8 @@ std::string AttributeRewriter::captionExpression(std::string_view text) const {
   bool dependsOnUser = false;
   const std::string terms = replacePlaceholders(escaped(text), [&](std::string_view placeholder) {
     const std::size_t level = levelOf(placeholder);
-    const std::string& expression = substitution_.captionExpressions[level];
-    if (expression.empty()) return escaped(asHeading(substitution_.captions[level]));
+    const std::string& expression = substitution_.key.captionExpressions[level];
+    if (expression.empty()) return escaped(asHeading(substitution_.key.captions[level]));
     dependsOnUser = true;
     return "\" + " + expression + " + \"";
   });
@@ -156,7 +175,7 @@ std::string AttributeRewriter::rewriteExpression(std::string_view text, bool rep
     } else if (column > substitution_.rowColumnCount) {
       result += "#" + std::to_string(column + substitution_.columnShift);
     } else if (token.kind == TokenKind::string && replacesPlaceholders && mbcs::find(token.text, '@') != mbcs::npos) {
-      result += quoteWithTildes(literalWithHeaders(seen), quoteAndTilde);
+      result += quoteWithTildes(literalWithHeaders(text, seen), quoteAndTilde);
     } else {
       result += tokens.slice(token.begin, token.end);
     }
@@ -169,7 +188,8 @@ template <AttrKind Kind>
 void AttributeRewriter::rewrite(Attr<Kind>& attr, std::string_view keyword) const {
   if (!attr) return;
 
-  const bool isDisplayed = !substitution_.headers.empty() && (keyword == "expression" || (keyword == "text" && cast<VnText>(designed_)));
+  const bool isDisplayed =
+      !substitution_.key.headers.empty() && (keyword == "expression" || (keyword == "text" && cast<VnText>(designed_)));
   const std::string_view source = attr->source;
   const std::size_t constantSize = isExpressionOnly(Kind) ? 0 : std::min(source.find('\t'), source.size());
 
@@ -179,7 +199,8 @@ void AttributeRewriter::rewrite(Attr<Kind>& attr, std::string_view keyword) cons
 
   std::string text(source.substr(0, constantSize));
   if (isDisplayed)
-    text = replacePlaceholders(text, [&](std::string_view placeholder) { return asHeading(substitution_.captions[levelOf(placeholder)]); });
+    text = replacePlaceholders(text,
+                               [&](std::string_view placeholder) { return asHeading(substitution_.key.captions[levelOf(placeholder)]); });
 
   const bool isConstant = !isExpressionOnly(Kind) && constantSize == source.size();
   const std::string caption = isDisplayed && isConstant ? captionExpression(source) : std::string();

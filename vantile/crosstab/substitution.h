@@ -23,13 +23,10 @@ struct Substitution {
   int rowColumnCount = 0;
   int columnShift = 0;
 
-  // The placeholder of each level, and the headers of the key (headers.h). Without headers, placeholders stay as they are.
+  // The placeholder of each level, the type of its values, and the key. Without headers, placeholders stay as they are.
   Headers placeholders{};
-  Headers headers{};
-  Headers userHeaders{};
-  Headers captions{};
-  Headers captionExpressions{};
-  Joining joining = Joining::runTogether;
+  std::vector<VnColumnType> levelTypes{};
+  ColumnKey key{};
 
   // The innermost level that all columns under the copy have in common.
   std::size_t innermostLevel = 0;

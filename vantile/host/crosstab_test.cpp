@@ -42,6 +42,9 @@ struct CrosstabLists {
   std::string source = "retrieve='select city, sold, qtr, amount from sales'";
   std::string font = "font.face='Arial' font.height='-9'";
   VnUnits units = pixelUnits;
+
+  // Statements that change the list from which the crosstab is generated.
+  std::string changes{};
 };
 
 using CrosstabGenerator = VnWindow (*)(VnVantile*, VnVantile**);
@@ -88,6 +91,7 @@ class Crosstabs : public testing::Test {
 
   std::string generate(CrosstabGenerator generator, const CrosstabLists& lists = {}) {
     const WindowFixture source(sourceDefinition(lists));
+    EXPECT_TRUE(source.modify(lists.changes));
     if (generator == vnCrosstabDef) retrieve(source);
     return syntaxOf(generator(handleOf(source), nullptr));
   }
@@ -1276,6 +1280,67 @@ TEST_F(Crosstabs, TextsKeepTheirFormatAsHeadings) {
     expectTexts();
     ASSERT_TRUE(fixture.modify("vantile.crosstab.rows='city' vantile.crosstab.columns='sold'"));
     EXPECT_EQ(fixture.describe("city.format"), format);
+  }
+}
+
+TEST_F(Crosstabs, HeadingsShowValuesAsCellsDoToEveryReader) {
+  insert({"'Graz',2024,'Q3',12.5", "'Graz',2025,'Q3',1234.5", "null,null,'Q3',null", "'Graz',2024,'Q3',9"});
+  const struct {
+    std::string values;
+    std::string codes;
+    std::string format;
+    std::vector<std::string> texts;
+  } cases[] = {
+      {"amount", "Reduced\t12.5/Full\t1234.50/Child\t7/Free\tnull!", "", {"'Reduced'", "'Full'", "'Child'", "'Free'"}},
+      {"amount", "Full\t1234.5", "0.00;;;'free'", {"string(12.5, '0.00')", "'Full'", "'free'"}},
+      {"amount / 8", "", "#,##0.000", {"string(1.125, '0.000')", "string(154.313, '0.000')"}},
+      {januaryAndNovember, "Premiere\t2026-01-11/Last\t2026-11-01/Open\tnull!", "", {"'Premiere'", "'Last'", "'Open'"}},
+      {"datetime(" + std::string(januaryAndNovember) + ", time('14:30'))",
+       "Premiere\t2026-01-11 14:30/Open\tnull!",
+       "",
+       {"'Premiere'", "string(datetime('2026-11-01 14:30'))", "'Open'"}},
+      {"if(sold = 2024, time('10:30'), time('11:30'))", "Morning\t10:30/Noon\t11:30:00", "", {"'Morning'", "'Noon'"}},
+      {"city", "Styria\tGraz/Danube\tLinz/Nowhere\tnull!", "", {"'Styria'", "'Danube'", "'Nowhere'"}},
+  };
+  const vm::CountrySettings& unitedStates = vm::countrySettings[0];
+  const vm::CountrySettings& germany = vm::countrySettings[1];
+  for (const auto& [values, codes, format, texts] : cases) {
+    const auto look = [&, &codes = codes, &format = format](const std::string& column) {
+      return column + ".edit.codetable=yes " + column + ".values=" + quoteForStatement(codes) + " " + column +
+             ".format=" + quoteForStatement(format);
+    };
+    const auto expectTexts = [&, &texts = texts](const std::string& where) {
+      std::string printed;
+      for (const PrintedWord& word : printWords(shown->window)) printed += " " + word.text;
+      printed += " ";
+      for (const std::string& text : texts) {
+        const std::string expected = shown->describe("evaluate(" + quoteForStatement(text) + ", 1)");
+        EXPECT_NE(printed.find(" " + expected + " "), printed.npos) << expected << " is missing " << where << ":" << printed;
+      }
+    };
+    for (const auto& [origin, other] : {std::pair(unitedStates, germany), std::pair(germany, unitedStates)}) {
+      std::vector<std::string> fixed;
+      {
+        const vm::ScopedCountry settings(origin);
+        openGenerated(vnCrosstabDefDynamic, {.columns = "qtr", .rows = values, .values = "count(qtr for crosstab)"});
+        ASSERT_TRUE(shown->modify(look(shown->describe("#1.name"))));
+        ASSERT_TRUE(shown->modify("vantile.crosstab.rows='qtr' vantile.crosstab.columns=" + quoteForStatement(values)));
+        expectTexts("in " + std::string(origin.country));
+
+        ASSERT_TRUE(shown->modify("vantile.crosstab.dynamic=no"));
+        fixed.push_back(shown->describe("vantile.syntax"));
+        if (values == "amount" || values == "city") {
+          shown.reset();
+          fixed.push_back(
+              generate(vnCrosstabDef, {.columns = values, .rows = "qtr", .values = "count(qtr for crosstab)", .changes = look(values)}));
+        }
+      }
+      const vm::ScopedCountry settings(other);
+      for (const std::string& definition : fixed) {
+        retrieve(open(definition));
+        expectTexts("in " + std::string(other.country) + ", made in " + origin.country);
+      }
+    }
   }
 }
 
