@@ -92,6 +92,7 @@ Font::Font() : record_(&systemFontRecord()) {}
 Font::Font(const LogFont& description, int characterExtra) : record_(&findOrCreateRecord(description, characterExtra)) {}
 
 const LogFont& Font::logFont() const { return record_->logFont; }
+const CodePage& Font::codePage() const { return record_->codePage; }
 const TextMetrics& Font::getTextMetrics() const { return record_->metrics; }
 const std::array<std::int16_t, 256>& Font::getCharWidth() const { return record_->widths; }
 Size Font::getTextExtent(std::string_view text) const { return {record_->width(text), record_->metrics.height}; }

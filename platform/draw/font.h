@@ -14,6 +14,7 @@
 
 namespace platform {
 
+class CodePage;
 struct FontRecord;
 struct TextLine;
 
@@ -96,6 +97,9 @@ class Font {
 
   // Returns the description as it was given, even if another face is used instead.
   const LogFont& logFont() const;
+
+  // Returns the code page in which texts for this font are encoded. It says which bytes form one character.
+  const CodePage& codePage() const;
 
   const TextMetrics& getTextMetrics() const;
 

@@ -279,7 +279,7 @@ class RandomEditing {
   void placeCaret() {
     const int line = randomLine();
     editor.moveCaret(LinePosition{random_.between(0, 25), line});
-    if (random_.oneIn(8)) editor.moveCaret(editor.text().position({random_.between(0, 25), line + 1}), {.extends = true});
+    if (random_.oneIn(8)) editor.moveCaret(characterPosition(editor.document, {random_.between(0, 25), line + 1}), {.extends = true});
     if (random_.oneIn(5)) editor.setTyping({.style = underline, .color = 2});
   }
 

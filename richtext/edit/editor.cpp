@@ -19,7 +19,9 @@ bool sameShape(const Fragment& one, const Fragment& other) {
 }
 
 // A position that was saved in another text may lie between the two bytes of a character.
-Position atCharacterStart(const Text& text, Position position) { return text.position(text.locate(position)); }
+Position atCharacterStart(const Document& document, Position position) {
+  return characterPosition(document, document.text.locate(position));
+}
 
 ParagraphLines linesOfParagraphs(const Text& text, Range range) {
   ParagraphLines lines;
@@ -115,7 +117,7 @@ void Editor::moveCaret(Position caret, Placement placement) {
 void Editor::moveCaret(LinePosition place, Placement placement) {
   const LineView line = text().line(place.line);
   if (!line.isLast) placement.beyond = std::min(place.column, maxLineLength) - line.columns();
-  moveCaret(text().position(place), placement);
+  moveCaret(characterPosition(document, place), placement);
 }
 
 void Editor::select(Position anchor, Position caret) {
@@ -125,8 +127,8 @@ void Editor::select(Position anchor, Position caret) {
 
 void Editor::restore(const Selection& saved) {
   selection_ = saved;
-  selection_.caret = atCharacterStart(text(), saved.caret);
-  if (saved.anchor) selection_.anchor = atCharacterStart(text(), *saved.anchor);
+  selection_.caret = atCharacterStart(document, saved.caret);
+  if (saved.anchor) selection_.anchor = atCharacterStart(document, *saved.anchor);
   keepSelectionInText();
   const Tables& tables = document.tables;
   if (saved.typing.font >= tables.fonts.size() || saved.typing.color >= tables.colors.size()) readTypingFormat();

@@ -4,7 +4,6 @@
 #include <string>
 #include <utility>
 
-#include "mbcs/mbcs.h"
 #include "richtext/edit/fillin.h"
 #include "richtext/edit/hiddenlines.h"
 
@@ -191,7 +190,7 @@ Outcome deleteForward(Editor& editor) {
     if (!canJoin) return Outcome::nothing;
     return refusesEdits(editor, *lower) ? Outcome::refused : joinFillInStretches(editor, line.number, CaretAfterJoin::beforeMovedText);
   }
-  return removeCharacter(editor, line, column, column + int(mbcs::charSize(line.text(), column)), UndoKind::deleted);
+  return removeCharacter(editor, line, column, nextColumn(editor.document.tables, line, column), UndoKind::deleted);
 }
 
 Outcome deleteBackward(Editor& editor) {
@@ -212,7 +211,7 @@ Outcome deleteBackward(Editor& editor) {
     if (!upper) return Outcome::nothing;
     return refusesEdits(editor, *upper) ? Outcome::refused : joinFillInStretches(editor, upper->number, CaretAfterJoin::afterMovedText);
   }
-  return removeCharacter(editor, line, int(mbcs::charStart(line.text(), column - 1)), column, UndoKind::backspaced);
+  return removeCharacter(editor, line, previousColumn(editor.document.tables, line, column), column, UndoKind::backspaced);
 }
 
 const Picture* pictureAfterCaret(const Editor& editor) {

@@ -5,7 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "mbcs/mbcs.h"
 #include "richtext/edit/erase.h"
 #include "richtext/layout/pieces.h"
 
@@ -54,7 +53,7 @@ Range overwrittenRange(const Editor& editor) {
   const Position caret = editor.selection().caret;
   if (!editor.options.overwrites || column >= line.columns()) return {caret, caret};
   if (line.text()[column] == fillInStartByte || line.text()[column] == fillInEndByte) return {caret, caret};
-  return {caret, line.at(column + int(mbcs::charSize(line.text(), column)))};
+  return {caret, line.at(nextColumn(editor.document.tables, line, column))};
 }
 
 // Returns what each line holds, without its end. Cutting from the back keeps the work proportional to the size of the paragraph.

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "mbcs/mbcs.h"
 #include "richtext/edit/words.h"
 #include "richtext/layout/pieces.h"
 #include "richtext/model/tabs.h"
@@ -92,7 +91,7 @@ void moveLeft(Editor& editor, MoveMode mode) {
   }
   if (isFillInMarkAt(line, column - 1) && !editor.heldObject()) return moveTo(editor, line.at(column), mode);
 
-  const Position target = line.at(int(mbcs::charStart(line.text(), column - 1)));
+  const Position target = line.at(previousColumn(editor.document.tables, line, column));
   if (mode == MoveMode::extend || editor.heldObject()) return moveTo(editor, target, mode);
   editor.moveCaret(target, {.takesObject = true});
 }
@@ -104,8 +103,7 @@ void moveRight(Editor& editor, MoveMode mode) {
     const bool takesObject = mode == MoveMode::move && !editor.heldObject() && isHoldable(runBehindColumn(line, column), editor.options);
     if (takesObject) return editor.moveCaret(line.at(column), {.takesObject = true});
 
-    const int step = isFillInMarkAt(line, column) ? 0 : int(mbcs::charSize(line.text(), column));
-    return moveTo(editor, line.at(column + step), mode);
+    return moveTo(editor, line.at(isFillInMarkAt(line, column) ? column : nextColumn(editor.document.tables, line, column)), mode);
   }
 
   if (mode == MoveMode::move && hasSpaceAt(editor, line, column + 1)) return editor.moveCaret(LinePosition{column + 1, line.number});

@@ -180,7 +180,7 @@ struct Stretch {
 class StretchReader {
  public:
   explicit StretchReader(const Document& document)
-      : tables_(document.tables), converts_(!std::ranges::all_of(document.tables.fonts, isForActiveCodePage)) {}
+      : tables_(document.tables), converts_(!std::ranges::all_of(document.tables.fonts, isInActiveCodePage)) {}
 
   // Returns the part of a stretch between two offsets of its paragraph. The result is valid until the next call.
   SearchedText read(const Stretch& stretch, int from, int to) {

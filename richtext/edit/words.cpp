@@ -21,8 +21,12 @@ constexpr unsigned lastFullWidthLetter = 0xA3FA;
 constexpr std::string_view extraLettersForMoves = "_";
 constexpr std::string_view extraLettersForSelection = "_'";
 
+mbcs::Character characterAt(const Tables& tables, const Paragraph& paragraph, int offset) {
+  return mbcs::charAt(std::string_view(paragraph.bytes).substr(offset, characterEnd(tables, paragraph, offset) - offset), 0);
+}
+
 WordClass wordClassAt(const Tables& tables, const LineView& line, int column, std::string_view extraLetters) {
-  const mbcs::Character character = mbcs::charAt(line.text(), column);
+  const mbcs::Character character = characterAt(tables, *line.paragraph, line.start.offset + column);
   if (character >= firstFullWidthLetter && character <= lastFullWidthLetter) return WordClass::fullWidthLetter;
   if (character >= firstFullWidthDigit && character <= lastFullWidthDigit) return WordClass::fullWidthDigit;
   if (character > 0xFF) return WordClass::doubleByte;
@@ -41,7 +45,7 @@ std::vector<Word> wordsOf(const Tables& tables, const LineView& line, std::strin
   WordClass previous = WordClass::separator;
   for (int column = 0; column < line.columns();) {
     const WordClass current = wordClassAt(tables, line, column, extraLetters);
-    const int end = column + int(mbcs::charSize(line.text(), column));
+    const int end = nextColumn(tables, line, column);
     if (current != WordClass::separator) {
       if (current != previous) words.push_back({.start = column});
       words.back().end = end;
@@ -55,7 +59,7 @@ std::vector<Word> wordsOf(const Tables& tables, const LineView& line, std::strin
 }  // namespace
 
 bool isLetterOrDigit(const Tables& tables, const Paragraph& paragraph, int offset) {
-  const mbcs::Character character = mbcs::charAt(paragraph.bytes, offset);
+  const mbcs::Character character = characterAt(tables, paragraph, offset);
   return character > 0xFF || codePageOf(tables.fontOf(paragraph.runAt(offset).format)).isCharAlphaNumeric(character);
 }
 

@@ -2,8 +2,14 @@
 
 #include <algorithm>
 
+#include "mbcs/mbcs.h"
+
 namespace richtext {
 namespace {
+
+bool hasDoubleByteCharacters(const Tables& tables, const Run& run) {
+  return tables.fontOf(run.format).printer.codePage().maxCharSize() > 1;
+}
 
 // Appends the bytes from `from` up to `to` of a paragraph in the active code page. With `options`, this appends UTF-8, and leaves out the
 // fields that they do not show.
@@ -72,15 +78,56 @@ Tables newTables(const PrinterPage& printer, int unitsPerInch) {
   return tables;
 }
 
+int characterEnd(const Tables& tables, const Paragraph& paragraph, int offset) {
+  const int end = offset + static_cast<int>(mbcs::charSize(paragraph.bytes, offset));
+  if (end - offset < 2) return end;
+
+  const bool isDoubleByte =
+      hasDoubleByteCharacters(tables, paragraph.runAt(offset)) && hasDoubleByteCharacters(tables, paragraph.runAt(end - 1));
+  return isDoubleByte ? end : offset + 1;
+}
+
+int characterStart(const Tables& tables, const Paragraph& paragraph, int offset) {
+  if (platform::CodePage::active().maxCharSize() == 1) return offset;
+
+  // A double-byte character never begins in text that has none.
+  int searchStart = 0;
+  int runEnd = 0;
+  for (const Run& run : paragraph.runs) {
+    runEnd += run.length;
+    const bool isSingleByte = !hasDoubleByteCharacters(tables, run);
+    if (offset < runEnd && isSingleByte) return offset;
+    if (offset < runEnd) break;
+    if (isSingleByte) searchStart = runEnd;
+  }
+  return searchStart + static_cast<int>(mbcs::charStart(std::string_view(paragraph.bytes).substr(searchStart), offset - searchStart));
+}
+
+int nextColumn(const Tables& tables, const LineView& line, int column) {
+  return characterEnd(tables, *line.paragraph, line.start.offset + column) - line.start.offset;
+}
+
+int previousColumn(const Tables& tables, const LineView& line, int column) {
+  return characterStart(tables, *line.paragraph, line.start.offset + column - 1) - line.start.offset;
+}
+
+Position characterPosition(const Document& document, LinePosition place) {
+  const LineView line = document.text.line(place.line);
+  const bool isInside = place.column > 0 && place.column < line.columns();
+  return line.at(isInside ? previousColumn(document.tables, line, place.column + 1) : place.column);
+}
+
 std::string textInActiveCodePage(const FontEntry& font, std::string_view text) {
   std::string result(text);
-  if (isForActiveCodePage(font)) return result;
+  if (isInActiveCodePage(font)) return result;
 
+  // A lead byte would form a character with the byte that follows.
   const platform::CodePage& stored = codePageOf(font);
   const platform::CodePage& active = platform::CodePage::active();
   for (char& byte : result) {
     const unsigned character = active.fromUnicode(stored.toUnicode(static_cast<unsigned char>(byte)));
-    byte = character > 0 && character <= 0xFF ? static_cast<char>(character) : '?';
+    const bool isSingleByte = character > 0 && character <= 0xFF && !active.isLeadByte(static_cast<unsigned char>(character));
+    byte = isSingleByte ? static_cast<char>(character) : '?';
   }
   return result;
 }

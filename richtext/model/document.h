@@ -37,6 +37,23 @@ struct Document {
   Text text{};
 };
 
+// ---- Characters
+
+// Under settings with double-byte characters, text in most fonts has them, but text in a font such as "Arial CE" or Symbol has not. These
+// functions therefore ask the font which bytes form a character. The first returns the offset behind the character that starts at `offset`,
+// and the second the start of the character that contains the byte at `offset`.
+int characterEnd(const Tables& tables, const Paragraph& paragraph, int offset);
+int characterStart(const Tables& tables, const Paragraph& paragraph, int offset);
+
+// These return the column behind the character that starts at a column, and the column before the character that ends at it.
+int nextColumn(const Tables& tables, const LineView& line, int column);
+int previousColumn(const Tables& tables, const LineView& line, int column);
+
+// Converts a place like Text::position, but a column within a double-byte character moves to the start of the character.
+Position characterPosition(const Document& document, LinePosition place);
+
+// ---- Plain text
+
 // Returns a part of a paragraph in the active code page, with as many bytes. "?" stands for a letter that this lacks or has with two bytes.
 std::string textInActiveCodePage(const Tables& tables, const Paragraph& paragraph, int from, int to);
 

@@ -116,7 +116,7 @@ const platform::CodePage& codePageOf(const FontEntry& font) {
   return script == std::end(scripts) ? platform::CodePage::active() : *platform::CodePage::byNumber(script->codePage);
 }
 
-bool isForActiveCodePage(const FontEntry& font) { return codePageOf(font).number() == platform::CodePage::active().number(); }
+bool isInActiveCodePage(const FontEntry& font) { return font.printer.codePage().number() == platform::CodePage::active().number(); }
 
 FontDescription defaultFontDescription() {
   return {
@@ -152,7 +152,7 @@ std::optional<std::uint16_t> findOrAddFont(FontTable& fonts, const FontEntry& en
 }
 
 std::uint16_t fontForActiveCodePage(FontTable& fonts, std::uint16_t index) {
-  if (index >= fonts.size() || isForActiveCodePage(fonts[index])) return index;
+  if (index >= fonts.size() || codePageOf(fonts[index]).number() == platform::CodePage::active().number()) return index;
 
   FontEntry entry = fonts[index];
   for (Font* const font : {&entry.screen, &entry.printer}) {

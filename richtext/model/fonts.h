@@ -49,7 +49,10 @@ std::string faceForCharSet(std::string face, int charSet);
 // Text in such a variant is stored in the code page of its script, which may have letters that the active one lacks. Everything else is in
 // the active code page: what is typed, pasted, searched, and shown in fields, and the plain text of the document.
 const platform::CodePage& codePageOf(const FontEntry& font);
-bool isForActiveCodePage(const FontEntry& font);
+
+// Returns whether the bytes of text in this font are characters of the active code page. Those of Symbol are not, although codePageOf
+// treats each sign like the character that has its byte there.
+bool isInActiveCodePage(const FontEntry& font);
 
 // Returns the description of a new document's font, which is Tms Rmn of 10 points.
 FontDescription defaultFontDescription();

@@ -67,7 +67,7 @@ bool selectFromCaret(Engine& engine, int columns, int lines) {
   if (line >= editor.text().totals().lines || (lines < 0 && caret.line == 0)) return false;
   if (lines == 0 && (column < 0 || column > editor.caretLine().columns())) return false;
 
-  editor.select(editor.text().position({int(column), int(std::max(line, 0LL))}), editor.selection().caret);
+  editor.select(characterPosition(editor.document, {int(column), int(std::max(line, 0LL))}), editor.selection().caret);
   return true;
 }
 

@@ -37,7 +37,10 @@ int textWidthOf(const PageSetup& page) {
 
 CharState charStateOf(const FontEntry& font, int number, const PageSetup& page) {
   const auto isFace = [&](std::string_view face) { return mbcs::compareNoCase(font.face(), face) == 0; };
-  CharState state{.font = number, .size = font.size / 2, .hasSymbols = isFace(symbolFace) || isFace(wingdingsFace)};
+  CharState state{.font = number,
+                  .size = font.size / 2,
+                  .hasSymbols = isFace(symbolFace) || isFace(wingdingsFace),
+                  .codePage = &font.printer.codePage()};
   for (const StyleFlag& pair : styleFlags) {
     if (font.style & pair.style) state.flags |= pair.flag;
   }

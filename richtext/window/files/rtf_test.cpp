@@ -255,7 +255,10 @@ TEST_F(Rtf, ADocumentComesBackFromItsFile) {
     // Under the second code page, the second bytes of these characters look like a backslash and a brace.
     send(window, msg::goToEnd);
     send(window, msg::insertText, 0, "\x95\x5C\x83\x7D");
+
+    // A Czech letter is a single byte under both, also before a real backslash or brace.
     send(window, msg::goToStart);
+    ASSERT_TRUE(insert(R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}}\f0 \'f8\\\'e1\{})"));
     send(window, msg::togglePageBreak);
     ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
     const std::string before = describeAll();
