@@ -39,9 +39,9 @@ struct Document {
 
 // ---- Characters
 
-// Under settings with double-byte characters, text in most fonts has them, but text in a font such as "Arial CE" or Symbol has not. These
-// functions therefore ask the font which bytes form a character. The first returns the offset behind the character that starts at `offset`,
-// and the second the start of the character that contains the byte at `offset`.
+// Text in a font such as "Arial CE" or Symbol has only single-byte characters, also if the active code page has double-byte ones. So use
+// these functions, which ask the font, instead of those of mbcs.h. The first returns the offset behind the character that starts at
+// `offset`, and the second the start of the character that contains the byte at `offset`.
 int characterEnd(const Tables& tables, const Paragraph& paragraph, int offset);
 int characterStart(const Tables& tables, const Paragraph& paragraph, int offset);
 

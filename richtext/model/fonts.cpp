@@ -59,10 +59,9 @@ int sizeOf(const FontDescription& description, int unit, const PrinterPage& page
 struct Script {
   std::uint8_t charSet;
   std::string_view suffix;
-  int codePage;
 };
 
-constexpr Script scripts[] = {{238, " CE", 1250}, {204, " CYR", 1251}, {161, " Greek", 1253}, {162, " TUR", 1254}};
+constexpr Script scripts[] = {{238, " CE"}, {204, " CYR"}, {161, " Greek"}, {162, " TUR"}};
 
 // Returns the script whose suffix ends the name, or the end of `scripts`.
 const Script* scriptOfFace(std::string_view face) {
@@ -112,8 +111,8 @@ std::string faceForCharSet(std::string face, int charSet) {
 }
 
 const platform::CodePage& codePageOf(const FontEntry& font) {
-  const Script* const script = std::ranges::find(scripts, font.printer.logFont().charSet, &Script::charSet);
-  return script == std::end(scripts) ? platform::CodePage::active() : *platform::CodePage::byNumber(script->codePage);
+  const platform::CodePage& codePage = font.printer.codePage();
+  return codePage.number() == platform::CodePage::symbolNumber ? platform::CodePage::active() : codePage;
 }
 
 bool isInActiveCodePage(const FontEntry& font) { return font.printer.codePage().number() == platform::CodePage::active().number(); }

@@ -50,7 +50,7 @@ std::string faceForCharSet(std::string face, int charSet);
 // the active code page: what is typed, pasted, searched, and shown in fields, and the plain text of the document.
 const platform::CodePage& codePageOf(const FontEntry& font);
 
-// Returns whether the bytes of text in this font are characters of the active code page. Those of Symbol are not, although codePageOf
+// Returns whether the bytes of text in this font form the characters of the active code page. Those of Symbol do not, although codePageOf
 // treats each sign like the character that has its byte there.
 bool isInActiveCodePage(const FontEntry& font);
 
