@@ -702,6 +702,24 @@ HTVN_ColumnClass.prototype.areAmbiguous = function (entries)
     return !entries.every(function (entry) { return column.isChosen(value, exactText, column.dataValue[entry]); });
 };
 
+// Returns a text of the list of values as `readText` does. 10% for the value 0.1 is only a number in another notation.
+HTVN_ColumnClass.prototype.readEntry = function (entry)
+{
+    var text = this.displayValue[entry];
+    var dataText = this.dataValue[entry];
+    var number = this.isNumber() ? HTVN_numberTextOf(text) : null;
+    var isSameNumber = number != null && this.isChosen(this.valueOfDataText(dataText), this.exactTextOfData(dataText), number);
+    return {text: isSameNumber ? dataText : text, dataText: dataText, isListed: true};
+};
+
+// Returns the value in the list of values that differs from the text only in case, or the text if there is none, or more than one.
+HTVN_ColumnClass.prototype.codeIgnoringCase = function (text)
+{
+    var codes = this.dataValue.filter(function (each) { return VN_plainBlanks(each).toLowerCase() == VN_plainBlanks(text).toLowerCase(); });
+    var isClear = codes.length > 0 && codes.indexOf(text) < 0 && codes.every(function (each) { return each == codes[0]; });
+    return isClear ? codes[0] : text;
+};
+
 // Replaces a text of the list of values by the value that it stands for. Returns null if it stands for several.
 HTVN_ColumnClass.prototype.dataTextOf = function (text)
 {
@@ -2085,9 +2103,10 @@ HTVN_VantileClass.prototype.readText = function (control, text)
         if (entries.indexOf(oldEntry) < 0) return null;
         entries = [oldEntry];
     }
-    if (entries.length > 0) return {text: column.displayValue[entries[0]], dataText: column.dataValue[entries[0]], isListed: true};
+    if (entries.length > 0) return column.readEntry(entries[0]);
     if (control.gob.takesOnlyListedTexts) return null;
 
+    if (control.gob.format != null && control.gob.letterCase) text = column.codeIgnoringCase(text);
     var unlisted = text == "" ? text : this.readUnlistedText(control, text);
     if (unlisted == null) return null;
 
@@ -2104,6 +2123,8 @@ HTVN_VantileClass.prototype.readText = function (control, text)
 HTVN_VantileClass.prototype.readUnlistedText = function (control, text)
 {
     var column = this.cols[control.col];
+    if (control.gob.placeholders == undefined && HTVN_isNullChoice(text)) return HTVN_NULL_CHOICE;
+
     var hasWholeMask = !!control.gob.placeholders && control.gob.placeholders.indexOf(".") < 0;
     if (column.isNumber() && column.canMeanThousands(text, hasWholeMask)) return null;
 

@@ -495,6 +495,18 @@ TEST(TypedKeys, AreReadByTheFormatUnlessTheyAreListed) {
       {{"long", "edit.codetable=yes", "7", "values='500~t1/500~t2'"}, "500", "7"},
       {{"char(5)", "editmask.mask='xxxxx' editmask.codetable=yes", "'C'", bins}, "rack", "D", "Rack"},
 
+      // The keys become capitals or small letters, and still mean a code.
+      {{"char(20)", "edit.codetable=yes edit.case=upper", "'C'", "values='Fridge~tf/Shelf~tC'"}, "f", "f", "Fridge"},
+      {{"char(20)", "edit.codetable=yes edit.case=lower edit.validatecode=yes", "'x'", "values='Type A~tA1/Other~tx'"},
+       "A1",
+       "A1",
+       "Type A"},
+      {{"char(20)", "edit.codetable=yes edit.case=upper", "'C'", "values='One~taa/Two~tAa/Shelf~tC'"}, "aa", "AA", "AA"},
+
+      {{"date", "", "2026-03-04"}, "null!", "null"},
+      {{"time", "format='hh:mm'", "08:15:00"}, "null!", "null"},
+      {{"date", "edit.codetable=yes format='dd.mm.yyyy'", "2026-03-04", "values='open~tnull!'"}, "NULL!", "null", "open"},
+
       // Where the cells show percentages, 20 is one too.
       {{"number", "edit.codetable=yes format='0%'", "0.5", classes}, "20%", "2", "20%"},
       {{"number", "edit.codetable=yes format='0%'", "0.5", classes}, "20", "0.5"},
