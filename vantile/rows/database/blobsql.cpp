@@ -90,6 +90,8 @@ std::string KeyClause::fill(std::span<const Cell> values, const Transaction& dat
   return condition;
 }
 
+bool KeyClause::contains(int column) const { return std::ranges::count(pieces_, column, &Piece::column) > 0; }
+
 BlobAccess::BlobAccess(const VnTable& table, const Transaction& database) {
   int number = 0;
   for (const VnColumn& column : table.columns) {
@@ -109,6 +111,10 @@ std::vector<int> BlobAccess::columns() const {
   std::vector<int> numbers;
   for (const BlobColumn& column : columns_) numbers.push_back(column.number);
   return numbers;
+}
+
+bool BlobAccess::isFoundBy(int documentColumn, int column) const {
+  return std::ranges::find(columns_, documentColumn, &BlobColumn::number)->keyClause.contains(column);
 }
 
 bool BlobAccess::read(Transaction& database, std::span<Cell> values) {

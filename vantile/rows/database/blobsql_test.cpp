@@ -168,6 +168,29 @@ TEST_F(Documents, AreFoundByTheIdentityOfANewRow) {
   EXPECT_EQ(database.selectBlob("photo", "from pages where id = 1"), "document");
 }
 
+// Bob's key really is null, and the server finds him by "id = NULL".
+TEST_F(Documents, OfRowsWhoseKeysTheDatabaseHasChosenReplaceNoOthers) {
+  runAndCommit("drop table documents create table documents (id int null default 50, owner varchar(20) null, photo image null)");
+  runAndCommit("insert documents values (null, 'Bob', 0x41)");
+  std::string definition = documents;
+  definition.replace(definition.find(" AND owner = :#2"), 16, "");
+  vantile = makeConnectedVantile(definition);
+  const auto savedOf = [&](const std::string& name) { return database.selectBlob("photo", "from documents where owner = '" + name + "'"); };
+
+  storeItem(*vantile, insertRow(*vantile, atEnd), owner, "New");
+  storeItem(*vantile, 0, photo, "document");
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(savedOf("New"), "document");
+  EXPECT_EQ(savedOf("Bob"), "A");
+
+  // Nothing distinguishes the second of these rows from the first one.
+  for (int count = 0; count < 2; count++) storeItem(*vantile, insertRow(*vantile, atEnd), owner, "Twin");
+  ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  storeItem(*vantile, 2, photo, "document");
+  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+  EXPECT_EQ(savedOf("Bob"), "A");
+}
+
 TEST_F(Documents, TheNameOfTheirTableIsOnlyAName) {
   const std::string name = "p where id=8 delete documents";
   runAndCommit("create table [" + name + "] (id int, owner varchar(20) null, photo image null) insert [" + name +

@@ -103,6 +103,12 @@ VnResult reselectRow(VnInstance& vantile, long row) {
 
   const RowSqlBuilder builder(*vantile.table, *database);
   RowStatement statement = builder.reselectStatement(*rows, rows->row(*index));
+
+  // Before the commit, only what was sent of a new row tells that its key is not known. The owner can have stored the key since.
+  if (const std::shared_ptr<SentRows> sentRows = updateOf(vantile, rows->row(*index))) {
+    const auto keyOf = [&](int column) { return rows->original(rows->row(*index), column); };
+    builder.checkKeyIsKnown(*sentRows->find(rows->row(*index)), keyOf, statement);
+  }
   const auto refuse = [&](Message reason) {
     reportSelectError(vantile, *database, reason, statement.sql, Message::databaseError);
     return VNE_FAILED;

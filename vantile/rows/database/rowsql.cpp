@@ -319,9 +319,11 @@ std::string RowSqlBuilder::whereClause(const Rows& rows, const Row& row, const C
     if (!isCompared(rows, row, column)) continue;
     terms.add(originalCondition(column, rows.original(row, column), statement) + " ");
   }
-  const std::string singleRow = singleRowCondition([&](int column) { return rows.original(row, column); }, statement);
+  const auto originalKey = [&](int column) { return rows.original(row, column); };
+  const std::string singleRow = singleRowCondition(originalKey, statement);
   if (!singleRow.empty()) terms.add(singleRow + " ");
   if (terms.isEmpty()) statement.error = message(Message::rowWithoutKey, {tableName_});
+  checkKeyIsKnown(row, originalKey, statement);
   if (!timestampColumn_) return " WHERE " + terms.text();
 
   std::string value = literal(timestampColumn_, timestamp, statement);
@@ -387,7 +389,23 @@ RowStatement RowSqlBuilder::selectByKey(const std::vector<int>& columns, const K
 }
 
 RowStatement RowSqlBuilder::originalRowQuery(const Rows& rows, const Row& row, const std::vector<int>& columns) const {
-  return selectByKey(columns, [&](int column) { return rows.original(row, column); });
+  const auto originalKey = [&](int column) { return rows.original(row, column); };
+  RowStatement statement = selectByKey(columns, originalKey);
+  checkKeyIsKnown(row, originalKey, statement);
+  return statement;
+}
+
+void RowSqlBuilder::checkKeyIsKnown(const Row& row, const KeyValues& valueOf, RowStatement& statement) const {
+  if (!row.hasFlag(Row::hasUnsentNulls)) return;
+  for (int column = 1; column <= columnCount(); column++) {
+    if (!isKey(column) || !valueOf(column).isNull()) continue;
+
+    // The database may number the column although the definition does not say so.
+    const VnValueType type = valueType(column);
+    const bool mayLackIdentity = column != identityColumn_ && !isDateTimeType(type) && type != VnValueType::character;
+    statement.error = message(mayLackIdentity ? Message::newRowNotNumbered : Message::newRowNotFound, {columnName(column)});
+    return;
+  }
 }
 
 bool RowSqlBuilder::insertsOneRow(std::string_view sql) const {

@@ -28,7 +28,8 @@ int timestampColumnOf(const VnTable& table);
 struct RowStatement {
   // An empty text means that there is nothing to send.
   std::string sql{};
-  // If this is not empty, the statement must not be sent, because one of its values has no SQL literal. The text is a message for the user.
+  // If this is not empty, the statement must not be sent, because one of its values has no SQL literal, or because nobody knows the key of
+  // the row. The text is a message for the user.
   std::string error{};
 };
 
@@ -36,6 +37,8 @@ struct RowStatement {
 // from 1.
 class RowSqlBuilder {
  public:
+  using KeyValues = std::function<Cell(int column)>;
+
   RowSqlBuilder(const VnTable& table, const Transaction& database);
 
   // The WHERE clause of DELETE and UPDATE compares original values, as the table's "updatewhere" property says. It finds no row if another
@@ -54,6 +57,10 @@ class RowSqlBuilder {
 
   // Selects some columns by the row's original key.
   RowStatement originalRowQuery(const Rows& rows, const Row& row, const std::vector<int>& columns) const;
+
+  // Sets the error of a statement that looks for the row by these values of its key, if the database has chosen a part of them and nobody
+  // has read it since. The row has a null there, by which the statement would find another one whose key really is null.
+  void checkKeyIsKnown(const Row& row, const KeyValues& valueOf, RowStatement& statement) const;
 
   // Selects some columns by the row's current key.
   RowStatement savedRowQuery(const Row& row, const std::vector<int>& columns) const;
@@ -140,7 +147,6 @@ class RowSqlBuilder {
   std::string momentCondition(int column, const Cell& value, RowStatement& statement) const;
   bool isWholeValue(int column, const Cell& value) const;
   std::string originalCondition(int column, const Cell& value, RowStatement& statement) const;
-  using KeyValues = std::function<Cell(int column)>;
   std::string singleRowCondition(const KeyValues& valueOf, RowStatement& statement) const;
   RowStatement selectByKey(const std::vector<int>& columns, const KeyValues& valueOf) const;
   std::string selectClause(const std::vector<int>& columns) const;

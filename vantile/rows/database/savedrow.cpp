@@ -74,10 +74,10 @@ bool SavedRowReader::readChosenKey(const Row& row) {
   return isFound && storeItems(builder_.keyColumns());
 }
 
-bool SavedRowReader::read(const Row& row) {
+bool SavedRowReader::read(const Row& row, bool isKeyRead) {
   items_.clear();
   isKeyMissing_ = false;
-  if (hasFailed_ || !knowsKeyOf(row)) return false;
+  if (hasFailed_ || !(isKeyRead || knowsKeyOf(row))) return false;
 
   int count = fetchRows(builder_.savedRowQuery(row, columns_));
   if (hasFailed_ && !hasLostTransaction_ && columns_ != builder_.ownColumns()) {

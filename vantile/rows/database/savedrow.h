@@ -43,8 +43,8 @@ class SavedRowReader {
 
   // Reads the row with the key that `row` has. Returns false if no row or more than one is found, or if the database refuses the question.
   // Only in the last case `hasFailed` is true afterwards, and for good. The items lack a long text that only begins that of `row`, because
-  // the connection may have cut it.
-  bool read(const Row& row);
+  // the connection may have cut it. A null in the key counts as unknown, unless `readChosenKey` has just read it.
+  bool read(const Row& row, bool isKeyRead = false);
   bool hasFailed() const { return hasFailed_; }
 
   // Returns whether a failure of this reader has made the server roll back the transaction, as a lost connection or a deadlock does. The

@@ -39,7 +39,7 @@ class SentRows {
   // Copies the values that the next INSERT or UPDATE sends.
   void prepare(const Row& row) { prepared_ = {.saved = addCopy(row), .sent = values_.count() - 1}; }
 
-  // Says whether the statement is an INSERT that names only the columns with values, so that the others are not known.
+  // Says whether the statement inserts the row without naming all columns, so that nobody knows the others until the row is read again.
   void setHasUnsentNulls(bool on) { values_.setFlag(prepared_.saved, Row::hasUnsentNulls, on); }
 
   // Returns the values that were prepared last.

@@ -643,8 +643,10 @@ class UpdateRun {
     if (hasOldKey && !checkKeyHasItsLetters(vantile_, *database_, builder_, *rows_, rowAt(position))) return failed;
 
     const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
-    Outcome written = endsUpdate(sent) ? sent : writeBlobs(planned);
-    if (sent == succeeded && written == succeeded) written = method ? readRowOfProcedure(planned, *method) : readSavedRow(planned);
+    const bool isKeyRead = sent == succeeded && !method && readChosenKey(planned);
+    Outcome written = endsUpdate(sent) ? sent : connection.isUpdateCancelled ? stoppedByOwner : writeBlobs(planned, isKeyRead);
+    if (sent == succeeded && written == succeeded)
+      written = method ? readRowOfProcedure(planned, *method) : readSavedRow(planned, isKeyRead);
     if (!endRowTransaction(written)) return failed;
     if (endsUpdate(written)) return written;
     if (sent == hadNothingToInsert) return leaveNew(planned);
@@ -697,16 +699,11 @@ class UpdateRun {
   }
 
   // The flag is set before the owner is notified, so that it is cleared again if the owner changes the row.
-  void markAsSent(const Rows::Position& position) {
+  void prepareRow(const PlannedStatement& planned, const Rows::Position& position) {
     sentRows_->prepare(rowAt(position));
+    sentRows_->setHasUnsentNulls(planned.kind == PlannedStatement::insertRow || rowAt(position).hasFlag(Row::hasUnsentNulls));
     if (rowAt(position).hasFlag(Row::isNew)) rows_->setFlag(position.index, Row::inserted, true, position.buffer);
     rows_->setFlag(position.index, Row::sent, true, position.buffer);
-  }
-
-  // Does the same for a statement that has been generated.
-  void prepareRow(const PlannedStatement& planned, const Rows::Position& position) {
-    markAsSent(position);
-    if (planned.kind == PlannedStatement::insertRow) sentRows_->setHasUnsentNulls(true);
   }
 
   bool isKeyOrIdentity(int column) const { return builder_.isKey(column) || column == builder_.identityColumn(); }
@@ -797,7 +794,7 @@ class UpdateRun {
 
   // The owner can stop the update in the preview, but can neither skip the call nor change it.
   Outcome sendToProcedure(const PlannedStatement& planned, const Rows::Position& position, const VnUpdateMethod& method) {
-    markAsSent(position);
+    prepareRow(planned, position);
     ProcedureUpdate procedure(vantile_, method, position);
     sql_ = procedure.previewText();
     if (!isSendable(procedure.error())) return failed;
@@ -877,7 +874,7 @@ class UpdateRun {
     const bool mayLackTypedKey = mayReplaceKey && changesKey(planned);
     const std::string formerHolder = mayLackTypedKey ? readHolderOfKey() : "";
     if (const Outcome outcome = execute(); outcome != succeeded) return outcome;
-    if (!checkOneRowWasAffected(planned, isOwnStatement)) return failed;
+    if (!checkOneRowWasAffected(isOwnStatement)) return failed;
 
     if (mayStoreKeyOfOwner && findKeyOfOwner(planned))
       prepareKeyOfOwner(planned);
@@ -905,34 +902,15 @@ class UpdateRun {
   }
 
   // A statement that the owner has written may change several rows on purpose.
-  bool checkOneRowWasAffected(const PlannedStatement& planned, bool isOwnStatement) {
+  bool checkOneRowWasAffected(bool isOwnStatement) {
     const long count = database_->rowsAffected();
     if (count == 1 || (count > 1 && !isOwnStatement)) return true;
 
-    const int unknownKey = count == 0 ? findUnknownKey(planned) : 0;
-    if (unknownKey)
-      database_->fail(dbFailed, message(mayLackIdentity(unknownKey) ? Message::newRowNotNumbered : Message::newRowNotFound,
-                                        {builder_.columnName(unknownKey)}));
-    else if (count == 0)
+    if (count == 0)
       database_->fail(dbRowChanged, message(Message::rowChanged));
     else
       database_->fail(dbFailed, message(count < 0 ? Message::changeNotConfirmed : Message::keyNotUnique));
     return false;
-  }
-
-  // If the row was inserted and not read again, returns a key column whose value the database has chosen, and otherwise 0.
-  int findUnknownKey(const PlannedStatement& planned) const {
-    const auto position = locate(planned);
-    if (!position || !rowAt(*position).hasFlag(Row::hasUnsentNulls)) return 0;
-    for (int column = 1; column <= rows_->columnCount(); column++)
-      if (builder_.isKey(column) && rows_->original(rowAt(*position), column).isNull()) return column;
-    return 0;
-  }
-
-  // Returns whether the database may number the column although the definition does not say so.
-  bool mayLackIdentity(int column) const {
-    return column != builder_.identityColumn() && !isDateTimeType(builder_.valueType(column)) &&
-           builder_.valueType(column) != VnValueType::character;
   }
 
   // Every INSERT generates a new identity. One that the row already has is stale, for example from an update that was rolled back, and may
@@ -950,21 +928,24 @@ class UpdateRun {
     return true;
   }
 
+  // Reads the key that the database has just chosen for a new row. Returns false if it was known before, or cannot be found.
+  bool readChosenKey(const PlannedStatement& planned) {
+    if (planned.kind != PlannedStatement::insertRow || !savedRow_.readChosenKey(sentRows_->prepared())) return false;
+
+    // The owner may need the number before the changes are final.
+    for (const auto& [column, value] : savedRow_.items())
+      if (column == builder_.identityColumn())
+        addGeneratedValue(planned, column, value.isDecimal() ? DbValue(value.decimal()) : DbValue(value.number()));
+    correctPreparedItems();
+    return true;
+  }
+
   // A row that cannot be read again keeps the values that were sent, if the database still has them. But without its new timestamp, the
-  // next update would fail.
-  Outcome readSavedRow(const PlannedStatement& planned) {
+  // next update would fail. `isKeyRead` is what `readChosenKey` has returned.
+  Outcome readSavedRow(const PlannedStatement& planned, bool isKeyRead) {
     if (sqlKindOf(planned.kind) == VNK_DELETE) return succeeded;
 
-    if (planned.kind == PlannedStatement::insertRow && savedRow_.readChosenKey(sentRows_->prepared())) {
-      // The owner may need the number before the changes are final.
-      for (const auto& [column, value] : savedRow_.items())
-        if (column == builder_.identityColumn())
-          addGeneratedValue(planned, column, value.isDecimal() ? DbValue(value.decimal()) : DbValue(value.number()));
-      correctPreparedItems();
-    }
-    if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
-
-    const bool isRead = savedRow_.read(sentRows_->prepared());
+    const bool isRead = savedRow_.read(sentRows_->prepared(), isKeyRead);
     if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
     if (savedRow_.isKeyMissing() && planned.kind == PlannedStatement::insertRow) forgetKey();
     if (savedRow_.hasLostTransaction()) return failed;
@@ -984,7 +965,10 @@ class UpdateRun {
     const bool isRead = savedRow_.read(sentRows_->prepared());
     if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
     if (savedRow_.hasLostTransaction()) return failed;
-    if (isRead) correctPreparedItems();
+    if (!isRead) return succeeded;
+
+    sentRows_->setHasUnsentNulls(false);
+    correctPreparedItems();
     return succeeded;
   }
 
@@ -1011,7 +995,7 @@ class UpdateRun {
 
   // The database has just inserted or updated the row, but only its other columns. An inserted row needs all its documents, even if it only
   // replaces a row that had another key.
-  Outcome writeBlobs(const PlannedStatement& planned) {
+  Outcome writeBlobs(const PlannedStatement& planned, bool isKeyRead) {
     if (!blobs_ || sqlKindOf(planned.kind) == VNK_DELETE) return succeeded;
 
     for (const int column : blobs_->columns()) {
@@ -1026,6 +1010,13 @@ class UpdateRun {
       const Cell written = row.cells()[column];
       const Row& saved = sentRows_->prepared();
       const std::vector<Cell> values(saved.cells() + 1, saved.cells() + 1 + rows_->columnCount());
+
+      // The server would write the document to another row, whose key really is null.
+      const auto isUnknown = [&](int key) { return saved.cells()[key].isNull() && blobs_->isFoundBy(column, key); };
+      if (saved.hasFlag(Row::hasUnsentNulls) && !isKeyRead && std::ranges::any_of(builder_.keyColumns(), isUnknown)) {
+        database_->fail(dbBlobNotWritten, message(Message::blobNotWritten));
+        return failed;
+      }
       const bool isWritten = callForeign(vantile_, [&] { return blobs_->write(*database_, column, values, *document); });
       if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
       sql_ = blobs_->sql();

@@ -674,6 +674,76 @@ TEST_F(Update, RowNeverGetsTheTypedKeyThatTheOwnerHasReplacedInAnUpdate) {
   }
 }
 
+// Bert's key really is null, so a statement that looks for the unknown key of another row as null would find him.
+TEST_F(Update, RowWhoseKeyNobodyKnowsIsNeverTakenForTheOneWithoutAKey) {
+  enum Origin { replacedStatement, statementOfTheOwner, secondOfTwoEqualRows, procedure };
+  enum Action { edit, deletion, editAfterReselect };
+  const std::string insertion = "insert boats values (40, 'Bert', 11)";
+  runAndCommit("create table boats (id int null default 40, name varchar(9), metres int)");
+  runAndCommit("create procedure add_boat @name varchar(9) as " + insertion);
+  for (const Origin origin : {replacedStatement, statementOfTheOwner, secondOfTwoEqualRows, procedure}) {
+    for (const Action action : {edit, deletion, editAfterReselect}) {
+      for (const int updateWhere : {0, 1, 2}) {
+        for (const bool resetsFlags : {true, false}) {
+          SCOPED_TRACE(testing::Message() << "origin " << origin << ", action " << action << ", updatewhere " << updateWhere
+                                          << ", resets flags " << resetsFlags);
+          runAndCommit("delete boats insert boats values (null, 'Bert', 11)");
+          const auto boats = makeConnectedVantile(
+              "release 8; table(column=(type=long key=yes update=yes name=id dbname=\"id\") "
+              "column=(type=char(9) update=yes name=name dbname=\"name\") column=(type=long update=yes name=metres dbname=\"metres\") "
+              "retrieve=\"SELECT id, name, metres FROM boats\" update=\"boats\" " +
+              std::string(origin == procedure ? "insert.method.type=SP insert.method=\"add_boat\" "
+                                                "insert.method.arguments=((\"name\", COLUMN=(\"name\", NEW, IN))) "
+                                              : "") +
+              "updatewhere=" + std::to_string(updateWhere) + ")");
+          ASSERT_EQ(retrievalOf(*boats).start({}, /*yields=*/false), 1) << log;
+          for (const long row : {1, 2}) {
+            insertRow(*boats, atEnd);
+            storeItem(*boats, row, 2, "Bert");
+            storeItem(*boats, row, 3, 11.0);
+          }
+          reply = [&](int code, NotificationArgs arguments) {
+            if (!isUpdatePreview(code, arguments)) return 0;
+            if (origin == replacedStatement) connectionOf(*boats).sql = insertion;
+            if (origin != statementOfTheOwner) return 0;
+            EXPECT_TRUE(database.run(insertion));
+            return int(VNR_SQL_SKIP);
+          };
+          ASSERT_EQ(updateDatabase(*boats, {.resetsFlags = resetsFlags}), VN_OK) << log;
+          reply = [](int, NotificationArgs) { return 0; };
+          EXPECT_TRUE(action != editAfterReselect || reselectRow(*boats, 2) == VNE_FAILED);
+          ASSERT_TRUE(database.commit());
+
+          takeLog();
+          action == deletion ? removeRow(*boats, 2) : storeItem(*boats, 2, 2, "edited");
+          EXPECT_EQ(updateDatabase(*boats), VNE_FAILED);
+          EXPECT_TRUE(log.starts_with("error: The row is in the database, but was not found again")) << log;
+          EXPECT_EQ(query("select id, name from boats order by id"), "null Bert 40 Bert 40 Bert ");
+
+          ASSERT_EQ(retrievalOf(*boats).start({}, /*yields=*/false), 3) << log;
+          storeItem(*boats, 0, 2, "Berta");
+          EXPECT_EQ(updateDatabase(*boats), VN_OK) << log;
+          EXPECT_EQ(query("select id, name from boats order by id"), "null Berta 40 Bert 40 Bert ");
+        }
+      }
+    }
+  }
+}
+
+TEST_F(Update, ANewRowWithoutAKeyIsFoundAgain) {
+  runAndCommit("create table boats (id int null, name varchar(9), metres int default 3) insert boats values (1, 'Anna', 10)");
+  const auto boats = makeConnectedVantile(
+      "release 8; table(column=(type=long key=yes update=yes name=id dbname=\"id\") "
+      "column=(type=char(9) update=yes name=name dbname=\"name\") column=(type=long update=yes name=metres dbname=\"metres\") "
+      "update=\"boats\" updatewhere=1)");
+  insertRow(*boats, atEnd);
+  for (const char* const name : {"Bert", "Berta"}) {
+    storeItem(*boats, 0, 2, name);
+    ASSERT_EQ(updateDatabase(*boats), VN_OK) << log;
+  }
+  EXPECT_EQ(query("select id, name, metres from boats order by id"), "null Berta 3 1 Anna 10 ");
+}
+
 TEST_F(Update, ReselectAlsoReadsColumnsThatAreOnlyDisplayed) {
   runAndCommit("create table fees (id int primary key, fee int, due int, note text) insert fees values (1, 25, 50, 'a pupil')");
   const auto fees = makeConnectedVantile(
