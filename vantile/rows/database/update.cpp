@@ -647,6 +647,7 @@ class UpdateRun {
     Outcome written = endsUpdate(sent) ? sent : connection.isUpdateCancelled ? stoppedByOwner : writeBlobs(planned, isKeyRead);
     if (sent == succeeded && written == succeeded)
       written = method ? readRowOfProcedure(planned, *method) : readSavedRow(planned, isKeyRead);
+    if (sent == skippedByOwner && written == succeeded) written = readTimestampOfOwner(planned);
     if (!endRowTransaction(written)) return failed;
     if (endsUpdate(written)) return written;
     if (sent == hadNothingToInsert) return leaveNew(planned);
@@ -953,6 +954,28 @@ class UpdateRun {
 
     sentRows_->setHasUnsentNulls(false);
     correctPreparedItems();
+    return succeeded;
+  }
+
+  // A row that the owner has saved itself has a new timestamp, without which the next update would fail. If the database has other values
+  // than the row, somebody else may have changed them, which must not go unnoticed.
+  Outcome readTimestampOfOwner(const PlannedStatement& planned) {
+    const int timestamp = builder_.timestampColumn();
+    if (!timestamp || sqlKindOf(planned.kind) == VNK_DELETE || !locate(planned)) return succeeded;
+
+    const bool isRead = savedRow_.read(sentRows_->prepared());
+    if (connectionOf(vantile_).isUpdateCancelled) return stoppedByOwner;
+    if (savedRow_.hasLostTransaction()) return failed;
+
+    // An INSERT leaves the nulls to the database.
+    const auto isAsPrepared = [&](const SavedItem& item) {
+      const Cell& own = sentRows_->prepared().cells()[item.column];
+      const bool isDefault = planned.kind == PlannedStatement::insertRow && own.isNull();
+      return !builder_.isWritable(item.column) || isDefault || cellsEqual(item.value, own, builder_.valueType(item.column));
+    };
+    if (!isRead || !std::ranges::all_of(savedRow_.items(), isAsPrepared)) return succeeded;
+    const auto item = std::ranges::find(savedRow_.items(), timestamp, &SavedItem::column);
+    if (item != savedRow_.items().end()) sentRows_->correctPrepared(timestamp, item->value);
     return succeeded;
   }
 

@@ -1268,6 +1268,44 @@ TEST_F(Update, ReadsBackIdentityAndTimestamp) {
   }
 }
 
+TEST_F(Update, RowThatTheOwnerHasSavedItselfHasItsNewTimestamp) {
+  const struct {
+    bool isNewRow;
+    const char* statement;
+    bool isNoticed;
+  } cases[] = {
+      {true, "insert notes (text) values ('new')", false},
+      {false, "update notes set text = 'new' where id = 1", false},
+      {false, "update notes set fee = 99 where id = 1 update notes set text = 'new' where id = 1",
+       true},  // The fee is that of somebody else.
+  };
+  for (const auto& [isNewRow, statement, isNoticed] : cases) {
+    SCOPED_TRACE(statement);
+    runAndCommit(
+        "create table notes (id int identity, text varchar(9) null, fee int default 5, timestamp) insert notes (text) values ('old')");
+    const auto notes = makeConnectedVantile(
+        "release 8; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") "
+        "column=(type=char(9) update=yes name=text dbname=\"text\") column=(type=long update=yes name=fee dbname=\"fee\") "
+        "column=(type=timestamp name=stamp dbname=\"timestamp\") "
+        "retrieve=\"SELECT id, text, fee, timestamp FROM notes\" update=\"notes\")");
+    ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 1) << log;
+    const long row = isNewRow ? insertRow(*notes, atEnd) : 0;
+    storeItem(*notes, row, 2, "new");
+    reply = [&](int code, NotificationArgs) {
+      if (code != VNN_SQLPREVIEW) return 0;
+      EXPECT_TRUE(database.run(statement));
+      if (isNewRow) storeItem(*notes, row, 1, 2.0);
+      return int(VNR_SQL_SKIP);
+    };
+    ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+    reply = [](int, NotificationArgs) { return 0; };
+
+    storeItem(*notes, row, 2, "edited");
+    EXPECT_EQ(updateDatabase(*notes), isNoticed ? VNE_FAILED : VN_OK) << log;
+    runAndCommit("drop table notes");
+  }
+}
+
 TEST_F(Update, ComparesTheTimestampOfTheLastFinalChange) {
   enum { textColumn = 2 };
   runAndCommit("create table notes (id int not null primary key, text varchar(20) null, timestamp) insert notes (id) values (1)");
