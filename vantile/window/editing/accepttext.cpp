@@ -77,17 +77,13 @@ VnValueType storedTypeOf(const VnInstance& vantile, int column) {
   return isInQueryMode(vantile) ? VnValueType::character : columnAt(vantile, column)->type.type;
 }
 
-// Returns whether a nested call of acceptText has stored the value before the owner has decided on it, and the item still has it.
-bool hasEarlyValue(VnInstance& vantile, const TrackedRow& row, int column, const DbValue& value) {
-  if (!editorOf(vantile).acceptance.isStoredEarly) return false;
-
+// A nested call of acceptText has stored the value before the owner has decided on it. Now that it is refused, the item gets its former
+// value and status back, unless the owner has given it another value.
+void takeEarlyValueBack(VnInstance& vantile, const TrackedRow& row, int column, const DbValue& refused, const FormerItem& former) {
   const VnValueType type = storedTypeOf(vantile, column);
   const Cell* const cells = findCells(vantile, row);
-  return cells && valueKey(cells[column], type) == valueKey(cellOf(value), type);
-}
+  if (!cells || valueKey(cells[column], type) != valueKey(cellOf(refused), type)) return;
 
-// Gives the item its former value and status back.
-void takeEarlyValueBack(VnInstance& vantile, const FormerItem& former) {
   Acceptance& acceptance = editorOf(vantile).acceptance;
   acceptance.keepsText = true;
   former.restore(vantile);
@@ -114,8 +110,8 @@ bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const Enter
   const int reply = asksOwner ? askOwnerAboutChange(vantile, *row, column, entered.text) : int(VNR_CHANGE_ACCEPT);
 
   const bool isRefused = reply == VNR_CHANGE_REJECT || reply == VNR_CHANGE_DISCARD;
-  const bool isStored = hasEarlyValue(vantile, trackedRow, column, validated.value);
-  if (isRefused && isStored) takeEarlyValueBack(vantile, formerItem);
+  const bool isStoredEarly = editorOf(vantile).acceptance.isStoredEarly;
+  if (isRefused && isStoredEarly) takeEarlyValueBack(vantile, trackedRow, column, validated.value, formerItem);
   if (reply == VNR_CHANGE_DISCARD) return true;
 
   if (reply == VNR_CHANGE_REJECT) {
@@ -125,8 +121,8 @@ bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const Enter
     return reportItemError(vantile, formatted, *row, column) == keepOldValue;
   }
 
-  // The owner may have saved the item meanwhile, which would count as modified again.
-  if (isStored) return true;
+  // The owner may have saved or corrected the item since. The database may also have rounded the value, for example.
+  if (isStoredEarly) return true;
 
   editorOf(vantile).acceptance.isStoredEarly = confirmation == Confirmation::none;
   storeItem(vantile, trackedRow, column, validated.value);
@@ -137,18 +133,19 @@ bool validateAndStore(VnInstance& vantile, const CellPosition& cell, const Enter
 bool runAcceptance(VnInstance& vantile, const CellPosition& cell, const EnteredItem& entered, Validation validation = Validation::byRules) {
   CellEditor& editor = editorOf(vantile);
   const bool isEdited = editor.text.isEdited;
-  const Acceptance outer = std::exchange(editor.acceptance, {Acceptance::validating, entered});
+  const TrackedRow row(*viewOf(vantile).displayedRows(), cell.row);
+  const Acceptance outer =
+      std::exchange(editor.acceptance, {.phase = Acceptance::validating, .entered = entered, .row = row, .column = cell.column()});
   const bool isNested = outer.phase == Acceptance::askingOwner;
   const Confirmation confirmation = isNested ? Confirmation::none : Confirmation::byOwner;
   editor.acceptance.keepsText = isNested;
-  editor.acceptance.isStoredEarly = isNested && outer.isStoredEarly;
 
   const auto focusLosses = editor.focusLossCount;
   const bool isText = storedTypeOf(vantile, cell.column()) == VnValueType::character;
   const bool mayLeave = isEdited ? validateAndStore(vantile, cell, entered, confirmation, validation) : checkRequiredValue(vantile, cell);
   const bool isStoredEarly = editor.acceptance.isStoredEarly;
   editor.acceptance = outer;
-  editor.acceptance.isStoredEarly = isNested && isStoredEarly;
+  if (isNested && outer.row == row && outer.column == cell.column()) editor.acceptance.isStoredEarly |= isStoredEarly;
 
   // A rejected text stays in the edit window to be corrected, and one on which the owner has yet to decide may be rejected. In every other
   // case the cell shows its item again.

@@ -12,8 +12,8 @@ namespace vn {
 
 // Accepts the typed text. Returns whether the focus may leave the cell: false if the text was rejected, or if nothing was typed and the
 // column requires a value that the item lacks. The owner may call this during VNN_ITEMCHANGED; the text is then stored without a second
-// notification, and the item gets its former value back if the owner refuses the text after all. But as long as the owner waits for the
-// user's answer to a question, the text counts as rejected.
+// notification. If the owner accepts it, the item stays as it is by then, for example saved. If the owner refuses it after all, the item
+// gets its former value back. But as long as the owner waits for the user's answer to a question, the text counts as rejected.
 bool acceptText(VnInstance& vantile);
 
 // Accepts the text only if the user has typed one. Returns false if it was rejected.

@@ -328,24 +328,96 @@ TEST(AcceptText, RefusedValueLeavesNoModifiedItemWhereNestedCallHasStoredIt) {
   }
 }
 
-// The owner asks the user whether the value is right, and a timer saves before he answers.
-TEST(AcceptText, ValueThatTheOwnerHasSavedMeanwhileIsNotModified) {
-  for (const char* style : {"", "checkbox.text='A' checkbox.on='1' checkbox.off='0'"}) {
-    WindowFixture fixture(TestTable{{{"a", "long", style}, {"b"}}, "0, 0"}.definition());
-    vnClearOriginalValues(fixture.window.id());
-    fixture.owner->on(VNN_ITEMCHANGED, [&] {
+// The database rounds 1.5 to a whole number, and the owner may store another value than the user has entered.
+TEST(AcceptText, ItemKeepsWhatTheOwnerHasMadeOfTheAcceptedValue) {
+  constexpr int amount = 2;
+  const double ownersValue = 7;
+  const NumbersDatabase database(1);
+  const auto setItem = [&](WindowFixture& fixture) { vnSetItemDouble(fixture.window.id(), 1, amount, &ownersValue); };
+  const auto save = [&](WindowFixture& fixture) {
+    EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
+    vmCommit(database.connection());
+  };
+  const struct {
+    const char* description;
+    std::function<void(WindowFixture&)> handleChange;
+    const char* item;
+    bool isModified;
+  } cases[] = {
+      {"nothing", [](WindowFixture&) {}, "1.5", true},
+      {"accepts", [](WindowFixture& fixture) { fixture.send(VNM_ACCEPTTEXT); }, "1.5", true},
+      {"accepts, and says that the rows are saved",
+       [](WindowFixture& fixture) {
+         fixture.send(VNM_ACCEPTTEXT);
+         vnClearOriginalValues(fixture.window.id());
+         fixture.send(VNM_ACCEPTTEXT);
+       },
+       "1.5", false},
+      {"saves", save, "1", false},
+      {"saves twice", [&](WindowFixture& fixture) { save(fixture), save(fixture); }, "1", false},
+      {"saves its own value",
+       [&](WindowFixture& fixture) {
+         fixture.owner->on(VNN_SQLPREVIEW, [&] {
+           vmExecute(database.connection(), "update numbers set amount = 7");
+           setItem(fixture);
+           return VNR_SQL_SKIP;
+         });
+         save(fixture);
+       },
+       "7", false},
+      {"saves, and reads what another user has stored since",
+       [&](WindowFixture& fixture) {
+         save(fixture);
+         vmExecute(database.connection(), "update numbers set amount = 8");
+         fixture.send(VNM_RESELECTROW, 0, 1);
+       },
+       "8", false},
+      {"accepts and corrects", [&](WindowFixture& fixture) { fixture.send(VNM_ACCEPTTEXT), setItem(fixture); }, "7", true},
+      {"sets the item, which still gets the value that is accepted afterwards", setItem, "1.5", true},
+      {"accepts the text of another cell",
+       [](WindowFixture& fixture) {
+         fixture.send(VNM_RESTORETEXT);
+         vnSetCurrentRowCol(fixture.window.id(), 1, 1);
+         fixture.person.type("2");
+         fixture.send(VNM_ACCEPTTEXT);
+       },
+       "1.5", true},
+  };
+  const struct {
+    const char* object;
+    int key;
+  } styles[] = {
+      {"", 0},
+      {"editmask.mask='0.0'", 0},
+      {"ddlb.limit=0", VK_DOWN},
+      {"checkbox.text='A' checkbox.on='1.5' checkbox.off='0'", VK_SPACE},
+      {"radiobuttons.columns=1", VK_DOWN},
+  };
+  for (const auto& [object, key] : styles) {
+    for (const auto& test : cases) {
+      SCOPED_TRACE(testing::Message() << "'" << object << "', the owner " << test.description);
+      vmExecute(database.connection(), "update numbers set amount = 10");
+      TestTable table = NumbersDatabase::asNeededTable();
+      table.columns[amount - 1] = {"amount", "number", object, "update=yes values='One and a half~t1.5/Three~t3'"};
+      WindowFixture fixture(table.definition());
+      vnSetTrans(fixture.window.id(), database.connection());
+      fixture.send(VNM_RETRIEVE);
+      vnSetCurrentRowCol(fixture.window.id(), 1, amount);
+
+      fixture.owner->once(VNN_ITEMCHANGED, [&] { test.handleChange(fixture); });
+      key ? fixture.person.press(key) : fixture.person.type("1.5");
       fixture.send(VNM_ACCEPTTEXT);
-      vnClearOriginalValues(fixture.window.id());
-      fixture.send(VNM_ACCEPTTEXT);
-      return VNR_CHANGE_ACCEPT;
-    });
-    fixture.person.type(fixture.editWindow() ? "1" : " ");
-    fixture.send(VNM_ACCEPTTEXT);
-    EXPECT_EQ(fixture.item(1, 1), "1") << style;
-    EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 0) << style;
+      EXPECT_EQ(fixture.item(1, amount), test.item);
+      vnSetCurrentRowCol(fixture.window.id(), 1, amount);
+      if (!*object) {
+        EXPECT_EQ(fixture.editText(), test.item);
+      }
+      EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), test.isModified);
+    }
   }
 }
 
+// The owner asks the user whether the value is right, and a timer saves before he answers.
 TEST(AcceptText, ValueIsNotSavedBeforeTheUserHasConfirmedIt) {
   constexpr Param ignoresTypedText = 1;
   const std::string file = scratchFile("undecided.txt");

@@ -201,10 +201,14 @@ struct Acceptance {
   Phase phase = idle;
   EnteredItem entered{};
 
+  // The item that gets the value.
+  TrackedRow row{};
+  int column = 0;
+
   // The innermost modal window that was open when the owner was notified.
   platform::Window modalBefore{};
 
-  // A nested call has stored the value although the owner has not decided on it yet.
+  // A nested call has stored a value in the item although the owner has not decided on it yet.
   bool isStoredEarly = false;
 
   // The item changes only for the time until the owner has decided, so the edit window keeps the typed text, which may have to be
