@@ -14,11 +14,9 @@
 namespace platform {
 namespace {
 
-// Returns the advances that widen the blanks of a line until it has this width. The result is empty if the line cannot be widened.
-std::vector<int> justifiedAdvances(const FontRecord& font, const TextLine& line, int width) {
-  const int blankCount = int(std::ranges::count(line.text, ' '));
-  const int extraSpace = width - line.width;
-  if (blankCount == 0 || extraSpace <= 0) return {};
+// Returns the advances that widen the blanks of a justified line. The result is empty if they have their own width.
+std::vector<int> justifiedAdvances(const FontRecord& font, const TextLine& line, const PlacedLine& placed) {
+  if (placed.addedWidth == 0) return {};
 
   std::vector<int> advances(line.text.size());
   int blanksSeen = 0;
@@ -26,16 +24,10 @@ std::vector<int> justifiedAdvances(const FontRecord& font, const TextLine& line,
     advances[offset] = character.width;
     if (line.text[offset] != ' ') return;
 
-    // Taking the difference of two rounded totals keeps the rounding errors from adding up.
-    advances[offset] += mulDiv(extraSpace, blanksSeen + 1, blankCount) - mulDiv(extraSpace, blanksSeen, blankCount);
+    advances[offset] += placed.addedToBlanks(blanksSeen + 1) - placed.addedToBlanks(blanksSeen);
     blanksSeen++;
   });
   return advances;
-}
-
-int alignedLeft(const Rect& rect, int width, unsigned format) {
-  if (format & DT_CENTER) return rect.left + (rect.width() - width) / 2;
-  return format & DT_RIGHT ? rect.right - width : rect.left;
 }
 
 int alignedTop(const Rect& rect, int height, unsigned format) {
@@ -55,7 +47,8 @@ Point pivotOfRotatedLine(const Rect& rect, Size line, int escapement, unsigned f
   const auto [left, right] = std::ranges::minmax(cornerX);
   const double top = std::ranges::min(cornerY);
 
-  return {alignedLeft(rect, int(std::lround(right - left)), format) - int(std::lround(left)), rect.top - int(std::lround(top))};
+  const PlacedLine placed = placeLine({.text = {}, .width = int(std::lround(right - left))}, rect.left, rect.right, format);
+  return {placed.left - int(std::lround(left)), rect.top - int(std::lround(top))};
 }
 
 // Adds up the advances of the bytes of one character. Missing entries count as 0.
@@ -201,15 +194,14 @@ int Dc::drawText(std::string_view text, const Rect& rect, unsigned format) {
 
   int y = alignedTop(box, height, format);
   for (const TextLine& line : lines) {
-    const bool isJustified = (format & DT_JUSTIFY) && line.isWrapped;
-    const std::vector<int> advances = isJustified ? justifiedAdvances(font, line, box.width()) : std::vector<int>();
-    const int width = advances.empty() ? line.width : box.width();
+    const PlacedLine placed = placeLine(line, box.left, box.right, format);
+    const std::vector<int> advances = justifiedAdvances(font, line, placed);
     const Point position =
-        isRotated ? pivotOfRotatedLine(box, {width, lineHeight}, font.escapement(), format) : Point{alignedLeft(box, width, format), y};
+        isRotated ? pivotOfRotatedLine(box, {placed.width(), lineHeight}, font.escapement(), format) : Point{placed.left, y};
 
     core_->drawTextRun({.position = position,
                         .text = line.text,
-                        .width = width,
+                        .width = placed.width(),
                         .advances = advances,
                         .mnemonics = drawn.mnemonics,
                         .clip = format & DT_NOCLIP ? nullptr : &box,

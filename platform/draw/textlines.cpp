@@ -5,6 +5,7 @@
 
 #include "platform/draw/constants.h"
 #include "platform/draw/fontrecord.h"
+#include "platform/draw/geometry.h"
 
 namespace platform {
 namespace {
@@ -276,6 +277,21 @@ std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view te
     begin = endOfLineBreak(text, end);
   }
   return lines;
+}
+
+int PlacedLine::addedToBlanks(int count) const {
+  // Taking the difference of two of these rounded totals keeps the rounding errors from adding up.
+  return addedWidth == 0 ? 0 : mulDiv(addedWidth, count, blankCount);
+}
+
+PlacedLine placeLine(const TextLine& line, int left, int right, unsigned format) {
+  const int spare = right - left - line.width;
+  if (format & DT_JUSTIFY && line.isWrapped && spare > 0) {
+    const int blankCount = int(std::ranges::count(line.text, ' '));
+    if (blankCount > 0) return {left, right, blankCount, spare};
+  }
+  const int begin = left + (format & DT_CENTER ? spare / 2 : format & DT_RIGHT ? spare : 0);
+  return {.left = begin, .right = begin + line.width};
 }
 
 }  // namespace platform

@@ -55,6 +55,24 @@ struct TextLine {
   bool isWrapped = false;
 };
 
+// Where Dc::drawText paints a line between the edges of its rectangle. A line that is too wide can begin outside.
+struct PlacedLine {
+  int left = 0;
+  int right = 0;
+
+  // The blanks of the line, and the width that is added to them all so that a justified line reaches both edges.
+  int blankCount = 0;
+  int addedWidth = 0;
+
+  int width() const { return right - left; }
+
+  // Returns how much of the added width belongs to the first blanks of the line.
+  int addedToBlanks(int count) const;
+};
+
+// `left` and `right` are the edges of the rectangle. With DT_JUSTIFY the last line of a paragraph keeps its own width.
+PlacedLine placeLine(const TextLine& line, int left, int right, unsigned format);
+
 // Breaks the text at CR, LF and CR LF, and with DT_WORDBREAK also between words so that the lines fit into `maxWidth` pixels. An empty
 // text has no lines.
 std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view text, int maxWidth, unsigned format);

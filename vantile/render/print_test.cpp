@@ -582,6 +582,76 @@ TEST_F(PrintJob, AStaticTextGoesOnlyAsFarAsItCanBeRead) {
   }
 }
 
+// Wherever the lines of a text end in their field, neither a logo nor the edge of the paper leaves a part of an amount or a word.
+TEST_F(PrintJob, NothingHidesThePartOfAWordWithoutASign) {
+  constexpr int sheetWidth = 6500;
+  constexpr int heightOfLine = 170;
+  const std::string alignments[] = {"0", "1", "2", "3"};
+  std::map<std::string, int> wholeTexts;
+  std::map<std::string, int> cutTexts;
+  forEachSeed(160, [&](RandomSource& random) {
+    const bool isCompute = random.oneIn(2);
+    const bool hasLogo = random.oneIn(2);
+    const std::string& alignment = alignments[random.between(0, 3)];
+    const int lineCount = random.between(1, 4);
+    const int width = random.between(1600, 3200);
+    const int x = hasLogo ? random.between(0, sheetWidth - width) : random.between(sheetWidth - width, sheetWidth - width + 600);
+    const int hiddenWidth = random.between(50, width - 1200);
+
+    std::set<std::string> source;
+    std::string text;
+    std::string whole;
+    for (int index = random.between(1, 9); index > 0; index--) {
+      std::string word = random.oneIn(2) ? "12.345," + std::to_string(random.between(10, 99)) : std::string();
+      for (int letters = word.empty() ? random.between(2, 9) : 0; letters > 0; letters--) word += char(random.between('a', 'k'));
+      source.insert(word);
+      text += (text.empty() ? "" : " ") + word;
+      whole += word;
+    }
+    const std::string height = "' y='50' height='" + std::to_string(lineCount * heightOfLine) + "'";
+    std::string objects = isCompute ? " compute(band=header expression=\"'" + text + "'\"" : " text(band=header text='" + text + "'";
+    objects += " alignment='" + alignment + "' border='" + (random.oneIn(2) ? "2" : "0") + "' x='" + std::to_string(x) + "' width='" +
+               std::to_string(width) + height + " font.face='Arial' font.height='-10')";
+    const int logo = hasLogo ? x + width - hiddenWidth : sheetWidth;
+    if (hasLogo) {
+      objects += " rectangle(band=header x='" + std::to_string(logo) + "' width='" + std::to_string(hiddenWidth + 50) + height +
+                 " pen.style='5' brush.hatch='6' brush.color='16777215')";
+    }
+    const auto vantile = makeReport(1, "", "header(height=900) detail(height=250)" + objects);
+    ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+
+    std::vector<PrintedWord> words = wordsOfDocument(pdfPath);
+    std::erase_if(words, [](const PrintedWord& word) { return word.text == "1"; });
+
+    // Nobody misreads a short text that is hidden altogether.
+    if (std::ranges::all_of(words, [&](const PrintedWord& word) { return word.rect.left >= logo; })) return;
+
+    std::string shown;
+    for (const PrintedWord& word : words) {
+      // The edge of its field cuts off the end of a value.
+      if (isCompute && word.rect.left >= words.front().rect.left + width) continue;
+      shown += word.text;
+
+      // A hair of the last letter may be hidden, but not of a digit.
+      const bool hasDigits = word.text.find_first_of("0123456789") != word.text.npos;
+      const int tolerance = hasDigits ? 15 : 30;
+
+      // A value of one line ends at the edge of its field, but not within a number.
+      const bool mayEndAnywhere = isCompute && !hasLogo && lineCount == 1 && !hasDigits;
+      const bool isBelowLogo = hasLogo && word.rect.top + word.rect.height() / 2 >= 50 + lineCount * heightOfLine;
+      EXPECT_TRUE(word.rect.right <= logo + tolerance || mayEndAnywhere || isBelowLogo)
+          << word.text << " at " << word.rect.right << objects;
+      const bool hasSign = word.text.ends_with("...") || word.text.ends_with('#');
+      EXPECT_TRUE(source.contains(word.text) || (hasSign && !hasDigits)) << word.text << objects;
+    }
+    (shown == whole ? wholeTexts : cutTexts)[alignment]++;
+  });
+  for (const std::string& alignment : alignments) {
+    EXPECT_GT(wholeTexts[alignment], 5) << alignment;
+    EXPECT_GT(cutTexts[alignment], 5) << alignment;
+  }
+}
+
 // The edge of the paper moves the title to the right, below a box at the beginning of its field.
 TEST_F(PrintJob, ATitleBeginsBehindWhatWouldCoverItsBeginning) {
   for (const std::string alignment : {"1", "2"}) {

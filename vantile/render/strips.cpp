@@ -9,6 +9,8 @@
 #include <string_view>
 #include <utility>
 
+#include "platform/draw/constants.h"
+#include "platform/draw/textlines.h"
 #include "vantile/children/child.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/expr/attributes.h"
@@ -688,6 +690,22 @@ Span movedBetween(Span edges, Span text) {
   return {left, left + text.width()};
 }
 
+namespace {
+
+// Returns the width of the widest line, which can be a justified one, and the height of all lines.
+Size paintedSize(const Font& font, std::string_view text, int width, unsigned format) {
+  const DrawnText drawn(text, format);
+  const int lineHeight = font.getTextMetrics().height;
+  Size size;
+  for (const TextLine& line : font.linesOf(drawn.text, width, format)) {
+    size.cx = std::max(size.cx, placeLine(line, 0, width, format).width());
+    size.cy += lineHeight;
+  }
+  return size;
+}
+
+}  // namespace
+
 std::optional<Span> contentOf(const VnObject& object, const Appearance& appearance, const Rect& rect, const Target& target,
                               Evaluation& evaluation) {
   const Span frame{rect.left, rect.right};
@@ -708,8 +726,8 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
   if (kind == ContentKind::picture) return frame;
 
   const auto* const column = cast<VnColumnObject>(&object);
+  const unsigned alignment = column && column->rightToLeft ? DT_RIGHT : alignmentFlag(appearance.alignment);
   const auto aligned = [&](int width) {
-    const unsigned alignment = column && column->rightToLeft ? DT_RIGHT : alignmentFlag(appearance.alignment);
     if (alignment == DT_RIGHT) return Span{frame.right - width, frame.right};
     const int left = frame.left + (alignment == DT_CENTER ? (frame.width() - width) / 2 : 0);
     return Span{left, left + width};
@@ -718,7 +736,8 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
 
   const unsigned prefix = cast<VnText>(&object) ? 0 : DT_NOPREFIX;
   const bool isOneLine = !object.heightAutosize && lineBreakFlags(target, object, appearance, rect) & DT_SINGLELINE;
-  const Size textSize = appearance.font.calcRect(text, frame.width(), prefix | (isOneLine ? DT_SINGLELINE : DT_WORDBREAK));
+  const unsigned format = prefix | alignment | (isOneLine ? DT_SINGLELINE : DT_WORDBREAK);
+  const Size textSize = paintedSize(appearance.font, text, frame.width(), format);
 
   // The lines for which the field is not high enough follow on its last one.
   const int lineCount = textSize.cy / std::max(appearance.font.getTextMetrics().height, 1);

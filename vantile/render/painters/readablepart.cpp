@@ -156,16 +156,23 @@ class LineOnGround {
 };
 
 // Whether more than a negligible part of a letter is in `part`. Blanks, and the signs that lead to a value beside or above them as in
-// "Name: ____", can be covered. The line begins at `left`.
-bool hasLettersIn(Span part, std::string_view line, int left, const Font& font) {
+// "Name: ____", can be covered.
+bool hasLettersIn(Span part, std::string_view line, const PlacedLine& placed, const Font& font) {
   constexpr std::string_view leaders = " _.:";
+  int left = placed.left;
+  int blanksSeen = 0;
   for (std::size_t begin = 0; begin < line.size() && left < part.right;) {
     const std::string_view letter = line.substr(begin, mbcs::charSize(line, begin));
     const HorizontalExtent ink = font.getInkExtent(letter);
     const int inPart = std::min(left + ink.right, part.right) - std::max(left + ink.left, part.left);
-    if (inPart > vm::readableExcess(font, letter) && leaders.find(letter) == leaders.npos) return true;
+    const int negligible = std::min(vm::readableExcess(font, letter), (ink.right - ink.left) / 2);
+    if (inPart > negligible && leaders.find(letter) == leaders.npos) return true;
 
     left += font.getTextExtent(letter).cx;
+    if (letter == " ") {
+      left += placed.addedToBlanks(blanksSeen + 1) - placed.addedToBlanks(blanksSeen);
+      blanksSeen++;
+    }
     begin += letter.size();
   }
   return false;
@@ -182,11 +189,6 @@ int topOfFirstLine(const vm::TextSpace& space) {
 LetterHeight lettersOfLine(int top, int lineHeight) { return {top + lineHeight / 4, top + lineHeight * 3 / 4}; }
 
 }  // namespace
-
-int leftOfLine(int width, const vm::TextSpace& space) {
-  const int excess = width - space.area.width();
-  return space.area.left - (space.flags & DT_RIGHT ? excess : space.flags & DT_CENTER ? excess / 2 : 0);
-}
 
 ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, const Rect& field, const TextColors& colors,
                             const std::vector<PaintedArea>& areas, OtherTexts otherTexts) {
@@ -205,15 +207,15 @@ ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, c
   for (const TextLine& line : font.linesOf(drawn.text, space.area.width(), space.flags)) {
     const LetterHeight letters = lettersOfLine(top, lineHeight);
     const LineOnGround ground(narrowest, letters, field, colors, areas, otherTexts);
-    const int left = leftOfLine(line.width, space);
-    Span extent{left, left + line.width};
+    const PlacedLine placed = placeLine(line, space.area.left, space.area.right, space.flags);
+    Span extent{placed.left, placed.right};
     if (vm::isCutOff(space)) extent = extent.intersect({space.area.left, space.area.right});
 
     // A text that cannot even be read in its field is hidden there.
     if (!needsContrast) needsContrast = ground.hasContrastAt(std::clamp(extent.left, field.left, std::max(field.right - 1, field.left)));
     for (const Span part : ground.unreadableParts(extent, *needsContrast)) {
       const bool isInside = part.left > extent.left && part.right < extent.right;
-      if ((isInside && part.width() < narrowest) || !hasLettersIn(part, line.text, left, font)) continue;
+      if ((isInside && part.width() < narrowest) || !hasLettersIn(part, line.text, placed, font)) continue;
 
       if (letters.middle() >= field.bottom) {
         result.bottom = top;
@@ -222,7 +224,7 @@ ReadablePart readablePartOf(std::string_view text, const vm::TextSpace& space, c
       const Span missing = ground.withDistance(part);
       const bool isInField = part.left >= field.left && part.right <= field.right;
       const bool hidesEnd =
-          isInField ? hasLettersIn({extent.left, part.left}, line.text, left, font) : part.right > field.right && part.left > field.left;
+          isInField ? hasLettersIn({extent.left, part.left}, line.text, placed, font) : part.right > field.right && part.left > field.left;
       const bool hidesBeginning =
           isInField ? part.right < extent.right && isAlignedElsewhere : part.left < field.left && part.right < field.right;
       if (hidesEnd) {

@@ -14,9 +14,6 @@
 
 namespace vn {
 
-// Returns the left edge of a line in a text that is drawn in `space`. A line that is too wide can begin outside.
-int leftOfLine(int width, const vm::TextSpace& space);
-
 // Where a text can no longer be read. An edge is not set if the text does not reach that far.
 struct ReadablePart {
   std::optional<int> left{};
