@@ -6,6 +6,7 @@
 
 #include "hostapi/formats/isodate.h"
 #include "platform/files/pagememory.h"
+#include "vantile/crosstab/headerdisplay.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/exactnumber.h"
 #include "vantile/expr/formatting.h"
@@ -51,11 +52,20 @@ std::string captionText(const Expression& key, const std::string& userHeader, Ev
   return formatDateTimeWithMask(evaluation, value, showsTime(value) ? defaultDateTimeMask : defaultDateMask);
 }
 
-// Returns an expression that displays the caption of a date in the notation of its reader, and an empty text for other values.
-std::string captionExpression(const Expression& key, Evaluation& evaluation) {
-  if (key.type() != ResultType::date) return {};
+// Returns an expression that displays the caption in the notation of its reader, or an empty text if all users read the same.
+std::string captionExpression(const Expression& key, const std::string& userHeader, Evaluation& evaluation) {
+  if (key.type() == ResultType::number) {
+    const std::string number = numberForEveryUser(userHeader);
+    return number == userHeader ? std::string() : "string(number(\"" + number + "\"))";
+  }
+  if (key.type() != ResultType::date && key.type() != ResultType::time) return {};
 
   const VnDateTime value = key.dateTime(evaluation);
+  if (key.type() == ResultType::time) {
+    // Only the caption itself shows fractions of a second, which can be all that tells two headings apart.
+    const bool isWholeSecond = hasTime(value) && value.microseconds == 0;
+    return isWholeSecond ? "string(time(\"" + *textForPrograms(key, evaluation) + "\"))" : std::string();
+  }
   if (!hasDate(value)) return {};
   return showsTime(value) ? "string(datetime(\"" + *textForPrograms(key, evaluation) + "\"))"
                           : "string(date(\"" + vm::isoDateText(value) + "\"))";
@@ -107,7 +117,7 @@ std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
       const std::string& userHeader = keys[index].userHeaders.emplace_back(userHeaderText(*level.value, evaluation));
       keys[index].headers.push_back(headerText(*level.value, userHeader, evaluation));
       keys[index].captions.push_back(captionText(*level.value, userHeader, evaluation));
-      keys[index].captionExpressions.push_back(captionExpression(*level.value, evaluation));
+      keys[index].captionExpressions.push_back(captionExpression(*level.value, userHeader, evaluation));
       keys[index].values.push_back(keyValue(*level.value, evaluation));
     }
   }

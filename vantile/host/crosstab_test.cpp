@@ -1174,7 +1174,7 @@ TEST_F(Crosstabs, FunctionsFindTheDayThatADateMeansToTheUser) {
   }
 }
 
-TEST_F(Crosstabs, HeadingsOfFixedColumnsShowDatesAsTheirReaderWritesThem) {
+TEST_F(Crosstabs, HeadingsOfFixedColumnsShowValuesAsTheirReaderWritesThem) {
   const std::string day = januaryAndNovember;
   const std::string moment = "datetime(" + day + ", time('14:30'))";
   const struct {
@@ -1183,8 +1183,12 @@ TEST_F(Crosstabs, HeadingsOfFixedColumnsShowDatesAsTheirReaderWritesThem) {
   } cases[] = {
       {day, {"string(date(2026, 1, 11))", "string(date(2026, 11, 1))"}},
       {day + ", " + moment, {"string(date(2026, 11, 1)) + ' sum of amount'", "string(datetime('2026-11-01 14:30'))"}},
+      {"amount / -8", {"string(-0.125)", "string(-3.75)"}},
+      {"amount * 123456789012.125, if(sold = 2024, time('10:30'), time('11:30'))",
+       {"string(1234567890121.25) + ' sum of amount'", "string(time('10:30'))", "string(time('11:30'))"}},
   };
-  const vm::CountrySettings countries[] = {vm::countrySettings[0], vm::countrySettings[1], vm::countrySettings[4]};
+  constexpr vm::CountrySettings denmark = {"Denmark", 1252, "sDecimal=,\nsThousand=.\nsTime=.\nsDate=-\nsShortDate=dd-mm-yyyy\niDate=1\n"};
+  const vm::CountrySettings countries[] = {vm::countrySettings[0], vm::countrySettings[1], vm::countrySettings[4], denmark};
   for (const auto& [columns, headings] : cases) {
     for (const vm::CountrySettings& origin : countries) {
       std::vector<std::string> definitions;
@@ -1192,6 +1196,10 @@ TEST_F(Crosstabs, HeadingsOfFixedColumnsShowDatesAsTheirReaderWritesThem) {
         const vm::ScopedCountry settings(origin);
         for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
           openGenerated(generator, {.columns = columns, .font = "font.face='Arial' font.height='-16'"});
+          if (generator == vnCrosstabDefDynamic) {
+            ASSERT_TRUE(shown->modify("amount_t.text='@col net'"));
+            retrieve(*shown);
+          }
           ASSERT_TRUE(shown->modify("vantile.crosstab.dynamic=no"));
           definitions.push_back(shown->describe("vantile.syntax"));
         }
