@@ -11,6 +11,7 @@
 #include "mbcs/mbcs.h"
 #include "vantile/crosstab/headers.h"
 #include "vantile/crosstab/words.h"
+#include "vantile/record/checkboxvalues.h"
 #include "vantile/record/codetabletext.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/objects.h"
@@ -99,12 +100,12 @@ std::string readCodes(vm::Tokenizer& tokens) {
 
 }  // namespace
 
-// The code table of a check box has no texts.
+// In the code table of a check box, all values have the text of the box, which a heading cannot tell apart.
 ValueDisplay displayOf(const VnColumn& column) {
   ValueDisplay display;
   const std::vector<CodeTableEntry> codes = parseCodeTable(column.values);
   const auto hasText = [](const CodeTableEntry& code) { return !vm::trimSurroundingBlanks(code.displayText()).empty(); };
-  if (std::ranges::any_of(codes, hasText)) display.codes = column.values;
+  if (!hasCodeTableOfCheckBox(column) && std::ranges::any_of(codes, hasText)) display.codes = column.values;
 
   const auto* const object = cast<VnColumnObject>(column.object);
   if (object && object->format && !object->format->expression) display.format = object->format->constant();

@@ -1352,6 +1352,19 @@ TEST_F(Crosstabs, HeadingsShowValuesAsCellsDoToEveryReader) {
   }
 }
 
+TEST_F(Crosstabs, HeadingsTellTheStatesOfACheckBoxApart) {
+  const std::string box = "city.checkbox.text='Styria' city.checkbox.on='Graz' city.checkbox.off='Wien'";
+  for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+    openGenerated(generator, {.columns = "city", .rows = "qtr", .changes = box});
+    EXPECT_EQ(textsOfHeader(2), "qtr|Graz|Linz|Wien|Grand Total |");
+  }
+
+  openGenerated(vnCrosstabDefDynamic);
+  ASSERT_TRUE(shown->modify(box));
+  ASSERT_TRUE(shown->modify("vantile.crosstab.columns='qtr'"));
+  EXPECT_EQ(values({"lookupdisplay(city)"}), "Graz;Linz;Wien;") << "Subtotals begin with this text.";
+}
+
 TEST_F(Crosstabs, GroupsKeepTheirSettings) {
   const std::string generated = "group(level=1 ";
   const std::string settings = "header.color=\"90\" sort=\"city D\" newpage=yes resetpagecount=yes";
