@@ -30,6 +30,10 @@ std::optional<long> textLimitOf(Transaction& database) {
 SavedRowReader::SavedRowReader(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder)
     : vantile_(vantile), database_(database), builder_(builder), columns_(builder.namedColumns()) {}
 
+bool SavedRowReader::knowsKeyOf(const Row& row) const {
+  return !builder_.keyColumns().empty() && !(row.hasFlag(Row::hasUnsentNulls) && lacksKey(row));
+}
+
 bool SavedRowReader::lacksKey(const Row& row) const {
   return std::ranges::any_of(builder_.keyColumns(), [&](int column) { return row.cells()[column].isNull(); });
 }

@@ -29,8 +29,11 @@ class SavedRowReader {
  public:
   SavedRowReader(VnInstance& vantile, Transaction& database, const RowSqlBuilder& builder);
 
-  // Returns whether the row can be found by its key.
-  bool knowsKeyOf(const Row& row) const { return !builder_.keyColumns().empty() && !lacksKey(row); }
+  // Returns whether the row can be found by its key. A row that has been retrieved can have a null in it.
+  bool knowsKeyOf(const Row& row) const;
+
+  // Returns whether a part of the key is null.
+  bool lacksKey(const Row& row) const;
 
   // Call this before the INSERT of a row. If its key is not going to be known, the row can only be recognised by the values that are sent,
   // and this finds those that have them already. `storesKey` says that the statement stores the key of `row`, or lets the database choose
@@ -43,7 +46,7 @@ class SavedRowReader {
 
   // Reads the row with the key that `row` has. Returns false if no row or more than one is found, or if the database refuses the question.
   // Only in the last case `hasFailed` is true afterwards, and for good. The items lack a long text that only begins that of `row`, because
-  // the connection may have cut it. A null in the key counts as unknown, unless `readChosenKey` has just read it.
+  // the connection may have cut it. A null in the key of a new row counts as unknown, unless `readChosenKey` has just read it.
   bool read(const Row& row, bool isKeyRead = false);
   bool hasFailed() const { return hasFailed_; }
 
@@ -71,8 +74,6 @@ class SavedRowReader {
   const std::vector<SavedItem>& items() const { return items_; }
 
  private:
-  bool lacksKey(const Row& row) const;
-
   // Returns whether nothing but the number that the database has given to the row is missing in its key.
   bool lacksOnlyIdentity(const Row& row) const;
 

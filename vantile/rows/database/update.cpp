@@ -226,7 +226,7 @@ class OutcomeSearch {
     if (sentRows_.hasDeleted(row)) return reader_.findOriginal(*rows_, row) ? notStored : stored;
 
     const Row* const sent = sentRows_.find(row);
-    if (!sent || !reader_.knowsKeyOf(*sent)) return nothing;
+    if (!sent || !reader_.knowsKeyOf(*sent) || reader_.lacksKey(*sent)) return nothing;
 
     const bool hasNewKey = row.hasFlag(Row::isNew) || hasOtherKey(row, *sent);
     if (!reader_.read(*sent)) {

@@ -744,6 +744,28 @@ TEST_F(Update, ANewRowWithoutAKeyIsFoundAgain) {
   EXPECT_EQ(query("select id, name, metres from boats order by id"), "null Berta 3 1 Anna 10 ");
 }
 
+// The database rounds the length and changes the timestamp, which the next update has to know.
+TEST_F(Update, ARetrievedRowWithoutAKeyIsReadAgain) {
+  for (const bool hasTimestamp : {false, true}) {
+    SCOPED_TRACE(hasTimestamp);
+    runAndCommit("create table boats (id int null, name varchar(9), metres decimal(9, 1), stamp timestamp)");
+    runAndCommit("insert boats (id, name, metres) values (null, 'Bert', 1) insert boats (id, name, metres) values (1, 'Anna', 1)");
+    const std::string stamp = hasTimestamp ? "column=(type=timestamp name=stamp dbname=\"stamp\") " : "";
+    const auto boats = makeConnectedVantile(
+        "release 8; table(column=(type=long key=yes update=yes name=id dbname=\"id\") "
+        "column=(type=char(9) update=yes name=name dbname=\"name\") column=(type=number update=yes name=metres dbname=\"metres\") " +
+        stamp + "retrieve=\"SELECT id, name, metres" + (hasTimestamp ? ", stamp" : "") +
+        " FROM boats ORDER BY id\" update=\"boats\" updatewhere=1)");
+    ASSERT_EQ(retrievalOf(*boats).start({}, /*yields=*/false), 2) << log;
+    for (const double metres : {12.34, 5.0}) {
+      storeItem(*boats, 0, 3, metres);
+      ASSERT_EQ(updateDatabase(*boats), VN_OK) << log;
+    }
+    EXPECT_EQ(query("select id, name, metres from boats order by id"), "null Bert 5 1 Anna 1 ");
+    runAndCommit("drop table boats");
+  }
+}
+
 TEST_F(Update, ReselectAlsoReadsColumnsThatAreOnlyDisplayed) {
   runAndCommit("create table fees (id int primary key, fee int, due int, note text) insert fees values (1, 25, 50, 'a pupil')");
   const auto fees = makeConnectedVantile(
