@@ -35,12 +35,12 @@ int textWidthOf(const PageSetup& page) {
 
 // ---- Paragraphs
 
+bool hasSymbols(const FontEntry& font) {
+  return mbcs::compareNoCase(font.face(), symbolFace) == 0 || mbcs::compareNoCase(font.face(), wingdingsFace) == 0;
+}
+
 CharState charStateOf(const FontEntry& font, int number, const PageSetup& page) {
-  const auto isFace = [&](std::string_view face) { return mbcs::compareNoCase(font.face(), face) == 0; };
-  CharState state{.font = number,
-                  .size = font.size / 2,
-                  .hasSymbols = isFace(symbolFace) || isFace(wingdingsFace),
-                  .codePage = &font.printer.codePage()};
+  CharState state{.font = number, .size = font.size / 2, .hasSymbols = hasSymbols(font), .codePage = &font.printer.codePage()};
   for (const StyleFlag& pair : styleFlags) {
     if (font.style & pair.style) state.flags |= pair.flag;
   }
@@ -237,6 +237,8 @@ void ParagraphExport::exportField(const Run& run) {
 
 // A face such as "Arial CE" has the character set of its script.
 int charSetOf(const FontEntry& font) {
+  if (hasSymbols(font)) return symbolCharSet;
+
   const int charSet = charSetOfFace(font.face());
   return charSet != defaultCharSet ? charSet : charSetOfCodePage(platform::CodePage::active().number());
 }

@@ -175,12 +175,15 @@ bool isNoBreakBlank(char byte, const platform::CodePage& codePage) {
 }
 bool needsBackslash(char byte) { return byte == '\\' || byte == '{' || byte == '}'; }
 
-// Writes the first character of a text and removes it. A double-byte character is copied as it is.
+// Writes the first character of a text and removes it. A double-byte character is copied as it is, unless other programs could take its
+// second byte for a sign of the format.
 void moveCharacter(std::string& out, std::string_view& text, const platform::CodePage& codePage) {
   const std::size_t size = codePage.charSize(text, 0);
-  if (size == 1 && isHighByte(text[0])) {
-    out += "\\'";
-    putHex(out, text[0]);
+  if (size == 1 ? isHighByte(text[0]) : needsBackslash(text[1])) {
+    for (const char byte : text.substr(0, size)) {
+      out += "\\'";
+      putHex(out, byte);
+    }
   } else {
     if (needsBackslash(text[0])) out += '\\';
     out += text.substr(0, size);

@@ -52,7 +52,7 @@ TEST(RtfWriter, WritesRuns) {
   EXPECT_EQ(written({1090}, CharState{.text = "\xA0", .withoutCharSets = true, .hasSymbols = true}), R"({\fs0\cf0\up0\dn0 \'a0})");
 
   const platform::ScopedCodePage japanese(932);
-  EXPECT_EQ(written({1090}, CharState{.text = "\x95\x5C\x95"}), "{\\fs0\\cf0\\up0\\dn0 \\dbch \x95\x5C\\hich \\'95}");
+  EXPECT_EQ(written({1090}, CharState{.text = "\x95\x5C\x95\x5D\x95"}), "{\\fs0\\cf0\\up0\\dn0 \\dbch \\'95\\'5c\x95\x5D\\hich \\'95}");
 }
 
 TEST(RtfWriter, WritesRecords) {

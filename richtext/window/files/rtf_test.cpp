@@ -247,16 +247,16 @@ TEST_F(Rtf, WhatJoinsAParagraphLeavesItsFormatAlone) {
 }
 
 TEST_F(Rtf, ADocumentComesBackFromItsFile) {
-  for (const int codePage : {1252, 932}) {
+  for (const int codePage : {1252, 932, 950}) {
     const platform::ScopedCodePage scoped(codePage);
     ASSERT_TRUE(send(window, msg::openRtf, fileWith(richRtf.substr(0, richRtf.size() - 1) + "\\par}")));
     EXPECT_FALSE(send(window, msg::modified.isOn));
 
-    // Under the second code page, the second bytes of these characters look like a backslash and a brace.
+    // Under the double-byte code pages, the second bytes of these characters look like a backslash and a brace.
     send(window, msg::goToEnd);
     send(window, msg::insertText, 0, "\x95\x5C\x83\x7D");
 
-    // A Czech letter is a single byte under both, also before a real backslash or brace.
+    // A Czech letter is a single byte under all of them, also before a real backslash or brace.
     send(window, msg::goToStart);
     ASSERT_TRUE(insert(R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}}\f0 \'f8\\\'e1\{})"));
     send(window, msg::togglePageBreak);
@@ -268,6 +268,19 @@ TEST_F(Rtf, ADocumentComesBackFromItsFile) {
     ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
     EXPECT_EQ(describeAll(), before);
   }
+}
+
+// Without this character set, other programs show letters in place of the signs.
+TEST_F(Rtf, AFileTellsWhichFontsHaveSymbols) {
+  const platform::ScopedCodePage eastern(1250);
+  setText("");
+  ASSERT_TRUE(insert(R"({\rtf1{\fonttbl{\f0\fcharset2 Symbol;}{\f1\fcharset2 Wingdings;}}\f0 \'e5\f1 \'4a})"));
+  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
+  const std::string saved = platform::readFile(file).value_or("");
+  for (const char* const font : {"\\fcharset2 Symbol;", "\\fcharset2 Wingdings;"}) EXPECT_NE(saved.find(font), saved.npos) << saved;
+
+  ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
+  EXPECT_TRUE(describeAll().starts_with("\xE5J\r 00 line3 run1Symbol40/0/0 run1Wingdings40/0/0")) << describeAll();
 }
 
 TEST_F(Rtf, AFieldThatShowsOneOfSeveralLinesStaysAField) {
