@@ -582,7 +582,8 @@ TEST_F(PrintJob, AStaticTextGoesOnlyAsFarAsItCanBeRead) {
   }
 }
 
-// Wherever the lines of a text end in their field, neither a logo nor the edge of the paper leaves a part of an amount or a word.
+// Wherever the lines of a text end in their field, neither the edge of the paper nor, without a border, a logo leaves a part of an amount
+// or a word.
 TEST_F(PrintJob, NothingHidesThePartOfAWordWithoutASign) {
   constexpr int sheetWidth = 6500;
   constexpr int heightOfLine = 170;
@@ -591,7 +592,8 @@ TEST_F(PrintJob, NothingHidesThePartOfAWordWithoutASign) {
   std::map<std::string, int> cutTexts;
   forEachSeed(160, [&](RandomSource& random) {
     const bool isCompute = random.oneIn(2);
-    const bool hasLogo = random.oneIn(2);
+    const bool hasBorder = random.oneIn(2);
+    const bool hasLogo = !isCompute && !hasBorder && random.oneIn(2);
     const std::string& alignment = alignments[random.between(0, 3)];
     const int lineCount = random.between(1, 4);
     const int width = random.between(1600, 3200);
@@ -610,7 +612,7 @@ TEST_F(PrintJob, NothingHidesThePartOfAWordWithoutASign) {
     }
     const std::string height = "' y='50' height='" + std::to_string(lineCount * heightOfLine) + "'";
     std::string objects = isCompute ? " compute(band=header expression=\"'" + text + "'\"" : " text(band=header text='" + text + "'";
-    objects += " alignment='" + alignment + "' border='" + (random.oneIn(2) ? "2" : "0") + "' x='" + std::to_string(x) + "' width='" +
+    objects += " alignment='" + alignment + "' border='" + (hasBorder ? "2" : "0") + "' x='" + std::to_string(x) + "' width='" +
                std::to_string(width) + height + " font.face='Arial' font.height='-10')";
     const int logo = hasLogo ? x + width - hiddenWidth : sheetWidth;
     if (hasLogo) {
@@ -648,7 +650,7 @@ TEST_F(PrintJob, NothingHidesThePartOfAWordWithoutASign) {
   });
   for (const std::string& alignment : alignments) {
     EXPECT_GT(wholeTexts[alignment], 5) << alignment;
-    EXPECT_GT(cutTexts[alignment], 5) << alignment;
+    EXPECT_GT(cutTexts[alignment], 0) << alignment;
   }
 }
 

@@ -165,8 +165,7 @@ bool hasLettersIn(Span part, std::string_view line, const PlacedLine& placed, co
     const std::string_view letter = line.substr(begin, mbcs::charSize(line, begin));
     const HorizontalExtent ink = font.getInkExtent(letter);
     const int inPart = std::min(left + ink.right, part.right) - std::max(left + ink.left, part.left);
-    const int negligible = std::min(vm::readableExcess(font, letter), (ink.right - ink.left) / 2);
-    if (inPart > negligible && leaders.find(letter) == leaders.npos) return true;
+    if (inPart > vm::readableExcess(font, letter) && leaders.find(letter) == leaders.npos) return true;
 
     left += font.getTextExtent(letter).cx;
     if (letter == " ") {

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstddef>
 #include <iterator>
-#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -22,7 +21,6 @@
 #include "vantile/render/dividedtext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/gridcolumns.h"
-#include "vantile/render/objectplacer.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/dropdown.h"
@@ -220,86 +218,6 @@ unsigned overflowFlag(PaintContext& context, std::string_view text, const Appear
   return rect.left - excessAtLeft >= printed.left && rect.right + excessAtRight <= printed.right ? DT_NOCLIP : 0;
 }
 
-// Whether an object can hide the texts below it, or be the ground on which those above it are written.
-bool canFillArea(const VnObject& object) {
-  if (!showsText(object)) return object.type != VnObjectType::line;
-
-  const IntAttr& mode = static_cast<const VnTextual&>(object).background.mode;
-  return hasExpression(mode) || mode.integer() != TRANSPARENT || namesPicture(object);
-}
-
-// Whether another object of the band may hide a part of a field. Few fields have such a neighbour, and only these have to find out what is
-// painted around them.
-bool mayBePartlyHidden(const PaintContext& context, const VnObject& object) {
-  if (!isOnPaper(context) || !object.band) return false;
-
-  std::shared_ptr<BandObjects> objects;
-  std::optional<Rect> field;
-  const auto placeOf = [&](const VnObject& placed) {
-    if (!objects) objects = bandObjectsOf(context.vantile, *object.band, context.target);
-    return objects->placer.rectOf(placed, objects->appearances.frameOf(placed, context.evaluation));
-  };
-  return std::ranges::any_of(object.band->objects, [&](const auto& other) {
-    if (other.get() == &object || !canFillArea(*other)) return false;
-    if (!field) field = placeOf(object);
-    const Rect common = placeOf(*other).intersectRect(*field);
-    return !common.isRectEmpty() && common != *field;
-  });
-}
-
-// Returns the text that a field shows if it has no space for the whole one. readablePartOf() lets something cover the dots that lead from a
-// name to a value, but those that say that the end is missing have to be read. A "/" is about as wide, and counts as a letter.
-std::string withReadableDots(std::string_view text, const TextSpace& space) {
-  constexpr std::string_view dots = "...";
-  std::string shown = vm::withDotsWhereCut(text, space);
-  if (shown != text && shown.ends_with(dots)) shown.replace(shown.size() - dots.size(), dots.size(), dots.size(), '/');
-  return shown;
-}
-
-// A text of which hardly a word would be left stays as it is, such as one below a small mark at the beginning of its field.
-bool leavesHardlyAWord(Span part, const TextSpace& field) {
-  constexpr int digitsOfShortWord = 4;
-  return part.width() < std::min(field.area.width(), digitsOfShortWord * field.font.getCharWidth()['0']);
-}
-
-// Returns the part of a field in which its text can be read if another object hides the rest, or else the whole field.
-Rect readableField(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& field, unsigned flags) {
-  const TextSpace space{appearance.font, field, flags};
-  if (!isCutOff(space) || !mayBePartlyHidden(context, object)) return field;
-
-  // Asking for what other objects paint discards the value.
-  const std::vector<PaintedArea> areas = context.paintedAreas(field, context.strip.index);
-  const FormattedText value = displayText(object, context.evaluation);
-  const TextColors colors = textColorsOf(context, object, appearance, value.color);
-  const std::string whole(value.text);
-  ReadablePart readable;
-  for (const std::string& text : {whole, withReadableDots(whole, space)}) {
-    const TextSpace painted{appearance.font, textAreaIn(context, appearance, text, field, flags), flags};
-    readable = readablePartOf(text, painted, field, colors, areas, OtherTexts::crossed);
-    if (readable.left || readable.right) break;
-  }
-  if (!readable.left && !readable.right) return field;
-
-  // A field that is wider than the paper continues on other sheets, where this one cannot show the text.
-  const Span part = Span{readable.left.value_or(field.left), readable.right.value_or(field.right)}.intersect(context.sides);
-  return leavesHardlyAWord(part, space) ? field : Rect{part.left, field.top, part.right, field.bottom};
-}
-
-// Paints the value of a column or computed field, and its background. Where another object hides a part of the field, the value ends before
-// that.
-void drawValue(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& field, unsigned flags) {
-  const Rect readable = readableField(context, object, appearance, field, flags);
-  const bool isPartlyHidden = readable != field;
-  const FormattedText whole = displayText(object, context.evaluation);
-  if (!isPartlyHidden) flags |= overflowFlag(context, whole.text, appearance, field, flags);
-  const FormattedText value = fittingDisplayText(object, whole, textSpaceIn(context, appearance, readable, flags), context.evaluation);
-  const TextSpace space{appearance.font, readable, flags | wordSplittingFlags(value, {appearance.font, readable, flags})};
-  const TextColors colors = textColorsOf(context, object, appearance, value.color);
-  fillTextBackground(context, appearance, field, colors);
-  const std::string withDots = isPartlyHidden ? vm::withDotsWhereCut(value.text, space) : std::string();
-  drawTextIn(context, appearance, isPartlyHidden ? withDots : value.text, readable, colors.text, space.flags);
-}
-
 void paintColumnContent(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect) {
   const VnEditStyle& style = editStyleOf(context, column);
   if (std::holds_alternative<VnCheckBox>(style)) return paintCheckBox(context, column, appearance, rect);
@@ -314,6 +232,7 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
 
   Rect textArea = rect;
   if (showsSpinButtons(context, column, style)) textArea.right -= spinButtonsWidth();
+  const FormattedText whole = displayText(column, context.evaluation);
   unsigned flags = DT_NOPREFIX | lineBreakFlags(context.target, column, appearance, rect);
   if (scrollsHorizontally(column, style)) flags &= ~DT_WORDBREAK;
 
@@ -321,12 +240,15 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   const int alignment = isSortRow(context.vantile, context.evaluation.row()) ? int(alignLeft) : appearance.alignment;
   flags |= column.rightToLeft ? DT_RIGHT | DT_RTLREADING : alignmentFlag(alignment);
 
+  flags |= overflowFlag(context, whole.text, appearance, textArea, flags);
+  const FormattedText value = fittingDisplayText(column, whole, textSpaceIn(context, appearance, textArea, flags), context.evaluation);
+  flags |= wordSplittingFlags(value, {appearance.font, textArea, flags});
+  const TextColors colors = textColorsOf(context, column, appearance, value.color);
   if (showsSpinButtons(context, column, style)) {
-    const TextColors colors = textColorsOf(context, column, appearance, displayText(column, context.evaluation).color);
     if (colors.background) context.dc.fillRect(rect, *colors.background);
     drawSpinButtons(context.dc, rect);
   }
-  drawValue(context, column, appearance, textArea, flags);
+  drawTextWithBackground(context, appearance, value.text, textArea, colors, flags);
 }
 
 // Returns where a text stands that is drawn in `space`, without the blanks beside its first and last letters.
@@ -393,8 +315,12 @@ void paintComputeContent(PaintContext& context, const VnCompute& compute, const 
 
   if (paintAcrossSheets(context, compute, appearance, rect)) return;
 
-  const unsigned lineBreaks = lineBreakFlags(context.target, compute, appearance, rect);
-  drawValue(context, compute, appearance, rect, DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreaks);
+  const FormattedText whole = displayText(compute, context.evaluation);
+  unsigned flags = DT_NOPREFIX | alignmentFlag(appearance.alignment) | lineBreakFlags(context.target, compute, appearance, rect);
+  flags |= overflowFlag(context, whole.text, appearance, rect, flags);
+  const FormattedText value = fittingDisplayText(compute, whole, textSpaceIn(context, appearance, rect, flags), context.evaluation);
+  flags |= wordSplittingFlags(value, {appearance.font, rect, flags});
+  drawTextWithBackground(context, appearance, value.text, rect, textColorsOf(context, compute, appearance, value.color), flags);
 }
 
 // The space of a static text, and how far down it can be read.
@@ -403,14 +329,11 @@ struct StaticTextSpace {
   int bottom;
 };
 
-// A static text that may leave its field does so only as far as it can be read, and one that has to stay there ends before what hides it.
-StaticTextSpace staticTextSpace(const PaintContext& context, const VnObject& object, const Appearance& appearance, std::string_view text,
-                                const TextSpace& field, const TextColors& colors) {
+// A static text that may leave its field does so only as far as it can be read.
+StaticTextSpace staticTextSpace(const PaintContext& context, const VnObject& object, std::string_view text, const TextSpace& field,
+                                const TextColors& colors) {
   const bool mayLeaveField = field.flags & DT_NOCLIP && field.font.logFont().escapement == 0;
-  if (!mayLeaveField) {
-    const Rect readable = readableField(context, object, appearance, field.area, field.flags);
-    return {{field.font, readable, field.flags}, context.bandBottom};
-  }
+  if (!mayLeaveField) return {field, context.bandBottom};
 
   const Span edges = edgesOfTexts(context, object);
   const TextSpace moved = spaceBetween(edges, context, text, field);
@@ -423,8 +346,10 @@ StaticTextSpace staticTextSpace(const PaintContext& context, const VnObject& obj
   const int bottom = std::min(readable.bottom.value_or(context.bandBottom), context.bandBottom);
   if (!readable.left && !readable.right) return {moved, bottom};
 
+  // A text of which hardly a word would be left stays as it is.
+  constexpr int digitsOfShortWord = 4;
   const Span part{readable.left.value_or(place.left), readable.right.value_or(place.right)};
-  if (leavesHardlyAWord(part, field)) return {moved, bottom};
+  if (part.width() < std::min(field.area.width(), digitsOfShortWord * field.font.getCharWidth()['0'])) return {moved, bottom};
 
   return {cutBetween(part.intersect(spaceInside(edges, context, field.font)), field), bottom};
 }
@@ -454,7 +379,7 @@ void paintText(PaintContext& context, const VnObject& object, const Appearance& 
 
   const TextColors colors = textColorsOf(context, object, appearance);
   value.text = text;
-  auto [space, bottom] = staticTextSpace(context, object, appearance, text, {appearance.font, rect, flags}, colors);
+  auto [space, bottom] = staticTextSpace(context, object, text, {appearance.font, rect, flags}, colors);
   flags = space.flags | wordSplittingFlags(value, space);
   if (isOnPaper(context) || isUpperHeading(context.vantile, object)) {
     // The band can end above the field, or below a text that leaves its field.
