@@ -52,14 +52,6 @@ std::string functionOfArgument(std::span<const Token> tokens) {
   return call[1].kind == TokenKind::openParen ? mbcs::lower(call[0].text) : std::string();
 }
 
-// Returns whether the last of the tokens is a literal that the expression displays as it is, alone or added to others.
-bool isDisplayedText(std::span<const Token> tokens, const Token& next) {
-  const auto isPlus = [](const Token& token) { return token.kind == TokenKind::symbol && token.text == "+"; };
-  const auto isFirstOrAdded = tokens.size() == 1 || isPlus(tokens[tokens.size() - 2]);
-  return isFirstOrAdded && (next.kind == TokenKind::end || isPlus(next)) &&
-         std::ranges::count(tokens, TokenKind::openParen, &Token::kind) == std::ranges::count(tokens, TokenKind::closeParen, &Token::kind);
-}
-
 // Rewrites the attributes of one object or other record.
 class AttributeRewriter {
  public:
@@ -80,7 +72,7 @@ class AttributeRewriter {
   bool isDisplayedAsHeading(std::span<const Token> tokens) const;
   std::string codesOfHeading(std::string_view text, std::span<const Token> tokens) const;
   std::string literalWithHeaders(std::string_view text, std::span<const Token> tokens) const;
-  std::string captionExpression(std::string_view text, bool isHeading) const;
+  std::string captionExpression(std::string_view text) const;
 
   const Substitution& substitution_;
   const VnObject* const designed_;
@@ -124,7 +116,7 @@ std::string AttributeRewriter::literalWithHeaders(std::string_view text, std::sp
       return subtotalHeader(headers, headers.size() - std::size_t(level), substitution_.key.joining);
   }
 
-  // A conversion finds the same day or number when another user opens the definition. Other expressions may compare the text.
+  // A conversion finds the same day or number when another user opens the definition. Other expressions may show or compare the text.
   const std::string function = functionOfArgument(tokens);
   const bool isDateTime = function == "date" || function == "datetime" || function == "time";
   const Headers& texts = isDateTime ? headers : substitution_.key.userHeaders;
@@ -141,9 +133,8 @@ std::string AttributeRewriter::literalWithHeaders(std::string_view text, std::sp
   });
 }
 
-// Returns an expression that displays a text with placeholders, or an empty text if all users read the same captions in it. `isHeading`
-// says whether it is the constant text of a heading, rather than a literal.
-std::string AttributeRewriter::captionExpression(std::string_view text, bool isHeading) const {
+// Returns an expression that displays a text with placeholders, or an empty text if all users read the same captions in it.
+std::string AttributeRewriter::captionExpression(std::string_view text) const {
   const auto escaped = [](std::string_view literal) {
     const std::string quoted = quoteWithTildes(literal, quoteAndTilde);
     return quoted.substr(1, quoted.size() - 2);
@@ -152,8 +143,7 @@ std::string AttributeRewriter::captionExpression(std::string_view text, bool isH
   const std::string terms = replacePlaceholders(escaped(text), [&](std::string_view placeholder) {
     const std::size_t level = levelOf(placeholder);
     const std::string& expression = substitution_.key.captionExpressions[level];
-    const std::string& caption = substitution_.key.captions[level];
-    if (expression.empty()) return escaped(isHeading ? asHeading(caption) : caption);
+    if (expression.empty()) return escaped(asHeading(substitution_.key.captions[level]));
     dependsOnUser = true;
     return "\" + " + expression + " + \"";
   });
@@ -185,8 +175,7 @@ std::string AttributeRewriter::rewriteExpression(std::string_view text, bool rep
     } else if (column > substitution_.rowColumnCount) {
       result += "#" + std::to_string(column + substitution_.columnShift);
     } else if (token.kind == TokenKind::string && replacesPlaceholders && mbcs::find(token.text, '@') != mbcs::npos) {
-      const std::string caption = isDisplayedText(seen, tokens.peek()) ? captionExpression(token.text, /*isHeading=*/false) : std::string();
-      result += caption.empty() ? quoteWithTildes(literalWithHeaders(text, seen), quoteAndTilde) : caption;
+      result += quoteWithTildes(literalWithHeaders(text, seen), quoteAndTilde);
     } else {
       result += tokens.slice(token.begin, token.end);
     }
@@ -214,7 +203,7 @@ void AttributeRewriter::rewrite(Attr<Kind>& attr, std::string_view keyword) cons
                                [&](std::string_view placeholder) { return asHeading(substitution_.key.captions[levelOf(placeholder)]); });
 
   const bool isConstant = !isExpressionOnly(Kind) && constantSize == source.size();
-  const std::string caption = isDisplayed && isConstant ? captionExpression(source, /*isHeading=*/true) : std::string();
+  const std::string caption = isDisplayed && isConstant ? captionExpression(source) : std::string();
   text += caption.empty() ? rewriteExpression(source.substr(constantSize), isDisplayed) : "\t" + caption;
   attr = Attr<Kind>(attributes_.intern(Kind, std::move(text)));
 }

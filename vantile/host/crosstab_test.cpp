@@ -1194,11 +1194,10 @@ TEST_F(Crosstabs, HeadingsOfFixedColumnsShowValuesAsTheirReaderWritesThem) {
       std::vector<std::string> definitions;
       {
         const vm::ScopedCountry settings(origin);
-        for (const std::string ownText : {"", "@col net", "~t'net ' + 'of @col '"}) {
-          openGenerated(ownText.empty() ? vnCrosstabDef : vnCrosstabDefDynamic,
-                        {.columns = columns, .font = "font.face='Arial' font.height='-16'"});
-          if (!ownText.empty()) {
-            ASSERT_TRUE(shown->modify("amount_t.text=\"" + ownText + "\""));
+        for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+          openGenerated(generator, {.columns = columns, .font = "font.face='Arial' font.height='-16'"});
+          if (generator == vnCrosstabDefDynamic) {
+            ASSERT_TRUE(shown->modify("amount_t.text='@col net'"));
             retrieve(*shown);
           }
           ASSERT_TRUE(shown->modify("vantile.crosstab.dynamic=no"));
