@@ -24,8 +24,8 @@ struct ValueDisplay {
 
 ValueDisplay displayOf(const VnColumn& column);
 
-// Returns an expression that displays `header`, a header or the placeholder for one, like a value of this type in a cell. The expression,
-// or its value if there is a code table, is empty if cells display the value like the header.
+// Returns an expression that displays `header`, a header or the placeholder for one, like a value of this type in a cell. The result is
+// empty if cells display the value like the header. With a code table there is always an expression, and then its value is empty instead.
 std::string headerExpression(const ValueDisplay& display, VnValueType type, const std::string& header);
 
 // Returns the header of a number so that the function NUMBER reads the same value under all locale settings: "125E-1" for "12,5".

@@ -728,9 +728,8 @@ std::optional<Span> contentOf(const VnObject& object, const Appearance& appearan
   const auto* const column = cast<VnColumnObject>(&object);
   const unsigned alignment = column && column->rightToLeft ? DT_RIGHT : alignmentFlag(appearance.alignment);
   const auto aligned = [&](int width) {
-    if (alignment == DT_RIGHT) return Span{frame.right - width, frame.right};
-    const int left = frame.left + (alignment == DT_CENTER ? (frame.width() - width) / 2 : 0);
-    return Span{left, left + width};
+    const PlacedLine placed = placeLine({.text = {}, .width = width}, frame.left, frame.right, alignment);
+    return Span{placed.left, placed.right};
   };
   if (kind == ContentKind::turnedText) return aligned(turnedTextSize(object, appearance, text).cx);
 
