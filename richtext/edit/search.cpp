@@ -14,7 +14,7 @@
 namespace richtext {
 namespace {
 
-constexpr std::size_t longestWildcardSpan = 10;
+constexpr int longestWildcardSpan = 10;
 
 // A character of a pattern. Without a value it matches any character.
 using PatternCharacter = std::optional<unsigned>;
@@ -71,30 +71,38 @@ std::optional<Pattern> parsePattern(std::string_view source, int options) {
   return pattern;
 }
 
+// The indexes of the first character and of the one behind the last.
 struct Match {
   std::size_t start = 0;
   std::size_t end = 0;
 };
 
-// A part of a paragraph, from the offset `start` on. Its text is in the active code page, like the pattern.
+// A part of a paragraph. Its characters are in the active code page, like the pattern.
 struct SearchedText {
+  SearchedText(const Tables& tables, const Paragraph& paragraph, int from, int to)
+      : tables(tables), paragraph(paragraph), characters(charactersInActiveCodePage(tables, paragraph, from, to)), end(to) {}
+
+  // Returns the offset in the paragraph of the character with this index. The last index is that of the end.
+  int offsetOf(std::size_t index) const { return index < characters.size() ? characters[index].offset : end; }
+
   const Tables& tables;
   const Paragraph& paragraph;
-  int start = 0;
-  std::string_view text{};
+  std::vector<PlacedCharacter> characters;
+  int end = 0;
 };
 
 // Compares a pattern with a piece of text, both ends of which count as the ends of words.
 class Matcher {
  public:
-  Matcher(const Pattern& pattern, const SearchedText& searched) : pattern_(pattern), searched_(searched), text_(searched.text) {}
+  Matcher(const Pattern& pattern, const SearchedText& searched)
+      : pattern_(pattern), searched_(searched), size_(searched.characters.size()) {}
 
-  // `offset` is the place for the pattern's first character; a leading wildcard makes the match begin earlier.
-  std::optional<Match> matchAt(std::size_t offset) const {
-    const std::optional<std::size_t> headEnd = compare(pattern_.head, offset);
+  // `index` is the place for the pattern's first character; a leading wildcard makes the match begin earlier.
+  std::optional<Match> matchAt(std::size_t index) const {
+    const std::optional<std::size_t> headEnd = compare(pattern_.head, index);
     if (!headEnd) return std::nullopt;
 
-    const std::size_t start = extendLeft(offset);
+    const std::size_t start = extendLeft(index);
     if (pattern_.wantsWholeWord && followsWordCharacter(start)) return std::nullopt;
 
     const std::optional<std::size_t> end = pattern_.tail ? findTail(*headEnd) : finish(*headEnd);
@@ -102,30 +110,31 @@ class Matcher {
   }
 
  private:
-  std::size_t after(std::size_t offset) const { return offset + mbcs::charSize(text_, offset); }
-  std::size_t before(std::size_t offset) const { return offset == 0 ? 0 : mbcs::charStart(text_, offset - 1); }
+  std::size_t after(std::size_t index) const { return std::min(index + 1, size_); }
+  std::size_t before(std::size_t index) const { return index == 0 ? 0 : index - 1; }
 
-  // This looks at the document, because the text has "?" for letters that the active code page lacks.
-  bool isWordCharacter(std::size_t offset) const {
-    return offset < text_.size() && isLetterOrDigit(searched_.tables, searched_.paragraph, searched_.start + int(offset));
+  // This looks at the document, because the converted text has "?" for letters that the active code page lacks.
+  bool isWordCharacter(std::size_t index) const {
+    return index < size_ && isLetterOrDigit(searched_.tables, searched_.paragraph, searched_.offsetOf(index));
   }
-  bool followsWordCharacter(std::size_t offset) const { return offset > 0 && isWordCharacter(before(offset)); }
+  bool followsWordCharacter(std::size_t index) const { return index > 0 && isWordCharacter(before(index)); }
 
-  // Returns the offset behind the characters if the text has them at `offset`.
-  std::optional<std::size_t> compare(const std::vector<PatternCharacter>& characters, std::size_t offset) const {
+  // Returns the index behind the characters if the text has them at `index`.
+  std::optional<std::size_t> compare(const std::vector<PatternCharacter>& characters, std::size_t index) const {
     for (const PatternCharacter& character : characters) {
-      if (offset >= text_.size() || (character && *character != pattern_.fold(mbcs::charAt(text_, offset)))) return std::nullopt;
-      offset = after(offset);
+      if (index >= size_ || (character && *character != pattern_.fold(searched_.characters[index].code))) return std::nullopt;
+      index++;
     }
-    return offset;
+    return index;
   }
 
   // Returns the end of the match for the shortest span of the inner "*" that begins at `from`.
   std::optional<std::size_t> findTail(std::size_t from) const {
-    for (std::size_t offset = from; offset < text_.size() && after(offset) - from <= longestWildcardSpan; offset = after(offset)) {
-      if (pattern_.wantsWholeWord && !isWordCharacter(offset)) break;
+    const int lastOffset = searched_.offsetOf(from) + longestWildcardSpan;
+    for (std::size_t index = from; index < size_ && searched_.offsetOf(index + 1) <= lastOffset; index++) {
+      if (pattern_.wantsWholeWord && !isWordCharacter(index)) break;
 
-      const std::optional<std::size_t> tailEnd = compare(*pattern_.tail, after(offset));
+      const std::optional<std::size_t> tailEnd = compare(*pattern_.tail, index + 1);
       if (const std::optional<std::size_t> end = tailEnd ? finish(*tailEnd) : std::nullopt) return end;
     }
     return std::nullopt;
@@ -146,16 +155,15 @@ class Matcher {
 
   const Pattern& pattern_;
   const SearchedText& searched_;
-  std::string_view text_;
+  std::size_t size_;
 };
 
 // Returns the first match in the text that does not begin before `earliest`, or for a backward search the last one.
 std::optional<Match> searchStretch(const Pattern& pattern, const SearchedText& searched, std::size_t earliest, bool searchesBackward) {
-  const std::string_view text = searched.text;
   const Matcher matcher(pattern, searched);
   std::optional<Match> found;
-  for (std::size_t offset = 0; offset < text.size() && (searchesBackward || !found); offset += mbcs::charSize(text, offset)) {
-    const std::optional<Match> match = matcher.matchAt(offset);
+  for (std::size_t index = 0; index < searched.characters.size() && (searchesBackward || !found); index++) {
+    const std::optional<Match> match = matcher.matchAt(index);
     if (match && match->start >= earliest) found = match;
   }
   return found;
@@ -171,28 +179,9 @@ struct Stretch {
   int end() const { return last.start.offset + last.columns(); }
 
   Range rangeOf(const Match& match, const SearchedText& searched) const {
-    const auto positionOf = [&](std::size_t offset) { return Position{first.start.paragraph, searched.start + int(offset)}; };
+    const auto positionOf = [&](std::size_t index) { return Position{first.start.paragraph, searched.offsetOf(index)}; };
     return {positionOf(match.start), positionOf(match.end)};
   }
-};
-
-// Reads the text of stretches in the active code page, like the pattern.
-class StretchReader {
- public:
-  explicit StretchReader(const Document& document)
-      : tables_(document.tables), converts_(!std::ranges::all_of(document.tables.fonts, isInActiveCodePage)) {}
-
-  // Returns the part of a stretch between two offsets of its paragraph. The result is valid until the next call.
-  SearchedText read(const Stretch& stretch, int from, int to) {
-    const Paragraph& paragraph = *stretch.first.paragraph;
-    if (converts_) converted_ = textInActiveCodePage(tables_, paragraph, from, to);
-    return {tables_, paragraph, from, converts_ ? converted_ : std::string_view(paragraph.bytes).substr(from, to - from)};
-  }
-
- private:
-  const Tables& tables_;
-  const bool converts_;
-  std::string converted_;
 };
 
 bool isVisible(const LineView& line) { return !line.isHidden(); }
@@ -214,7 +203,6 @@ Stretch stretchOf(const Text& text, const LineView& line) {
 
 std::optional<Range> searchForward(const Document& document, const Pattern& pattern, Position from, bool skipsMatchAtStart) {
   const Text& text = document.text;
-  StretchReader reader(document);
   const int firstNumber = text.lineOf(from).number;
   for (std::optional<LineView> line = text.line(firstNumber); line; line = text.next(*line)) {
     if (!isVisible(*line)) continue;
@@ -222,7 +210,7 @@ std::optional<Range> searchForward(const Document& document, const Pattern& patt
     const Stretch stretch = stretchOf(text, *line);
     const bool isFirst = line->number == firstNumber;
     const std::size_t earliest = isFirst && skipsMatchAtStart ? 1 : 0;
-    const SearchedText searched = reader.read(stretch, isFirst ? from.offset : stretch.start(), stretch.end());
+    const SearchedText searched(document.tables, *stretch.first.paragraph, isFirst ? from.offset : stretch.start(), stretch.end());
     if (const std::optional<Match> match = searchStretch(pattern, searched, earliest, /*searchesBackward=*/false))
       return stretch.rangeOf(*match, searched);
     line = stretch.last;
@@ -232,14 +220,13 @@ std::optional<Range> searchForward(const Document& document, const Pattern& patt
 
 std::optional<Range> searchBackward(const Document& document, const Pattern& pattern, Position from) {
   const Text& text = document.text;
-  StretchReader reader(document);
   const int firstNumber = text.lineOf(from).number;
   for (std::optional<LineView> line = text.line(firstNumber); line; line = text.previous(*line)) {
     if (!isVisible(*line)) continue;
 
     const Stretch stretch = stretchOf(text, *line);
     const int end = line->number == firstNumber ? std::min(from.offset, stretch.end()) : stretch.end();
-    const SearchedText searched = reader.read(stretch, stretch.start(), end);
+    const SearchedText searched(document.tables, *stretch.first.paragraph, stretch.start(), end);
     if (const std::optional<Match> match = searchStretch(pattern, searched, 0, /*searchesBackward=*/true))
       return stretch.rangeOf(*match, searched);
     line = stretch.first;

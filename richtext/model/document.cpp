@@ -11,9 +11,38 @@ bool hasDoubleByteCharacters(const Tables& tables, const Run& run) {
   return tables.fontOf(run.format).printer.codePage().maxCharSize() > 1;
 }
 
-// Appends the bytes from `from` up to `to` of a paragraph in the active code page. With `options`, this appends UTF-8, and leaves out the
-// fields that they do not show.
-void appendPlainText(std::string& result, const Document& document, const Options* options, const Paragraph& paragraph, int from, int to) {
+// Returns the character of the active code page for one of a code page without double-byte characters, or "?" if there is none.
+unsigned activeCharacterFor(const platform::CodePage& stored, char byte) {
+  const platform::CodePage& active = platform::CodePage::active();
+  const unsigned character = active.fromUnicode(stored.toUnicode(static_cast<unsigned char>(byte)));
+
+  // A lead byte alone would form a character with the byte that follows.
+  const bool isLoneLeadByte = character <= 0xFF && active.isLeadByte(static_cast<unsigned char>(character));
+  return character == 0 || isLoneLeadByte ? '?' : character;
+}
+
+std::string columnsInActiveCodePage(const FontEntry& font, std::string_view text) {
+  std::string result(text);
+  if (isInActiveCodePage(font)) return result;
+
+  for (char& byte : result) {
+    const unsigned character = activeCharacterFor(codePageOf(font), byte);
+    byte = character > 0xFF ? '?' : static_cast<char>(character);
+  }
+  return result;
+}
+
+// What a plain text consists of: characters of the active code page, as many bytes as the document has columns, or UTF-8.
+enum class PlainForm { characters, columns, utf8 };
+
+std::string plainRun(PlainForm form, const FontEntry& font, std::string_view text) {
+  if (form == PlainForm::utf8) return codePageOf(font).toUtf8(text);
+  return form == PlainForm::columns ? columnsInActiveCodePage(font, text) : textInActiveCodePage(font, text);
+}
+
+// Appends the part of a paragraph between two offsets. With `options`, this leaves out the fields that they do not show.
+void appendPlainText(std::string& result, const Document& document, PlainForm form, const Options* options, const Paragraph& paragraph,
+                     int from, int to) {
   int start = 0;
   for (const Run& run : paragraph.runs) {
     if (start >= to) break;
@@ -26,17 +55,16 @@ void appendPlainText(std::string& result, const Document& document, const Option
     } else if (run.object) {
       const bool isLeftOut = options && run.field() && !isFieldShown(*options, *run.field());
       const std::string_view text = isLeftOut ? std::string_view() : textOfField(document, run);
-      result += options ? platform::CodePage::active().toUtf8(text) : std::string(text);
+      result += form == PlainForm::utf8 ? platform::CodePage::active().toUtf8(text) : std::string(text);
     } else {
       const std::string_view text = std::string_view(paragraph.bytes).substr(first, std::min(start, to) - first);
-      const FontEntry& font = document.tables.fontOf(run.format);
-      result += options ? codePageOf(font).toUtf8(text) : textInActiveCodePage(font, text);
+      result += plainRun(form, document.tables.fontOf(run.format), text);
     }
   }
 }
 
-// With `options`, this is UTF-8 and leaves out what they do not show.
-std::string plainTextOf(const Document& document, const Options* options, Range range) {
+// With `options`, this leaves out what they do not show.
+std::string plainTextOf(const Document& document, PlainForm form, const Options* options, Range range) {
   const Position from = document.text.normalize(range.from);
   const Position to = document.text.normalize(range.to);
 
@@ -48,7 +76,7 @@ std::string plainTextOf(const Document& document, const Options* options, Range 
 
     int written = first;
     const auto writeUpTo = [&](int end) {
-      if (written < end) appendPlainText(result, document, options, paragraph, written, end);
+      if (written < end) appendPlainText(result, document, form, options, paragraph, written, end);
       written = std::max(written, end);
     };
     int lineStart = 0;
@@ -118,21 +146,33 @@ Position characterPosition(const Document& document, LinePosition place) {
 }
 
 std::string textInActiveCodePage(const FontEntry& font, std::string_view text) {
-  std::string result(text);
-  if (isInActiveCodePage(font)) return result;
+  if (isInActiveCodePage(font)) return std::string(text);
 
-  // A lead byte would form a character with the byte that follows.
-  const platform::CodePage& stored = codePageOf(font);
-  const platform::CodePage& active = platform::CodePage::active();
-  for (char& byte : result) {
-    const unsigned character = active.fromUnicode(stored.toUnicode(static_cast<unsigned char>(byte)));
-    const bool isSingleByte = character > 0 && character <= 0xFF && !active.isLeadByte(static_cast<unsigned char>(character));
-    byte = isSingleByte ? static_cast<char>(character) : '?';
-  }
+  std::string result;
+  for (const char byte : text) platform::CodePage::appendCharacter(result, activeCharacterFor(codePageOf(font), byte));
   return result;
 }
 
-std::string textInActiveCodePage(const Tables& tables, const Paragraph& paragraph, int from, int to) {
+std::vector<PlacedCharacter> charactersInActiveCodePage(const Tables& tables, const Paragraph& paragraph, int from, int to) {
+  std::vector<PlacedCharacter> characters;
+  characters.reserve(std::max(to - from, 0));
+  int offset = from;
+  int runEnd = 0;
+  for (const Run& run : paragraph.runs) {
+    runEnd += run.length;
+    const FontEntry& font = tables.fontOf(run.format);
+    const bool isActive = isInActiveCodePage(font);
+    while (offset < std::min(runEnd, to)) {
+      const int end = characterEnd(tables, paragraph, offset);
+      const std::string_view bytes = std::string_view(paragraph.bytes).substr(offset, end - offset);
+      characters.push_back({isActive ? mbcs::charAt(bytes, 0).code : activeCharacterFor(codePageOf(font), bytes[0]), offset});
+      offset = end;
+    }
+  }
+  return characters;
+}
+
+std::string columnsInActiveCodePage(const Tables& tables, const Paragraph& paragraph, int from, int to) {
   std::string result;
   int start = 0;
   for (const Run& run : paragraph.runs) {
@@ -142,7 +182,7 @@ std::string textInActiveCodePage(const Tables& tables, const Paragraph& paragrap
     if (first >= end) continue;
 
     const std::string_view bytes = std::string_view(paragraph.bytes).substr(first, end - first);
-    result += textInActiveCodePage(tables.fontOf(run.format), bytes);
+    result += columnsInActiveCodePage(tables.fontOf(run.format), bytes);
   }
   return result;
 }
@@ -153,11 +193,15 @@ std::string_view textOfField(const Document& document, const Run& run) {
   return field->flags & showsValue ? fieldValue(*document.fields, run.type) : std::string_view(field->text);
 }
 
-std::string plainText(const Document& document, Range range) { return plainTextOf(document, nullptr, range); }
+std::string plainText(const Document& document, Range range) { return plainTextOf(document, PlainForm::characters, nullptr, range); }
 std::string plainText(const Document& document) { return plainText(document, document.text.all()); }
+
+std::string plainTextInColumns(const Document& document, Range range) { return plainTextOf(document, PlainForm::columns, nullptr, range); }
 
 bool isFieldShown(const Options& options, const Field& field) { return (field.flags & visible) || options.showsHiddenFields; }
 
-std::string shownPlainText(const Document& document, const Options& options, Range range) { return plainTextOf(document, &options, range); }
+std::string shownPlainText(const Document& document, const Options& options, Range range) {
+  return plainTextOf(document, PlainForm::utf8, &options, range);
+}
 
 }  // namespace richtext

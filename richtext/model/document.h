@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "richtext/model/colors.h"
 #include "richtext/model/fields.h"
@@ -54,11 +55,21 @@ Position characterPosition(const Document& document, LinePosition place);
 
 // ---- Plain text
 
-// Returns a part of a paragraph in the active code page, with as many bytes. "?" stands for a letter that this lacks or has with two bytes.
-std::string textInActiveCodePage(const Tables& tables, const Paragraph& paragraph, int from, int to);
-
-// The same for a text in one font.
+// Returns a text in one font in the active code page. "?" stands for a letter that this lacks.
 std::string textInActiveCodePage(const FontEntry& font, std::string_view text);
+
+// A character of the active code page, and the offset of the one in the paragraph that it stands for.
+struct PlacedCharacter {
+  unsigned code = 0;
+  int offset = 0;
+};
+
+// Returns the characters between two offsets of a paragraph, converted like textInActiveCodePage.
+std::vector<PlacedCharacter> charactersInActiveCodePage(const Tables& tables, const Paragraph& paragraph, int from, int to);
+
+// Returns a part of a paragraph for a program that counts columns: in the active code page, but with as many bytes as it has in the
+// paragraph. "?" also stands for a letter that the active code page has with two bytes instead of one.
+std::string columnsInActiveCodePage(const Tables& tables, const Paragraph& paragraph, int from, int to);
 
 // Returns the text that a field's run stands for: its value, or its own text if it does not show a value. For any other run it is empty.
 std::string_view textOfField(const Document& document, const Run& run);
@@ -67,6 +78,9 @@ std::string_view textOfField(const Document& document, const Run& run);
 // follows a line with a page break if the range holds the whole line.
 std::string plainText(const Document& document, Range range);
 std::string plainText(const Document& document);
+
+// The same with the bytes of columnsInActiveCodePage.
+std::string plainTextInColumns(const Document& document, Range range);
 
 // Returns whether a window with these options shows a field.
 bool isFieldShown(const Options& options, const Field& field);

@@ -114,8 +114,8 @@ int characterBeforeCaret(Engine& engine) {
   const LineView line = engine.editor.caretLine();
   const int column = engine.editor.caretPlace().column;
   if (column > 0 && column <= line.columns()) {
-    const FontEntry& font = engine.editor.document.tables.fontOf(line.paragraph->runAt(line.start.offset + column - 1).format);
-    return static_cast<unsigned char>(textInActiveCodePage(font, line.text().substr(column - 1, 1)).front());
+    const int offset = line.start.offset + column - 1;
+    return static_cast<unsigned char>(columnsInActiveCodePage(engine.editor.document.tables, *line.paragraph, offset, offset + 1).front());
   }
   if (column != line.columns() + 1 || line.line->isWrapped()) return 0;
   return line.line->how == End::lineBreak ? lineBreakByte : markByte;
