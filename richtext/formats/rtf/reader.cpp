@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "mbcs/mbcs.h"
+#include "platform/draw/symbolfaces.h"
 #include "platform/text/foreigntext.h"
 #include "richtext/formats/rtf/characters.h"
 #include "richtext/formats/rtf/formfield.h"
@@ -70,7 +71,7 @@ enum class Repertoire { letters, symbol, wingdings, unknown };
 Repertoire repertoireOf(std::string_view face, int charSet) {
   if (mbcs::compareNoCase(face, symbolFace) == 0) return Repertoire::symbol;
   if (mbcs::compareNoCase(face, wingdingsFace) == 0) return Repertoire::wingdings;
-  return charSet == symbolCharSet ? Repertoire::unknown : Repertoire::letters;
+  return charSet == symbolCharSet || platform::isSymbolFace(face) ? Repertoire::unknown : Repertoire::letters;
 }
 
 // Texts are converted from the code page of the file to that in which the document shows them.
