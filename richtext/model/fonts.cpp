@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <ranges>
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
@@ -173,8 +174,10 @@ std::uint16_t fontForLetters(FontTable& fonts, std::uint16_t index) {
   const bool lacksLetters = index < fonts.size() && platform::isSymbolFace(fonts[index].face());
   if (!lacksLetters || platform::CodePage::active().maxCharSize() == 1) return index;
 
-  const std::string& face = fonts.front().face();
-  return fontWithFace(fonts, index, platform::isSymbolFace(face) ? defaultFontDescription().font.faceName : face);
+  const auto before = std::ranges::subrange(fonts.begin(), fonts.begin() + index) | std::views::reverse;
+  const auto found = std::ranges::find_if_not(before, [](const FontEntry& font) { return platform::isSymbolFace(font.face()); });
+  return fontWithFace(fonts, index,
+                      faceForCharSet(found == before.end() ? defaultFontDescription().font.faceName : found->face(), defaultCharSet));
 }
 
 std::uint16_t fontForText(FontTable& fonts, std::uint16_t index, std::string_view text) {

@@ -73,8 +73,8 @@ std::optional<std::uint16_t> findOrAddFont(FontTable& fonts, const FontEntry& en
 std::uint16_t fontForActiveCodePage(FontTable& fonts, std::uint16_t index);
 
 // Returns the index of the font for letters where this font is in use. If the active code page has double-byte characters, a symbol font
-// has no letters beyond ASCII, and the face of the default font takes its place. The second function does that only for a text with such
-// letters.
+// has no letters beyond ASCII. The font before it in the table then lends its face, because that mostly is the font of the text around it.
+// The second function does that only for a text with such letters.
 std::uint16_t fontForLetters(FontTable& fonts, std::uint16_t index);
 std::uint16_t fontForText(FontTable& fonts, std::uint16_t index, std::string_view text);
 

@@ -715,10 +715,10 @@ TEST_F(Fields, AndWordsBehindASignHaveTheirJapaneseLetters) {
   EXPECT_EQ(plain(),
             "J\x93\xFA"
             "a");
-  EXPECT_EQ(faces(), "Wingdings|Tms Rmn|Courier New|");
+  EXPECT_EQ(faces(), "Wingdings|Courier New|Courier New|");
 
   add({1, 0}, 10, userField, "\x93\xFA");
-  EXPECT_EQ(faces(), "Wingdings|Tms Rmn|Tms Rmn|Courier New|");
+  EXPECT_EQ(faces(), "Wingdings|Courier New|Courier New|Courier New|");
 
   // Such a field may have got the font in another way. Typing into it leaves its letters alone.
   send(window, msg::selectAll);
