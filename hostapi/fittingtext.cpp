@@ -25,10 +25,6 @@ int widthOf(const TextSpace& space, std::string_view text) {
   return space.font.calcRect(text, 0, space.flags & (DT_NOPREFIX | DT_SINGLELINE)).cx;
 }
 
-bool surelyFits(const TextSpace& space, std::string_view text) {
-  return std::ssize(text) * space.font.getTextMetrics().maxCharWidth <= space.area.width();
-}
-
 struct Part {
   std::size_t begin;
   std::size_t end;
@@ -305,10 +301,14 @@ std::string withDotsAtAnyLetter(std::string_view line, const Font& font, int wid
 
 }  // namespace
 
+bool surelyFits(std::string_view text, const Font& font, int width) {
+  return std::ssize(text) * font.getTextMetrics().maxCharWidth <= width;
+}
+
 bool isCutOff(const TextSpace& space) { return !(space.flags & DT_NOCLIP) && space.font.logFont().escapement == 0; }
 
 bool fitsOnOneLine(const TextSpace& space, std::string_view text) {
-  if (surelyFits(space, text) || widthOf(space, text) <= space.area.width()) return true;
+  if (surelyFits(text, space.font, space.area.width()) || widthOf(space, text) <= space.area.width()) return true;
 
   const HorizontalExtent shown = shownExtent(space, text);
   const HorizontalExtent ink = inkOf(space, text, {0, text.size()});
@@ -363,7 +363,8 @@ std::string fittingText(std::string_view text, const TextSpace& space) {
   if (!isCutOff(space) && !dividesWords) return space.flags & DT_WORDBREAK ? withWholeNumbers(text, space) : std::string(text);
 
   // A text that is wider by the blank beside a character is wrapped, although it would fit.
-  const bool isWrapped = space.flags & DT_WORDBREAK && !surelyFits(space, text) && widthOf(space, text) > space.area.width();
+  const bool isWrapped =
+      space.flags & DT_WORDBREAK && !surelyFits(text, space.font, space.area.width()) && widthOf(space, text) > space.area.width();
   if (!isWrapped && fitsOnOneLine(space, text)) return std::string(text);
   return space.flags & DT_WORDBREAK ? fitWrappedText(text, space) : fitSingleLine(text, space);
 }
@@ -387,7 +388,7 @@ std::string withDotsAtEnd(std::string_view line, const Font& font, int width) {
 }
 
 std::string withDotsWhereCut(std::string_view text, const TextSpace& space) {
-  if (!contains(text, "\r\n") && surelyFits(space, text)) return std::string(text);
+  if (!contains(text, "\r\n") && surelyFits(text, space.font, space.area.width())) return std::string(text);
 
   const DrawnText drawn(text, space.flags);
   const std::string withNumbers = space.flags & DT_WORDBREAK ? withWholeNumbers(drawn.text, space) : std::string(drawn.text);
@@ -413,7 +414,7 @@ std::string withDotsWhereCut(std::string_view text, const TextSpace& space) {
 }
 
 std::string withDotsForMissingLines(std::string_view text, const TextSpace& space) {
-  if (!contains(text, "\r\n") && surelyFits(space, text)) return std::string(text);
+  if (!contains(text, "\r\n") && surelyFits(text, space.font, space.area.width())) return std::string(text);
 
   const std::string_view shown = text.substr(0, text.find_last_not_of(blanks) + 1);
   const std::vector<TextLine> lines = space.font.linesOf(shown, space.area.width(), space.flags | DT_NOPREFIX);

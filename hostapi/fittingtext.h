@@ -19,6 +19,9 @@ struct TextSpace {
   unsigned flags = 0;
 };
 
+// Whether a text fits even if all its letters are as wide as the widest one. This is much faster than measuring it, and most texts do.
+bool surelyFits(std::string_view text, const platform::Font& font, int width);
+
 // Whether the edges of the field cut a text. Rotated text does not follow its rectangle.
 bool isCutOff(const TextSpace& space);
 

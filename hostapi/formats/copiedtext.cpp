@@ -14,7 +14,7 @@ bool isSpace(char c) { return c == '\t' || c == '\r' || c == '\n' || isAnyBlank(
 
 }  // namespace
 
-bool isAnyBlank(char c) { return platform::CodePage::active().isBlank(static_cast<unsigned char>(c)); }
+bool isAnyBlank(char c) { return isAscii(c) ? c == ' ' : platform::CodePage::active().isBlank(static_cast<unsigned char>(c)); }
 
 std::string withOrdinaryBlanks(std::string_view text) {
   if (std::ranges::all_of(text, isAscii)) return std::string(text);

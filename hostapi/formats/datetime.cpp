@@ -274,7 +274,23 @@ std::optional<WrittenDateTime> readWhole(std::string_view text, DateKind kind, D
   return scanner.atEnd() ? written : std::nullopt;
 }
 
+// Reads a date such as 2024-04-01, which has the same meaning everywhere. Returns nullopt for any other notation.
+std::optional<VnDateTime> parseInternationalDate(std::string_view text) {
+  constexpr std::string_view pattern = "0000-00-00";
+  const auto matches = [](char written, char expected) { return expected == '0' ? isDigit(written) : written == expected; };
+  if (!std::ranges::equal(text, pattern, matches)) return std::nullopt;
+
+  const auto numberAt = [&](std::size_t offset, std::size_t size) { return parseLeadingInteger(text.substr(offset, size)); };
+  std::optional<VnDateTime> date = makeDateTime(numberAt(0, fullYearDigits), numberAt(5, 2), numberAt(8, 2));
+  if (date) date->hour = noTime;
+  return date;
+}
+
 std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, DateOrder order, Writer writer) {
+  // Files with many rows have most dates in this notation, and this is several times faster than the general way.
+  if (kind == DateKind::date) {
+    if (const std::optional<VnDateTime> date = parseInternationalDate(text)) return date;
+  }
   const std::optional<WrittenDateTime> written = readWhole(text, kind, order, writer);
   return written ? std::optional(written->value) : std::nullopt;
 }

@@ -215,7 +215,7 @@ std::size_t endOfNumber(std::string_view text, std::size_t begin) {
 
 DrawnText::DrawnText(std::string_view source, unsigned format) : text(source) {
   const bool hasMnemonics = !(format & DT_NOPREFIX) && source.find('&') != source.npos;
-  const bool joinsLines = format & DT_SINGLELINE && source.find_first_of(lineBreaks) != source.npos;
+  const bool joinsLines = format & DT_SINGLELINE && (source.find('\n') != source.npos || source.find('\r') != source.npos);
   if (!hasMnemonics && !joinsLines) return;
 
   // A line break at the end separates nothing.

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <variant>
 
+#include "hostapi/fittingtext.h"
 #include "include/kqvne80.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/props/props.h"
@@ -30,9 +31,7 @@ class TextWidthMeter {
     const Appearance& appearance = appearances_.of(object, evaluation_);
     const std::string_view text = displayText(object, evaluation_).text;
 
-    // Measuring is slow, so a text is skipped if it would not be wider even with the font's widest character throughout.
-    const bool mayBeWider = long(text.size()) * appearance.font.getTextMetrics().maxCharWidth > maxPixels_;
-    if (mayBeWider) maxPixels_ = std::max(maxPixels_, appearance.font.calcRect(text, 0, format).cx);
+    if (!vm::surelyFits(text, appearance.font, maxPixels_)) maxPixels_ = std::max(maxPixels_, appearance.font.calcRect(text, 0, format).cx);
   }
 
   int maxPixels() const { return maxPixels_; }

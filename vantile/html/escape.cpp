@@ -12,12 +12,20 @@ namespace {
 constexpr std::string_view ampersandEntity = "&amp;";
 constexpr std::string_view blankEntity = "&nbsp;";
 
+bool isAsciiAlnum(char character) {
+  return (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z') || (character >= 'a' && character <= 'z');
+}
+
 // Copies the text, but asks `replace(rest)` at each ASCII character, with which `rest` begins, what to write in its place. The function
-// returns nullopt to keep the character.
+// returns nullopt to keep the character. It is not asked about digits and ordinary letters, which no notation changes.
 template <class Replace>
 void appendReplacing(std::string& out, std::string_view text, Replace replace) {
   std::size_t copied = 0;
   for (std::size_t offset = 0; offset < text.size();) {
+    if (isAsciiAlnum(text[offset])) {
+      offset++;
+      continue;
+    }
     const bool isAscii = static_cast<unsigned char>(text[offset]) < 0x80;
     const std::size_t size = isAscii ? 1 : mbcs::charSize(text, offset);
     if (isAscii) {
@@ -55,10 +63,6 @@ constexpr std::string_view entitiesWithoutSemicolon =
     " brvbar ccedil cedil cent copy curren deg divide eacute ecirc egrave eth euml frac12 frac14 frac34 gt iacute icirc iexcl igrave iquest"
     " iuml laquo lt macr micro middot nbsp not ntilde oacute ocirc ograve ordf ordm oslash otilde ouml para plusmn pound quot raquo reg"
     " sect shy sup1 sup2 sup3 szlig thorn times uacute ucirc ugrave uml uuml yacute yen yuml ";
-
-bool isAsciiAlnum(char character) {
-  return (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z') || (character >= 'a' && character <= 'z');
-}
 
 // Returns whether a browser takes an ampersand in an attribute, and the text that follows it, for an entity.
 bool readsAsEntity(std::string_view afterAmpersand) {

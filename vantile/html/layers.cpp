@@ -88,8 +88,7 @@ void setLineHeight(const platform::Font& font, Element& element) {
 // Returns the lines of a text as Element::textLines has them, or none if the text is much shorter than a line.
 std::vector<std::string> textLinesOf(const GrowingText& text, const Appearance& appearance) {
   const int width = appearance.rect.width();
-  const bool surelyFits = std::ssize(text.text) * appearance.font.getTextMetrics().maxCharWidth <= width;
-  if (surelyFits) return {};
+  if (vm::surelyFits(text.text, appearance.font, width)) return {};
 
   std::vector<std::string> lines;
   const char* end = nullptr;

@@ -210,10 +210,10 @@ const VnObject* TableLayout::shapeBehindNext(std::span<const GridCell> cells, Ro
   return elements_.elementOf(*next->object->object, evaluation_, bandColor).shapeBehind;
 }
 
-void TableLayout::beginCell(CellTag& tag, const CellAttributes& attributes, const Element* element, BandUse use) {
+void TableLayout::beginCell(CellTag* sharedTag, const CellAttributes& attributes, const Element* element, BandUse use) {
   Markup& markup = page_.markup;
-  if (element && !tag.text.empty() && tag.look == element->look) {
-    markup.raw(tag.text);
+  if (element && sharedTag && !sharedTag->text.empty() && sharedTag->look == element->look) {
+    markup.raw(sharedTag->text);
     return;
   }
 
@@ -226,7 +226,8 @@ void TableLayout::beginCell(CellTag& tag, const CellAttributes& attributes, cons
   }
 
   // With positions the tag also depends on the size of the element.
-  if (element && page_.settings.styling != Styling::positions) tag = {element->look, std::string(markup.written().substr(start))};
+  const bool isSharable = element && sharedTag && page_.settings.styling != Styling::positions;
+  if (isSharable) *sharedTag = {element->look, std::string(markup.written().substr(start))};
 }
 
 const Element& TableLayout::writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use) {
@@ -234,22 +235,25 @@ const Element& TableLayout::writeCell(BandTable& table, const GridCell& cell, Ro
   const VnObject& object = *cell.object->object;
   const Element& element = elements_.elementOf(object, evaluation_, bandColor);
 
-  // Where rows lie side by side, each cell belongs to a row of its own.
-  const std::string events = object.band == &page_.vantile.detail && line.end - line.first > 1 ? rowEvents() : "";
+  // Where rows lie side by side, each cell belongs to a row of its own, which its tag names.
+  const bool hasOwnRow = object.band == &page_.vantile.detail && line.end - line.first > 1;
+  std::string otherAttributes = hasOwnRow ? rowEvents() : "";
+  const bool canShareTag = otherAttributes.empty();
 
   // Today's browsers ignore this attribute of a table, but not of its cells.
-  const std::string otherAttributes = (page_.settings.noWrap ? " NOWRAP" : "") + events;
+  if (page_.settings.noWrap) otherAttributes.insert(0, " NOWRAP");
   const CellAttributes attributes{.columns = cell.columns, .rows = cell.rows, .attributes = otherAttributes};
-  const Element* cellElement = object.type == VnObjectType::button ? nullptr : &element;
-  std::optional<Element> withoutBorder;
-  if (hasOwnBorder(page_, object, element)) {
+  CellTag* const sharedTag = canShareTag ? &table.tags[std::size_t(cell.object - table.objects.data())] : nullptr;
+  if (object.type == VnObjectType::button) {
+    beginCell(sharedTag, attributes, nullptr, use);
+  } else if (hasOwnBorder(page_, object, element)) {
     // Only Netscape Navigator draws the control with a border that no class can change. Elsewhere the line of a grid shows where to type.
-    withoutBorder = element;
-    withoutBorder->look.border = page_.settings.browser == Browser::navigator ? noBorder : -1;
-    cellElement = &*withoutBorder;
+    Element withoutBorder = element;
+    withoutBorder.look.border = page_.settings.browser == Browser::navigator ? noBorder : -1;
+    beginCell(sharedTag, attributes, &withoutBorder, use);
+  } else {
+    beginCell(sharedTag, attributes, &element, use);
   }
-  CellTag tagOfRow;
-  beginCell(events.empty() ? table.tags[std::size_t(cell.object - table.objects.data())] : tagOfRow, attributes, cellElement, use);
   writeObject(page_, object, element, evaluation_, /*wrapsElements=*/false);
   if (use == BandUse::once) {
     page_.markup.endHeadingCell();

@@ -53,7 +53,9 @@ class TableLayout : public PageLayout {
   void writeCells(BandTable& table, std::span<const GridCell> cells, RowRange line, Color bandColor, BandUse use);
   const Element& writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use);
   const VnObject* shapeBehindNext(std::span<const GridCell> cells, RowRange line, Color bandColor);
-  void beginCell(CellTag& tag, const CellAttributes& attributes, const Element* element, BandUse use);
+
+  // `sharedTag` is the tag that other rows have written for the same object, or null if the tag belongs to this row only.
+  void beginCell(CellTag* sharedTag, const CellAttributes& attributes, const Element* element, BandUse use);
 
   std::map<const VnBand*, BandTable> tables_;
 

@@ -25,11 +25,10 @@ bool isBlankText(std::string_view text) { return text.find_first_not_of(' ') == 
 
 int heightOfLines(const VnObject& object, const FormattedText& value, const Appearance& appearance, const Scale& scale,
                   const VnInstance& vantile) {
-  // Most texts are too short to wrap even in the widest characters, and need not be measured.
   const std::string_view text = value.text;
-  const TextMetrics& metrics = appearance.font.getTextMetrics();
   const int width = appearance.rect.width();
-  if (std::ssize(text) * metrics.maxCharWidth <= width && text.find_first_of("\r\n") == text.npos) return metrics.height;
+  const bool hasOneLine = vm::surelyFits(text, appearance.font, width) && text.find_first_of("\r\n") == text.npos;
+  if (hasOneLine) return appearance.font.getTextMetrics().height;
 
   const GrowingText growing = growingText(vantile, object, value, appearance, scale);
   return appearance.font.calcRect(growing.text, width, growing.flags).cy;

@@ -46,9 +46,8 @@ Rect textAreaIn(const PaintContext& context, const Appearance& appearance, std::
   if (padding == 0 || flags & DT_CENTER || appearance.font.logFont().escapement != 0) return rect;
 
   const Font& font = appearance.font;
-  const auto surelyNeeded = std::ssize(text) * font.getTextMetrics().maxCharWidth;
   const int spare =
-      surelyNeeded + 2 * padding <= rect.width() ? 2 * padding : rect.width() - font.calcRect(text, 0, flags & DT_NOPREFIX).cx;
+      surelyFits(text, font, rect.width() - 2 * padding) ? 2 * padding : rect.width() - font.calcRect(text, 0, flags & DT_NOPREFIX).cx;
   if (spare < 0 && flags & DT_WORDBREAK) {
     const Rect narrower{rect.left + padding, rect.top, rect.right - padding, rect.bottom};
     const Size size = font.calcRect(text, narrower.width(), flags);
@@ -206,6 +205,7 @@ bool showsSpinButtons(PaintContext& context, const VnColumnObject& column, const
 // then leave the field, but hardly cross a visible edge.
 unsigned overflowFlag(PaintContext& context, std::string_view text, const Appearance& appearance, const Rect& rect, unsigned flags) {
   if (!isOnPaper(context) || cutsTextsOnPaper(context.vantile) || !(flags & DT_SINGLELINE)) return 0;
+  if (surelyFits(text, appearance.font, rect.width())) return 0;
 
   const int excess = appearance.font.calcRect(text, 0, flags & (DT_SINGLELINE | DT_NOPREFIX)).cx - rect.width();
   const bool hasVisibleEdge = appearance.border != noBorder || isGrid(context.vantile);

@@ -25,17 +25,13 @@ long nextVersion() {
   return ++last;
 }
 
-std::unique_ptr<std::pmr::unsynchronized_pool_resource> makeRowPool(DataStorage storage) {
-  // Both limits are high: many short rows come from blocks that are large enough for huge pages, and even rows with long texts share pages
-  // instead of each getting its own from the system.
-  const std::pmr::pool_options options{.max_blocks_per_chunk = std::size_t(1) << 17, .largest_required_pool_block = std::size_t(1) << 22};
-  std::pmr::memory_resource& pages = storage == DataStorage::disk ? platform::diskPageMemory() : platform::pageMemory();
-  return std::make_unique<std::pmr::unsynchronized_pool_resource>(options, &pages);
+std::unique_ptr<RowMemory> makeRowMemory(DataStorage storage) {
+  return std::make_unique<RowMemory>(storage == DataStorage::disk ? platform::diskPageMemory() : platform::pageMemory());
 }
 
 }  // namespace
 
-Rows::Rows(const VnTable& table, Memory memory) : pool_(memory == inPool ? makeRowPool(DataStorage::memory) : nullptr) {
+Rows::Rows(const VnTable& table, Memory memory) : pool_(memory == inPool ? makeRowMemory(DataStorage::memory) : nullptr) {
   adoptTable(table);
 }
 
@@ -202,7 +198,7 @@ void Rows::setStorage(DataStorage storage) {
   storage_ = storage;
 
   // The old pool must live until every row has been copied out of it.
-  const auto oldPool = std::exchange(pool_, makeRowPool(storage));
+  const auto oldPool = std::exchange(pool_, makeRowMemory(storage));
   const auto copyToNewPool = [&](Row& row) { row = allocateRow({row.cells() + 1, std::size_t(columnCount())}, *row.header_); };
   for (auto& rows : buffers_) std::ranges::for_each(rows, copyToNewPool);
   for (auto& [id, original] : originals_) copyToNewPool(original.row);

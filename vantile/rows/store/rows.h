@@ -31,6 +31,7 @@
 #include "vantile/record/value.h"
 #include "vantile/rows/store/blobstore.h"
 #include "vantile/rows/store/row.h"
+#include "vantile/rows/store/rowmemory.h"
 #include "vantile/rows/store/rowslistener.h"
 #include "vantile/rows/store/sources.h"
 
@@ -278,7 +279,7 @@ class Rows {
   DataStorage storage_ = DataStorage::memory;
 
   // This is null if the rows are on the heap.
-  std::unique_ptr<std::pmr::unsynchronized_pool_resource> pool_;
+  std::unique_ptr<RowMemory> pool_;
   // This is null until there is a blob.
   std::unique_ptr<BlobStore> blobs_;
   std::array<std::vector<Row>, 3> buffers_;
