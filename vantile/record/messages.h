@@ -184,6 +184,7 @@ enum class Message : int {
   selectHasDestroyedColumn = 309,
   changeNotConfirmed = 310,
   unclearDate = 315,
+  storedRowNotFound = 316,
 
   // The texts of graphs.
   graphNoTitle = 1008,

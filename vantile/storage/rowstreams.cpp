@@ -114,6 +114,15 @@ void putRowState(ByteWriter& out, const Row& row, const RowOrigin& origin) {
   for (const std::uint32_t field : {row.id(), origin.id, row.changeCount(), origin.source}) out.put(field);
 }
 
+// Without its state, a new row counts as saved.
+void putMarks(ByteWriter& out, const Row& row, RowState state) {
+  const bool isStoredAsNew = state == RowState::dropped && row.hasFlag(Row::isNew);
+  const std::uint8_t marks = markByteOf(isStoredAsNew ? Row::hasUnsentNulls | Row::wasStoredAsNew : row.flags());
+  if (marks == 0) return out.put(noValueLength);
+  out.put<std::uint32_t>(sizeof marks);
+  out.put(marks);
+}
+
 void putOriginals(ByteWriter& out, const Rows& rows, const Row& row, std::span<const StreamColumn> columns) {
   out.put(noValueLength);
   for (const StreamColumn& column : columns) {
@@ -190,6 +199,13 @@ void skipSizedValue(ByteReader& in) {
   if (const auto length = in.take<std::uint32_t>(); length < nullOriginalLength) in.take(length);
 }
 
+// Returns the flags. Anything but a single byte comes from another program and has no meaning here.
+unsigned takeMarks(ByteReader& in) {
+  const auto length = in.take<std::uint32_t>();
+  const std::string_view bytes = length < nullOriginalLength ? in.take(length) : "";
+  return bytes.size() == 1 ? flagsOfMarkByte(std::uint8_t(bytes[0])) : 0;
+}
+
 Cell takeDocument(std::string_view bytes, ByteReader& in) {
   ByteReader document(bytes, in.order());
   if (document.take<std::uint32_t>() != document.left()) in.fail();
@@ -250,7 +266,7 @@ std::string writeRowStream(const View& view, Rows::Buffer buffer, RowState state
   for (long index = 0; index < rows.count(buffer); index++) {
     const Row& row = rows.row(index, buffer);
     if (state == RowState::kept) putRowState(out, row, rows.origin(row));
-    out.put(noValueLength);
+    putMarks(out, row, state);
     for (const StreamColumn& column : columns) {
       if (column.type.type == VnValueType::blob)
         putDocument(out, rows.blob(row, column.number));
@@ -365,8 +381,8 @@ bool RowStreamReader::readRows(std::string_view stream, Rows::Buffer buffer) {
 
   std::vector<Cell> values(std::size_t(rows_.columnCount()));
   for (std::uint32_t i = 0; i < rowCount; i++) {
-    const Rows::State state = takeState(in);
-    skipSizedValue(in);
+    Rows::State state = takeState(in);
+    state.flags |= takeMarks(in);
     for (const StreamColumn& column : header.columns) values[std::size_t(column.number) - 1] = takeSizedValue(in, column.type.type);
     if (!in) return false;
     rows_.restore(buffer, values, state);

@@ -404,6 +404,7 @@ void RowSqlBuilder::checkKeyIsKnown(const Row& row, const KeyValues& valueOf, Ro
     const VnValueType type = valueType(column);
     const bool mayLackIdentity = column != identityColumn_ && !isDateTimeType(type) && type != VnValueType::character;
     statement.error = message(mayLackIdentity ? Message::newRowNotNumbered : Message::newRowNotFound, {columnName(column)});
+    if (row.hasFlag(Row::wasStoredAsNew)) statement.error = message(Message::storedRowNotFound);
     return;
   }
 }
@@ -445,6 +446,18 @@ RowStatement RowSqlBuilder::insertedRowQuery(const Row& row, const std::vector<i
   }
   if (!values.isEmpty()) statement.sql = selectClause(columns) + values.text();
   return statement;
+}
+
+std::string RowSqlBuilder::storedRowClauses(const Rows& rows, const Row& row) const {
+  RowStatement statement;
+  SeparatedList values(" AND ");
+  for (const int column : ownColumns_) {
+    const Cell& value = rows.original(row, column);
+    if (isKey(column) && value.isNull()) return {};
+    const bool isStored = isKey(column) || (isInserted(column) && !value.isNull());
+    if (isStored && !infoOf(column).holdsLongTexts) values.add(condition(column, value, statement));
+  }
+  return values.isEmpty() || !statement.error.empty() ? "" : " FROM " + tableName_ + " WHERE " + values.text();
 }
 
 RowStatement RowSqlBuilder::numberedRowQuery(const Row& row, const std::vector<int>& columns) const {

@@ -73,6 +73,10 @@ class RowSqlBuilder {
   // of another table into which the trigger has written later, so the row must have the number and the values.
   RowStatement numberedRowQuery(const Row& row, const std::vector<int>& columns) const;
 
+  // Returns the clauses of a SELECT that finds a row which was new when it was stored, by its key and all values that its INSERT has
+  // written if there was one. They are empty if its key is not known.
+  std::string storedRowClauses(const Rows& rows, const Row& row) const;
+
   // Returns whether the row can be deleted and inserted instead of being updated. The DELETE must compare all that the INSERT writes again,
   // so that nobody else's change can get lost, and the cells must hold all that the database has: no day without its time, for example, and
   // no text that may lack letters.

@@ -165,6 +165,7 @@ void SentRows::compareWithDatabase(const Rows::Position& position, const State& 
 
   rows_->setFlag(index, Row::isNew, false, buffer);
   rows_->setFlag(index, Row::inserted, false, buffer);
+  rows_->setFlag(index, Row::wasStoredAsNew, false, buffer);
   if (saved.hasFlag(Row::hasUnsentNulls)) rows_->setFlag(index, Row::hasUnsentNulls, true, buffer);
   rows_->setFlag(index, Row::sent, !isChanged, buffer);
   rows_->acceptChanges(index, buffer);

@@ -638,8 +638,11 @@ class UpdateRun {
     if (!isSendable(findLostText(planned, rowAt(position), method))) return failed;
     if (!isSendable(findUnclearDate(planned, rowAt(position), method))) return failed;
 
+    const bool changesOldRow = !isNew && planned.kind != PlannedStatement::insertRow;
+    if (changesOldRow && !checkStoredRow(rowAt(position))) return failed;
+
     // Without an update table, only the procedures know where the row is.
-    const bool hasOldKey = !isNew && planned.kind != PlannedStatement::insertRow && vantile_.table->updateTable != procedureTableName;
+    const bool hasOldKey = changesOldRow && vantile_.table->updateTable != procedureTableName;
     if (hasOldKey && !checkKeyHasItsLetters(vantile_, *database_, builder_, *rows_, rowAt(position))) return failed;
 
     const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
@@ -660,6 +663,18 @@ class UpdateRun {
       (isNew ? counts_.inserted : counts_.updated)++;
     transaction_ = database_->outcome();
     return succeeded;
+  }
+
+  // A row that was new when it was stored in a file may have been saved since, or another row may have got its key. Only the values tell.
+  bool checkStoredRow(const Row& row) {
+    const bool wasSentBefore = previousUpdate_ && previousUpdate_->find(row);
+    if (!row.hasFlag(Row::wasStoredAsNew) || wasSentBefore) return true;
+
+    const bool isInUpdateTable = vantile_.table->updateTable != procedureTableName;
+    const std::string clauses = isInUpdateTable ? builder_.storedRowClauses(*rows_, row) : "";
+    const std::optional<double> count = clauses.empty() ? 0 : callForeign(vantile_, [&] { return countRows(*database_, clauses); });
+    if (count && *count != 1) database_->fail(dbFailed, message(Message::storedRowNotFound));
+    return count && *count == 1;
   }
 
   // Without a transaction, a statement that meets several rows could not be undone. Another user could also change the row before it has

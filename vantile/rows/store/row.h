@@ -31,7 +31,10 @@ class Row {
     // be deleted there as well.
     inserted = 64,
     // An INSERT has stored the row without its nulls. The database may have defaults in their places.
-    hasUnsentNulls = 128
+    hasUnsentNulls = 128,
+    // The row was new when it was stored in a file, and counts as saved since it has been loaded. Nobody knows whether the database has it.
+    // Such a row also has the flag hasUnsentNulls.
+    wasStoredAsNew = 256
   };
 
   // Returns an array that is indexed by column number, so index 0 must not be read. It is valid until the row changes.
@@ -62,6 +65,11 @@ class Row {
 // Convert between Row::Flag values and the status word that files and blobs hold. It has isNew, modified, keyChanged and sent.
 std::uint16_t statusWordOf(unsigned flags);
 unsigned flagsOfStatusWord(std::uint16_t status);
+
+// Convert between Row::Flag values and a byte that files and blobs hold beside the status word, where other programs ignore it. It has
+// hasUnsentNulls and wasStoredAsNew, and is 0 for most rows.
+std::uint8_t markByteOf(unsigned flags);
+unsigned flagsOfMarkByte(std::uint8_t marks);
 
 // Converts a value to a cell. A cell with a long text points into `value` and must not outlive it.
 Cell cellOf(const DbValue& value);

@@ -123,6 +123,16 @@ void noteReport(ReportedRows& reportedRows, const Rows& rows, const VnTable& tab
 
 // ---- Receiving ----
 
+// The partner has inserted the new rows. Only the partner knows what the database has put in place of their nulls.
+void markUnsentNulls(Rows& rows) {
+  for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
+    for (long index = 0; index < rows.count(buffer); index++) {
+      const Row& row = rows.row(index, buffer);
+      if (row.hasFlag(Row::isNew) && row.hasFlag(Row::modified)) rows.setFlag(index, Row::hasUnsentNulls, true, buffer);
+    }
+  }
+}
+
 // Stores the rows of a blob that come with values, one section at a time.
 class ChangeReceiver {
  public:
@@ -210,7 +220,7 @@ class ChangeReceiver {
 
   Rows::Position appendRow(const ChangedRow& row) {
     const RowOrigin origin{sourceIndexes_[row.state.origin.source], row.state.origin.id};
-    rows_.restore(Rows::primary, std::vector<Cell>(columns_.size()), {.id = rows_.lastId() + 1, .origin = origin});
+    rows_.restore(Rows::primary, std::vector<Cell>(columns_.size()), {.id = rows_.lastId() + 1, .flags = Row::isNew, .origin = origin});
     return {Rows::primary, rows_.count() - 1};
   }
 
@@ -229,13 +239,17 @@ class ChangeReceiver {
     }
   }
 
+  // The marks tell what a side knows about a row of the database. This side keeps its own, unless the row was new here until now.
+  static unsigned flagsOfReceived(const ChangedRow& row, const Row& old) {
+    const unsigned flags = row.state.flags;
+    if (flags & Row::isNew || old.hasFlag(Row::isNew)) return flags;
+    return flagsOfStatusWord(statusWordOf(flags)) | flagsOfMarkByte(markByteOf(old.flags()));
+  }
+
   void store(ChangedRow& row, const Rows::Position& position) {
     const Row& stored = rows_.row(position.index, position.buffer);
-    const bool hasUnsentNulls = stored.hasFlag(Row::hasUnsentNulls) && !(row.state.flags & Row::isNew);
     correctUnseenValues(row, stored);
-
-    rows_.replace(position, row.values, row.state.flags);
-    if (hasUnsentNulls) rows_.setFlag(position.index, Row::hasUnsentNulls, true, position.buffer);
+    rows_.replace(position, row.values, flagsOfReceived(row, stored));
     const bool hasOriginals = std::ranges::any_of(row.originals, [](const std::optional<Cell>& original) { return original.has_value(); });
     if (hasOriginals) rows_.restoreOriginals(position.index, row.originals, position.buffer);
     reportedRows_.noteReceived(rows_, stored);
@@ -319,6 +333,7 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   noteDeletedNewRows(reported, rows);
   ReportedRows& reportedRows = primary.state.get<ReportedRows>();
   if (sentCount > 0) {
+    markUnsentNulls(rows);
     rows.acceptChanges();
     reported = {};
     reportedRows = {};
