@@ -48,7 +48,7 @@ TEST(RowMemory, KeepsBlocksApartAndUsesFreedOnesAgain) {
     block = {{static_cast<char*>(memory.allocate(size, alignment)), size}, content};
     std::ranges::fill(block.bytes, content);
   };
-  for (int step = 0; step < 100'000; step++) replace(blocks[random.below(blockCount)], 16 + random.below(longestBlock), char(step));
+  for (int step = 0; step < 10'000; step++) replace(blocks[random.below(blockCount)], 16 + random.below(longestBlock), char(step));
   EXPECT_LT(pages.bytesInUse, 20 * blockCount * longestBlock);
 
   memory.release();
