@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <cstdint>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -68,28 +67,6 @@ TEST(Font, SymbolHasGreekLettersAndMathematicalSigns) {
   for (const char* const sign : {"\"", "$", "@", "\\", "^", "\xB5", "\xC6", "\xC8", "\xCE", "\xD1", "\xD9", "\xDE"}) {
     const std::string drawn = draw({.height = -20, .faceName = "Symbol"}, sign);
     EXPECT_TRUE(drawn != blank && drawn != missing) << sign;
-  }
-}
-
-// In each of the double-byte code pages, some of these signs would form a character with the byte behind them.
-TEST(Font, SignsLookTheSameUnderAllDoubleByteCodePages) {
-  const std::string signs = "\xE0\xE1\xFC\xA8 \x8B\x5CJ";
-  for (const char* const face : {"Symbol", "wingdings", "Wingdings 2", "Wingdings 3", "Webdings", "ZapfDingbats"}) {
-    std::string expected;
-    for (const int codePage : {1252, 932, 936, 949, 950}) {
-      const ScopedCodePage scoped(codePage);
-
-      // The quality makes a font of its own for each code page.
-      const Font font({.height = -21, .quality = std::uint8_t(codePage % 256), .faceName = face});
-      Bitmap bitmap(200, 40);
-      Dc dc(bitmap);
-      dc.selectObject(font);
-      dc.textOut({0, 0}, signs);
-      const std::string drawn = toAsciiArt(bitmap);
-      if (codePage == 1252) expected = drawn;
-      EXPECT_TRUE(drawn == expected) << face << ' ' << codePage;
-      EXPECT_EQ(font.codePage().maxCharSize(), 1) << face << ' ' << codePage;
-    }
   }
 }
 

@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "platform/draw/cairohandles.h"
-#include "platform/draw/symbolfaces.h"
 
 namespace platform {
 namespace {
@@ -33,9 +32,7 @@ constexpr CharSetCodePage charSetCodePages[] = {
 };
 
 const CodePage& codePageOf(const LogFont& font) {
-  // Only the signs of Symbol have characters in their place if the face is missing.
   if (CodePage::active().compareNoCase(font.faceName, "Symbol") == 0) return *CodePage::byNumber(CodePage::symbolNumber);
-  if (isSymbolFace(font.faceName)) return codePageForSymbols();
 
   const auto found = std::ranges::find(charSetCodePages, font.charSet, &CharSetCodePage::charSet);
   const CodePage* const page = found == std::end(charSetCodePages) ? nullptr : CodePage::byNumber(found->codePage);

@@ -139,10 +139,6 @@ void Editor::takeOverTyping(CharFormat format) {
   setTyping(format);
 }
 
-void Editor::fitTypingTo(std::string_view text) {
-  selection_.typing.font = fontForText(document.tables.fonts, selection_.typing.font, text);
-}
-
 Range Editor::change(Range range, Fragment fragment, UndoKind kind) {
   const int line = text().lineOf(range.from).number;
   const bool keepsOffsets = kind == UndoKind::none && sameShape(text().copy(range), fragment);

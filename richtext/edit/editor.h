@@ -5,7 +5,6 @@
 // Change the text only through the functions of the Editor, which keep the selection and the undo steps valid.
 
 #include <functional>
-#include <string_view>
 
 #include "richtext/edit/selection.h"
 #include "richtext/edit/undo.h"
@@ -97,9 +96,6 @@ class Editor {
   void setTyping(CharFormat format) { selection_.typing = format; }
   void takeOverTyping(CharFormat format);
   void readTypingFormat() { takeOverTyping(formatAtCaret()); }
-
-  // Changes the font of the typing format if it lacks the letters of a text that is about to be inserted.
-  void fitTypingTo(std::string_view text);
 
   // ---- Edits
 

@@ -125,8 +125,7 @@ bool insertField(Editor& editor, const NewField& field) {
   if (field.id < firstFieldId || field.id > maxFieldWord || (replaces && !canDeleteSelection(editor))) return false;
   if (!registerField(*editor.document.fields, field.id, field.name)) return false;
 
-  CharFormat format = editor.selection().typing;
-  format.font = fontForLetters(editor.document.tables.fonts, format.font);
+  const CharFormat format = editor.selection().typing;
   Field object{.flags = (field.flags & maxFieldWord) | showsValue, .text = field.name ? field.name : ""};
   if (object.flags & fixedWidth) object.width = widthOfName(editor, object, format);
 

@@ -81,7 +81,6 @@ Outcome typeCharacter(Editor& editor, std::string_view character) {
   editor.dropSelection();
   if (editor.caretLine().isHidden()) return Outcome::refused;
 
-  editor.fitTypingTo(character);
   Fragment typed = textFragment(character, editor.selection().typing, editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun);
   const CharFormat typing = editor.selection().typing;
   const Range overwritten = overwrittenRange(editor);
@@ -148,7 +147,6 @@ void insertText(Editor& editor, std::string_view text, UndoKind kind) {
   if (editor.hasSelection()) deleteSelection(editor, kind == UndoKind::none ? kind : UndoKind::erased);
   if (text.empty()) return;
 
-  editor.fitTypingTo(text);
   const CharFormat typing = editor.selection().typing;
   const LineView line = editor.caretLine();
   const Marks former = line.line->marks;

@@ -35,7 +35,6 @@ std::string textInCodePage(std::string_view bytes) {
 
 ReadResult readPlain(std::string_view fileBytes, Target target, const ProgressCallback& progress) {
   const std::string bytes = textInCodePage(fileBytes);
-  target.typing.font = fontForText(target.body.tables.fonts, target.typing.font, bytes);
   const ParagraphFormat atCaret = target.body.text.back().format;
   Builder builder(std::move(target.body.tables), {});
   const auto endParagraph = [&](Marks marks) {

@@ -3,12 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
-#include <ranges>
 
-#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/draw/lengthunits.h"
-#include "platform/draw/symbolfaces.h"
 
 namespace richtext {
 namespace {
@@ -73,18 +70,6 @@ const Script* scriptOfFace(std::string_view face) {
   });
 }
 
-// Returns the index of a font that differs from another one only in its face. It is added if necessary.
-std::uint16_t fontWithFace(FontTable& fonts, std::uint16_t index, const std::string& face) {
-  FontEntry entry = fonts[index];
-  for (Font* const font : {&entry.screen, &entry.printer}) {
-    LogFont description = font->logFont();
-    description.charSet = defaultCharSet;
-    description.faceName = face;
-    *font = Font(description);
-  }
-  return findOrAddFont(fonts, entry).value_or(index);
-}
-
 }  // namespace
 
 int quarterPointsToPixels(int size, int pixelsPerInch) {
@@ -127,7 +112,7 @@ std::string faceForCharSet(std::string face, int charSet) {
 
 const platform::CodePage& codePageOf(const FontEntry& font) {
   const platform::CodePage& codePage = font.printer.codePage();
-  return codePage.number() == platform::CodePage::symbolNumber ? platform::codePageForSymbols() : codePage;
+  return codePage.number() == platform::CodePage::symbolNumber ? platform::CodePage::active() : codePage;
 }
 
 bool isInActiveCodePage(const FontEntry& font) { return font.printer.codePage().number() == platform::CodePage::active().number(); }
@@ -167,21 +152,15 @@ std::optional<std::uint16_t> findOrAddFont(FontTable& fonts, const FontEntry& en
 
 std::uint16_t fontForActiveCodePage(FontTable& fonts, std::uint16_t index) {
   if (index >= fonts.size() || codePageOf(fonts[index]).number() == platform::CodePage::active().number()) return index;
-  return fontWithFace(fonts, index, faceForCharSet(fonts[index].face(), defaultCharSet));
-}
 
-std::uint16_t fontForLetters(FontTable& fonts, std::uint16_t index) {
-  const bool lacksLetters = index < fonts.size() && platform::isSymbolFace(fonts[index].face());
-  if (!lacksLetters || platform::CodePage::active().maxCharSize() == 1) return index;
-
-  const auto before = std::ranges::subrange(fonts.begin(), fonts.begin() + index) | std::views::reverse;
-  const auto found = std::ranges::find_if_not(before, [](const FontEntry& font) { return platform::isSymbolFace(font.face()); });
-  return fontWithFace(fonts, index,
-                      faceForCharSet(found == before.end() ? defaultFontDescription().font.faceName : found->face(), defaultCharSet));
-}
-
-std::uint16_t fontForText(FontTable& fonts, std::uint16_t index, std::string_view text) {
-  return std::ranges::all_of(text, vm::isAscii) ? index : fontForLetters(fonts, index);
+  FontEntry entry = fonts[index];
+  for (Font* const font : {&entry.screen, &entry.printer}) {
+    LogFont description = font->logFont();
+    description.charSet = defaultCharSet;
+    description.faceName = faceForCharSet(description.faceName, defaultCharSet);
+    *font = Font(description);
+  }
+  return findOrAddFont(fonts, entry).value_or(index);
 }
 
 void remakeFonts(FontTable& fonts, const PrinterPage& page) {

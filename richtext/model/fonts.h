@@ -51,7 +51,7 @@ std::string faceForCharSet(std::string face, int charSet);
 const platform::CodePage& codePageOf(const FontEntry& font);
 
 // Returns whether the bytes of text in this font form the characters of the active code page. Those of Symbol do not, although codePageOf
-// treats each sign like the letter that stands in for it (platform/draw/symbolfaces.h).
+// treats each sign like the character that has its byte there.
 bool isInActiveCodePage(const FontEntry& font);
 
 // Returns the description of a new document's font, which is Tms Rmn of 10 points.
@@ -71,12 +71,6 @@ std::optional<std::uint16_t> findOrAddFont(FontTable& fonts, const FontEntry& en
 
 // Returns the index of the font for text in the active code page that is to look like text in this font. It is added if necessary.
 std::uint16_t fontForActiveCodePage(FontTable& fonts, std::uint16_t index);
-
-// Returns the index of the font for letters where this font is in use. If the active code page has double-byte characters, a symbol font
-// has no letters beyond ASCII. The font before it in the table then lends its face, because that mostly is the font of the text around it.
-// The second function does that only for a text with such letters.
-std::uint16_t fontForLetters(FontTable& fonts, std::uint16_t index);
-std::uint16_t fontForText(FontTable& fonts, std::uint16_t index, std::string_view text);
 
 // Makes all fonts anew for another printer.
 void remakeFonts(FontTable& fonts, const PrinterPage& page);

@@ -12,7 +12,7 @@ namespace richtext::rtf {
 // The character set of a font that has signs in the place of letters.
 inline constexpr int symbolCharSet = 2;
 
-// The fonts of this kind whose signs the reader knows.
+// The usual fonts of this kind.
 inline constexpr std::string_view symbolFace = "Symbol";
 inline constexpr std::string_view wingdingsFace = "Wingdings";
 

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "mbcs/mbcs.h"
-#include "platform/draw/symbolfaces.h"
 #include "richtext/formats/lines.h"
 #include "richtext/formats/rtf/characters.h"
 #include "richtext/formats/rtf/fieldinstruction.h"
@@ -36,9 +35,12 @@ int textWidthOf(const PageSetup& page) {
 
 // ---- Paragraphs
 
+bool hasSymbols(const FontEntry& font) {
+  return mbcs::compareNoCase(font.face(), symbolFace) == 0 || mbcs::compareNoCase(font.face(), wingdingsFace) == 0;
+}
+
 CharState charStateOf(const FontEntry& font, int number, const PageSetup& page) {
-  CharState state{
-      .font = number, .size = font.size / 2, .hasSymbols = platform::isSymbolFace(font.face()), .codePage = &font.printer.codePage()};
+  CharState state{.font = number, .size = font.size / 2, .hasSymbols = hasSymbols(font), .codePage = &font.printer.codePage()};
   for (const StyleFlag& pair : styleFlags) {
     if (font.style & pair.style) state.flags |= pair.flag;
   }
@@ -235,7 +237,7 @@ void ParagraphExport::exportField(const Run& run) {
 
 // A face such as "Arial CE" has the character set of its script.
 int charSetOf(const FontEntry& font) {
-  if (platform::isSymbolFace(font.face())) return symbolCharSet;
+  if (hasSymbols(font)) return symbolCharSet;
 
   const int charSet = charSetOfFace(font.face());
   return charSet != defaultCharSet ? charSet : charSetOfCodePage(platform::CodePage::active().number());

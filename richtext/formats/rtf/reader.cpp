@@ -5,14 +5,12 @@
 #include <cstdint>
 #include <cstdlib>
 #include <functional>
-#include <optional>
 #include <string>
 #include <unordered_map>
 #include <utility>
 #include <vector>
 
 #include "mbcs/mbcs.h"
-#include "platform/draw/symbolfaces.h"
 #include "platform/text/foreigntext.h"
 #include "richtext/formats/rtf/characters.h"
 #include "richtext/formats/rtf/formfield.h"
@@ -44,10 +42,6 @@ enum class Destination {
 // Each group starts with the state of the one around it, which applies again when the group ends.
 struct Group {
   CharState chars{};
-
-  // The font of the text if `chars` has the default font instead, because an ordinary character has replaced a sign.
-  std::optional<int> fontOfSigns{};
-
   Destination destination = Destination::text;
 
   // The number of characters behind each \u that stand for it in programs without Unicode.
@@ -76,7 +70,7 @@ enum class Repertoire { letters, symbol, wingdings, unknown };
 Repertoire repertoireOf(std::string_view face, int charSet) {
   if (mbcs::compareNoCase(face, symbolFace) == 0) return Repertoire::symbol;
   if (mbcs::compareNoCase(face, wingdingsFace) == 0) return Repertoire::wingdings;
-  return charSet == symbolCharSet || platform::isSymbolFace(face) ? Repertoire::unknown : Repertoire::letters;
+  return charSet == symbolCharSet ? Repertoire::unknown : Repertoire::letters;
 }
 
 // Texts are converted from the code page of the file to that in which the document shows them.
@@ -130,15 +124,10 @@ struct Reader {
   void report(Report code, std::optional<Param> value = {}) { report(Event{code, value}); }
 
   Token nextToken();
-  Encoding encoding() const { return encodingIn(group.chars.font); }
-  Encoding encodingOfSigns() const { return encodingIn(group.fontOfSigns.value_or(group.chars.font)); }
-  Encoding encodingIn(int font) const;
+  Encoding encoding() const;
   void addText(std::string_view text);
   bool isBullet(char symbol, Repertoire repertoire) const;
   void addSymbol(char symbol, Repertoire repertoire);
-  void useDefaultFontForSign();
-  void useFontOfSigns();
-  void setFont(int number);
 
   bool inStyleSheet() const { return group.destination == Destination::styleSheet || group.destination == Destination::styleName; }
 
@@ -281,7 +270,7 @@ bool Reader::takeCharacter(const Token& word) {
   // The stand-in is read only if the code page lacks the character.
   const Encoding current = encoding();
   if (const std::optional<char> symbol = symbolOfFont(word.number)) {
-    addSymbol(*symbol, encodingOfSigns().repertoire);
+    addSymbol(*symbol, current.repertoire);
     tokens.skipCharacters(group.standInLength);
   } else if (appendUnicodeCharacter(pendingText, word.number, *current.target)) {
     tokens.skipCharacters(group.standInLength);
@@ -291,17 +280,17 @@ bool Reader::takeCharacter(const Token& word) {
   return true;
 }
 
-Encoding Reader::encodingIn(int fontNumber) const {
+Encoding Reader::encoding() const {
   if (group.destination == Destination::fontTable && codePageOfFont) return {codePageOfFont, &platform::CodePage::active()};
 
-  const auto font = fontEncodings.find(fontNumber);
+  const auto font = fontEncodings.find(group.chars.font);
   const bool isOfFont = group.destination == Destination::text && font != fontEncodings.end();
   return isOfFont ? font->second : Encoding{codePageOfFile, &platform::CodePage::active()};
 }
 
 // A character that the document's code page lacks becomes "?".
 void Reader::addText(std::string_view text) {
-  const auto [source, target, repertoire] = encodingOfSigns();
+  const auto [source, target, repertoire] = encoding();
   if (repertoire != Repertoire::letters) {
     for (const char symbol : text) addSymbol(symbol, repertoire);
   } else if (source->number() == target->number()) {
@@ -322,34 +311,17 @@ bool Reader::isBullet(char symbol, Repertoire repertoire) const {
 
 // A bullet does not need the font of its symbol, which may be missing.
 void Reader::addSymbol(char symbol, Repertoire repertoire) {
-  const std::string_view box = repertoire == Repertoire::wingdings && !group.isInNumberText ? boxOfWingdings(symbol) : std::string_view();
-  if (box.empty() && !isBullet(symbol, repertoire)) {
-    if (symbol != ' ') useFontOfSigns();
+  if (const std::string_view box = boxOfWingdings(symbol); repertoire == Repertoire::wingdings && !group.isInNumberText && !box.empty()) {
+    pendingText += box;
+    group.chars.font = defaultFont;
+    return;
+  }
+  if (!isBullet(symbol, repertoire)) {
     pendingText += symbol;
     return;
   }
-  if (repertoire != Repertoire::letters) useDefaultFontForSign();
-  pendingText += box.empty() ? namedCharacter("bullet", platform::CodePage::active()) : std::string(box);
-}
-
-// Blanks before the sign join it, and so do those behind it.
-void Reader::useDefaultFontForSign() {
-  if (group.fontOfSigns) return;
-
-  if (pendingText.find_first_not_of(' ') != pendingText.npos) finishRun();
-  group.fontOfSigns = std::exchange(group.chars.font, defaultFont);
-}
-
-void Reader::useFontOfSigns() {
-  if (!group.fontOfSigns) return;
-
-  finishRun();
-  setFont(*group.fontOfSigns);
-}
-
-void Reader::setFont(int number) {
-  group.chars.font = number;
-  group.fontOfSigns.reset();
+  pendingText += namedCharacter("bullet", platform::CodePage::active());
+  if (repertoire != Repertoire::letters) group.chars.font = defaultFont;
 }
 
 // A control character that is given by number is no text, but may stand between two words.
@@ -747,16 +719,12 @@ WordAction namesCodePage(int codePage) {
 void onDeleted(Reader& reader, int number) { reader.group.isDeleted = number != 0; }
 
 void onFont(Reader& reader, int number) {
-  if (reader.group.destination == Destination::fontTable) {
-    reader.font.number = number;
-  } else {
-    reader.setFont(number);
-  }
+  (reader.group.destination == Destination::fontTable ? reader.font.number : reader.group.chars.font) = number;
 }
 
 void onDefaultFont(Reader& reader, int number) {
   reader.defaultFont = number;
-  reader.setFont(number);
+  reader.group.chars.font = number;
   reader.report(Report::defaultFont, static_cast<std::uint16_t>(number));
 }
 
@@ -773,8 +741,7 @@ void onProgramVersion(Reader& reader, int number) {
 void onPlain(Reader& reader, int) {
   reader.group.isDeleted = false;
   CharState& chars = reader.group.chars;
-  chars = {.size = plainSize, .doubleByte = chars.doubleByte, .charSetKind = chars.charSetKind};
-  reader.setFont(reader.defaultFont);
+  chars = {.font = reader.defaultFont, .size = plainSize, .doubleByte = chars.doubleByte, .charSetKind = chars.charSetKind};
 }
 
 void onParagraphDefaults(Reader& reader, int) {

@@ -114,20 +114,6 @@ TEST(RtfReader, KeepsEveryCharacterThatTheCodePageHas) {
   expectReports({{"\\ldblquote\\u26085?\\emdash\\~", "<\x81\x67\x93\xFA- >"}});
 }
 
-// An arrowhead and a tick of Wingdings become ordinary characters in the default font, which is 0. The signs beside them stay as they are.
-TEST(RtfReader, OnlyReplacedSignsLoseTheirFont) {
-  const std::string fonts = R"(\deff0{\fonttbl{\f0 Arial;}{\f1\fcharset2 Wingdings;}}\fs20\f1 )";
-  const std::string fontReports = "81(0) 4 3(0,0,Arial;,0) 3(1,0,Wingdings;,2) 5 ";
-  const std::vector<ReadCase> cases{
-      {R"(\'e0\'d8\'e1)", "<\xE0>(0,1,20,0,0,0) <\x95>(0,0,20,0,0,0) <\xE1>(0,1,20,0,0,0)"},
-      {R"(\u-3872?\u-3880?\u-3871?)", "<\xE0>(0,1,20,0,0,0) <\x95>(0,0,20,0,0,0) <\xE1>(0,1,20,0,0,0)"},
-      {R"(\'fc J{\'d8}K)", "<[x] >(0,0,20,0,0,0) <J>(0,1,20,0,0,0) <\x95>(0,0,20,0,0,0) <K>(0,1,20,0,0,0)"},
-      {R"( \'d8 \'d8\tab\f0 x\f1 J)", "< \x95 \x95>(0,0,20,0,0,0) 68 <x>(0,0,20,0,0,0) <J>(0,1,20,0,0,0)"},
-      {R"(\'d8\plain x\'d8)", "<\x95>(0,0,20,0,0,0) <x\xD8>(0,0,24,0,0,0)"},
-  };
-  for (const auto& [content, reports] : cases) EXPECT_EQ(reportsOf(fonts + content), fontReports + reports) << content;
-}
-
 TEST(RtfReader, RestoresTheFormatAfterEveryGroup) {
   expectReports({
       {"{\\b{\\i{\\ul{\\strike{\\v\\b0 a}b}c}d}e}f",

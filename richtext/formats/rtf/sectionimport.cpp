@@ -10,7 +10,6 @@
 #include <utility>
 
 #include "mbcs/mbcs.h"
-#include "platform/draw/symbolfaces.h"
 #include "platform/text/codepage.h"
 #include "richtext/formats/rtf/fontstyles.h"
 #include "richtext/formats/rtf/pictureimport.h"
@@ -195,11 +194,7 @@ std::uint16_t SectionImport::fontFor(int number, int halfPoints, std::uint8_t st
   constexpr int maxHalfPoints = 0x3FFF;
 
   const FontEntry& current = tables().fontOf(format_);
-  const auto isInTable = [&](int font) { return listedFonts_ && listedFonts_->contains(font); };
-
-  // Text without a font goes on in the one before it, but the signs of a symbol font end with their own text.
-  if (!isInTable(number) && isInTable(0) && platform::isSymbolFace(current.face())) number = 0;
-  const bool isListed = isInTable(number);
+  const bool isListed = listedFonts_ && listedFonts_->contains(number);
   const int defaultSize = listedFonts_ ? 2 * defaultHalfPoints : current.size;
   const int size = halfPoints < 1 ? defaultSize : 2 * std::min(halfPoints, maxHalfPoints);
   const auto [cached, isNew] = fontCache_.try_emplace({isListed, isListed ? number : format_.font, size, style});

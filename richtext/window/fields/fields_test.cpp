@@ -697,39 +697,6 @@ TEST_F(Fields, RefuseAPastedTextWithLettersThatTheCodePageLacks) {
   EXPECT_EQ(plain(), "Dear Bj\xF6rk,") << "The text around the fields takes no question marks either.";
 }
 
-// The fonts of signs have none of these letters, so the text and the field behind a sign get another font.
-TEST_F(Fields, AndWordsBehindASignHaveTheirJapaneseLetters) {
-  const ScopedCodePage japanese(932);
-  const auto faces = [&] {
-    std::string all;
-    for (const richtext::Run& run : engine().editor.document.text[0].runs)
-      all += engine().editor.document.tables.fontOf(run.format).face() + "|";
-    return all;
-  };
-  const FontDescription signs{.font = {.faceName = "Wingdings"}};
-  setText("");
-  send(window, msg::setFont, changeFace, &signs);
-  person.type(
-      "J\x93\xFA"
-      "a");
-  EXPECT_EQ(plain(),
-            "J\x93\xFA"
-            "a");
-  EXPECT_EQ(faces(), "Wingdings|Courier New|Courier New|");
-
-  add({1, 0}, 10, userField, "\x93\xFA");
-  EXPECT_EQ(faces(), "Wingdings|Courier New|Courier New|Courier New|");
-
-  // Such a field may have got the font in another way. Typing into it leaves its letters alone.
-  send(window, msg::selectAll);
-  send(window, msg::setFont, changeFace, &signs);
-  send(window, msg::goTo, 1, 0);
-  person.type(" ");
-  person.press(VK_END);
-  person.type("\x96{\r");
-  EXPECT_EQ(value(10), "\x93\xFA\x96{");
-}
-
 TEST_F(Fields, WheelScrollsTheDocumentAroundAnOpenEdit) {
   setText(numberedLines(99));
   add({1, 0}, 10);

@@ -283,13 +283,6 @@ TEST_F(Rtf, AFileTellsWhichFontsHaveSymbols) {
   EXPECT_TRUE(describeAll().starts_with("\xE5J\r 00 line3 run1Symbol40/0/0 run1Wingdings40/0/0")) << describeAll();
 }
 
-// The file names no default font.
-TEST_F(Rtf, ATickBesideAnotherSignIsReadable) {
-  setText("");
-  ASSERT_TRUE(insert(R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Wingdings;}}\f1 \'e0\'fc})"));
-  EXPECT_TRUE(describeAll().starts_with("\xE0[x]\r 00 line5 run1Wingdings40/0/0 run3Arial40/0/0")) << describeAll();
-}
-
 TEST_F(Rtf, AFieldThatShowsOneOfSeveralLinesStaysAField) {
   const std::string value = "1 High Street\r\nBath";
   ASSERT_TRUE(insert(R"({\rtf1 To {\field{\*\fldinst address}{\fldrslt x}}.})"));
