@@ -33,18 +33,23 @@ Bitmap rotateClockwise(const Bitmap& source) {
   return rotated;
 }
 
+cairo_surface_t* createSurface(int width, int height) {
+  cairo_surface_t* const surface =
+      cairo_image_surface_create(CAIRO_FORMAT_ARGB32, std::clamp(width, 0, maxBitmapSide), std::clamp(height, 0, maxBitmapSide));
+  if (cairo_surface_status(surface) != CAIRO_STATUS_SUCCESS) throw std::bad_alloc();
+  return surface;
+}
+
 }  // namespace
 
-Bitmap::Bitmap(int width, int height, Color fill)
-    : surface_(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, std::clamp(width, 0, maxBitmapSide), std::clamp(height, 0, maxBitmapSide))) {
-  if (cairo_surface_status(surface_) != CAIRO_STATUS_SUCCESS) throw std::bad_alloc();
-
+Bitmap::Bitmap(int width, int height, Color fill) : surface_(createSurface(width, height)) {
   std::ranges::fill(pixelsOf(surface_), opaquePixel(fill));
   cairo_surface_mark_dirty(surface_);
 }
 
-Bitmap::Bitmap(const Bitmap& other) : Bitmap(other.size().cx, other.size().cy) {
+Bitmap::Bitmap(const Bitmap& other) : surface_(createSurface(other.size().cx, other.size().cy)) {
   std::ranges::copy(pixelsOf(other.surface_), pixelsOf(surface_).begin());
+  cairo_surface_mark_dirty(surface_);
 }
 
 Bitmap::Bitmap(Bitmap&& other) noexcept : surface_(std::exchange(other.surface_, nullptr)) {}

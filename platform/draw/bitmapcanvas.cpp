@@ -98,6 +98,8 @@ class BitmapCanvas : public Canvas {
   void drawBitmap(const Rect& destination, const Bitmap& bitmap, const Rect& source) override {
     const Size size = bitmap.size();
     const Pixel* const sourcePixels = bitmap.pixels();
+    const int width = destination.width();
+    const int sourceWidth = source.width();
 
     forEachVisiblePart({&destination, 1}, [&](const Rect& part) {
       for (int y = part.top; y < part.bottom; y++) {
@@ -107,7 +109,7 @@ class BitmapCanvas : public Canvas {
         const Pixel* const sourceRow = sourcePixels + std::ptrdiff_t(sourceY) * size.cx;
         Pixel* const pixels = row(y);
         for (int x = part.left; x < part.right; x++) {
-          const int sourceX = source.left + nearestSourceIndex(x - destination.left, destination.width(), source.width());
+          const int sourceX = source.left + nearestSourceIndex(x - destination.left, width, sourceWidth);
           if (sourceX >= 0 && sourceX < size.cx) pixels[x] = blendOver(sourceRow[sourceX], pixels[x]);
         }
       }
