@@ -8,11 +8,14 @@
 #include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
 #include "vantile/children/child.h"
+#include "vantile/expr/attributes.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/codetable.h"
+#include "vantile/rows/dateformat.h"
+#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/valuekey.h"
@@ -206,6 +209,34 @@ bool Lookup::isAmbiguous(const std::string& displayed) const {
 
   const std::string value = data.text(*first);
   return std::ranges::any_of(display.furtherRowsOfText(text), [&](long row) { return data.text(row) != value; });
+}
+
+std::optional<vm::DisplayFormat> formatOfListedValues(const VnColumnObject& column, const Lookup& list, Evaluation& evaluation) {
+  const VnValueType type = columnAt(evaluation.vantile(), column.column.value)->type.type;
+  if (list.display.isComputed() || list.display.type() != type) return std::nullopt;
+  if (isDateTimeType(type)) return dateFormatOf(column, type, evaluation);
+
+  const bool isNumber = isNumericType(type);
+  return isNumber ? vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, evalText(column.format, evaluation)) : std::nullopt;
+}
+
+std::optional<std::string> textToFind(const VnColumnObject& column, const Lookup& list, const std::string& typed, Evaluation& evaluation) {
+  ShownItem shown{.format = formatOfListedValues(column, list, evaluation)};
+  if (!shown.format || vm::withoutSurroundingSpace(typed).empty()) return typed;
+
+  // The old date has the parts that the cell hides. A number is typed anew, and has no hidden digits.
+  const VnColumnType type = columnAt(evaluation.vantile(), column.column.value)->type;
+  const Cell* const cells = evaluation.rows().cells(evaluation.row());
+  DbValue oldValue;
+  if (cells && isDateTimeType(type.type) && list.displaysValues() && !isInQueryMode(evaluation.vantile())) {
+    const Cell& item = cells[column.column.value];
+    if (!item.isNull()) {
+      oldValue = item.dateTime();
+      shown.text = shown.format->formatDateTime(item.dateTime()).text;
+    }
+  }
+  const std::optional<DbValue> value = parseEditedText(typed, shown, oldValue, type);
+  return value ? std::optional(rawText(cellOf(*value), type.type)) : std::nullopt;
 }
 
 bool isDisplayedForAnother(const TypedNumber& typed, VnValueType type, const Lookup* lookup, const CodeTable* codes) {

@@ -21,6 +21,7 @@
 namespace vn {
 
 class CodeTable;
+class Evaluation;
 
 enum class TextMatching {
   exact,
@@ -100,6 +101,9 @@ struct Lookup {
   LookupColumn data;
   LookupColumn display;
 
+  // Returns whether the list displays the stored values themselves, such as rates or dates, and not a text for each of them.
+  bool displaysValues() const { return data.name() == display.name(); }
+
   // Returns the displayed text that is meant by a typed one, which is returned as it is if it is not listed.
   std::string listedText(const std::string& typed) const;
 
@@ -115,6 +119,14 @@ struct Lookup {
 // Returns null if the column has another edit style, if its list is missing or is already one of its ancestors, and if the list lacks the
 // column with the values to store.
 const Lookup* lookupOf(const VnColumnObject& column);
+
+// Returns the format in which the cells of the column show the numbers or dates of its list, or nullopt if they show its texts as they are.
+std::optional<vm::DisplayFormat> formatOfListedValues(const VnColumnObject& column, const Lookup& list, Evaluation& evaluation);
+
+// Returns the text by which the list finds what a person has typed into a cell of the column on the evaluation's row. If the cells show the
+// numbers or dates of the list in their own format, that reads the text first: where they show percentages, "0.5" becomes "0.005". Returns
+// nullopt if the cell refuses the text.
+std::optional<std::string> textToFind(const VnColumnObject& column, const Lookup& list, const std::string& typed, Evaluation& evaluation);
 
 // A number that a person has typed, and the format that has read it, if there is one.
 struct TypedNumber {

@@ -27,6 +27,7 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/query/querysql.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/validation.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
@@ -118,7 +119,7 @@ void copyEditStyle(const VnColumn& original, VnColumn& column, VnColumnObject& o
     dropDown.autoHScroll = true;
     dropDown.useAsBorder = false;
     dropDown.showList = false;
-    dropDown.textCase = TextCase::any;
+    dropDown.textCase = textCaseOf(model->style);
     dropDown.limit = 0;
     object.style = std::move(dropDown);
     object.criteriaOverrideEdit = false;

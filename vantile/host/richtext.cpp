@@ -203,12 +203,14 @@ std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& tex
   const VnColumnObject& object = entry ? *entry : plain;
   const Lookup* const lookup = lookupOf(object);
   const CodeTable* const codes = showsCodes(object.style) ? displayedCodesOf(vantile, column) : nullptr;
-  if ((lookup && lookup->isAmbiguous(text)) || (codes && codes->isAmbiguous(text))) return std::nullopt;
-
-  const std::optional<std::string> listed = lookup ? lookup->valueFor(text) : codes ? codes->valueFor(text) : std::nullopt;
-  if (listed) return isNullValueText(*listed) ? DbValue() : parseValue(vm::UserText(*listed), type, NumberParsing::strict);
 
   Evaluation evaluation(vantile, viewOf(vantile), row);
+  const std::optional<std::string> known = lookup ? textToFind(object, *lookup, text, evaluation) : std::nullopt;
+  if ((known && lookup->isAmbiguous(*known)) || (codes && codes->isAmbiguous(text))) return std::nullopt;
+
+  const std::optional<std::string> listed = known ? lookup->valueFor(*known) : codes ? codes->valueFor(text) : std::nullopt;
+  if (listed) return isNullValueText(*listed) ? DbValue() : parseValue(vm::UserText(*listed), type, NumberParsing::strict);
+
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(row)[column], type.type);
   if (!showsMask(object)) {
     const ShownItem shown = shownItem(object, evaluation);

@@ -17,6 +17,7 @@
 #include "vantile/expr/exactnumber.h"
 #include "vantile/expr/formatting.h"
 #include "vantile/record/instance.h"
+#include "vantile/render/criteriontext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/maskkind.h"
 #include "vantile/rows/query/query.h"
@@ -253,21 +254,27 @@ std::optional<FormattedText> findLookupText(const VnColumnObject& column, Object
   return formatted;
 }
 
-// A criterion appears as it was typed or chosen. The sort row is blank where it does not sort.
+// A criterion appears as the user would type it. The sort row is blank where it does not sort.
 FormattedText criterionDisplayText(const VnColumnObject& column, const ObjectFormatter& formatter, std::string_view text,
                                    Evaluation& evaluation) {
-  if (text.empty() || (isSortRow(evaluation.vantile(), evaluation.row()) && text.starts_with('('))) return {};
-  if (queryEditStyle(evaluation.vantile(), column, evaluation.row())) return {text};
+  if (text.empty()) return {};
+  if (isSortRow(evaluation.vantile(), evaluation.row())) return {text.starts_with('(') ? "" : text};
+
+  const std::string_view typed = evaluation.storeText(criterionAsTyped(column, text, evaluation));
+  if (queryEditStyle(evaluation.vantile(), column, evaluation.row())) return {typed};
   if (formatter.isPassword) return {evaluation.storeText(std::string(mbcs::charCount(text), '*'))};
 
   // A chosen value such as "OR" has been put in quotes.
   const std::string code = textOfCriterion(text);
   const Lookup* const lookup = lookupOf(column);
   const std::optional<long> listRow = lookup ? lookup->data.rowOfText(code) : std::nullopt;
-  if (listRow) return {evaluation.storeText(lookup->display.text(*listRow))};
-
+  if (listRow) {
+    const std::string listed = lookup->display.text(*listRow);
+    return {
+        evaluation.storeText(formatOfListedValues(column, *lookup, evaluation) ? criterionAsTyped(column, listed, evaluation) : listed)};
+  }
   const std::optional<int> entry = formatter.codes ? formatter.codes->findValue(UserText(code)) : std::nullopt;
-  return {entry ? formatter.codes->displayOf(*entry) : text};
+  return {entry ? formatter.codes->displayOf(*entry) : typed};
 }
 
 FormattedText columnDisplayText(const VnColumnObject& column, ObjectFormatter& formatter, Evaluation& evaluation, DigitLimit limit) {
@@ -364,6 +371,8 @@ ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation) {
   const Cell* const value = itemOf(column.column.value, evaluation);
   if (!value || value->isNull()) {
     shown.text.clear();
+  } else if (formatter.isCriterion) {
+    return {.text = isSortRow(evaluation.vantile(), evaluation.row()) ? shown.text : criterionAsTyped(column, value->text(), evaluation)};
   } else if (formatter.formatting->formatKind == FormatKind::text) {
     const std::string_view text = withoutPadding(value->text(), formatter.type);
     if (!shown.format || !shown.format->hasPlaces()) return {.text = std::string(text)};

@@ -709,7 +709,7 @@ HTVN_ColumnClass.prototype.readEntry = function (entry)
     var dataText = this.dataValue[entry];
     var number = this.isNumber() ? HTVN_numberTextOf(text) : null;
     var isSameNumber = number != null && this.isChosen(this.valueOfDataText(dataText), this.exactTextOfData(dataText), number);
-    return {text: isSameNumber ? dataText : text, dataText: dataText, isListed: true};
+    return {text: isSameNumber ? this.normalizeChoice(dataText) : text, dataText: dataText, isListed: true};
 };
 
 // Returns the value in the list of values that differs from the text only in case, or the text if there is none, or more than one.
@@ -2123,7 +2123,12 @@ HTVN_VantileClass.prototype.readText = function (control, text)
 HTVN_VantileClass.prototype.readUnlistedText = function (control, text)
 {
     var column = this.cols[control.col];
-    if (control.gob.placeholders == undefined && HTVN_isNullChoice(text)) return HTVN_NULL_CHOICE;
+    if (HTVN_isNullChoice(text)) {
+        if (control.gob.placeholders == undefined) return HTVN_NULL_CHOICE;
+
+        // No key of it fits into an edit mask for numbers.
+        if (column.isNumber()) return null;
+    }
 
     var hasWholeMask = !!control.gob.placeholders && control.gob.placeholders.indexOf(".") < 0;
     if (column.isNumber() && column.canMeanThousands(text, hasWholeMask)) return null;

@@ -494,18 +494,22 @@ TEST_F(ClientRuntime, ReplacesCharactersOfOtherProgramsLikeAWindow) {
 
 // A handler can compare numbers without knowing how the list and the format write them.
 TEST_F(ClientRuntime, GivesHandlersTheNumberOfAListedPercentage) {
-  TestTable table{
-      {{"id", "long", "protect='1'", "key=yes"}, {"discount", "number", "edit.codetable=yes format='0%'", "values='10%~t0.1/none~t0'"}},
-      "1, 0.5"};
+  TestTable table{{{"id", "long", "protect='1'", "key=yes"},
+                   {"discount", "number", "edit.codetable=yes format='0%'", "values='10%~t0.1/none~t0'"},
+                   {"last"}},
+                  "1, 0.5, 1"};
   table.vantile = "htmlvn=yes";
   table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  show("<SCRIPT>var texts = []; function stock_ItemChanged(row, column, text) { texts.push(text); }</SCRIPT>" +
-       WindowFixture(table.definition()).describe("vantile.data.html"));
-  for (const char* const typed : {"10%", "16", "10", "none"}) {
-    click("discount_0");
-    browser_.type(Keys::selectAll + typed + Keys::tab);
+  for (const char* const settings : {"", "sDecimal=,\nsThousand=.\n"}) {
+    const vm::ScopedUserLocale locale(settings);
+    show("<SCRIPT>var texts = []; function stock_ItemChanged(row, column, text) { texts.push(text); }</SCRIPT>" +
+         WindowFixture(table.definition()).describe("vantile.data.html"));
+    for (const char* const typed : {"10%", "16", "10", "none"}) {
+      click("discount_0");
+      browser_.type(Keys::selectAll + typed + Keys::tab);
+    }
+    EXPECT_EQ(valueOf("texts"), "0.1,0.16,0.1,none") << settings;
   }
-  EXPECT_EQ(valueOf("texts"), "0.1,0.16,0.1,none");
 }
 
 TEST_F(ClientRuntime, SaysHowLongATextCanBe) {

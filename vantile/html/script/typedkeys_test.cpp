@@ -505,6 +505,7 @@ TEST(TypedKeys, AreReadByTheFormatUnlessTheyAreListed) {
 
       {{"date", "", "2026-03-04"}, "null!", "null"},
       {{"time", "format='hh:mm'", "08:15:00"}, "null!", "null"},
+      {{"long", "editmask.mask='##0'", "7"}, "null!", "7"},
       {{"date", "edit.codetable=yes format='dd.mm.yyyy'", "2026-03-04", "values='open~tnull!'"}, "NULL!", "null", "open"},
 
       // Where the cells show percentages, 20 is one too.

@@ -499,10 +499,17 @@ bool showsOldText(VnInstance& vantile, const std::string& text) {
   return loaded && loaded->text == text;
 }
 
-// Several entries of the list or code table have this text, so the user must choose one of them in the list or type its value.
-bool isAmbiguousInList(const VnInstance& vantile, const CellPosition& cell, const std::string& text) {
-  const Lookup* const lookup = cell.style<VnDropDownVantile>() ? lookupOf(*cell.object) : nullptr;
-  if (lookup) return lookup->isAmbiguous(text);
+// The text can mean several entries of the list or code table, or an entry and another value, so the user must choose in the list or type
+// the value in another form.
+bool isAmbiguousInList(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
+  if (const Lookup* const lookup = cell.style<VnDropDownVantile>() ? lookupOf(*cell.object) : nullptr) {
+    const std::shared_ptr<Popup> popup = makeVantilePopup(vantile);
+    if (popup && popup->isReadOtherwise(text)) return true;
+
+    Evaluation evaluation(vantile, viewOf(vantile), cell.row);
+    const std::optional<std::string> known = textToFind(*cell.object, *lookup, text, evaluation);
+    return known && lookup->isAmbiguous(*known);
+  }
 
   const CodeTable* const codes = editedCodesOf(vantile, cell);
   return codes && codes->isAmbiguous(text);
@@ -510,13 +517,16 @@ bool isAmbiguousInList(const VnInstance& vantile, const CellPosition& cell, cons
 
 EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
-  return item.isNull() ? EnteredItem() : EnteredItem{text, toDbValue(item, valueTypeOf(vantile, cell))};
+  if (item.isNull()) return {};
+  return isInQueryMode(vantile) ? EnteredItem{std::string(item.text())} : EnteredItem{text, toDbValue(item, valueTypeOf(vantile, cell))};
 }
 
 // The text of a mask is already the value.
 EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   EnteredItem entered = textOrNull(vantile, cell, text);
-  const bool isValue = hasMaskWindow(vantile) || isSortRow(vantile, cell.row) || showsOldText(vantile, text);
+  if (!hasMaskWindow(vantile) && showsOldText(vantile, text)) return unchangedItem(vantile, cell, text);
+
+  const bool isValue = hasMaskWindow(vantile) || isSortRow(vantile, cell.row);
   if (hasMaskWindow(vantile)) {
     entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
     const Query& query = *queryOf(vantile);
@@ -698,7 +708,7 @@ EnteredItem enteredItem(VnInstance& vantile) {
     // The text can still be the old one if it is a criterion, or was typed in another case.
     const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
     if (item.isNull() || !showsOldText(vantile, text)) return {.text = text, .isRefused = true};
-    return isInQueryMode(vantile) ? EnteredItem{std::string(item.text())} : unchangedItem(vantile, cell, text);
+    return unchangedItem(vantile, cell, text);
   }
   if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 

@@ -32,6 +32,9 @@ class Popup {
   // Returns the value that choosing the entry stores, as a text. Null is nullValueText.
   virtual std::string value(long entry) const = 0;
 
+  // Returns whether the open list shows a typed text for an entry, but the cell reads another value.
+  virtual bool isReadOtherwise(const std::string& /*text*/) const { return false; }
+
   // These return the first entry with this text, and the first that stands for the item of the current cell.
   virtual std::optional<long> findText(const std::string& text) const = 0;
   virtual std::optional<long> findCurrentItem() const = 0;

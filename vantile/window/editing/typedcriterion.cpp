@@ -14,7 +14,7 @@
 #include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/criteriontext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/dateformat.h"
 #include "vantile/rows/giventext.h"
@@ -33,12 +33,6 @@ namespace {
 
 using NewText = std::optional<std::string>;
 
-// Returns the code table whose texts the cells display in place of the values, or null.
-const CodeTable* shownCodesOf(const VnInstance& vantile, const VnColumnObject& object) {
-  const bool showsTexts = showsCodes(object.style) || std::holds_alternative<VnRadioButtons>(object.style);
-  return showsTexts ? displayedCodesOf(vantile, object.column.value) : nullptr;
-}
-
 // Returns the value for a text of the code table, which may be null.
 NewText codedValue(const CodeTable* codes, const std::string& text) {
   NewText value = codes ? codes->valueFor(text) : std::nullopt;
@@ -53,18 +47,29 @@ bool isSameValue(const std::string& displayed, const std::string& value, VnValue
   return key && key == valueKey(vm::UserText(value), type);
 }
 
-// Returns the value for a text in quotes that the cells display only for another value, or nullopt if it is searched for as it is.
+// Returns the value that the list has for a displayed text, or the text itself if it is not listed. Returns nullopt for an ambiguous text.
+NewText valueOfListedText(const VnColumnObject& object, const Lookup& lookup, const std::string& text, Evaluation& evaluation) {
+  const NewText known = textToFind(object, lookup, text, evaluation);
+  const NewText value = known ? valueForUniqueText(lookup, *known) : text;
+  return value && value == known ? text : value;
+}
+
+// Returns the value for a text in quotes that the cells display only for another value, and otherwise the text itself. Returns nullopt if
+// it is displayed for several values.
 NewText valueOfQuotedText(const VnInstance& vantile, const VnColumnObject& object, const std::string& text, Evaluation& evaluation) {
   const Lookup* const lookup = lookupOf(object);
   const NewText listed = lookup ? valueForUniqueText(*lookup, text) : text;
-  if (listed != text) return listed == nullValueText ? std::nullopt : listed;
+  if (listed != text) return listed == nullValueText ? text : listed;
 
   const CodeTable* const codes = displayedCodesOf(vantile, object.column.value);
-  if (codes && codes->findValue(vm::UserText(text))) return std::nullopt;
-  if (NewText coded = codedValue(shownCodesOf(vantile, object), text)) return coded;
+  if (codes && codes->findValue(vm::UserText(text))) return text;
+
+  const CodeTable* const shownCodes = shownCodesOf(vantile, object);
+  if (shownCodes && shownCodes->isAmbiguous(text)) return std::nullopt;
+  if (NewText coded = codedValue(shownCodes, text)) return coded;
 
   const VnColumn& column = *columnAt(vantile, object.column.value);
-  return column.type.type == VnValueType::character ? NewText(withoutShownMarks(text, column, evaluation)) : std::nullopt;
+  return column.type.type == VnValueType::character ? withoutShownMarks(text, column, evaluation) : text;
 }
 
 // Returns the text that the mask makes of the value, or nullopt if it refuses the value.
@@ -139,7 +144,7 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
 
   const CodeTable* const codes = shownCodesOf(vantile, object);
   const Lookup* const lookup = lookupOf(object);
-  const bool comparesKeys = lookup && lookup->data.name() != lookup->display.name() && comparesOrder(text);
+  const bool comparesKeys = lookup && !lookup->displaysValues() && comparesOrder(text);
 
   bool isRefused = false;
   const auto orRefuse = [&isRefused](NewText value) {
@@ -148,11 +153,12 @@ std::optional<std::string> criterionOfTypedText(VnInstance& vantile, const CellP
   };
   std::string criterion = translateValues(text, type, [&](std::string_view value, ValueNotation notation) -> NewText {
     const std::string typed(value);
-    if (notation == ValueNotation::inQuotes)
-      return comparesOrder(text) ? std::nullopt : valueOfQuotedText(vantile, object, typed, evaluation);
-
     const std::string spelled = spellingInList(vantile, cell, typed);
-    const NewText listed = lookup ? orRefuse(valueForUniqueText(*lookup, spelled)) : spelled;
+    if (notation == ValueNotation::inQuotes)
+      return comparesOrder(text) ? std::nullopt : orRefuse(valueOfQuotedText(vantile, object, spelled, evaluation));
+
+    const NewText listed =
+        lookup && !lookup->displaysValues() ? orRefuse(valueOfListedText(object, *lookup, spelled, evaluation)) : spelled;
 
     // The keys of a list are in another order than what it displays. Only beside texts can a number be meant as a key.
     if (comparesKeys && (listed != spelled || lookup->display.type() != VnValueType::character)) return orRefuse(std::nullopt);

@@ -61,7 +61,7 @@ class TypedCriteria : public testing::Test {
          /*isOrdered=*/false},
         {{"town", "char(9)", "ddlb.allowedit=yes ddlb.case=upper", "values='Wien~tw/Graz~tg'"},
          "varchar(9)",
-         {{"Wien", "'w'"}, {"Graz", "'g'"}},
+         {{"Wien", "'w'"}, {"graz", "'g'"}},
          /*isOrdered=*/false},
         {{"discount", "number", "edit.codetable=yes format='0%'", "values='10%~t0.1/25 %~t0.25'"},
          "float",
@@ -183,6 +183,55 @@ TEST_F(TypedCriteria, CompareValuesThatAListShowsInItsOwnNotation) {
   const int discount = int(columns().size()) - 1;
   EXPECT_EQ(searchInQueryMode(discount, "> 10%"), select("discount > .1"));
   EXPECT_EQ(searchInQueryMode(discount, "<= 15"), select("discount <= .15"));
+}
+
+// What a cell of query mode shows can be corrected, and its values then mean what they have meant before.
+TEST(TypedCriterion, KeepsItsValuesWhenItIsCorrected) {
+  const std::string rates = "values='none~t0/10%~t0.1/20%~t0.2/Reduced~t0.077'";
+  const std::string swapped = "values='1~t2/2~t1'";
+  const struct {
+    TestColumn column;
+    const char* criterion;
+    const char* typedInFront;
+    const char* shown;
+    const char* condition;
+  } cases[] = {
+      {{"rate", "decimal(4)", "edit.codetable=yes format='0%'", rates}, "> 10%", "and ", "> 10%", ">  0.1"},
+      {{"rate", "decimal(4)", "ddlb.allowedit=yes format='0%'", rates}, "in (10%, 20%)", " ", "in (10%, 20%)", "in  (0.1,0.2)"},
+      {{"rate", "decimal(4)", "edit.codetable=yes format='0%'", rates}, "= Reduced", " ", "= 7,7%", "=  0.077"},
+      {{"rate", "number", "edit.codetable=yes format='0%'", rates}, "10%", "<> ", "10%", "<>  0.1"},
+      {{"rate", "number", "edit.codetable=yes format='0%' criteria.override_edit=yes", rates}, ">= 20%", " ", ">= 20%", ">=  0.2"},
+      {{"rate", "long", "edit.codetable=yes", swapped}, "= 1", " ", "= 1", "=  2"},
+      {{"rate", "number", "format='0.0'"}, "> 0,1", " ", "> 0,1", ">  0.1"},
+  };
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  const NumbersDatabase database(0);
+  for (const auto& [column, criterion, typedInFront, shown, condition] : cases) {
+    SCOPED_TRACE(column.object + ": " + criterion);
+    const TestTable table{.columns = {{"id", "long"}, column}, .table = "retrieve='select id, rate from t'"};
+    WindowFixture fixture(table.definition());
+    vnSetTrans(fixture.window.id(), database.connection());
+    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+    fixture.person.type("1\t" + std::string(criterion) + "\t");
+    vnSetCurrentRowCol(fixture.window.id(), 1, 2);
+    EXPECT_EQ(fixture.editText(), shown);
+
+    fixture.person.press(VK_HOME);
+    fixture.person.type(std::string(typedInFront) + "\t");
+    EXPECT_TRUE(fixture.person.modals.empty());
+    EXPECT_EQ(fixture.describe("vantile.table.sqlselect"),
+              "select id, rate from t where (((id =  1) and (rate " + std::string(condition) + ")))");
+  }
+}
+
+// A program sets the values themselves.
+TEST(TypedCriterion, ShowsTheNumbersOfAProgramAsThePersonWouldTypeThem) {
+  const TestTable table{.columns = {{"rate", "number", "format='0%'"}}, .table = "retrieve='select rate from t'"};
+  WindowFixture fixture(table.definition());
+  ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "> 0.125"), VN_DONE);
+  EXPECT_EQ(fixture.editText(), "> 12.5%");
+  EXPECT_EQ(fixture.item(1, 1), "> 0.125");
 }
 
 // Types the text into the first cell of query mode. Returns the second column of the rows that it finds.
@@ -380,6 +429,7 @@ TEST_F(TypedCriteria, RefuseValuesThatTheCellsRefuse) {
       {"", {"phone", "char(10)", "editmask.mask='(####) ######'"}, {"<> 12", "12 >= 7"}},
       {"", {"size", "long", "ddlb.limit=0", "values='Small~t1/Large~t2'"}, {"<> s", "> l"}},
       {"", {"size", "long", "ddlb.allowedit=yes", "values='Small~t1/Large~t2'"}, {"> Small", "<= large"}},
+      {"", {"kind", "char(9)", "edit.codetable=yes", "values='Other~to1/Other~to2'"}, {"Other", "in ('Other')", "<> 'Other'"}},
       {"sDecimal=,\n", {"weight", "number"}, {"> 12.50", "0.125", "in (1.250, 3)"}},
       {"sDecimal=,\n", {"weight", "number", "format='#,##0.0'"}, {"< 12.50"}},
 
@@ -447,6 +497,7 @@ TEST(TypedCriterion, FindsDisplayedTextsInQuotes) {
                       "insert tools values (3, 'x', 3, 'A-1')"),
             0);
   const TestColumn kind{"kind", "char(1)", "ddlb.allowedit=yes", "values='Hand tool~th/In stock~tp/h~tx'"};
+  const TestColumn capitals{"kind", "char(1)", "ddlb.allowedit=yes ddlb.case=upper", kind.column};
   const TestColumn size{"size", "long", "edit.codetable=yes", "values='Small~t1/Large~t2'"};
   const TestColumn phone{"phone", "char(12)", "format='(@@@@) @@@@@@'"};
   const struct {
@@ -457,6 +508,8 @@ TEST(TypedCriterion, FindsDisplayedTextsInQuotes) {
       {kind, "in ('Hand tool', 'In stock')", "12"},
       {kind, "'In stock'", "2"},
       {kind, "in ('h', \"p\")", "12"},  // the values themselves
+      {capitals, "in ('Hand tool', 'In stock')", "12"},
+      {capitals, "<> 'In stock'", "13"},
       {size, "in ('Large', 3)", "23"},
       {phone, "in ('(0316) 123456', '(0662) 123')", "12"},
       {phone, "in ('A-1', '0662123')", "23"},

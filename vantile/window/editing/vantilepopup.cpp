@@ -198,13 +198,24 @@ class VantilePopup : public Popup {
   std::optional<long> findText(const std::string& text) const override {
     if (!hasList()) return std::nullopt;
 
-    // Read as a value, 05.03.2025 can be another date than the list shows.
-    const long rowsToCompare = !text.empty() && objectWithFormat(lookup_) ? count() : 0;
-    const std::string typed = vm::withOrdinaryBlanks(text);
-    for (long row = 0; row < rowsToCompare; row++) {
-      if (vm::withOrdinaryBlanks(listedText(row)) == typed) return row;
-    }
-    return lookup_.display.rowOfText(lookup_.listedText(text));
+    if (const std::optional<long> row = findListedText(text)) return row;
+    const std::optional<std::string> known = textToFindInList(text);
+    return known ? lookup_.display.rowOfText(lookup_.listedText(*known)) : std::nullopt;
+  }
+
+  bool isReadOtherwise(const std::string& text) const override {
+    const std::optional<long> row = hasList() ? findListedText(text) : std::nullopt;
+    const std::optional<std::string> known = row ? textToFindInList(text) : std::nullopt;
+    if (!known || known == text) return false;
+
+    const std::optional<long> found = lookup_.display.rowOfText(*known);
+    if (found && lookup_.display.text(*found) == lookup_.display.text(*row)) return false;
+
+    // It is no other value if the list shows fewer digits than it has.
+    const VnValueType type = isNumericType(lookup_.display.type()) ? VnValueType::number : lookup_.display.type();
+    const std::optional<DbValue> value = parseValue(vm::UserText(*known), {type}, NumberParsing::strict);
+    Evaluation evaluation(lookup_.list, viewOf(lookup_.list), *row);
+    return value && itemText(*objectWithFormat(lookup_), cellOf(*value), evaluation) != listedText(*row);
   }
 
   std::optional<long> findCurrentItem() const override {
@@ -272,6 +283,24 @@ class VantilePopup : public Popup {
 
  private:
   bool hasList() const { return !listLifetime_.expired(); }
+
+  // Returns the first row for which the list shows this number or date. Read as a value, 05.03.2025 can be another date.
+  std::optional<long> findListedText(const std::string& text) const {
+    const long rowsToCompare = !text.empty() && objectWithFormat(lookup_) ? count() : 0;
+    const std::string typed = vm::withOrdinaryBlanks(text);
+    for (long row = 0; row < rowsToCompare; row++) {
+      if (vm::withOrdinaryBlanks(listedText(row)) == typed) return row;
+    }
+    return std::nullopt;
+  }
+
+  std::optional<std::string> textToFindInList(const std::string& text) const {
+    const CellPosition cell = currentCell(parent_);
+    if (!cell.object) return text;
+
+    Evaluation evaluation(parent_, viewOf(parent_), cell.row);
+    return textToFind(*cell.object, lookup_, text, evaluation);
+  }
 
   template <class Work>
   void inList(Work work) {

@@ -486,6 +486,63 @@ TEST(DropDownVantile, TakesNumbersAndDatesAsTheListShowsThem) {
   }
 }
 
+// The format of the cell comes first, as without a list. What the list shows for another value is refused.
+TEST(DropDownVantile, ListedRatesAndDatesAreTypedInTheFormatOfTheCell) {
+  const std::string valueList = "ddvn.name=own ddvn.datacolumn=k ddvn.displaycolumn=k ddvn.allowedit=yes ";
+  const std::string rates = "0.005, 0.05, 0.1, 0.5";
+  const std::string dates = "2026-03-05, 2026-05-03";
+  const struct {
+    std::string type;
+    std::string cellFormat;
+    std::string listFormat;
+    const std::string& listed;
+    const char* typed;
+    const char* item;
+  } cases[] = {
+      {"decimal(4)", "format='0.0%'", "format='0.0%'", rates, "0.5", "0.005"},
+      {"decimal(4)", "format='0.0%'", "format='0.0%'", rates, "50", "0.5"},
+      {"number", "format='0%'", "format='0%'", rates, "10", "0.1"},
+      {"number", "format='0%'", "format='0%'", rates, "7", "0.07"},
+      {"number", "format='0%'", "", rates, "0.5", "null"},
+      {"number", "format='0%'", "", rates, "50%", "0.5"},
+      {"number", "", "", rates, "0.5", "0.5"},
+      {"date", "format='dd.mm.yyyy'", "format='dd.mm.yyyy'", dates, "3.5.2026", "2026-05-03"},
+      {"date", "format='dd.mm.yyyy'", "format='dd.mm.yyyy'", dates, "05.03.2026", "2026-03-05"},
+      {"date", "format='dd.mm.yyyy'", "format='mm/dd/yyyy'", dates, "03/05/2026", "null"},
+      {"date", "format='dd.mm.yyyy'", "format='dd.mm.yyyy'", dates, "12/25/2026", "null"},
+  };
+  for (const auto& [type, cellFormat, listFormat, listed, typed, item] : cases) {
+    writeOwnList({{{"k", type, listFormat}}, listed});
+    ListFixture fixture(tableWithList(valueList + cellFormat, "null", type));
+    fixture.owner->on(VNN_ITEMERROR, [] { return 1; });
+    fixture.person.type(typed);
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), item) << type << " " << cellFormat << " " << listFormat << ": " << typed;
+  }
+}
+
+// A rate chosen for a search can be made a bound.
+TEST(DropDownVantile, ListedRatesCanBeCorrectedInACriterion) {
+  const NumbersDatabase database(0);
+  writeOwnList({{{"k", "number", "format='0%'"}}, "0.05, 0.1"});
+  TestTable table = tableWithList("ddvn.name=own ddvn.datacolumn=k ddvn.displaycolumn=k ddvn.allowedit=yes format='0%'", "", "number");
+  table.table = "retrieve='select a from t'";
+  for (const char* const typed : {"10%", "10", ""}) {
+    ListFixture fixture(table);
+    vnSetTrans(fixture.window.id(), database.connection());
+    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+    fixture.person.type(typed);
+    for (int row = 0; !*typed && row < 2; row++) fixture.person.press(VK_DOWN);
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+    EXPECT_EQ(fixture.cellText(), "10%");
+
+    fixture.person.press(VK_HOME);
+    fixture.person.type("> ");
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+    EXPECT_EQ(fixture.describe("vantile.table.sqlselect"), "select a from t where (((a >  0.10)))");
+  }
+}
+
 TEST(DropDownVantile, PermanentListFollowsTheItem) {
   ListFixture fixture(tableWithList(countryList + "ddvn.showlist=yes", "1, 4"));
   const Window list = fixture.listWindow();

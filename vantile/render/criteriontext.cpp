@@ -1,0 +1,68 @@
+#include "vantile/render/criteriontext.h"
+
+#include <optional>
+#include <variant>
+
+#include "hostapi/database/dbnumber.h"
+#include "hostapi/formats/digits.h"
+#include "hostapi/formats/displayformat.h"
+#include "hostapi/formats/localesettings.h"
+#include "hostapi/formats/number.h"
+#include "vantile/expr/attributes.h"
+#include "vantile/record/columns.h"
+#include "vantile/render/celltext.h"
+#include "vantile/rows/codetable.h"
+#include "vantile/rows/query/criterion.h"
+
+namespace vn {
+
+namespace {
+
+// Returns the number as a percentage, with all its digits.
+std::string percentageText(const std::string& number, double value) {
+  const std::optional<Decimal> exact = vm::parseDecimal(vm::UserText(number));
+  vm::Digits digits = exact ? vm::Digits(*exact) : vm::Digits(value);
+  digits.pointPosition += 2;
+  return digits.toGeneralText(vm::localeSettings().decimalSeparator, vm::Digits::Notation::fixed) + "%";
+}
+
+// Returns nullopt if the format reads the number as it is, or has no other text for it.
+std::optional<std::string> percentageReadAs(const std::string& number, const vm::DisplayFormat& format) {
+  const std::optional<double> value = vm::parseNumber(vm::UserText(number));
+  const auto isReadFrom = [&](const std::string& text) {
+    const std::optional<DbValue> read = format.parse(text, "", DbValue());
+    return read && vm::numberOf(*read) == value;
+  };
+  if (!value || isReadFrom(number)) return std::nullopt;
+
+  const std::string percentage = percentageText(number, *value);
+  return isReadFrom(percentage) ? std::optional(percentage) : std::nullopt;
+}
+
+}  // namespace
+
+const CodeTable* shownCodesOf(const VnInstance& vantile, const VnColumnObject& column) {
+  const bool showsTexts = showsCodes(column.style) || std::holds_alternative<VnRadioButtons>(column.style);
+  return showsTexts ? displayedCodesOf(vantile, column.column.value) : nullptr;
+}
+
+std::string criterionAsTyped(const VnColumnObject& column, std::string_view criterion, Evaluation& evaluation) {
+  // An edit mask has its own notation.
+  const auto* const mask = std::get_if<VnEditMask>(&column.style);
+  const VnValueType type = columnAt(evaluation.vantile(), column.column.value)->type.type;
+  if (mask && mask->mask) return std::string(criterion);
+
+  const auto format =
+      isNumericType(type) ? vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, evalText(column.format, evaluation)) : std::nullopt;
+  const CodeTable* const codes = shownCodesOf(evaluation.vantile(), column);
+  return translateValues(criterion, type, [&](std::string_view value, ValueNotation notation) -> std::optional<std::string> {
+    if (notation == ValueNotation::inQuotes) return std::nullopt;
+
+    // The table can display the value 4 as "3", and have a "4" too.
+    const std::string stored(value);
+    if (codes && codes->valueFor(stored).value_or(stored) != stored) return codes->displayFor(vm::UserText(stored));
+    return format ? percentageReadAs(stored, *format) : std::nullopt;
+  });
+}
+
+}  // namespace vn

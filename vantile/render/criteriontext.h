@@ -1,0 +1,22 @@
+#pragma once
+// The text in which a cell of query mode displays its criterion, so that the user can correct it. A criterion is stored with the values
+// for which it searches, but whatever the user types is read as in a cell with data.
+
+#include <string>
+#include <string_view>
+
+#include "vantile/expr/evaluation.h"
+#include "vantile/record/objects.h"
+
+namespace vn {
+
+class CodeTable;
+
+// Returns the code table whose texts the cells display in place of the values, or null.
+const CodeTable* shownCodesOf(const VnInstance& vantile, const VnColumnObject& column);
+
+// Returns the criterion with each value as the user would type it into this column: where the cells show percentages, "> 0.1" becomes
+// "> 10%". A value that the column reads as it is stays so. The evaluation must be on a row of criteria.
+std::string criterionAsTyped(const VnColumnObject& column, std::string_view criterion, Evaluation& evaluation);
+
+}  // namespace vn
