@@ -117,7 +117,8 @@ void putRowState(ByteWriter& out, const Row& row, const RowOrigin& origin) {
 // Without its state, a new row counts as saved.
 void putMarks(ByteWriter& out, const Row& row, RowState state) {
   const bool isStoredAsNew = state == RowState::dropped && row.hasFlag(Row::isNew);
-  const std::uint8_t marks = markByteOf(isStoredAsNew ? Row::hasUnsentNulls | Row::wasStoredAsNew : row.flags());
+  constexpr unsigned marksOfNewRow = Row::hasUnsentNulls | Row::wasStoredAsNew | Row::wasSavedElsewhere;
+  const std::uint8_t marks = markByteOf(isStoredAsNew ? marksOfNewRow : row.flags());
   if (marks == 0) return out.put(noValueLength);
   out.put<std::uint32_t>(sizeof marks);
   out.put(marks);

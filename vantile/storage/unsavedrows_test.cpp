@@ -147,6 +147,7 @@ TEST_F(UnsavedRows, ADeletedOneTakesNoOtherRowWithIt) {
 TEST_F(UnsavedRows, AreFoundIfTheyHaveBeenSavedSince) {
   makeTeam();
   storeItem(*team, 2, idColumn, 9.0);
+  storeItem(*team, 2, townColumn, "Chur");
   const auto copy = makeConnectedVantile(teamDefinition);
   copyThroughFile(*team, *copy);
   EXPECT_EQ(viewOf(*copy).rows->status(viewOf(*copy).rows->row(2)), VNST_NOTMODIFIED);
@@ -180,6 +181,132 @@ TEST_F(UnsavedRows, PartnerDoesNotKnowTheKeysOfTheRowsThatWereSavedForIt) {
   storeItem(*client, findDora(*client), nameColumn, "Dorothea");
   EXPECT_EQ(updateDatabase(*client), VNE_FAILED);
   EXPECT_EQ(namesInDatabase(), "Ann Dora Nemo ");
+}
+
+// A new row is stored in a file, or sent to a partner that saves it. Whoever changes or deletes it afterwards must notice what others have
+// entered since, and must not take its number for that of another row.
+TEST_F(UnsavedRows, AreOnlyChangedIfNobodyElseHasChangedThem) {
+  enum Way { throughFile, throughPartner, throughPartnerThatSendsItAgain };
+  struct Case {
+    const char* name;
+    Way way;
+    const char* columns;
+    const char* keyOptions;
+    double id;
+    const char* statementOfColleague;
+    bool isAccepted;
+  };
+  constexpr const char* plain = "id int primary key, name varchar(20) null, town varchar(20) null";
+  constexpr const char* numbered = "id int identity primary key, name varchar(20) null, town varchar(20) null";
+  constexpr const char* withDefault = "id int primary key, name varchar(20) null, town varchar(20) null default 'Bern'";
+  constexpr const char* withStamp = "id int primary key, name varchar(20) null, town varchar(20) null, stamp timestamp";
+  constexpr const char* fillsIn = "update team set town = 'Chur' where name = 'Ann' and id > 1";
+  constexpr const char* entersAgain = "delete team where id = 9 insert team (id, name, town) values (9, 'Ann', 'Chur')";
+  const Case cases[] = {
+      {"file", throughFile, plain, "update=yes", 9, "", true},
+      {"file, filled in", throughFile, plain, "update=yes", 9, fillsIn, false},
+      {"file, entered by a colleague", throughFile, plain, "update=yes", 9, entersAgain, false},
+      {"file, default", throughFile, withDefault, "update=yes", 9, "", false},
+      {"file, copied number", throughFile, numbered, "update=yes identity=yes", 1, "", false},
+      {"file, copied number, undeclared identity", throughFile, numbered, "update=no", 1, "", false},
+      {"file, timestamp", throughFile, withStamp, "update=yes", 9, "", true},
+      {"file, timestamp, filled in", throughFile, withStamp, "update=yes", 9, fillsIn, false},
+      {"partner", throughPartner, plain, "update=yes", 9, "", true},
+      {"partner, filled in", throughPartner, plain, "update=yes", 9, fillsIn, false},
+      {"partner, copied number", throughPartner, numbered, "update=yes identity=yes", 1, "", false},
+      {"partner, number sent later", throughPartnerThatSendsItAgain, numbered, "update=yes identity=yes", 1, "", true},
+      {"partner, number sent later, filled in", throughPartnerThatSendsItAgain, numbered, "update=yes identity=yes", 1, fillsIn, false},
+  };
+  reply = [](int, NotificationArgs) { return 0; };
+  for (const Case& tested : cases) {
+    for (const bool isDeleted : {false, true}) {
+      SCOPED_TRACE(std::string(tested.name) + (isDeleted ? ", deletion" : ", edit"));
+      const bool hasStamp = tested.columns == withStamp;
+      const bool isNumbered = tested.columns == numbered;
+      runAndCommit("if object_id('team') is not null drop table team create table team (" + std::string(tested.columns) + ")");
+      runAndCommit(isNumbered ? "insert team (name) values ('Ann')" : "insert team (id, name, town) values (1, 'Ann', null)");
+      const std::string teamWithOptions =
+          "release 8; table(column=(type=long key=yes " + std::string(tested.keyOptions) +
+          " name=id dbname='id') column=(type=char(20) update=yes name=name dbname='name') column=(type=char(20) update=yes name=town "
+          "dbname='town') " +
+          (hasStamp ? "column=(type=timestamp name=stamp dbname='stamp') " : "") + "retrieve='SELECT id, name, town" +
+          (hasStamp ? ", stamp" : "") + " FROM team ORDER BY id' update='team' updatewhere=1)";
+      team = makeConnectedVantile(teamWithOptions);
+      ASSERT_EQ(retrievalOf(*team).start({}, /*yields=*/false), 1) << log;
+
+      // The new row is like that of Ann, and only its key may differ.
+      const auto copy = makeConnectedVantile(teamWithOptions);
+      if (tested.way != throughFile) copyWithState(*team, *copy);
+      VnInstance& author = tested.way == throughFile ? *team : *copy;
+      const long row = insertRow(author, atEnd);
+      storeItem(author, row, idColumn, tested.id);
+      storeItem(author, row, nameColumn, "Ann");
+      tested.way == throughFile ? copyThroughFile(*team, *copy) : sendChanges(*copy, *team);
+      ASSERT_EQ(updateDatabase(*team), VN_OK) << log;
+      ASSERT_TRUE(database.commit());
+      if (tested.way != throughFile) sendChanges(*team, *copy);
+      if (tested.way == throughPartnerThatSendsItAgain) {
+        storeItem(*team, row, nameColumn, "Anna");
+        storeItem(*team, row, nameColumn, "Ann");
+        sendChanges(*team, *copy);
+      }
+      if (*tested.statementOfColleague) runAndCommit(tested.statementOfColleague);
+
+      const std::string before = query("select id, name, town from team order by id");
+      takeLog();
+      if (isDeleted)
+        removeRow(*copy, row);
+      else
+        storeItem(*copy, row, townColumn, "Thun");
+      EXPECT_EQ(updateDatabase(*copy), tested.isAccepted ? VN_OK : VNE_FAILED) << log;
+      const std::string changed = "1 Ann null " + (isDeleted ? "" : std::to_string(isNumbered ? 2 : 9) + " Ann Thun ");
+      EXPECT_EQ(query("select id, name, town from team order by id"), tested.isAccepted ? changed : before) << log;
+      ASSERT_TRUE(database.rollback());
+    }
+  }
+}
+
+// Its client has typed a number, but the database has given another one to the row.
+TEST_F(UnsavedRows, AreNotMistakenByAProcedure) {
+  const std::string definition =
+      "release 8; table(column=(type=long key=yes update=yes identity=yes name=id dbname='id') column=(type=char(20) update=yes name=name "
+      "dbname='name') retrieve='SELECT id, name FROM team' update='team' update.method.type=SP update.method='rename' "
+      "update.method.arguments=(('name', COLUMN=('name', NEW, IN))";
+  const std::string definitions[] = {definition + ", ('id', COLUMN=('id', ORIG, IN))))", definition + "))"};
+  runAndCommit("create table team (id int identity, name varchar(20))");
+  runAndCommit("create procedure rename @name varchar(20), @id int = 2 as update team set name = @name where id = @id");
+  reply = [](int, NotificationArgs) { return 0; };
+  for (const std::string& text : definitions) {
+    const bool passesNumber = text == definitions[0];
+    runAndCommit("drop table team create table team (id int identity, name varchar(20)) insert team values ('Ann')");
+    team = makeConnectedVantile(text);
+    const auto client = makeConnectedVantile(text);
+    ASSERT_EQ(retrievalOf(*team).start({}, /*yields=*/false), 1) << log;
+    copyWithState(*team, *client);
+    storeItem(*client, insertRow(*client, atEnd), idColumn, 1.0);
+    storeItem(*client, 1, nameColumn, "Dora");
+    sendChanges(*client, *team);
+    ASSERT_EQ(updateDatabase(*team), VN_OK) << log;
+    ASSERT_TRUE(database.commit());
+    sendChanges(*team, *client);
+
+    storeItem(*client, 1, nameColumn, "Doris");
+    EXPECT_EQ(updateDatabase(*client), passesNumber ? VNE_FAILED : VN_OK) << log;
+    EXPECT_EQ(query("select name from team order by id"), passesNumber ? "Ann Dora " : "Ann Doris ") << log;
+    ASSERT_TRUE(database.commit());
+  }
+}
+
+TEST_F(UnsavedRows, AreNamedIfTheyAreNotFound) {
+  for (const bool hasKey : {true, false}) {
+    makeTeam();
+    if (hasKey) storeItem(*team, 2, idColumn, 9.0);
+    const auto copy = makeConnectedVantile(teamDefinition);
+    copyThroughFile(*team, *copy);
+    storeItem(*copy, 2, townColumn, "Thun");
+    EXPECT_EQ(updateDatabase(*copy), VNE_FAILED);
+    EXPECT_NE(takeLog().find(hasKey ? "The row with id = 9 was" : "The row with id IS NULL, name = 'Dora' was"), std::string::npos) << log;
+  }
 }
 
 }  // namespace

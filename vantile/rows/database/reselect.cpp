@@ -180,7 +180,7 @@ VnResult reselectRow(VnInstance& vantile, long row) {
     if (!cellsEqual(rows->row(*index).cells()[column], value, type)) changedColumns.push_back(column);
     rows->set(*index, column, value);
   }
-  for (const Row::Flag flag : {Row::hasUnsentNulls, Row::wasStoredAsNew}) rows->setFlag(*index, flag, false);
+  for (const Row::Flag flag : {Row::hasUnsentNulls, Row::wasStoredAsNew, Row::wasSavedElsewhere}) rows->setFlag(*index, flag, false);
 
   const bool isUncommitted = hasUncommittedChanges(vantile, rows->row(*index));
   if (const std::shared_ptr<SentRows> sentRows = updateOf(vantile, rows->row(*index))) sentRows->noteReselected(rows->row(*index));

@@ -88,6 +88,7 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
     : database_(database),
       tableName_(vm::sqlName(table.updateTable, database)),
       columns_(table.columns.size()),
+      insertsByProcedure_(table.insertMethod.type == MethodType::procedure && !table.insertMethod.name.empty()),
       hasUnicode_(database.capability(DbOperation::isVersion7OrLater)),
       hasFineTimes_(hasUnicode_) {
   const int ownTimestamp = timestampColumnOf(table);
@@ -269,13 +270,22 @@ bool RowSqlBuilder::inserts(std::string_view name) const {
   return false;
 }
 
+// Returns whether the database may have something else in the column than the row had when it was saved, without anybody having changed it.
+bool RowSqlBuilder::mayDifferInDatabase(const Rows& rows, const Row& row, int column) const {
+  const bool isNull = rows.original(row, column).isNull();
+  if (!row.hasFlag(Row::wasSavedElsewhere)) return isNull && row.hasFlag(Row::hasUnsentNulls);
+
+  // A date without a time is saved with one.
+  const int otherPart = infoOf(column).otherPart;
+  return column == identityColumn_ || (isNull && otherPart && !rows.original(row, otherPart).isNull());
+}
+
 bool RowSqlBuilder::isCompared(const Rows& rows, const Row& row, int column) const {
   const ColumnInfo& info = infoOf(column);
   // A timestamp reveals every change by another user, so the other columns need not be compared.
   if (timestampColumn_ || info.isKey) return info.isKey;
 
-  // The server may have put a default there.
-  if (row.hasFlag(Row::hasUnsentNulls) && rows.original(row, column).isNull()) return false;
+  if (mayDifferInDatabase(rows, row, column)) return false;
   const bool isChanged = rows.isChanged(row, column) || (info.otherPart && rows.isChanged(row, info.otherPart));
   return info.comparison == Comparison::always || (info.comparison == Comparison::ifChanged && isChanged);
 }
@@ -395,16 +405,22 @@ RowStatement RowSqlBuilder::originalRowQuery(const Rows& rows, const Row& row, c
   return statement;
 }
 
+bool RowSqlBuilder::isKeyUnknown(const Row& row, int column, const Cell& value) const {
+  if (!isKey(column)) return false;
+  if (value.isNull()) return row.hasFlag(Row::hasUnsentNulls);
+  const bool isChosenByDatabase = column == identityColumn_ || (!isWritable(column) && !insertsByProcedure_);
+  return row.hasFlag(Row::wasSavedElsewhere) && isChosenByDatabase;
+}
+
 void RowSqlBuilder::checkKeyIsKnown(const Row& row, const KeyValues& valueOf, RowStatement& statement) const {
-  if (!row.hasFlag(Row::hasUnsentNulls)) return;
   for (int column = 1; column <= columnCount(); column++) {
-    if (!isKey(column) || !valueOf(column).isNull()) continue;
+    if (!isKeyUnknown(row, column, valueOf(column))) continue;
 
     // The database may number the column although the definition does not say so.
     const VnValueType type = valueType(column);
     const bool mayLackIdentity = column != identityColumn_ && !isDateTimeType(type) && type != VnValueType::character;
     statement.error = message(mayLackIdentity ? Message::newRowNotNumbered : Message::newRowNotFound, {columnName(column)});
-    if (row.hasFlag(Row::wasStoredAsNew)) statement.error = message(Message::storedRowNotFound);
+    if (row.hasFlag(Row::wasStoredAsNew)) statement.error = storedRowMissing(valueOf);
     return;
   }
 }
@@ -448,16 +464,39 @@ RowStatement RowSqlBuilder::insertedRowQuery(const Row& row, const std::vector<i
   return statement;
 }
 
-std::string RowSqlBuilder::storedRowClauses(const Rows& rows, const Row& row) const {
+RowStatement RowSqlBuilder::storedRowQuery(const Rows& rows, const Row& row) const {
+  const auto originalValue = [&](int column) { return rows.original(row, column); };
   RowStatement statement;
   SeparatedList values(" AND ");
   for (const int column : ownColumns_) {
     const Cell& value = rows.original(row, column);
-    if (isKey(column) && value.isNull()) return {};
-    const bool isStored = isKey(column) || (isInserted(column) && !value.isNull());
-    if (isStored && !infoOf(column).holdsLongTexts) values.add(condition(column, value, statement));
+    const bool isStored = isKey(column) || (isInserted(column) && !mayDifferInDatabase(rows, row, column));
+    const bool isComparable = value.isNull() || !infoOf(column).holdsLongTexts;
+    if (isStored && isComparable) values.add(condition(column, value, statement));
   }
-  return values.isEmpty() || !statement.error.empty() ? "" : " FROM " + tableName_ + " WHERE " + values.text();
+  statement.sql = selectClause(ownColumns_) + values.text();
+  if (values.isEmpty()) statement.error = storedRowMissing(originalValue);
+  checkKeyIsKnown(row, originalValue, statement);
+  return statement;
+}
+
+std::string RowSqlBuilder::storedRowMissing(const KeyValues& valueOf) const {
+  RowStatement statement;
+  SeparatedList keys(", ");
+  SeparatedList values(", ");
+  bool isKeyKnown = !keyColumns_.empty();
+  for (const int column : ownColumns_) {
+    const Cell value = valueOf(column);
+    const bool isShown = isKey(column) || (isInserted(column) && !value.isNull());
+    if (!isShown || infoOf(column).holdsLongTexts) continue;
+
+    const std::string item = columnName(column) + (value.isNull() ? " IS NULL" : " = " + literal(column, value, statement));
+    values.add(item);
+    if (!isKey(column)) continue;
+    keys.add(item);
+    isKeyKnown = isKeyKnown && !value.isNull() && isInserted(column);
+  }
+  return message(Message::storedRowNotFound, {isKeyKnown ? keys.text() : values.text()});
 }
 
 RowStatement RowSqlBuilder::numberedRowQuery(const Row& row, const std::vector<int>& columns) const {

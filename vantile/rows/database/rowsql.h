@@ -59,8 +59,11 @@ class RowSqlBuilder {
   RowStatement originalRowQuery(const Rows& rows, const Row& row, const std::vector<int>& columns) const;
 
   // Sets the error of a statement that looks for the row by these values of its key, if the database has chosen a part of them and nobody
-  // has read it since. The row has a null there, by which the statement would find another one whose key really is null.
+  // has read it since. What the row has there, a null or a number that somebody has typed or copied, can be the key of another one.
   void checkKeyIsKnown(const Row& row, const KeyValues& valueOf, RowStatement& statement) const;
+
+  // Returns whether the database has chosen this part of the row's key, so that `value` says nothing about it.
+  bool isKeyUnknown(const Row& row, int column, const Cell& value) const;
 
   // Selects some columns by the row's current key.
   RowStatement savedRowQuery(const Row& row, const std::vector<int>& columns) const;
@@ -73,9 +76,13 @@ class RowSqlBuilder {
   // of another table into which the trigger has written later, so the row must have the number and the values.
   RowStatement numberedRowQuery(const Row& row, const std::vector<int>& columns) const;
 
-  // Returns the clauses of a SELECT that finds a row which was new when it was stored, by its key and all values that its INSERT has
-  // written if there was one. They are empty if its key is not known.
-  std::string storedRowClauses(const Rows& rows, const Row& row) const;
+  // Selects `ownColumns()` of a row that was new when it was stored in a file, by all that its INSERT has written if there was one. An item
+  // that was null must still be null: otherwise somebody else has filled it in, or the database has put a default there.
+  RowStatement storedRowQuery(const Rows& rows, const Row& row) const;
+
+  // Returns a message for the user which says that the database does not have such a row as it was, and names the row by its key or, if
+  // that is not known, by all its values.
+  std::string storedRowMissing(const KeyValues& valueOf) const;
 
   // Returns whether the row can be deleted and inserted instead of being updated. The DELETE must compare all that the INSERT writes again,
   // so that nobody else's change can get lost, and the cells must hold all that the database has: no day without its time, for example, and
@@ -154,12 +161,16 @@ class RowSqlBuilder {
   std::string singleRowCondition(const KeyValues& valueOf, RowStatement& statement) const;
   RowStatement selectByKey(const std::vector<int>& columns, const KeyValues& valueOf) const;
   std::string selectClause(const std::vector<int>& columns) const;
+  bool mayDifferInDatabase(const Rows& rows, const Row& row, int column) const;
   bool isCompared(const Rows& rows, const Row& row, int column) const;
   std::string whereClause(const Rows& rows, const Row& row, const Cell& timestamp, RowStatement& statement) const;
 
   const Transaction& database_;
   std::string tableName_;
   std::vector<ColumnInfo> columns_;
+
+  // Whether a procedure inserts the rows. It may also write keys that a generated INSERT leaves to the database.
+  bool insertsByProcedure_;
 
   // Whether the server has texts in Unicode, and so functions for them.
   bool hasUnicode_;

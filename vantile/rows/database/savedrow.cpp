@@ -127,6 +127,11 @@ bool SavedRowReader::readOriginal(const Rows& rows, const Row& row, const std::v
   return !columns.empty() && fetchRows(builder_.originalRowQuery(rows, row, columns)) == 1 && storeItems(columns);
 }
 
+bool SavedRowReader::readStored(const RowStatement& query) {
+  items_.clear();
+  return fetchRows(query) == 1 && storeItems(builder_.ownColumns());
+}
+
 int SavedRowReader::fetchRows(const RowStatement& statement, int limit) {
   fetchedRows_.clear();
   hasFailed_ = !statement.error.empty();

@@ -64,6 +64,10 @@ class SavedRowReader {
   // Reads some columns of the row with the original key of `row`. Returns false if it cannot.
   bool readOriginal(const Rows& rows, const Row& row, const std::vector<int>& columns);
 
+  // Reads the row that `RowSqlBuilder::storedRowQuery` looks for. Returns false if there is none, or more than one, or if the database
+  // refuses the question. Only in the last case `hasFailed` is true afterwards.
+  bool readStored(const RowStatement& query);
+
   // Reads what `VNM_RESELECTROW` leaves out: the columns of the table that are only displayed. Returns false if it cannot.
   bool readDisplayed(const Rows& rows, const Row& row) { return readOriginal(rows, row, builder_.displayedColumns()); }
 

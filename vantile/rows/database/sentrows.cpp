@@ -166,7 +166,8 @@ void SentRows::compareWithDatabase(const Rows::Position& position, const State& 
   rows_->setFlag(index, Row::isNew, false, buffer);
   rows_->setFlag(index, Row::inserted, false, buffer);
   rows_->setFlag(index, Row::wasStoredAsNew, false, buffer);
-  if (saved.hasFlag(Row::hasUnsentNulls)) rows_->setFlag(index, Row::hasUnsentNulls, true, buffer);
+  rows_->setFlag(index, Row::hasUnsentNulls, saved.hasFlag(Row::hasUnsentNulls), buffer);
+  if (!saved.hasFlag(Row::hasUnsentNulls)) rows_->setFlag(index, Row::wasSavedElsewhere, false, buffer);
   rows_->setFlag(index, Row::sent, !isChanged, buffer);
   rows_->acceptChanges(index, buffer);
   if (!isChanged) return;

@@ -577,10 +577,12 @@ class UpdateRun {
                                                : builder_.deleteStatement(*rows_, row, timestamp);
   }
 
-  // Returns the timestamp that the row has in the database. It comes from the previous update, unless that has been rolled back.
+  // Returns the timestamp that the row has in the database. It comes from the previous update, unless that has been rolled back, or from
+  // `checkStoredRow`.
   Cell timestampOf(const Row& row) const {
     const int column = builder_.timestampColumn();
     if (!column) return {};
+    if (!timestampOfStoredRow_.empty()) return Cell::text(timestampOfStoredRow_);
     const Row* const sent = previousUpdate_ ? previousUpdate_->find(row) : nullptr;
     return (sent ? *sent : row).cells()[column];
   }
@@ -667,14 +669,19 @@ class UpdateRun {
 
   // A row that was new when it was stored in a file may have been saved since, or another row may have got its key. Only the values tell.
   bool checkStoredRow(const Row& row) {
+    timestampOfStoredRow_.clear();
     const bool wasSentBefore = previousUpdate_ && previousUpdate_->find(row);
     if (!row.hasFlag(Row::wasStoredAsNew) || wasSentBefore) return true;
 
+    const std::string missing = builder_.storedRowMissing([&](int column) { return rows_->original(row, column); });
     const bool isInUpdateTable = vantile_.table->updateTable != procedureTableName;
-    const std::string clauses = isInUpdateTable ? builder_.storedRowClauses(*rows_, row) : "";
-    const std::optional<double> count = clauses.empty() ? 0 : callForeign(vantile_, [&] { return countRows(*database_, clauses); });
-    if (count && *count != 1) database_->fail(dbFailed, message(Message::storedRowNotFound));
-    return count && *count == 1;
+    const RowStatement query = builder_.storedRowQuery(*rows_, row);
+    if (!isSendable(isInUpdateTable ? query.error : missing)) return false;
+    if (!savedRow_.readStored(query)) return !savedRow_.hasFailed() && isSendable(missing);
+
+    const auto timestamp = std::ranges::find(savedRow_.items(), builder_.timestampColumn(), &SavedItem::column);
+    if (timestamp != savedRow_.items().end()) timestampOfStoredRow_ = timestamp->value.text();
+    return true;
   }
 
   // Without a transaction, a statement that meets several rows could not be undone. Another user could also change the row before it has
@@ -808,8 +815,20 @@ class UpdateRun {
     return succeeded;
   }
 
+  // Returns a message for the user if the procedure would take a number that was typed, or copied from another row, for that of the row.
+  std::string findWrongKey(const Row& row, const VnUpdateMethod& method) const {
+    for (const VnUpdateArgument& argument : method.arguments) {
+      if (argument.kind != VnUpdateArgument::Kind::column || argument.column == 0) continue;
+      const Cell& value = rows_->original(row, argument.column);
+      if (!value.isNull() && builder_.isKeyUnknown(row, argument.column, value))
+        return message(Message::newRowNotFound, {builder_.columnName(argument.column)});
+    }
+    return {};
+  }
+
   // The owner can stop the update in the preview, but can neither skip the call nor change it.
   Outcome sendToProcedure(const PlannedStatement& planned, const Rows::Position& position, const VnUpdateMethod& method) {
+    if (!isSendable(findWrongKey(rowAt(position), method))) return failed;
     prepareRow(planned, position);
     ProcedureUpdate procedure(vantile_, method, position);
     sql_ = procedure.previewText();
@@ -1083,6 +1102,9 @@ class UpdateRun {
 
   // The statement that is being sent, or was sent last.
   std::string sql_;
+
+  // Of a row that was new when it was stored in a file. It is empty for other rows.
+  std::string timestampOfStoredRow_;
   std::vector<GeneratedValue> generatedValues_;
 
   RowCounts counts_;

@@ -19,7 +19,7 @@ struct StoredBit {
 };
 
 constexpr StoredBit statusBits[] = {{0x8000, Row::isNew}, {0x4000, Row::modified}, {0x1000, Row::keyChanged}, {0x0800, Row::sent}};
-constexpr StoredBit markBits[] = {{1, Row::hasUnsentNulls}, {2, Row::wasStoredAsNew}};
+constexpr StoredBit markBits[] = {{1, Row::hasUnsentNulls}, {2, Row::wasStoredAsNew}, {4, Row::wasSavedElsewhere}};
 
 std::uint16_t storedBitsOf(unsigned flags, std::span<const StoredBit> bits) {
   std::uint16_t stored = 0;

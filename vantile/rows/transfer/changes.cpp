@@ -123,12 +123,13 @@ void noteReport(ReportedRows& reportedRows, const Rows& rows, const VnTable& tab
 
 // ---- Receiving ----
 
-// The partner has inserted the new rows. Only the partner knows what the database has put in place of their nulls.
-void markUnsentNulls(Rows& rows) {
+// The partner has inserted the new rows. Only the partner knows their numbers, and what the database has put in place of their nulls.
+void markRowsSavedByPartner(Rows& rows) {
   for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
     for (long index = 0; index < rows.count(buffer); index++) {
       const Row& row = rows.row(index, buffer);
-      if (row.hasFlag(Row::isNew) && row.hasFlag(Row::modified)) rows.setFlag(index, Row::hasUnsentNulls, true, buffer);
+      if (!row.hasFlag(Row::isNew) || !row.hasFlag(Row::modified)) continue;
+      for (const Row::Flag flag : {Row::hasUnsentNulls, Row::wasSavedElsewhere}) rows.setFlag(index, flag, true, buffer);
     }
   }
 }
@@ -239,10 +240,21 @@ class ChangeReceiver {
     }
   }
 
-  // The marks tell what a side knows about a row of the database. This side keeps its own, unless the row was new here until now.
-  static unsigned flagsOfReceived(const ChangedRow& row, const Row& old) {
+  // Returns whether the partner knows another key of the row in the database than this side.
+  bool hasOtherKey(const ChangedRow& row, const Row& old) const {
+    for (std::size_t index = 0; index < columns_.size(); index++) {
+      const Cell& key = row.originals[index] ? *row.originals[index] : row.values[index];
+      if (columns_[index].key && !key.isNull() && !cellsEqual(key, rows_.original(old, int(index) + 1), columns_[index].type.type))
+        return true;
+    }
+    return false;
+  }
+
+  // The marks tell what a side knows about a row of the database. This side keeps its own, unless the row was new here until now, or the
+  // partner tells its key.
+  unsigned flagsOfReceived(const ChangedRow& row, const Row& old) const {
     const unsigned flags = row.state.flags;
-    if (flags & Row::isNew || old.hasFlag(Row::isNew)) return flags;
+    if (flags & Row::isNew || old.hasFlag(Row::isNew) || hasOtherKey(row, old)) return flags;
     return flagsOfStatusWord(statusWordOf(flags)) | flagsOfMarkByte(markByteOf(old.flags()));
   }
 
@@ -333,7 +345,7 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   noteDeletedNewRows(reported, rows);
   ReportedRows& reportedRows = primary.state.get<ReportedRows>();
   if (sentCount > 0) {
-    markUnsentNulls(rows);
+    markRowsSavedByPartner(rows);
     rows.acceptChanges();
     reported = {};
     reportedRows = {};
