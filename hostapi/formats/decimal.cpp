@@ -89,7 +89,7 @@ std::optional<Decimal> Decimal::parse(std::string_view text) {
   if (negative || text.starts_with('+')) text.remove_prefix(1);
 
   const auto mantissa = takeMantissa(text);
-  const auto exponent = parseExponent(text, maxExponent);
+  const std::optional<int> exponent = text.empty() ? 0 : parseExponent(text, maxExponent);
   if (!mantissa || !exponent) return std::nullopt;
 
   // A scale that is too large is acceptable as long as only zeros are lost.
@@ -138,7 +138,7 @@ double Decimal::toDouble() const {
   // If both operands are exact as doubles, the division gives the nearest double. Only the rare other numbers are converted through text.
   constexpr std::uint64_t largestExactUnits = std::uint64_t{1} << std::numeric_limits<double>::digits;
   if (scale <= std::numeric_limits<double>::digits10 && magnitude() < largestExactUnits) {
-    return static_cast<double>(units) / static_cast<double>(powersOfTen[scale]);
+    return scale == 0 ? static_cast<double>(units) : static_cast<double>(units) / static_cast<double>(powersOfTen[scale]);
   }
   return Digits(*this).toDouble();
 }

@@ -43,6 +43,9 @@ WrittenItem findItem(std::string_view text, Predicate endsItem) {
   return {text.substr(0, plainSize), /*isQuoted=*/false, /*isClear=*/end <= plainSize};
 }
 
+// An object, because compilers inline no function that is passed by its address.
+constexpr auto endsTabSeparatedItem = [](char character) { return vm::endsTabSeparatedItem(character); };
+
 // Tabs, line breaks and quotes are never the second byte of a character, so the text can be scanned byte by byte.
 class TextSource : public ImportSource {
  public:
@@ -75,7 +78,7 @@ class TextSource : public ImportSource {
     return VN_OK;
   }
 
-  std::optional<std::string_view> nextItem() override { return takeItem(vm::endsTabSeparatedItem); }
+  std::optional<std::string_view> nextItem() override { return takeItem(endsTabSeparatedItem); }
 
   std::optional<std::string_view> nextItemWithLineFeeds() override {
     return takeItem([](char character) { return character == '\t' || character == '\r'; });
@@ -104,7 +107,7 @@ class TextSource : public ImportSource {
 
   bool isRowClear() const {
     for (std::string_view rest = rest_; !isAtEndOfRow(rest);) {
-      const WrittenItem item = findItem(rest, vm::endsTabSeparatedItem);
+      const WrittenItem item = findItem(rest, endsTabSeparatedItem);
       if (!item.isClear || (isUtf8_ && !canBeConverted(item.text))) return false;
       rest.remove_prefix(item.text.size());
       if (rest.starts_with('\t')) rest.remove_prefix(1);
