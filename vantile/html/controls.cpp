@@ -14,8 +14,10 @@
 #include "vantile/record/buttonaction.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/criteriontext.h"
 #include "vantile/render/displayedcontent.h"
 #include "vantile/render/editedtext.h"
+#include "vantile/render/listedtext.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/query/querystyle.h"
@@ -123,15 +125,21 @@ Choices codeTableChoices(const VnColumnObject& column, Evaluation& evaluation) {
 }
 
 // `nullChoice` is the value of a row of the list that stands for null.
-Choices lookupChoices(const VnColumnObject& column, const Evaluation& evaluation, std::string_view nullChoice) {
+Choices lookupChoices(const VnColumnObject& column, Evaluation& evaluation, std::string_view nullChoice) {
   Choices choices;
   const Lookup* lookup = lookupOf(column);
   if (!lookup) return choices;
 
+  // A list without a format offers 0.05 where the cells of the column show 5%. On a page, the choice is also what the cell shows.
+  const bool showsValues = formatOfListedValues(column, *lookup, evaluation).has_value();
+  Evaluation listEvaluation(lookup->list, viewOf(lookup->list));
   const long count = viewOf(lookup->list).rowCount();
   for (long row = 0; row < count; row++) {
+    listEvaluation.moveTo(row);
+    const std::string listed = listedText(*lookup, listEvaluation);
     const bool isNull = lookup->data.value(row).isNull();
-    choices.all.push_back({lookup->display.text(row), isNull ? std::string(nullChoice) : lookup->data.text(row)});
+    choices.all.push_back(
+        {showsValues ? numberAsTyped(column, listed, evaluation) : listed, isNull ? std::string(nullChoice) : lookup->data.text(row)});
   }
 
   const std::size_t index = std::size_t(column.column.value);

@@ -2,7 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <fstream>
+#include <string>
+
 #include "hostapi/testing/userlocale.h"
+#include "platform/storage/testing/storagetools.h"
 #include "vantile/rows/testing/fixtures.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -125,6 +130,32 @@ TEST(HtmlControls, AListOffersTheRowsOfItsVantile) {
       expected += "<OPTION VALUE=" + option + "\r\n";
     }
     EXPECT_EQ(firstObjectOn(fixture.vantile(), row, form), expected + "</SELECT>");
+  }
+}
+
+// The choice is also what the cell shows, so half a percent must not look like 0.5 among percentages. What is posted is the value.
+TEST(HtmlControls, AListOfRatesOrDatesShowsThemInAFormat) {
+  const struct {
+    std::string type;
+    std::string cellFormat;
+    std::string listFormat;
+    std::string listed;
+    std::string options;
+  } cases[] = {
+      {"number", "format='0.0%'", "format='0.0%'", "0.005, 0.5", "\"0,005\">0,5%\r\n<OPTION VALUE=\"0,5\">50,0%"},
+      {"decimal(4)", "format='0%'", "", "0.005, 0.5", "\"0,005\">0,5%\r\n<OPTION VALUE=\"0,5\">50%"},
+      {"number", "", "", "0.005, 0.5", "\"0,005\">0,005\r\n<OPTION VALUE=\"0,5\">0,5"},
+      {"date", "format='dd.mm.yyyy'", "format='dd.mm.yyyy'", "2026-03-05", "\"2026-03-05\">05.03.2026"},
+  };
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  vm::HostContext host;
+  host.libraries = {std::getenv("HOME")};
+  for (const auto& [type, cellFormat, listFormat, listed, options] : cases) {
+    std::ofstream(platform::scratchFile("rates.vn")) << TestTable{{{"k", type, listFormat}}, listed}.definition();
+    const TestTable table{{{"a", type, "ddvn.name=rates ddvn.datacolumn=k ddvn.displaycolumn=k " + cellFormat}}, listed};
+    const WindowFixture fixture(table.definition(), {400, 200}, 0, &host);
+    EXPECT_EQ(firstObjectOn(fixture.vantile(), 0, form),
+              "<SELECT NAME=\"a_0\"><OPTION VALUE=" + std::string(options).insert(options.find('>'), " SELECTED") + "\r\n</SELECT>");
   }
 }
 

@@ -39,11 +39,23 @@ std::optional<std::string> percentageReadAs(const std::string& number, const vm:
   return isReadFrom(percentage) ? std::optional(percentage) : std::nullopt;
 }
 
+// Returns nullopt if the column has no numbers, or shows them without a format.
+std::optional<vm::DisplayFormat> numberFormatOf(const VnColumnObject& column, Evaluation& evaluation) {
+  const VnValueType type = columnAt(evaluation.vantile(), column.column.value)->type.type;
+  return isNumericType(type) ? vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, evalText(column.format, evaluation))
+                             : std::nullopt;
+}
+
 }  // namespace
 
 const CodeTable* shownCodesOf(const VnInstance& vantile, const VnColumnObject& column) {
   const bool showsTexts = showsCodes(column.style) || std::holds_alternative<VnRadioButtons>(column.style);
   return showsTexts ? displayedCodesOf(vantile, column.column.value) : nullptr;
+}
+
+std::string numberAsTyped(const VnColumnObject& column, const std::string& number, Evaluation& evaluation) {
+  const std::optional<vm::DisplayFormat> format = numberFormatOf(column, evaluation);
+  return format ? percentageReadAs(number, *format).value_or(number) : number;
 }
 
 std::string criterionAsTyped(const VnColumnObject& column, std::string_view criterion, Evaluation& evaluation) {
@@ -52,8 +64,7 @@ std::string criterionAsTyped(const VnColumnObject& column, std::string_view crit
   const VnValueType type = columnAt(evaluation.vantile(), column.column.value)->type.type;
   if (mask && mask->mask) return std::string(criterion);
 
-  const auto format =
-      isNumericType(type) ? vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, evalText(column.format, evaluation)) : std::nullopt;
+  const std::optional<vm::DisplayFormat> format = numberFormatOf(column, evaluation);
   const CodeTable* const codes = shownCodesOf(evaluation.vantile(), column);
   return translateValues(criterion, type, [&](std::string_view value, ValueNotation notation) -> std::optional<std::string> {
     if (notation == ValueNotation::inQuotes) return std::nullopt;

@@ -15,6 +15,10 @@ class CodeTable;
 // Returns the code table whose texts the cells display in place of the values, or null.
 const CodeTable* shownCodesOf(const VnInstance& vantile, const VnColumnObject& column);
 
+// Returns a number as the user would type it into this column: "5%" for "0.05" where the cells show percentages. A number that the column
+// reads as it is stays so.
+std::string numberAsTyped(const VnColumnObject& column, const std::string& number, Evaluation& evaluation);
+
 // Returns the criterion with each value as the user would type it into this column: where the cells show percentages, "> 0.1" becomes
 // "> 10%". A value that the column reads as it is stays so. The evaluation must be on a row of criteria.
 std::string criterionAsTyped(const VnColumnObject& column, std::string_view criterion, Evaluation& evaluation);

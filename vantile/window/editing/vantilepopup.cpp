@@ -16,6 +16,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/listedtext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -58,19 +59,6 @@ std::optional<long> listRowAt(Window window, Point point) {
     if (hit.band == &list.detail && hit.row < viewOf(list).rowCount() && window.getClientRect().ptInRect(point)) row = hit.row;
   });
   return row;
-}
-
-// Returns the object that shows the list's numbers or dates by which its rows are known, or null if they are texts or cannot be seen.
-const VnObject* objectWithFormat(const Lookup& lookup) {
-  const VnValueType type = lookup.display.type();
-  if (!isNumericType(type) && !isDateTimeType(type)) return nullptr;
-
-  for (const auto& object : lookup.list.detail.objects) {
-    const auto* const column = cast<VnColumnObject>(object.get());
-    const VnColumn* const data = column ? columnOf(lookup.list, *column) : nullptr;
-    if ((data ? data->name : object->name) == lookup.display.name()) return object.get();
-  }
-  return nullptr;
 }
 
 // Makes `row` the only selected row of the list and scrolls to it. Without a row nothing is selected, and the list is at its beginning.
@@ -176,11 +164,10 @@ class VantilePopup : public Popup {
   std::string text(long entry) const override { return hasList() ? lookup_.display.text(entry) : ""; }
 
   std::string listedText(long entry) const override {
-    const VnObject* const object = hasList() ? objectWithFormat(lookup_) : nullptr;
-    if (!object) return text(entry);
+    if (!hasList()) return {};
 
     Evaluation evaluation(lookup_.list, viewOf(lookup_.list), entry);
-    return std::string(displayText(*object, evaluation).text);
+    return vn::listedText(lookup_, evaluation);
   }
 
   std::string value(long entry) const override {
