@@ -270,8 +270,7 @@ FormattedText criterionDisplayText(const VnColumnObject& column, const ObjectFor
   const std::optional<long> listRow = lookup ? lookup->data.rowOfText(code) : std::nullopt;
   if (listRow) {
     const std::string listed = lookup->display.text(*listRow);
-    return {
-        evaluation.storeText(formatOfListedValues(column, *lookup, evaluation) ? criterionAsTyped(column, listed, evaluation) : listed)};
+    return {evaluation.storeText(formatOfListedValues(column, *lookup, evaluation) ? numberAsTyped(column, listed, evaluation) : listed)};
   }
   const std::optional<int> entry = formatter.codes ? formatter.codes->findValue(UserText(code)) : std::nullopt;
   return {entry ? formatter.codes->displayOf(*entry) : typed};

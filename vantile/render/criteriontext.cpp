@@ -8,6 +8,7 @@
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
+#include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
@@ -66,12 +67,16 @@ std::string criterionAsTyped(const VnColumnObject& column, std::string_view crit
 
   const std::optional<vm::DisplayFormat> format = numberFormatOf(column, evaluation);
   const CodeTable* const codes = shownCodesOf(evaluation.vantile(), column);
+  const Lookup* const lookup = lookupOf(column);
   return translateValues(criterion, type, [&](std::string_view value, ValueNotation notation) -> std::optional<std::string> {
     if (notation == ValueNotation::inQuotes) return std::nullopt;
 
-    // The table can display the value 4 as "3", and have a "4" too.
+    // A list or code table can display the value 4 as "3", and have a "4" too.
     const std::string stored(value);
     if (codes && codes->valueFor(stored).value_or(stored) != stored) return codes->displayFor(vm::UserText(stored));
+    if (lookup && !lookup->displaysValues() && lookup->valueFor(stored).value_or(stored) != stored) {
+      if (const std::optional<long> row = lookup->findValue(vm::UserText(stored))) return lookup->displayOf(*row);
+    }
     return format ? percentageReadAs(stored, *format) : std::nullopt;
   });
 }

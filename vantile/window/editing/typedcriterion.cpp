@@ -48,10 +48,13 @@ bool isSameValue(const std::string& displayed, const std::string& value, VnValue
 }
 
 // Returns the value that the list has for a displayed text, or the text itself if it is not listed. Returns nullopt for an ambiguous text.
+// As in a cell with data, a text that is also another value of the list means what the list displays so.
 NewText valueOfListedText(const VnColumnObject& object, const Lookup& lookup, const std::string& text, Evaluation& evaluation) {
   const NewText known = textToFind(object, lookup, text, evaluation);
-  const NewText value = known ? valueForUniqueText(lookup, *known) : text;
-  return value && value == known ? text : value;
+  if (known && lookup.isAmbiguous(*known)) return std::nullopt;
+
+  const NewText value = known ? lookup.valueFor(*known) : std::nullopt;
+  return value && value != known ? *value : text;
 }
 
 // Returns the value for a text in quotes that the cells display only for another value, and otherwise the text itself. Returns nullopt if

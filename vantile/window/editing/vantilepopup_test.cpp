@@ -543,6 +543,43 @@ TEST(DropDownVantile, ListedRatesCanBeCorrectedInACriterion) {
   }
 }
 
+// In a search, a comparison reads a text as the cell alone does.
+TEST(DropDownVantile, TypedCriteriaMeanWhatTheListShows) {
+  const TestTable branches{{{"k", "char(5)"}, {"v", "char(9)"}}, "'1', 'Altona', '2', '3', '3', '8', '4', '12'"};
+  const TestTable numbers{{{"k", "long"}, {"v", "char(9)"}}, "1, 'Altona', 2, '3', 3, '8', 4, '12'"};
+  const struct {
+    const TestTable& list;
+    const std::string& keywords;
+    const char* typed;
+    std::string condition;
+  } cases[] = {
+      {branches, ownList, "3", "a = '2'"},     {branches, ownList, "= 3", "a = '2'"},
+      {branches, ownList, "<> 8", "a <> '3'"}, {branches, ownList, "in (3, 12)", "a in ('2','4')"},
+      {branches, ownList, "<> 4", "a <> '4'"},  // only a code
+      {numbers, ownList, "<> 3", "a <>  2"},   {numbers, ownList, "in (8, 12)", "a in  (3,4)"},
+  };
+  const vm::ScopedCountry german(vm::countrySettings[1]);
+  const NumbersDatabase database(0);
+  for (const auto& [list, keywords, typed, condition] : cases) {
+    SCOPED_TRACE(typed);
+    writeOwnList(list);
+    TestTable table = tableWithList(keywords + "ddvn.allowedit=yes", "", list.columns.front().type);
+    table.table = "retrieve='select a from t'";
+    ListFixture fixture(table);
+    vnSetTrans(fixture.window.id(), database.connection());
+    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+    fixture.person.type(typed);
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+    EXPECT_EQ(fixture.describe("vantile.table.sqlselect"), "select a from t where (((" + condition + ")))");
+
+    // What the cell shows then means the same when it is corrected.
+    fixture.person.press(VK_HOME);
+    fixture.person.type(" ");
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+    EXPECT_EQ(fixture.describe("vantile.table.sqlselect"), "select a from t where (((" + condition + ")))");
+  }
+}
+
 TEST(DropDownVantile, PermanentListFollowsTheItem) {
   ListFixture fixture(tableWithList(countryList + "ddvn.showlist=yes", "1, 4"));
   const Window list = fixture.listWindow();
