@@ -16,6 +16,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/exactnumber.h"
 #include "vantile/expr/formatting.h"
+#include "vantile/record/columns.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/criteriontext.h"
 #include "vantile/rows/codetable.h"
@@ -267,7 +268,8 @@ FormattedText criterionDisplayText(const VnColumnObject& column, const ObjectFor
   // A chosen value such as "OR" has been put in quotes.
   const std::string code = textOfCriterion(text);
   const Lookup* const lookup = lookupOf(column);
-  const std::optional<long> listRow = lookup ? lookup->data.rowOfText(code) : std::nullopt;
+  const bool isDateOfList = lookup && lookup->displaysValues() && isDateTimeType(lookup->data.type());
+  const std::optional<long> listRow = lookup && !isDateOfList ? lookup->data.rowOfText(code) : std::nullopt;
   if (listRow) {
     const std::string listed = lookup->display.text(*listRow);
     return {evaluation.storeText(formatOfListedValues(column, *lookup, evaluation) ? numberAsTyped(column, listed, evaluation) : listed)};

@@ -515,6 +515,14 @@ bool isAmbiguousInList(VnInstance& vantile, const CellPosition& cell, const std:
   return codes && codes->isAmbiguous(text);
 }
 
+// A typed date searches its whole day, also if the list has that day. The value of the list would be its midnight.
+bool isTypedPeriod(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
+  const Lookup* const lookup = cell.style<VnDropDownVantile>() ? lookupOf(*cell.object) : nullptr;
+  const bool mayBePeriod = lookup && lookup->displaysValues() && isInQueryMode(vantile) && !isSortRow(vantile, cell.row);
+  return mayBePeriod && !editorOf(vantile).text.chosenValue &&
+         isReadAsTyped(vantile, *queryOf(vantile), text, {cell.row, cell.column()}, *cell.object);
+}
+
 EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
   if (item.isNull()) return {};
@@ -710,6 +718,7 @@ EnteredItem enteredItem(VnInstance& vantile) {
     if (item.isNull() || !showsOldText(vantile, text)) return {.text = text, .isRefused = true};
     return unchangedItem(vantile, cell, text);
   }
+  if (isTypedPeriod(vantile, cell, text)) return enteredCriterion(vantile, cell, text);
   if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 
   const CodeTable* const codes = editedCodesOf(vantile, cell);
