@@ -1,5 +1,6 @@
 #include "vantile/render/criteriontext.h"
 
+#include <algorithm>
 #include <optional>
 #include <variant>
 
@@ -18,6 +19,13 @@
 namespace vn {
 
 namespace {
+
+// A program writes the decimals behind a point, also where the user writes them behind a comma.
+std::string inUsersNotation(const std::string& number) {
+  std::string other = number;
+  std::ranges::replace(other, '.', vm::localeSettings().decimalSeparator);
+  return !vm::isNumber(vm::UserText(number)) && vm::isNumber(vm::UserText(other)) ? other : number;
+}
 
 // Returns the number as a percentage, with all its digits.
 std::string percentageText(const std::string& number, double value) {
@@ -77,7 +85,11 @@ std::string criterionAsTyped(const VnColumnObject& column, std::string_view crit
     if (lookup && !lookup->displaysValues() && lookup->valueFor(stored).value_or(stored) != stored) {
       if (const std::optional<long> row = lookup->findValue(vm::UserText(stored))) return lookup->displayOf(*row);
     }
-    return format ? percentageReadAs(stored, *format) : std::nullopt;
+    if (!isNumericType(type)) return std::nullopt;
+
+    const std::string number = inUsersNotation(stored);
+    const std::optional<std::string> percentage = format ? percentageReadAs(number, *format) : std::nullopt;
+    return percentage || number == stored ? percentage : number;
   });
 }
 

@@ -224,14 +224,32 @@ TEST(TypedCriterion, KeepsItsValuesWhenItIsCorrected) {
   }
 }
 
-// A program sets the values themselves.
+// A program sets the values themselves, with a decimal point under all settings.
 TEST(TypedCriterion, ShowsTheNumbersOfAProgramAsThePersonWouldTypeThem) {
-  const TestTable table{.columns = {{"rate", "number", "format='0%'"}}, .table = "retrieve='select rate from t'"};
-  WindowFixture fixture(table.definition());
-  ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
-  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "> 0.125"), VN_DONE);
-  EXPECT_EQ(fixture.editText(), "> 12.5%");
-  EXPECT_EQ(fixture.item(1, 1), "> 0.125");
+  const struct {
+    const vm::CountrySettings& country;
+    const char* format;
+    const char* shown;
+  } cases[] = {
+      {vm::countrySettings[0], "0%", "> 12.5%"},
+      {vm::countrySettings[1], "0%", "> 12,5%"},
+      {vm::countrySettings[1], "0.00", "> 0,125"},
+      {vm::countrySettings[1], "", "> 0,125"},
+  };
+  for (const auto& [country, format, shown] : cases) {
+    const vm::ScopedCountry settings(country);
+    const TestTable table{.columns = {{"rate", "number", "format='" + std::string(format) + "'"}},
+                          .table = "retrieve='select rate from t'"};
+    WindowFixture fixture(table.definition());
+    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+    EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "> 0.125"), VN_DONE);
+    EXPECT_EQ(fixture.editText(), shown);
+    EXPECT_EQ(fixture.item(1, 1), "> 0.125");
+
+    fixture.person.press(VK_END);
+    fixture.person.type(" ");
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE) << shown;
+  }
 }
 
 // Types the text into the first cell of query mode. Returns the second column of the rows that it finds.
