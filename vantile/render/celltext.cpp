@@ -266,7 +266,7 @@ FormattedText criterionDisplayText(const VnColumnObject& column, const ObjectFor
   if (formatter.isPassword) return {evaluation.storeText(std::string(mbcs::charCount(text), '*'))};
 
   // A chosen value such as "OR" has been put in quotes.
-  const std::string code = textOfCriterion(text);
+  const std::string code = valueOfCriterion(evaluation.vantile(), text, {evaluation.row(), column.column.value});
   const Lookup* const lookup = lookupOf(column);
   const bool isDateOfList = lookup && lookup->displaysValues() && isDateTimeType(lookup->data.type());
   const std::optional<long> listRow = lookup && !isDateOfList ? lookup->data.rowOfText(code) : std::nullopt;
@@ -403,7 +403,7 @@ std::optional<int> codeOfItem(const VnColumnObject& column, Evaluation& evaluati
   const CodeTable* const codes = readsCriteria(evaluation) ? codeTableAt(vantile, number, evaluation.row()) : codeTableOf(vantile, number);
   if (!codes) return std::nullopt;
   if (!value || value->isNull()) return codes->findValue(Cell());
-  if (readsCriteria(evaluation)) return codes->findValue(UserText(textOfCriterion(value->text())));
+  if (readsCriteria(evaluation)) return codes->findValue(UserText(valueOfCriterion(vantile, value->text(), {evaluation.row(), number})));
 
   const std::optional<int> code = codes->findValue(*value);
   return code ? code : codes->findWrittenValue(itemText(column, evaluation).text);

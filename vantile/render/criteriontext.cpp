@@ -15,6 +15,7 @@
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/query/criterion.h"
+#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
@@ -65,6 +66,15 @@ const CodeTable* shownCodesOf(const VnInstance& vantile, const VnColumnObject& c
 std::string numberAsTyped(const VnColumnObject& column, const std::string& number, Evaluation& evaluation) {
   const std::optional<vm::DisplayFormat> format = numberFormatOf(column, evaluation);
   return format ? percentageReadAs(number, *format).value_or(number) : number;
+}
+
+std::string valueOfCriterion(const VnInstance& vantile, std::string_view criterion, CriteriaCell cell) {
+  const std::string text = textOfCriterion(criterion);
+  const VnValueType type = columnAt(vantile, cell.column)->type.type;
+  const std::optional<CriterionPeriod> period = periodOfText(vantile, *queryOf(vantile), text, cell);
+  const bool isWholeDate = period && !period->isInAnyYear && period->unit >= vm::DateUnit::day;
+  const bool isValue = isWholeDate && (type == VnValueType::time || !period->isTimeOfDay);
+  return isValue ? rawText(Cell(period->begin), type) : text;
 }
 
 std::string criterionAsTyped(const VnColumnObject& column, std::string_view criterion, Evaluation& evaluation) {

@@ -252,6 +252,21 @@ TEST(TypedCriterion, ShowsTheNumbersOfAProgramAsThePersonWouldTypeThem) {
   }
 }
 
+// The column reads its dates in another order than the settings of the user.
+TEST(TypedCriterion, ShowsTheNameOfTheDayForWhichItSearches) {
+  const TestTable table{.columns = {{"day", "date", "edit.codetable=yes format='dd.mm.yyyy'", "values='Spring day~t2026-03-05'"}},
+                        .table = "retrieve='select day from t'"};
+  WindowFixture fixture(table.definition());
+  ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+  for (const auto& [typed, shown] : {std::pair("03.05.2026", "03.05.2026"), std::pair("05.03.2026", "Spring day")}) {
+    fixture.person.type(typed);
+    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
+    EXPECT_EQ(fixture.editText(), shown);
+    ASSERT_TRUE(fixture.modify("vantile.queryclear=yes"));
+    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
+  }
+}
+
 // Types the text into the first cell of query mode. Returns the second column of the rows that it finds.
 std::string idsFoundBy(const TestTable& table, const NumbersDatabase& database, const std::string& typed) {
   WindowFixture fixture(table.definition());

@@ -16,6 +16,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/criteriontext.h"
 #include "vantile/render/listedtext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/query/query.h"
@@ -75,7 +76,7 @@ std::optional<long> listRowOfItem(VnInstance& parent, const Lookup& lookup, long
   if (!isInQueryMode(parent)) return lookup.data.rowOfValue(item, columnAt(parent, column)->type.type);
 
   // Criteria are texts in every column. An empty one stands for the list's null row only if the user has just chosen that row.
-  const std::optional<long> found = lookup.data.rowOfText(textOfCriterion(item.text()));
+  const std::optional<long> found = lookup.data.rowOfText(valueOfCriterion(parent, item.text(), {row, column}));
   return !item.text().empty() || found == editorOf(parent).list.chosenEntry ? found : std::nullopt;
 }
 
