@@ -124,22 +124,33 @@ Choices codeTableChoices(const VnColumnObject& column, Evaluation& evaluation) {
   return choices;
 }
 
+// Returns the text that a page offers for the list's row of `listEvaluation`. There it is also what the cell shows. So dates have the
+// format of the column, and percentages come from the value with all its digits, because the list may round it.
+std::string choiceText(const VnColumnObject& column, const Lookup& lookup, Evaluation& evaluation, Evaluation& listEvaluation) {
+  const std::string listed = listedText(lookup, listEvaluation);
+  const Cell& value = lookup.display.value(listEvaluation.row());
+  const std::optional<vm::DisplayFormat> format = formatOfListedValues(column, lookup, evaluation);
+  if (!format || value.isNull()) return listed;
+  if (isDateTimeType(lookup.display.type())) return format->formatDateTime(value.dateTime()).text;
+
+  const std::string number = lookup.display.text(listEvaluation.row());
+  const std::string typed = numberAsTyped(column, number, evaluation);
+  return typed == number ? listed : typed;
+}
+
 // `nullChoice` is the value of a row of the list that stands for null.
 Choices lookupChoices(const VnColumnObject& column, Evaluation& evaluation, std::string_view nullChoice) {
   Choices choices;
   const Lookup* lookup = lookupOf(column);
   if (!lookup) return choices;
 
-  // A list without a format offers 0.05 where the cells of the column show 5%. On a page, the choice is also what the cell shows.
-  const bool showsValues = formatOfListedValues(column, *lookup, evaluation).has_value();
   Evaluation listEvaluation(lookup->list, viewOf(lookup->list));
   const long count = viewOf(lookup->list).rowCount();
   for (long row = 0; row < count; row++) {
     listEvaluation.moveTo(row);
-    const std::string listed = listedText(*lookup, listEvaluation);
     const bool isNull = lookup->data.value(row).isNull();
     choices.all.push_back(
-        {showsValues ? numberAsTyped(column, listed, evaluation) : listed, isNull ? std::string(nullChoice) : lookup->data.text(row)});
+        {choiceText(column, *lookup, evaluation, listEvaluation), isNull ? std::string(nullChoice) : lookup->data.text(row)});
   }
 
   const std::size_t index = std::size_t(column.column.value);

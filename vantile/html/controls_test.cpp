@@ -142,10 +142,12 @@ TEST(HtmlControls, AListOfRatesOrDatesShowsThemInAFormat) {
     std::string listed;
     std::string options;
   } cases[] = {
-      {"number", "format='0.0%'", "format='0.0%'", "0.005, 0.5", "\"0,005\">0,5%\r\n<OPTION VALUE=\"0,5\">50,0%"},
+      {"number", "format='0.0%'", "format='0.0%'", "0.005, 0.5", "\"0,005\">0,5%\r\n<OPTION VALUE=\"0,5\">50%"},
+      {"number", "format='0.0%'", "format='0.00'", "0.125, 0.13", "\"0,125\">12,5%\r\n<OPTION VALUE=\"0,13\">13%"},
       {"decimal(4)", "format='0%'", "", "0.005, 0.5", "\"0,005\">0,5%\r\n<OPTION VALUE=\"0,5\">50%"},
       {"number", "", "", "0.005, 0.5", "\"0,005\">0,005\r\n<OPTION VALUE=\"0,5\">0,5"},
-      {"date", "format='dd.mm.yyyy'", "format='dd.mm.yyyy'", "2026-03-05", "\"2026-03-05\">05.03.2026"},
+      {"date", "format='dd.mm.yyyy'", "format='d. mmm yyyy'", "2026-03-05", "\"2026-03-05\">05.03.2026"},
+      {"date", "format='yyyy, d. m.'", "", "1931-12-31", "\"1931-12-31\">1931, 31. 12."},
   };
   const vm::ScopedCountry german(vm::countrySettings[1]);
   vm::HostContext host;

@@ -26,6 +26,7 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
+#include "vantile/render/criteriontext.h"
 #include "vantile/render/editedtext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/painters/dropdown.h"
@@ -515,12 +516,17 @@ bool isAmbiguousInList(VnInstance& vantile, const CellPosition& cell, const std:
   return codes && codes->isAmbiguous(text);
 }
 
-// A typed date searches its whole day, also if the list has that day. The value of the list would be its midnight.
+// A typed date searches its whole day, also if the list has that day. The value of the list would be its midnight. But where the list shows
+// two digits of the year, the text can mean a day in another century, which only the list knows.
 bool isTypedPeriod(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   const Lookup* const lookup = cell.style<VnDropDownVantile>() ? lookupOf(*cell.object) : nullptr;
   const bool mayBePeriod = lookup && lookup->displaysValues() && isInQueryMode(vantile) && !isSortRow(vantile, cell.row);
-  return mayBePeriod && !editorOf(vantile).text.chosenValue &&
-         isReadAsTyped(vantile, *queryOf(vantile), text, {cell.row, cell.column()}, *cell.object);
+  const CriteriaCell place{cell.row, cell.column()};
+  if (!mayBePeriod || editorOf(vantile).text.chosenValue || !isReadAsTyped(vantile, *queryOf(vantile), text, place, *cell.object))
+    return false;
+
+  const std::optional<std::string> listed = findListValue(vantile, text);
+  return !listed || listed == valueOfCriterion(vantile, text, place);
 }
 
 EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const std::string& text) {

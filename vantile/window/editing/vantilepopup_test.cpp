@@ -548,6 +548,8 @@ TEST(DropDownVantile, TypedCriteriaMeanWhatTheListShows) {
   const TestTable branches{{{"k", "char(5)"}, {"v", "char(9)"}}, "'1', 'Altona', '2', '3', '3', '8', '4', '12'"};
   const TestTable numbers{{{"k", "long"}, {"v", "char(9)"}}, "1, 'Altona', 2, '3', 3, '8', 4, '12'"};
   const TestTable days{{{"k", "datetime"}}, "2026-03-05 00:00:00, 2026-12-31 00:00:00"};
+  const TestTable oldDays{{{"k", "date", "format='dd.mm.yy'"}}, "1891-06-15"};
+  const std::string ownDates = "ddvn.name=own ddvn.datacolumn=k ddvn.displaycolumn=k ";
   const std::string dayList = "ddvn.name=own ddvn.datacolumn=k ddvn.displaycolumn=k format='dd.mm.yyyy hh:mm' ";
   const std::string wholeDay = "a >= '3-5-2026' and a < '3-6-2026'";
   const struct {
@@ -556,11 +558,16 @@ TEST(DropDownVantile, TypedCriteriaMeanWhatTheListShows) {
     const char* typed;
     std::string condition;
   } cases[] = {
-      {branches, ownList, "3", "a = '2'"},     {branches, ownList, "= 3", "a = '2'"},
-      {branches, ownList, "<> 8", "a <> '3'"}, {branches, ownList, "in (3, 12)", "a in ('2','4')"},
+      {branches, ownList, "3", "a = '2'"},
+      {branches, ownList, "= 3", "a = '2'"},
+      {branches, ownList, "<> 8", "a <> '3'"},
+      {branches, ownList, "in (3, 12)", "a in ('2','4')"},
       {branches, ownList, "<> 4", "a <> '4'"},  // only a code
-      {numbers, ownList, "<> 3", "a <>  2"},   {numbers, ownList, "in (8, 12)", "a in  (3,4)"},
-      {days, dayList, "05.03.2026", wholeDay}, {days, dayList, "= 05.03.2026", wholeDay},
+      {numbers, ownList, "<> 3", "a <>  2"},
+      {numbers, ownList, "in (8, 12)", "a in  (3,4)"},
+      {days, dayList, "05.03.2026", wholeDay},
+      {days, dayList, "= 05.03.2026", wholeDay},
+      {oldDays, ownDates, "15.06.91", "a >= '6-15-1891' and a < '6-16-1891'"},
   };
   const vm::ScopedCountry german(vm::countrySettings[1]);
   const NumbersDatabase database(0);
