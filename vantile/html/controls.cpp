@@ -125,11 +125,12 @@ Choices codeTableChoices(const VnColumnObject& column, Evaluation& evaluation) {
 }
 
 // Returns the text that a page offers for the list's row of `listEvaluation`. There it is also what the cell shows. So dates have the
-// format of the column, and percentages come from the value with all its digits, because the list may round it.
-std::string choiceText(const VnColumnObject& column, const Lookup& lookup, Evaluation& evaluation, Evaluation& listEvaluation) {
+// format of the column, and percentages come from the value with all its digits, because the list may round it. `format` is the result of
+// formatOfListedValues, or nullopt if the column has no format of its own.
+std::string choiceText(const VnColumnObject& column, const Lookup& lookup, const std::optional<vm::DisplayFormat>& format,
+                       Evaluation& evaluation, Evaluation& listEvaluation) {
   const std::string listed = listedText(lookup, listEvaluation);
   const Cell& value = lookup.display.value(listEvaluation.row());
-  const std::optional<vm::DisplayFormat> format = formatOfListedValues(column, lookup, evaluation);
   if (!format || value.isNull()) return listed;
   if (isDateTimeType(lookup.display.type())) return format->formatDateTime(value.dateTime()).text;
 
@@ -144,13 +145,15 @@ Choices lookupChoices(const VnColumnObject& column, Evaluation& evaluation, std:
   const Lookup* lookup = lookupOf(column);
   if (!lookup) return choices;
 
+  const bool hasOwnFormat = !isGeneralFormat(evalText(column.format, evaluation));
+  const std::optional<vm::DisplayFormat> format = hasOwnFormat ? formatOfListedValues(column, *lookup, evaluation) : std::nullopt;
   Evaluation listEvaluation(lookup->list, viewOf(lookup->list));
   const long count = viewOf(lookup->list).rowCount();
   for (long row = 0; row < count; row++) {
     listEvaluation.moveTo(row);
     const bool isNull = lookup->data.value(row).isNull();
     choices.all.push_back(
-        {choiceText(column, *lookup, evaluation, listEvaluation), isNull ? std::string(nullChoice) : lookup->data.text(row)});
+        {choiceText(column, *lookup, format, evaluation, listEvaluation), isNull ? std::string(nullChoice) : lookup->data.text(row)});
   }
 
   const std::size_t index = std::size_t(column.column.value);

@@ -147,6 +147,7 @@ TEST(HtmlControls, AListOfRatesOrDatesShowsThemInAFormat) {
       {"decimal(4)", "format='0%'", "", "0.005, 0.5", "\"0,005\">0,5%\r\n<OPTION VALUE=\"0,5\">50%"},
       {"number", "", "", "0.005, 0.5", "\"0,005\">0,005\r\n<OPTION VALUE=\"0,5\">0,5"},
       {"date", "format='dd.mm.yyyy'", "format='d. mmm yyyy'", "2026-03-05", "\"2026-03-05\">05.03.2026"},
+      {"date", "", "format='d. mmm yyyy'", "2026-03-05", "\"2026-03-05\">5. Mar 2026"},
       {"date", "format='yyyy, d. m.'", "", "1931-12-31", "\"1931-12-31\">1931, 31. 12."},
   };
   const vm::ScopedCountry german(vm::countrySettings[1]);

@@ -65,8 +65,6 @@ const TypeFormatting* formattingOf(VnValueType type) {
   return found == std::end(typeFormattings) ? nullptr : found;
 }
 
-bool isGeneralFormat(std::string_view format) { return mbcs::compareNoCase(format, generalFormat) == 0; }
-
 // The compiled form of a "format" property. It is compiled again when the property's expression gives another text.
 class CachedFormat {
  public:
@@ -316,6 +314,8 @@ FormattedText computeDisplayText(const VnCompute& compute, Evaluation& evaluatio
 }
 
 }  // namespace
+
+bool isGeneralFormat(std::string_view format) { return mbcs::compareNoCase(format, generalFormat) == 0; }
 
 FormattedText displayText(const VnObject& object, Evaluation& evaluation) { return displayText(object, evaluation, readableDigits); }
 

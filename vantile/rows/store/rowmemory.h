@@ -1,7 +1,7 @@
 #pragma once
 // Memory for the blocks in which the rows of a table are stored.
 //
-// Rows are many, and most of the time that it takes to store them is spent on providing fresh memory. So short blocks are cut from large
+// Rows are many, and much of the time that it takes to store them is spent on providing fresh memory. So short blocks are cut from large
 // chunks, one behind the other, and take hardly more memory than they need. A block that is freed serves the next one of its size.
 
 #include <array>
