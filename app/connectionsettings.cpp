@@ -20,10 +20,6 @@ struct Setting {
 
 constexpr std::string_view yesOrNo = "yes no true false";
 constexpr Setting knownSettings[] = {
-    {"AppName"},
-    {"Host"},
-    {"Language"},
-    {"KQCatalogOwner"},
     {"DBGetTime", true},
     {"DBTextLimit", true},
     {"MaxConnect", true},

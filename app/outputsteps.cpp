@@ -42,14 +42,20 @@ std::string withUnixLineEnds(const std::string& rows) {
   return text + '\n';
 }
 
-// A job that has not begun lacked rows, space for them, or a printer. If its file cannot be written, it ends later. It also fails if it has
-// left out what lies beyond the edge of the paper.
+// Says what lies beyond the edge of the paper. The result is empty if everything has space there.
+std::string exceedPageMessage(const Session& session) {
+  char* const message = vnGetExceedPageMessage(session.window());
+  const std::string text = message ? toUtf8(message) : "";
+  vnStgFree(session.window(), message);
+  return text;
+}
+
+// A job that has not begun lacked rows, space for them, or a printer. If its file cannot be written, it ends later. A letter also fails if
+// it has left out what lies beyond the edge of the paper.
 Failure printFailure(const Session& session, const std::string& file, bool hasBegun) {
   constexpr const char* addPrinter = "There is no printer: the section [devices] of your win.ini removes them all. Delete \"PDF=\" there.";
 
-  char* const message = vnGetExceedPageMessage(session.window());
-  const std::string problem = message ? toUtf8(message) : "";
-  vnStgFree(session.window(), message);
+  const std::string problem = exceedPageMessage(session);
   const std::string databaseError = takeDatabaseError();
   if (!databaseError.empty()) return {file + " could not be printed", databaseError};
   if (hasBegun && !problem.empty()) return {file + " is incomplete", problem};
@@ -208,6 +214,8 @@ void print(Session& session, Words words) {
   if (!isPrinted) throw printFailure(session, words[0], hasBegun);
   if (isEmpty) throw Failure{"no page was printed", "print.page.range and print.page.rangeinclude leave out all pages."};
   requireNestedReports();
+  if (const std::string problem = exceedPageMessage(session); !problem.empty())
+    std::fprintf(stderr, "kqrun: --print %s: %s\n", words[0].c_str(), problem.c_str());
 }
 
 void save(Session& session, Words words) {

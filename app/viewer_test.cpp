@@ -601,6 +601,8 @@ TEST_F(LetterWindow, StaysOpenForAnotherTextWhenOneIsRefused) {
   person->type("12x");
   EXPECT_EQ(close({platform::IDOK}), Texts{"Item '12x' does not pass validation test."});
   ASSERT_TRUE(frame().isWindow());
+  person->press(platform::VK_LEFT);
+  goToField(session);
   person->type("12");
   EXPECT_EQ(close({platform::IDNO}), Texts{"Do you want to save your changes?"});
   EXPECT_FALSE(frame().isWindow());

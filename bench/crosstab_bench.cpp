@@ -80,7 +80,7 @@ struct WideCrosstab : DesignedCrosstab {
   WideCrosstab() : DesignedCrosstab("sum(amount for crosstab)"), shown(makeVantile(writeSyntax(*vantile))) {
     for (std::size_t key = 0; key < crosstab::keysThatFit(lists); key++) {
       const crosstab::Headers headers{std::to_string(key)};
-      keys.push_back({.headers = headers, .userHeaders = headers, .captions = headers, .captionExpressions = {""}});
+      keys.push_back({.headers = headers});
     }
   }
 

@@ -2,6 +2,7 @@
 
 # Only tests talk to the X server directly, and only they drive a browser.
 target_link_libraries(kqvm80_testing PUBLIC PkgConfig::X11 PRIVATE PkgConfig::HTTPLIB)
+target_link_libraries(kqvne80_testing PRIVATE PkgConfig::POPPLER)
 
 add_library(methodcases OBJECT vantile/host/testing/methodcases.c vantile/host/graph/testing/graphcases.c vantile/host/testing/readitems.c)  # These parts of tests must compile as strict C99.
 target_compile_options(methodcases PRIVATE -std=c99 -pedantic)

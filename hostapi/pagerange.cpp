@@ -1,7 +1,6 @@
 #include "hostapi/pagerange.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "hostapi/formats/number.h"
 #include "hostapi/tokenizer.h"
@@ -10,23 +9,16 @@ namespace vm {
 
 PageRange::PageRange(std::string_view text, int parity) : parity_(parity) {
   Tokenizer tokens(text);
-  while (tokens.peek().kind != TokenKind::end) {
-    const auto first = tokens.take(TokenKind::integer);
+  while (const auto first = tokens.take(TokenKind::integer)) {
     const bool isInterval = tokens.take(TokenKind::symbol, "-");
     const auto last = isInterval ? tokens.take(TokenKind::integer) : first;
-    if (!first && !last) return;
-    intervals_.push_back(
-        {first ? parseLeadingInteger(first->text) : 1, last ? parseLeadingInteger(last->text) : std::numeric_limits<int>::max()});
+    if (!last) return;
+    intervals_.push_back({parseLeadingInteger(first->text), parseLeadingInteger(last->text)});
 
     // After a single page the comma is optional.
     const bool hasComma = tokens.take(TokenKind::symbol, ",");
-    if (isInterval && !hasComma) break;
+    if (isInterval && !hasComma) return;
   }
-  isComplete_ = tokens.peek().kind == TokenKind::end;
-}
-
-bool PageRange::hasOnlyPages() const {
-  return std::ranges::all_of(intervals_, [](const Interval& interval) { return interval.first >= 1 && interval.first <= interval.last; });
 }
 
 bool PageRange::contains(int page) const {
@@ -41,12 +33,6 @@ bool PageRange::containsAnyOf(int pageCount) const {
     if (contains(page)) return true;
   }
   return false;
-}
-
-int PageRange::lastBeginning() const {
-  int page = 0;
-  for (const Interval& interval : intervals_) page = std::max(page, interval.first);
-  return page;
 }
 
 }  // namespace vm

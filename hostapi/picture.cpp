@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "hostapi/entrylibrary.h"
-#include "platform/draw/opacity.h"
 #include "platform/files/file.h"
 
 namespace vm {
@@ -83,12 +82,6 @@ std::size_t Picture::memorySize() const {
     size += std::size_t(frame.bitmap.size().cx) * std::size_t(frame.bitmap.size().cy) * sizeof(platform::Color);
   }
   return size;
-}
-
-bool Picture::isOpaque() const {
-  constexpr double leastShare = 0.9;
-  if (!isOpaque_) isOpaque_ = !metafile_ && opaqueShare(frames_.front().bitmap) >= leastShare;
-  return *isOpaque_;
 }
 
 // Files that give no delay expect the one that browsers use.

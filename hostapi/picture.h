@@ -52,9 +52,6 @@ class Picture {
   // Returns the memory in bytes that the decoded picture occupies.
   std::size_t memorySize() const;
 
-  // Whether the picture hides what is below it, but for a few pixels such as round corners. A metafile does not.
-  bool isOpaque() const;
-
   // Draws the page that was requested.
   void draw(platform::Dc& dc, platform::Point topLeft) const { drawFrame(dc, topLeft, 0); }
 
@@ -74,9 +71,6 @@ class Picture {
   std::vector<platform::ImageFrame> frames_;
   std::optional<platform::PlaceableMetafile> metafile_;
   platform::Size size_;
-
-  // This is found out when it is first asked for.
-  mutable std::optional<bool> isOpaque_;
 
   std::string file_;
   std::optional<platform::FileVersion> version_;

@@ -12,10 +12,6 @@ bool equalsIgnoringAsciiCase(std::string_view a, std::string_view b) {
   return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return asciiLower(x) == asciiLower(y); });
 }
 
-bool hasLetterOrDigit(std::string_view text) {
-  return std::ranges::any_of(text, [](char c) { return !isAscii(c) || isDigit(c) || isAsciiLetter(c); });
-}
-
 std::string_view trimLeadingBlanks(std::string_view text) { return text.substr(std::min(text.find_first_not_of(' '), text.size())); }
 
 std::string_view trimTrailingBlanks(std::string_view text) { return text.substr(0, text.find_last_not_of(' ') + 1); }

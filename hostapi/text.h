@@ -12,9 +12,6 @@ constexpr char asciiLower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<ch
 constexpr bool isAsciiLetter(char c) { return asciiLower(c) >= 'a' && asciiLower(c) <= 'z'; }
 bool equalsIgnoringAsciiCase(std::string_view a, std::string_view b);
 
-// Returns whether the text is more than marks and blanks. Characters beyond ASCII count as letters.
-bool hasLetterOrDigit(std::string_view text);
-
 // These remove only the space character, not tabs or line breaks.
 std::string_view trimLeadingBlanks(std::string_view text);
 std::string_view trimTrailingBlanks(std::string_view text);

@@ -325,8 +325,7 @@ enum RtcVantileMessage {
   RTCM_DELETEFIELDS = 3115,    /* Deletes all fields with the name lParam. Returns 1, or -1 if the name is unknown. */
 
   /* -- Rows, which count from 1 -- */
-  RTCM_BINDROWS = 3051, /* Binds the fields to the Vantile's columns and shows the first row. Returns 1 or -1. If wParam is 1, the rows have
-                           only been sorted or filtered, and somebody who is in a field stays in its row. */
+  RTCM_BINDROWS = 3051,   /* Binds the fields to the Vantile's columns and shows the first row. Returns 1 or -1. */
   RTCM_ADDCOMPUTE = 3095, /* Makes the computed field that the RtcEntryInfo lParam describes known. */
   RTCM_UNKNOWNFIELDS =
       3128,           /* Returns the names of the fields that no column or computed field of the Vantile fills, with tabs between them. */
@@ -366,9 +365,6 @@ enum RtcVantileMessage {
   RTCM_PRINT = 3014,
 
   RTCM_WASPRINTCUTOFF = 3127, /* Returns whether the last print left out what lies beyond the edge of the paper. */
-
-  /* Returns the number of pages that a print of the control's Vantile has, or 0 if it cannot be printed now. */
-  RTCM_PRINTEDPAGECOUNT = 3130,
 
   /* Returns a text for the user that names the document with which the control should have begun, if that could not be read and the text
      has not been changed since, or else an empty text. Until then a Vantile prints nothing. */
@@ -658,8 +654,8 @@ void vnrte_set_units(VnWindow window, int unitsPerInch);
 /* Returns the formatted value of a computed field. `row` counts from 0, and a row beyond the end stands for the last. */
 const char* vnrte_expr_compute(VnWindow window, VnEntry* compute, int row);
 
-/* Returns the text of an item, or null for a blob: that of a list or an edit mask if the entry of the column has one, and else the item in
-   this display format. `row` counts from 0. `color` receives the color that the format names, or 0. */
+/* Returns the text of an item, or null for a blob: that of a list if the entry of the column has one, and else the item in this display
+   format. `row` counts from 0. `color` receives the color that the format names, or 0. */
 const char* vnrte_format_column(VnWindow window, const char* format, int column, int row, uint32_t* color);
 
 /* Converts a text by the format of its field and stores it in an item. With `notifies` it is checked like a text that is typed into a cell:
@@ -667,18 +663,11 @@ const char* vnrte_format_column(VnWindow window, const char* format, int column,
    dates and times it always is. Returns nonzero if the text is refused. */
 int vnrte_update_inputfield(VnWindow window, int row, int column, const char* text, VnEntry* firstColumn, int notifies, int emptyIsNull);
 
-/* Returns a copied text as the field of a column takes it, or null if the field refuses it, as a cell of a form would. */
-const char* vnrte_text_to_paste(VnWindow window, int column, const char* copied);
-
 /* Inserts a row before `row`, or at the end for 0, and returns its number or a negative VnResult. */
 int vnrte_insert_row(VnWindow window, int row);
 
 /* Deletes a row and returns 1. */
 int vnrte_delete_row(VnWindow window, int row);
-
-/* The first remembers the record in a row. The second returns whether a row has that record, also after a retrieve. */
-void vnrte_remember_record(VnWindow window, int row);
-int vnrte_has_remembered_record(VnWindow window, int row);
 
 /* Returns whether the Vantile retrieves rows only as they are needed. */
 int vnrte_retrieve_as_required(VnWindow window);

@@ -1258,9 +1258,8 @@ int VN_ole_control_notify(VnOleEventRecord* event, const VnObjectRef* object);
 
 /* ---- Printing ---- */
 
-/* Returns an error message if no printer has the paper size, print.page.range does not say which pages to print, headers and footers leave
-   less space on the page than a line of text needs, a sheet of labels does not fit on it, or the last print of a letter left out what lies
-   beyond the edge of the paper. Otherwise returns null. Free it with vnStgFree. */
+/* Returns an error message if no printer has the paper size, the bands around a row or a line of labels are higher than the page, or the
+   last print of a letter left out what lies beyond the edge of the paper. Otherwise returns null. Free it with vnStgFree. */
 char* vnGetExceedPageMessage(VnWindow window);
 
 /* A picture in the clipboard's format for metafiles. The bytes of the metafile follow this struct, and its header holds their number. */

@@ -53,8 +53,11 @@ void updateOnJoinedConnection(DbTransaction& block, DbTransaction& owner, const 
   DbTransaction joined;
   setArguments(joined, dbrequest::shareConnection, &owner);
   shareConnection(joined);
-  if (joined.connection) joined.connection->process->setOption(server::askForCountOption);
-  if (!joined.connection || !runCommand(joined, sql)) return fail(block, joined.messageText, joined.returnCode);
+  if (!joined.connection) return fail(block, joined.messageText, joined.returnCode);
+
+  const MessageInbox::TriggerScope triggers(joined.connection->inbox);
+  joined.connection->process->setOption(server::askForCountOption);
+  if (!runCommand(joined, sql)) return fail(block, joined.messageText, joined.returnCode);
   block.connection->keptCount = joined.connection->process->count();
 }
 

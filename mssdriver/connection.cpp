@@ -100,12 +100,6 @@ void applySettings(DbConnection& connection, const DbParm& parm) {
   }
 }
 
-// Whether `parm` has settings that count only during a login.
-bool hasLoginSettings(const DbParm& parm) {
-  constexpr std::string_view keys[] = {"AppName", "Host", "Language", "KQCatalogOwner"};
-  return std::ranges::any_of(keys, [&](std::string_view key) { return parm.find(key) != nullptr; });
-}
-
 Login makeLogin(const DbTransaction& block, const DbParm& parm) {
   Login login{.user = block.logId,
               .password = block.logPass,
@@ -176,10 +170,7 @@ void connect(DbTransaction& block) {
   if (!connection->process || message) return reportServerMessage(block, message);
 
   connection->inbox.listenTo(connection->process.get());
-  if (joined) {
-    connection->sessionBusy = joined->sessionBusy;
-    connection->isUnused = joined->isUnused = false;
-  }
+  if (joined) connection->sessionBusy = joined->sessionBusy;
   if (const std::string owner = parmText(parm, "KQCatalogOwner"); !owner.empty()) connection->catalogOwner = owner;
   applySettings(*connection, parm);
 
@@ -200,7 +191,6 @@ void shareConnection(DbTransaction& block) {
   if (*shared->sessionBusy) return fail(block, driverMessage(DriverMessage::responsePending));
 
   const auto connection = std::make_shared<DbConnection>();
-  connection->isUnused = shared->isUnused = false;
   connection->process = DbProcess::open({}, {}, shared->process.get());
   connection->inbox.listenTo(connection->process.get());
   connection->isInCursorMode = true;
@@ -244,15 +234,6 @@ void disconnect(DbTransaction& block) {
 void applyDbParm(DbTransaction& block) {
   const DbParm* const parm = argumentOf(block, dbrequest::applyDbParm);
   if (!parm) return;
-  if (block.connection->isUnused && hasLoginSettings(*parm)) {
-    DbParm all = DbParm::parse(block.dbParm);
-    for (const DbParm::Entry& entry : parm->entries()) all.set(entry.key, entry.text);
-    block.dbParm = all.text();
-    connect(block);
-    if (block.connected) prepareSession(block);
-    return;
-  }
-
   applySettings(*block.connection, *parm);
   block.async = block.connection->async;
 }

@@ -57,9 +57,6 @@ struct DbConnection {
   // Whether an asynchronous statement is running. All connections of a session share this flag, since it runs one statement at a time.
   std::shared_ptr<bool> sessionBusy = std::make_shared<bool>(false);
 
-  // Whether the host has run no statement since the login, so that another login would lose nothing.
-  bool isUnused = true;
-
   int serverVersion = mss::serverVersion6;
 
   // ---- Settings from DBParm ----
@@ -116,7 +113,7 @@ void shareConnection(DbTransaction& block);
 
 void disconnect(DbTransaction& block);
 
-// Logs in again if a setting needs that and no statement has been run yet.
+// Settings for the login count at the next one.
 void applyDbParm(DbTransaction& block);
 
 void findUserName(DbTransaction& block);

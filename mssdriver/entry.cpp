@@ -1,7 +1,5 @@
 // The exported entry points of the driver, and the table that says how each operation is handled.
-#include <algorithm>
 #include <initializer_list>
-#include <iterator>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -251,14 +249,7 @@ std::optional<DriverMessage> reasonToRefuse(const DbTransaction& block) {
   return std::nullopt;
 }
 
-bool usesSession(DbOperation operation) {
-  constexpr Op uses[] = {Op::begin, Op::execute, Op::executeAlias, Op::executeOrDescribe, Op::executeToResultSet, Op::callProcedure};
-  return std::ranges::find(uses, operation) != std::end(uses);
-}
-
 void dispatch(DbTransaction& block) {
-  if (block.connection && usesSession(block.operation)) block.connection->isUnused = false;
-
   const Response& response = responseTo(block.operation);
   if (const auto* connected = std::get_if<NeedsConnection>(&response)) {
     if (requireConnection(block)) connected->handler(block);

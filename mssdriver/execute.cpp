@@ -56,15 +56,6 @@ bool checkInbox(DbTransaction& block) {
   return false;
 }
 
-// Returns whether the batch only changes rows, so that nothing but a trigger can print a text meanwhile.
-bool onlyChangesRows(std::string_view sql) {
-  constexpr std::string_view changes[] = {"insert", "update", "delete"};
-  constexpr std::string_view otherSources[] = {"exec", "execute", "print"};
-  const std::size_t start = std::min(sql.find_first_not_of(" \t\r\n"), sql.size());
-  return std::ranges::any_of(changes, [&](std::string_view keyword) { return vm::isKeywordAt(sql, start, keyword); }) &&
-         std::ranges::none_of(otherSources, [&](std::string_view keyword) { return vm::findKeyword(sql, keyword) != sql.npos; });
-}
-
 // Sends `sql` and runs its first statement. Returns false, with the message in the inbox, if that fails.
 bool startBatch(DbProcess& process, std::string_view sql) {
   process.command(sql);
@@ -81,7 +72,6 @@ bool finishBatch(DbProcess& process) {
 // Sends `sql` and runs it up to its first result set.
 NextResult sendBatch(DbTransaction& block, std::string_view sql) {
   DbConnection& connection = *block.connection;
-  const MessageInbox::TriggerScope triggers(connection.inbox, onlyChangesRows(sql));
   block.description = nullptr;
   if (!startBatch(*connection.process, sql)) {
     reportStartFailure(block);
@@ -140,7 +130,6 @@ std::string formatTimePart(const VnDateTime& value) {
 
 bool runCommand(DbTransaction& block, std::string_view sql) {
   DbConnection& connection = *block.connection;
-  const MessageInbox::TriggerScope triggers(connection.inbox, onlyChangesRows(sql));
   if (!startBatch(*connection.process, sql)) {
     reportStartFailure(block);
     return false;
@@ -230,7 +219,9 @@ void execute(DbTransaction& block) {
   const auto rewritten = rewriteCall(block, block.argText);
 
   DbProcess& process = *block.connection->process;
-  if (argumentOf(block, dbrequest::execute)) process.setOption(platform::sqlserver::askForCountOption);
+  const bool isChange = argumentOf(block, dbrequest::execute);
+  const MessageInbox::TriggerScope triggers(block.connection->inbox, isChange);
+  if (isChange) process.setOption(platform::sqlserver::askForCountOption);
   sendAndWait(block, rewritten ? *rewritten : block.argText);
   process.clearOption(platform::sqlserver::askForCountOption);
 }

@@ -85,20 +85,6 @@ TEST_F(ShopDatabase, ATimeLimitCanBeSetOnAnOpenConnection) {
   EXPECT_EQ(timed.message(), "Request has been cancelled.");
 }
 
-TEST_F(ShopDatabase, NamesForTheServerCanBeGivenUntilTheFirstStatement) {
-  Transaction named(shopSettings());
-  ASSERT_TRUE(database.commit() && named.connect());
-  EXPECT_TRUE(named.changeSettings("Host='Desk 4, left'")) << named.message();
-  EXPECT_EQ(rowsOf(named, "select host_name(), db_name()"), "Desk 4, left|shop\n");
-
-  // A new login would leave the database that the session uses now.
-  EXPECT_TRUE(named.run("use master") && named.commit() && named.changeSettings("Host=other")) << named.message();
-  EXPECT_EQ(rowsOf(named, "select host_name(), db_name()"), "Desk 4, left|master\n");
-
-  // Without a setting it is the name of this computer.
-  EXPECT_NE(rowsOf(database, "select host_name()"), "\n");
-}
-
 TEST(Connecting, GivesUpAServerThatIsSilentAfterTheLogin) {
   const platform::sqlserver::TestListener listener("(local)", {"--silent-at", "@@version"});
   const platform::sqlserver::Login login = listener.administrator();

@@ -194,31 +194,6 @@ struct MarkerMove {
   bool operator==(const MarkerMove&) const = default;
 };
 
-// What changes in the tab stops and indents of several paragraphs, each of which keeps the rest of its own.
-struct TabListChange {
-  std::optional<int> leftIndent{};
-
-  // The distance from the left indent to the start of the first line. Each paragraph otherwise keeps its own, also if its left indent
-  // moves.
-  std::optional<int> firstIndent{};
-
-  // The distance from the left edge of the text area.
-  std::optional<int> rightIndent{};
-
-  // Moves a marker as msg::moveTab and msg::moveIndent do.
-  std::optional<MarkerMove> movedMarker{};
-
-  // These are found by their `device`. The first ones get another kind in the paragraphs that have them.
-  TabList changedKinds{};
-  TabList removedStops{};
-  bool removesAllStops = false;
-
-  // Each of these takes the place of another stop at the same position. Only `position` and `kind` need to be set.
-  TabList addedStops{};
-
-  bool operator==(const TabListChange&) const = default;
-};
-
 struct NewField {
   int id = 0;
   int flags = 0;
@@ -584,10 +559,6 @@ inline constexpr Request<> popView{1384};
 // Takes a column and a line. The column may lie beyond the end of any line but the last.
 inline constexpr Request<bool, int, int> goTo{1225};
 
-// Moves the caret to a point of the client area as a click does, unless the selection covers that point. Returns false if the parent
-// refuses the text of an open field edit.
-inline constexpr Request<bool, None, SignedPair> goToPoint{1639};
-
 // Moves the caret by a number of columns and lines.
 inline constexpr Request<void, int, int> goBy{2021};
 
@@ -725,9 +696,6 @@ inline constexpr Request<bool, None, TabList*> tabs{1391};
 // Replaces the stops of the selected paragraphs. Only `position` and `kind` need to be set.
 inline constexpr Request<int, None, const TabList*> setTabs{1245};
 
-// Like msg::setAlignment, this leaves out a line at whose start the selection ends.
-inline constexpr Request<bool, None, const TabListChange*> changeTabs{1638};
-
 // Adds a stop at a position, or at the caret for noTabPosition. Returns its `device`, or noTabPosition if it was refused.
 inline constexpr Request<int, TabStop::Kind, int> addTab{1141};
 
@@ -820,22 +788,8 @@ inline constexpr Request<bool, bool> endFieldEdit{1292};
 // parent refuses the text.
 inline constexpr Request<bool, bool> suspendFieldEdit{1626};
 
-// The user is to go on typing although messages have changed the field or moved the caret since the edit was suspended. But the edit ends
-// if the line of the field has been hidden.
-inline constexpr Request<> keepSuspendedEdit{1631};
-
 // The user goes on typing, unless a message has moved the caret or changed the field. The edit is closed then.
 inline constexpr Request<> resumeFieldEdit{1627};
-
-// Opens the edit once more that a message has stored and closed last, with the text and the selection that it had. Does nothing if the user
-// has left the field, if the caret does not hold it, if it has changed since, or if forgetFieldEdit was sent.
-inline constexpr Request<> reopenFieldEdit{1633};
-inline constexpr Request<> forgetFieldEdit{1634};
-
-// Other rows are about to be shown, and the present one may come back. The first message keeps the edit that was closed last, if its text
-// was stored. The second takes the caret back to the field and opens that edit as reopenFieldEdit does, and returns whether it has.
-inline constexpr Request<> keepClosedEdit{1635};
-inline constexpr Request<bool> resumeKeptEdit{1636};
 
 // These override the styles widensToText and growsToLines of an overlay.
 inline constexpr Request<void, bool> overlayWidens{1224};
@@ -1163,10 +1117,6 @@ enum class Notification {
   objectResized,
   pageResets,
   atEnd,
-
-  // A text is pasted into the open editor of a field. msg::notifiedText is the text. The result is the address of a std::string with what
-  // is to be inserted, which is empty to refuse the text. With 0, the field decides.
-  fieldPasted,
 };
 
 // Returns the window of the pane to which msg::routeTo directs the messages for text.

@@ -69,7 +69,8 @@ inline constexpr DbRequest<Arg2<const DbPainterConnect*>> interactiveConnect{DbO
 inline constexpr DbRequest<Arg2<const DbTransaction*>> shareConnection{DbOperation::shareConnection};
 inline constexpr DbRequest<Arg2<const vm::DbParm*>> applyDbParm{DbOperation::applyDbParm};
 
-// The optional argument makes countRows right for a change whatever a trigger or SET NOCOUNT does, at the cost of the server's @@rowcount.
+// The optional argument says that the statement is a single INSERT, UPDATE or DELETE. countRows is right then whatever a trigger or SET
+// NOCOUNT does, at the cost of the server's @@rowcount, and the texts of triggers are no failure.
 inline constexpr DbRequest<Arg6<bool>> execute{DbOperation::execute};
 inline constexpr DbRequest<Arg1<bool>> executeOrDescribe{DbOperation::executeOrDescribe};
 inline constexpr DbRequest<Arg1<DbArgument>> executeToResultSet{DbOperation::executeToResultSet};

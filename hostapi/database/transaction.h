@@ -183,8 +183,8 @@ class Transaction {
   // Runs all statements in `sql` and discards any rows that they return.
   bool run(std::string sql);
 
-  // Like run(), for an INSERT, UPDATE or DELETE whose outcome the caller has to know. Neither a trigger nor SET NOCOUNT can falsify
-  // rowsAffected() then, but the next statement finds another @@rowcount than that of the change.
+  // Like run(), for a single INSERT, UPDATE or DELETE. Neither a trigger nor SET NOCOUNT can falsify rowsAffected() then, and the texts
+  // that triggers print are no failure. But the next statement finds another @@rowcount than that of the change.
   bool runCounted(std::string sql);
 
   // Calls a stored procedure with `arguments` in the order of its parameters, and discards any rows that it returns. The outputs are
@@ -214,9 +214,6 @@ class Transaction {
 
   // Returns the columns of the table's primary key or, without one, those of its unique indexes. The names have no quotes.
   std::vector<std::string> keyColumns(std::string_view table, std::string_view owner) const;
-
-  // Returns those columns of a table from completeColumns() that refer to another table by a foreign key.
-  std::vector<std::string> foreignKeyColumns(const DbTableInfo& table) const;
 
   // Returns the result of DbOperation::listFormats, listValidationRules or listEditStyles. It is cached until the next connect.
   std::span<const DbCatalogEntry> entries(DbOperation list);

@@ -149,19 +149,6 @@ std::vector<std::string> Transaction::keyColumns(std::string_view table, std::st
   return requestList<std::string>(block, DbOperation::listKeyColumns);
 }
 
-std::vector<std::string> Transaction::foreignKeyColumns(const DbTableInfo& table) const {
-  DbTransaction block = catalogBlock();
-  block.argText = table.name;
-  block.ownerText = table.owner;
-  setArguments(block, dbrequest::listForeignKeys, &table.columns, &table);
-
-  std::vector<std::string> names;
-  for (const DbForeignKeyInfo& key : requestList<DbForeignKeyInfo>(block, DbOperation::listForeignKeys)) {
-    for (const int position : key.columns) names.push_back(table.columns[std::size_t(position) - 1].name);
-  }
-  return names;
-}
-
 std::span<const DbCatalogEntry> Transaction::entries(DbOperation list) {
   if (const auto cached = entries_.find(list); cached != entries_.end()) return cached->second;
   if (noCatalog()) return {};

@@ -1,13 +1,9 @@
 #pragma once
 // Calculating with doubles as people calculate with decimals.
 //
-// A double holds 19.53 or 0.07 only approximately, and each operation adds to the error: 36.5 * 1.19 gives 43.434999999999995 and
-// 19.53 - 1.88 - 17.65 gives -3.6e-15. Here the double that is nearest to a decimal of up to 15 digits stands for this decimal. If the sum,
-// difference, product or quotient of two decimals is such a decimal, too, then it is exact. Otherwise it keeps all its digits, as 1 / 3
-// does.
-//
-// Doubles that stand for no decimal are results that had to be rounded. If one of them is calculated with, and the result agrees with a
-// short number up to the error that it can have, then it is this number: 1 / 3 * 3 is 1.
+// A double holds 19.53 or 0.07 only approximately, and each operation adds to the error: 19.53 - 1.88 - 17.65 gives -3.6e-15. A decimal of
+// up to 15 digits has a double of its own. So sums and differences are rounded to 15 digits, and so is every number that decides something:
+// when it is compared, sorted, grouped, cut, rounded or formatted. Products, quotients and functions keep what the processor gives.
 
 #include <algorithm>
 #include <cmath>
@@ -23,56 +19,40 @@ inline double roundToWhole(double number) {
   return number + term - term;
 }
 
-// Whole numbers, halves and quarters have no error. Returning them at once saves the time that the divisions take.
-inline bool isWholeNumberOfQuarters(double number) { return roundToWhole(number * 4) == number * 4; }
+// Returns the number rounded at the 15th digit of `magnitude`.
+double roundAtMagnitude(double number, double magnitude);
 
-// These remove the error from the result of an operation with doubles.
-double correctSum(double sum, double a, double b);
-double correctProduct(double product, double a, double b);
-double correctNumber(double number);
+// Whole numbers, halves and quarters have no error. Returning them at once saves the time that the division takes.
+inline bool isWholeNumberOfQuarters(double number) { return roundToWhole(number * 4) == number * 4; }
 
 }  // namespace arithmetic
 
+// Returns the double that stands for the first 15 digits of the number. Numbers from 10^15 on, numbers below 10^-8, infinite numbers, NaN
+// and null are returned unchanged.
+inline double roundTo15Digits(double number) {
+  return arithmetic::isWholeNumberOfQuarters(number) ? number : arithmetic::roundAtMagnitude(number, std::fabs(number));
+}
+
+// The error of a sum is that of its largest operand.
 inline double addNumbers(double a, double b) {
   const double sum = a + b;
-  return arithmetic::isWholeNumberOfQuarters(sum) ? sum : arithmetic::correctSum(sum, a, b);
+  if (arithmetic::isWholeNumberOfQuarters(sum)) return sum;
+  return arithmetic::roundAtMagnitude(sum, std::max({std::fabs(a), std::fabs(b), std::fabs(sum)}));
 }
 
 inline double subtractNumbers(double a, double b) { return addNumbers(a, -b); }
 
-inline double multiplyNumbers(double a, double b) {
-  const double product = a * b;
-  return arithmetic::isWholeNumberOfQuarters(product) ? product : arithmetic::correctProduct(product, a, b);
-}
-
+// Two decimals are divided as whole numbers, so that equal ratios of different decimals are the same double. The remainder has the sign of
+// `a`.
 double divideNumbers(double a, double b);
+double remainderOf(double a, double b);
 
-double squareRootOf(double number);
-
-// Removes the error from the result of a mathematical function if it agrees with a short number: 64 ^ (1 / 3) is 4.
-double toShortNumber(double result);
-
-// Removes the error from a number that was calculated elsewhere, such as in a database, if it agrees with a decimal. By chance many results
-// do so, which would then lose their last digits, so the number is only for rounding, comparing and formatting. Infinite numbers, NaN and
-// null are returned unchanged.
-inline double withoutRoundingError(double number) {
-  return arithmetic::isWholeNumberOfQuarters(number) ? number : arithmetic::correctNumber(number);
-}
-
-// Returns the number by which rows are sorted and grouped, and values compared. It has 15 digits, so that results that look the same are
-// the same, and is free of the errors that the same ratio of other operands can have.
-double comparableNumber(double number);
-
-// Whether the numbers have the same comparable number. Of two numbers that are not the same, the lesser one is sorted before the greater
-// one.
+// Returns whether the numbers have the same 15 digits.
 inline bool areSameNumbers(double a, double b) {
   constexpr double greatestDifference = 0x1p-46;
   const bool areNear = std::fabs(a - b) <= std::max(std::fabs(a), std::fabs(b)) * greatestDifference;
-  return a == b || (areNear && comparableNumber(a) == comparableNumber(b));
+  return a == b || (areNear && roundTo15Digits(a) == roundTo15Digits(b));
 }
-
-// Returns the remainder of a division, with the sign of `a`. It is 0 for 0.3 and 0.1.
-double remainderOf(double a, double b);
 
 // These cut or round the number at a decimal place, which may be negative. Halves are rounded away from zero.
 double truncateToPlaces(double number, double places);

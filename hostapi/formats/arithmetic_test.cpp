@@ -29,7 +29,7 @@ Written randomNumber(platform::RandomSource& random, int digits) {
 
 }  // namespace
 
-TEST(Arithmetic, IsExactForDecimalsAndWayBack) {
+TEST(Arithmetic, IsExactForDecimals) {
   platform::forEachSeed(3, [](platform::RandomSource& random) {
     for (int run = 0; run < 20'000; run++) {
       const int digits = random.between(3, 12);  // The product has up to 15.
@@ -40,28 +40,21 @@ TEST(Arithmetic, IsExactForDecimalsAndWayBack) {
       SCOPED_TRACE(testing::Message() << a.units << "e-" << a.places << " and " << b.units << "e-" << b.places);
 
       const Written product{a.units * b.units, a.places + b.places};
-      ASSERT_EQ(multiplyNumbers(x, y), product.number());
-      ASSERT_EQ(divideNumbers(product.number(), y), x);
-      ASSERT_EQ(multiplyNumbers(divideNumbers(x, y), y), x);
+      if (product.number() >= 1e-8) {
+        ASSERT_EQ(roundTo15Digits(x * y), product.number());
+        ASSERT_TRUE(areSameNumbers(x * y, product.number()));
+      }
+      ASSERT_TRUE(areSameNumbers(x / y * y, x));
       ASSERT_EQ(truncateToPlaces(x, a.places), x);
 
       const Written sameScale{b.units, a.places};
-      const Written sum{a.units - b.units, a.places};
-      ASSERT_EQ(subtractNumbers(x, sameScale.number()), sum.number());
-      const double ratio = double(a.units) / double(b.units);
-      ASSERT_EQ(comparableNumber(divideNumbers(x, sameScale.number())), comparableNumber(ratio)) << "equal ratios form one group";
+      const Written difference{a.units - b.units, a.places};
+      ASSERT_EQ(subtractNumbers(x, sameScale.number()), difference.number());
+      ASSERT_EQ(remainderOf(x, sameScale.number()), (Written{a.units % b.units, a.places}.number()));
 
-      // A rent for a year, divided by the months and the area. Both amounts are larger by the same factor.
-      const Written area{b.units % 1000 + 1, 1};
-      const int factor = random.between(2, 50);
-      const double rent = divideNumbers(divideNumbers(double(a.units % 100'000), 12), area.number());
-      const double sameRent =
-          divideNumbers(divideNumbers(double(a.units % 100'000 * factor), 12), Written{area.units * factor, 1}.number());
-      ASSERT_EQ(comparableNumber(rent), comparableNumber(sameRent));
-      ASSERT_TRUE(areSameNumbers(rent, sameRent));
-
-      const double root = squareRootOf(double(b.units));
-      ASSERT_EQ(std::floor(withoutRoundingError(multiplyNumbers(root, root))), double(b.units));
+      const double threefold = Written{a.units * 3, a.places}.number();
+      const double otherThreefold = Written{b.units * 3, a.places}.number();
+      ASSERT_EQ(divideNumbers(threefold, otherThreefold), divideNumbers(x, sameScale.number())) << "equal ratios form one group";
     }
   });
 }
@@ -73,9 +66,9 @@ TEST(Arithmetic, ComparesInTheOrderInWhichRowsAreSorted) {
       const double number = randomNumber(random, 12).number() / random.between(3, 99);
       double greater = number;
       for (int step = random.between(1, 100); step > 0; step--) greater = std::nextafter(greater, 2 * number);
-      const bool areInOrder = comparableNumber(number) < comparableNumber(greater);
+      const bool areInOrder = roundTo15Digits(number) < roundTo15Digits(greater);
       ASSERT_NE(areInOrder, areSameNumbers(number, greater)) << number;
-      ASSERT_LE(comparableNumber(number), comparableNumber(greater)) << number;
+      ASSERT_LE(roundTo15Digits(number), roundTo15Digits(greater)) << number;
     }
   });
 }

@@ -40,11 +40,6 @@ std::string_view withoutSurrounding(std::string_view text, std::string_view char
   return text.substr(0, text.find_last_not_of(characters) + 1);
 }
 
-std::string_view withoutCopiedIndent(std::string_view text) {
-  const auto indent = std::size_t(std::ranges::find_if_not(text, isSpace) - text.begin());
-  return indent < text.size() && text.find_first_not_of(' ') < indent ? text.substr(indent) : text;
-}
-
 std::optional<std::string> textToPasteInto(PasteTarget target, std::string_view copied) {
   // Tabs separate the cells of a spreadsheet. With blanks in their place, two cells could be read as a single number with a blank between
   // its thousands, or as day and month.

@@ -20,9 +20,6 @@ std::string_view withoutSurroundingSpace(std::string_view text);
 // Removes these characters around the text. A spreadsheet ends each copied cell with a line break, which does not belong to the value.
 std::string_view withoutSurrounding(std::string_view text, std::string_view characters);
 
-// Removes the blanks in front of the text if another program has put them there. Ordinary blanks alone can be typed, and are kept.
-std::string_view withoutCopiedIndent(std::string_view text);
-
 // The cell of a form or the field of a letter into which a text is pasted.
 struct PasteTarget {
   bool isNumberOrDate = false;

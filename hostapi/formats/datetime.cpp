@@ -41,15 +41,11 @@ int microsecondsIn(DateUnit unit) {
   return microseconds;
 }
 
-// Who has written a text. In those of programs, such as definitions, any digits behind the seconds are a fraction.
-enum class Writer { user, program };
-
 // Consumes a text from left to right. Each function takes what matches and leaves everything else.
 class DateScanner {
  public:
-  DateScanner(std::string_view text, Writer writer) : rest_(trimLeadingBlanks(text)), writer_(writer) {}
+  explicit DateScanner(std::string_view text) : rest_(trimLeadingBlanks(text)) {}
 
-  Writer writer() const { return writer_; }
   bool atEnd() const { return rest_.empty(); }
   bool takeBlanks() {
     return !takeWhile([](char c) { return c == ' '; }).empty();
@@ -74,7 +70,6 @@ class DateScanner {
   }
 
   std::string_view rest_;
-  Writer writer_;
 };
 
 // The parts of a date are separated by blanks, a punctuation mark or both. A comma is allowed only once a name has been written. The result
@@ -90,14 +85,12 @@ std::string_view takeDateSeparator(DateScanner& scanner, bool allowComma) {
   return text.substr(0, text.size() - scanner.rest().size());
 }
 
-// The name of the weekday may precede a date.
-std::optional<int> takeDayName(DateScanner& scanner) {
+// The name of the weekday may precede a date. It is not checked against the date.
+void skipDayName(DateScanner& scanner) {
   DateScanner ahead = scanner;
-  const std::optional<int> day = findDay(ahead.takeLetters());
-  if (!day) return std::nullopt;
+  if (!findDay(ahead.takeLetters())) return;
   takeDateSeparator(ahead, /*allowComma=*/true);
   scanner = ahead;
-  return day;
 }
 
 // The three parts of a date in the order in which they were written. If the month is a name, there are only two numbers.
@@ -105,8 +98,6 @@ struct WrittenDate {
   static constexpr int partCount = 3;
   std::string_view numbers[partCount];
   std::optional<int> namedMonth;
-  bool hasMixedSeparators = false;
-  bool isInternational = false;
 };
 
 bool isFullYear(std::string_view digits) { return digits.size() == fullYearDigits; }
@@ -115,7 +106,6 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
   WrittenDate date;
   int numberCount = 0;
   std::string_view separators[WrittenDate::partCount];
-  int namePart = 0;
   for (int part = 0; part < WrittenDate::partCount; part++) {
     if (part > 0) separators[part] = takeDateSeparator(scanner, date.namedMonth.has_value());
     if (part > 0 && separators[part].empty()) return std::nullopt;
@@ -127,20 +117,11 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
     if (date.namedMonth) return std::nullopt;
     date.namedMonth = findMonth(scanner.takeLetters());
     if (!date.namedMonth) return std::nullopt;
-    namePart = part;
   }
-
-  // Nobody writes "Apr 2026 7" or "3/11 Mar". In "mar 3/11", the name can be that of a weekday in another language.
-  const auto& [first, second, third] = date.numbers;
-  const bool isNumericDate = separators[2].find_first_of("-/.") != separators[2].npos && separators[1] != separators[2];
-  if (date.namedMonth && namePart == 0 && (isFullYear(first) || (isNumericDate && !isFullYear(second)))) return std::nullopt;
-  if (date.namedMonth && namePart == 2 && !isFullYear(first)) return std::nullopt;
 
   // In "2024 09.15", the year is followed by a time.
   const bool hasOtherMark = !date.namedMonth && trimSurroundingBlanks(separators[1]) != trimSurroundingBlanks(separators[2]);
-  date.hasMixedSeparators = !date.namedMonth && separators[1] != separators[2];
-  date.isInternational = isFullYear(first) && separators[1] == "-" && separators[2] == "-";
-  return hasOtherMark && isFullYear(first) ? std::nullopt : std::optional(date);
+  return hasOtherMark && isFullYear(date.numbers[0]) ? std::nullopt : std::optional(date);
 }
 
 struct DateDigits {
@@ -166,7 +147,7 @@ std::optional<DateDigits> identifyParts(const WrittenDate& date, DateOrder order
 
 // Returns a date without a time of day.
 std::optional<WrittenDateTime> takeDate(DateScanner& scanner, DateOrder order) {
-  const std::optional<int> weekday = takeDayName(scanner);
+  skipDayName(scanner);
   const auto written = takeWrittenDate(scanner);
   if (!written) return std::nullopt;
 
@@ -178,13 +159,7 @@ std::optional<WrittenDateTime> takeDate(DateScanner& scanner, DateOrder order) {
   std::optional<VnDateTime> date =
       makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
                    written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));
-  if (!date || (weekday && dayOfWeek(*date) != *weekday)) return std::nullopt;
-  return WrittenDateTime{.value = *date,
-                         .smallestUnit = DateUnit::day,
-                         .yearDigits = year.size(),
-                         .hasNamedMonth = written->namedMonth.has_value(),
-                         .hasMixedSeparators = written->hasMixedSeparators,
-                         .isInternational = written->isInternational};
+  return date ? std::optional(WrittenDateTime{.value = *date, .smallestUnit = DateUnit::day, .yearDigits = year.size()}) : std::nullopt;
 }
 
 bool takeTimeSeparator(DateScanner& scanner) { return scanner.take(':') || scanner.take(localeSettings().timeSeparator); }
@@ -197,22 +172,16 @@ bool takeTimeField(DateScanner& scanner, int limit, std::uint8_t& field) {
   return !digits.empty() && digits.size() <= 2 && number < limit;
 }
 
-// `written` gets what follows the minutes. `hoursAndMinutes` is the text before that.
-bool takeOptionalSeconds(DateScanner& scanner, std::string_view hoursAndMinutes, WrittenDateTime& written) {
+// `written` gets what follows the minutes.
+bool takeOptionalSeconds(DateScanner& scanner, WrittenDateTime& written) {
   VnDateTime& value = written.value;
-  const bool hasPointBetweenParts = hoursAndMinutes.find('.') != hoursAndMinutes.npos || scanner.rest().starts_with('.');
   if (!takeTimeSeparator(scanner)) return true;
   if (!takeTimeField(scanner, secondsPerMinute, value.second)) return false;
   written.smallestUnit = DateUnit::second;
-
-  // Where a user types 1:07:34:13, the last number can be the seconds behind a day, an hour and minutes. Only six digits are surely a
-  // fraction.
-  const bool hasDecimalPoint = !hasPointBetweenParts && scanner.take('.');
-  if (!hasDecimalPoint && !takeTimeSeparator(scanner)) return true;
+  if (!takeTimeSeparator(scanner) && !scanner.take('.')) return true;
 
   std::string fraction(scanner.takeDigits());
-  const bool isClear = hasDecimalPoint || scanner.writer() == Writer::program || fraction.size() == microsecondDigits;
-  if (!isClear || fraction.empty() || fraction.size() > microsecondDigits) return false;
+  if (fraction.empty() || fraction.size() > microsecondDigits) return false;
   written.smallestUnit = fractionUnit(fraction.size());
   fraction.resize(microsecondDigits, '0');
   value.microseconds = static_cast<std::uint32_t>(parseLeadingInteger(fraction));
@@ -234,13 +203,11 @@ bool takeAmPm(DateScanner& scanner, VnDateTime& value) {
 bool takeTime(DateScanner& scanner, WrittenDateTime& written) {
   VnDateTime& value = written.value;
   written.smallestUnit = DateUnit::minute;
-  const std::string_view text = scanner.rest();
   if (!takeTimeField(scanner, hoursPerDay, value.hour)) return false;
   if (!takeTimeSeparator(scanner)) return takeAmPm(scanner, value);
   if (!takeTimeField(scanner, minutesPerHour, value.minute)) return false;
 
-  const std::string_view hoursAndMinutes = text.substr(0, text.size() - scanner.rest().size());
-  if (!takeOptionalSeconds(scanner, hoursAndMinutes, written)) return false;
+  if (!takeOptionalSeconds(scanner, written)) return false;
   scanner.takeBlanks();
   return scanner.atEnd() || takeAmPm(scanner, value);
 }
@@ -266,9 +233,9 @@ std::optional<WrittenDateTime> takeDateTime(DateScanner& scanner, DateKind kind,
   return (hasBlank || scanner.take('T')) && takeTime(scanner, *written) ? written : std::nullopt;
 }
 
-std::optional<WrittenDateTime> readWhole(std::string_view text, DateKind kind, DateOrder order, Writer writer) {
+std::optional<WrittenDateTime> readWhole(std::string_view text, DateKind kind, DateOrder order) {
   const std::string plainText = withOrdinaryBlanks(text);
-  DateScanner scanner(plainText, writer);
+  DateScanner scanner(plainText);
   const auto written = takeDateTime(scanner, kind, order);
   scanner.takeBlanks();
   return scanner.atEnd() ? written : std::nullopt;
@@ -286,12 +253,12 @@ std::optional<VnDateTime> parseInternationalDate(std::string_view text) {
   return date;
 }
 
-std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, DateOrder order, Writer writer) {
+std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, DateOrder order) {
   // Files with many rows have most dates in this notation, and this is several times faster than the general way.
   if (kind == DateKind::date) {
     if (const std::optional<VnDateTime> date = parseInternationalDate(text)) return date;
   }
-  const std::optional<WrittenDateTime> written = readWhole(text, kind, order, writer);
+  const std::optional<WrittenDateTime> written = readWhole(text, kind, order);
   return written ? std::optional(written->value) : std::nullopt;
 }
 
@@ -305,24 +272,20 @@ DateOrder programOrder(std::string_view text) {
 
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind) { return parseDateTime(text, kind, localeSettings().dateOrder); }
 
-std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order) {
-  return parseInOrder(text.text, kind, order, Writer::user);
-}
+std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order) { return parseInOrder(text.text, kind, order); }
 
-std::optional<WrittenDateTime> readDateTime(UserText text, DateKind kind, DateOrder order) {
-  return readWhole(text.text, kind, order, Writer::user);
-}
+std::optional<WrittenDateTime> readDateTime(UserText text, DateKind kind, DateOrder order) { return readWhole(text.text, kind, order); }
 
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind) {
-  const auto value = parseInOrder(text.text, kind, programOrder(text.text), Writer::program);
-  return value ? value : parseInOrder(text.text, kind, localeSettings().dateOrder, Writer::program);
+  const auto value = parseInOrder(text.text, kind, programOrder(text.text));
+  return value ? value : parseInOrder(text.text, kind, localeSettings().dateOrder);
 }
 
 std::vector<std::optional<VnDateTime>> parseDateTimes(std::span<const std::string> texts, DateKind kind) {
   using Values = std::vector<std::optional<VnDateTime>>;
   const auto parseAll = [&](auto&& orderOf) {
     Values values;
-    for (const std::string& text : texts) values.push_back(parseInOrder(text, kind, orderOf(text), Writer::program));
+    for (const std::string& text : texts) values.push_back(parseInOrder(text, kind, orderOf(text)));
     return values;
   };
   const auto validCount = [](const Values& values) { return std::ranges::count_if(values, &Values::value_type::has_value); };
@@ -385,24 +348,6 @@ int expandTwoDigitYear(int twoDigits, int oldYear) {
   if (nearest - oldYear > century / 2) nearest -= century;
   if (oldYear - nearest > century / 2) nearest += century;
   return std::abs(nearest - oldYear) <= largestCorrection ? nearest : expandTwoDigitYear(twoDigits);
-}
-
-bool isSlipOfShortYear(int year, std::optional<int> oldYear) {
-  constexpr int firstYear = 1500;
-  constexpr int firstUsualYear = 1900;
-  constexpr int lastUsualYear = 2099;
-  const int century = year / 100;
-  const int twoDigits = year % 100;
-  if (year == maxYear || (oldYear && century == *oldYear / 100)) return false;
-  if (year < firstYear || year > lastUsualYear) return true;
-  if (!oldYear) return false;
-
-  // 1826 from 26 behind 18 is one, 1823 from 18 in front of 23, and 1818 from 18 typed twice.
-  const bool hasOldDigitsInFront = century == *oldYear % 100;
-  if (year < firstUsualYear) return hasOldDigitsInFront || twoDigits == *oldYear % 100;
-
-  // 1926 from 26 behind 19 is one, too. But 1998 is what 98 means, and 1919 and 1923 are years in which people were born.
-  return hasOldDigitsInFront && twoDigits != century && year != expandTwoDigitYear(twoDigits, *oldYear);
 }
 
 std::optional<VnDateTime> addDays(VnDateTime value, int days) {

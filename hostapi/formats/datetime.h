@@ -64,20 +64,11 @@ struct WrittenDateTime {
 
   // The digits with which the text names the year, or 0 if it leaves the year out.
   std::size_t yearDigits = 0;
-
-  // The month is a name, as in 18 Aug 25.
-  bool hasNamedMonth = false;
-
-  // The numbers of the date are separated in two ways, as in 8/18.25 and 23.04. 2015.
-  bool hasMixedSeparators = false;
-
-  // The date is written as 2025-08-18.
-  bool isInternational = false;
 };
 
 // Parses what a user would type, such as "2/28/24", "28 Feb 2024" or "6:05 pm". A date that begins with a four-digit year is read as year,
 // month, day; otherwise the locale settings give the order. The result has the parts of `kind`, and a dateTime without a time is midnight.
-// Returns nullopt unless the whole text is a valid value. The name of a weekday must be that of the date.
+// Returns nullopt unless the whole text is a valid value. The name of a weekday in front says nothing.
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind);
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order);
 
@@ -107,10 +98,6 @@ int expandTwoDigitYear(int twoDigits);
 // Does the same for digits that a person has typed over those of `oldYear`. A year within ten years of the old one is a correction, so that
 // 1949 becomes 1948 and not 2048, and 1999 becomes 2000. Any other is a new year.
 int expandTwoDigitYear(int twoDigits, int oldYear);
-
-// Returns whether a year in full is probably a slip that nobody sees where only its last two digits are shown: 3025 for 2025, or 2326,
-// which comes from 26 typed behind the 23 of `oldYear`. 9999 stands for a date without an end.
-bool isSlipOfShortYear(int year, std::optional<int> oldYear);
 
 // Leaves the time part as it is. Returns nullopt if the value has no date or the result is outside the calendar.
 std::optional<VnDateTime> addDays(VnDateTime value, int days);

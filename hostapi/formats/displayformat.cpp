@@ -25,10 +25,10 @@ void appendPadded(std::string& text, unsigned value, int width) {
 }
 
 // Appends the `count` digits that precede the digit at index `point`.
-void appendIntegerPart(std::string& text, const DisplayFormat::Section& section, const Digits& value, int point, int count) {
+void appendIntegerPart(std::string& text, const Digits& value, int point, int count, char thousandsSeparator) {
   for (int remaining = count - 1; remaining >= 0; remaining--) {
     text += value.digitAt(point - 1 - remaining);
-    text += section.separatorInFrontOf(remaining);
+    if (thousandsSeparator != '\0' && remaining > 0 && remaining % digitsPerGroup == 0) text += thousandsSeparator;
   }
 }
 
@@ -38,16 +38,6 @@ std::string_view nameForWidth(std::string_view name, int width) {
 }
 
 }  // namespace
-
-std::string DisplayFormat::Section::separatorInFrontOf(int digitsBehind) const {
-  const auto mark = std::ranges::find(digitMarks, digitsBehind, &DigitMark::digitsBehind);
-  if (mark != digitMarks.end()) return mark->text;
-  if (!groupsThousands || digitsBehind <= 0 || digitsBehind % digitsPerGroup != 0) return {};
-  if (!digitMarks.empty()) return digitMarks.front().text;
-
-  const char separator = localeSettings().thousandsSeparator;
-  return separator == '\0' ? std::string() : std::string(1, separator);
-}
 
 const DisplayFormat::Section* DisplayFormat::findSection(SectionIndex index) const {
   return index < sections_.size() && !sections_[index].pieces.empty() ? &sections_[index] : nullptr;
@@ -86,7 +76,7 @@ double DisplayFormat::shownNumber(double value) const {
 // A number that a database has calculated may have an error that would round it in the wrong direction. [GENERAL] can show all digits.
 Digits DisplayFormat::digitsOf(double value) const {
   const bool hasGeneral = std::ranges::any_of(sections_, &Section::isGeneral);
-  return Digits(hasGeneral ? value : withoutRoundingError(value));
+  return Digits(hasGeneral ? value : roundTo15Digits(value));
 }
 
 const DisplayFormat::Section* DisplayFormat::findSection(const Digits& value) const {
@@ -140,7 +130,8 @@ void DisplayFormat::appendDigits(std::string& text, const Section& section, cons
         text += value.toGeneralText(locale.decimalSeparator, generalNotation);
         break;
       case PieceKind::integerPart:
-        appendIntegerPart(text, section, value, point, std::max({point, piece.width, 1}));
+        appendIntegerPart(text, value, point, std::max({point, piece.width, 1}),
+                          section.groupsThousands ? locale.thousandsSeparator : '\0');
         break;
       case PieceKind::digitGroup:
         for (int i = 0; i < piece.maxDigits && nextGroupDigit < std::max(point, 1); i++) text += value.digitAt(nextGroupDigit++);
@@ -245,10 +236,6 @@ DisplayFormat DisplayFormat::forEditing() const {
     }
   }
   return format;
-}
-
-void DisplayFormat::requirePercentSign() {
-  for (Section& section : sections_) section.needsPercentSign = true;
 }
 
 }  // namespace vm

@@ -59,9 +59,11 @@ class DisplayFormat {
   // `oldValue`. Numbers are returned as a Decimal or, if they have too many digits, as a double, and the result of a date format has the
   // parts of `dateKind`.
   //
-  // The literals of the format and its currency signs are skipped where the text has them, and the parts of a date are taken in the order
-  // of the format. What the format hides comes from the old value: the century, the time of day, or the digits that were rounded away. The
-  // shown text itself therefore gives the old value unchanged. Any other form is read as a UserText. Returns nullopt for an invalid text.
+  // The shown text gives the old value unchanged. Otherwise:
+  // - A text is read without the literals of the format if all of them stand in their places, and is the value itself if they do not.
+  // - A number may lack the literals around its digits. Digits that the format rounds away come from the old value.
+  // - The parts of a date stand in the order of the format, as typeddate.h says. What the format hides comes from the old value.
+  // Returns nullopt for a text that is no number or date.
   std::optional<DbValue> parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
                                DateKind dateKind = DateKind::dateTime) const;
 
@@ -73,35 +75,30 @@ class DisplayFormat {
   bool showsYear() const;
   DateUnit smallestUnit() const;
 
-  // Returns what formatText writes, but without the blanks that fill up a short value and without what stands behind them.
+  // Returns what formatText writes, but only as far as the first place that the value leaves empty.
   std::string textForEditing(std::string_view value) const;
 
-  // Returns whether a text format shows the value. Otherwise the value has to be edited without its format.
-  bool hasPlaces() const;
-
-  // What a text format writes in front of each value, such as "CHE-" in "CHE-@@@.@@@". People may leave it out.
-  std::string_view literalInFront() const;
+  // Returns whether a text format has a place for every character of the value, apart from the blanks at its end. A cell shows any other
+  // value without the format.
+  bool hasPlacesFor(std::string_view value) const;
 
   // Returns a date format with the same layout whose text can be edited and parsed again: all parts are numbers of full width, hours run to
   // 23, and AM/PM becomes a blank. Formats of other kinds are returned unchanged.
   DisplayFormat forEditing() const;
-
-  // Makes parse() read 25 as 25 also where the format shows percentages. Only a person leaves out the percent sign.
-  void requirePercentSign();
 
   enum class PieceKind : std::uint8_t {
     literal,
     // [GENERAL] writes all digits of a number, or the rest of a text.
     general,
 
-    // The digits before the decimal point. If literals interrupt those of a code, as in "###-####", each run is a digitGroup instead.
+    // The digits before the decimal point. If literals interrupt them, as in "###-####", each run is a digitGroup instead.
     integerPart,
     digitGroup,
     decimalPoint,
     fraction,
     exponent,
 
-    // One character of a text. The last one of a format without [GENERAL] takes the whole end of a longer text, so that none is hidden.
+    // One character of a text.
     character,
 
     day,
@@ -114,12 +111,6 @@ class DisplayFormat {
     amPm
   };
 
-  // A mark between the digits of an amount, such as the blank in "# ##0.00", in front of the last three digits before the point.
-  struct DigitMark {
-    int digitsBehind;
-    std::string text;
-  };
-
   // A section is compiled into a sequence of pieces, each of which appends something to the result.
   struct Piece {
     PieceKind kind;
@@ -127,14 +118,13 @@ class DisplayFormat {
     // For numbers, the digits that are written even if they are zeros. For dates, how many letters the mask has, as in "mmm".
     int width = 0;
 
-    // The digits that a digitGroup or fraction takes at most, and the characters that a character takes.
+    // The digits that a digitGroup or fraction takes at most.
     int maxDigits = 0;
 
     // An exponent was written with "+", so that positive exponents have a sign too.
     bool showsPlus = false;
 
-    // The text of a literal, the marks between the digits of an integerPart, and the first letter of an exponent or AM/PM marker, whose
-    // case the result follows.
+    // The text of a literal, and the first letter of an exponent or AM/PM marker, whose case the result follows.
     std::string text{};
   };
 
@@ -149,18 +139,8 @@ class DisplayFormat {
     // The digits before the point in scientific notation, or 0 if the section has no exponent.
     int mantissaDigits = 0;
     bool isPercentage = false;
-
-    // A text without a percent sign is no percentage.
-    bool needsPercentSign = false;
-
-    // The marks separate the digits of an amount from the right. If they separate its thousands, groupsThousands is set too, and the first
-    // of them stands in for the user's separator.
-    std::vector<DigitMark> digitMarks{};
     bool groupsThousands = false;
     bool hasAmPm = false;
-
-    // Returns what stands between two digits before the point if `digitsBehind` of them follow, or the empty text.
-    std::string separatorInFrontOf(int digitsBehind) const;
   };
 
   // Returns the compiled sections in the order of the mask, for readers outside this class. A section that the mask leaves empty has no
@@ -183,7 +163,8 @@ class DisplayFormat {
   static void scaleAndRound(const Section& section, Digits& value, DigitLimit generalLimit);
   FormattedValue formatDigits(Digits value, Digits::Notation generalNotation, DigitLimit generalLimit) const;
   static void appendDigits(std::string& text, const Section& section, const Digits& value, Digits::Notation generalNotation);
-  DbValue parseText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
+  std::string parseText(std::string_view text) const;
+  std::optional<DbValue> parseCode(std::string_view text) const;
   std::optional<DbValue> parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
   static void appendDatePiece(std::string& text, const Section& section, const Piece& piece, const VnDateTime& value);
 

@@ -2,22 +2,15 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <limits>
 #include <optional>
-#include <span>
 #include <string>
-#include <utility>
 #include <variant>
-#include <vector>
 
 #include "hostapi/formats/datetime.h"
-#include "hostapi/formats/isodate.h"
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/testing/userlocale.h"
-#include "hostapi/text.h"
-#include "platform/testing/seededruns.h"
 
 using namespace vm;
 
@@ -58,19 +51,7 @@ TEST(NumberFormat, FollowsTheMask) {
       {"### ###", 123456, "123 456", 0},
       {"### ###", -1234567, "-123 4567", 0},  // no digit is lost
       {"###-0000", 1234567, "123-4567", 0},
-      {"# ##0.00", 0.4, "0.40", 0},
-      {"# ##0.00", 12.5, "12.50", 0},
-      {"# ##0.00", 999.995, "1 000.00", 0},
-      {"# ##0.00", -12345.67, "-12 345.67", 0},
-      {"# ##0.00", 1234567.89, "1 234 567.89", 0},
-      {"# ##0", 999, "999", 0},
-      {"### ### ##0;[RED](# ##0)", -1234, "(1 234)", 255},
-      {"#\\'##0.0%", 12.345, "1'234.5%", 0},
-      {"0+000.00", 45.5, "0+045.50", 0},
-      {"0 'km' 000.0", 12345.5, "12 km 345.5", 0},
-      {"0 'km' 000.0", 1234567, "1234 km 567.0", 0},
-      {"0:00.00", 5, "0:05.00", 0},
-      {"## ## ##0.00", 1234567, "12 34 567.00", 0},
+      {"# ##0", 12345, "1 2345", 0},
       {"000", 7, "007", 0},
       {"0.##", 5, "5.", 0},
       {"0.##", 1.2, "1.2", 0},
@@ -98,7 +79,7 @@ TEST(NumberFormat, FollowsTheMask) {
     EXPECT_EQ(formatted.text, text) << mask;
     EXPECT_EQ(formatted.color, color) << mask;
   }
-  for (const char* mask : {"", "0.0.0", "0%%", "0E+0E+0", "0 'x", "[RED", "0;0;0;0;0"})
+  for (const char* mask : {"", "0.0.0", "0%%", "0E+0E+0", "0 'x", "[RED", "0;0;0;0;0", "# ##0.00"})
     EXPECT_FALSE(DisplayFormat::compile(DisplayFormat::Kind::number, mask)) << mask;
 
   const auto exact = DisplayFormat::compile(DisplayFormat::Kind::number, "#,##0.00;;;");
@@ -168,31 +149,17 @@ TEST(TextFormat, FillsPlaceholdersFromTheLeft) {
     const char* text;
   } cases[] = {
       {"(###) ###-####", "1234567", "(123) 456-7   "},
-      {"(###) ###-####", "", ""},
+      {"(###) ###-####", "ABCDEF", "(ABC) DEF-    "},
+      {"@@@-@@@", "abcdef", "abc-def"},
+      {"@.", "Moser", "M."},
+      {"AT-@@@@@", "AT-12", "AT-AT-12"},
+      {"@@@@", "", "    "},
       {"@@-[GENERAL]", "abcdef", "ab-cdef"},
-      {"@@-@/", "12CDEF", "12-CDEF/"},
-      {"@@-@@@@", "ABCDEF", "AB-CDEF"},
-      {"@@@/@@@", "EURUSD", "EUR/USD"},
-      {"@@@/@@@", "closed", "closed"},
       {"0 @;none", "x", "0 x"},
-      {"@@@ kg", "12.5", "12.5 kg"},
-      {"@@@ kg", "500 g", "500 g"},
-      {"@ kg", "120 kg", "120 kg"},
-      {"@@h@@", "08h30", "08h30"},
-      {"0@@@/@@@@@@", "+49 89 123456", "+49 89 123456"},
-      {"20@@/@@@@", "5/2026", "5/2026"},
-      {"AT@@ @@@@", "DE893704", "DE893704"},
   };
   for (const auto& [mask, value, text] : cases)
     EXPECT_EQ(DisplayFormat::compile(DisplayFormat::Kind::text, mask)->formatText(value).text, text);
   EXPECT_EQ(DisplayFormat::compile(DisplayFormat::Kind::text, "@;none")->formatNull().text, "none");
-}
-
-static std::string formatValue(const DisplayFormat& format, const DbValue& value) {
-  if (const auto* const text = std::get_if<std::string>(&value)) return format.textForEditing(*text);
-  if (const auto* const number = std::get_if<double>(&value)) return format.formatNumber(*number).text;
-  const auto* const moment = std::get_if<VnDateTime>(&value);
-  return moment ? format.formatDateTime(*moment).text : format.formatNull().text;
 }
 
 static std::string describeValue(const DbValue& value) {
@@ -204,242 +171,151 @@ static std::string describeValue(const DbValue& value) {
                 : "null";
 }
 
-// The same cases in a window are in vantile/window/editing/typedvalues_test.cpp.
-TEST(DisplayFormat, ReadsTextsMadeOutOfWhatItHasWritten) {
-  reloadLocaleSettings();
-  using enum DisplayFormat::Kind;
-  const VnDateTime birthday = *makeDateTime(1949, 5, 6, 17, 30, 15, 250000);
+// The text stands in place of what the cell shows while it is edited.
+TEST(DisplayFormat, ReadsTypedTexts) {
   const struct {
-    DisplayFormat::Kind kind;
+    const char* mask;
+    const char* oldValue;  // null for an empty cell
+    const char* text;
+    const char* expected;
+  } cases[] = {
+      {"@@@/@@@", "EURUSD", "EUR/US", "EURUS"},
+      {"@@-@@@", nullptr, "ki-abc", "kiabc"},
+      {"(@@@@) @@@@@@", nullptr, "089/1234567", "089/1234567"},
+      {"(@@@@) @@@@@@", nullptr, "(0316) 12345678", "(0316) 12345678"},
+      {"(@@@@) @@@@@@", "031612345", "(0316) 123456", "0316123456"},
+      {"(@@@@) @@@@@@", "0316", "(0316)", "0316"},
+      {"@@@@ @@@@", nullptr, "am Ort", "am Ort"},
+      {"@@-@@@@", nullptr, "1-3", "1-3"},
+      {"@@-[General]", "AT", "DE-12-", "DE12-"},
+      {"[General] 'kg'", "12", "13 kg", "13"},
+      {"[General] 'kg'", "12", "13", "13"},
+
+      // These end before the first place.
+      {"AT-@@@@@", nullptr, "AT", "AT"},
+      {"AT-@@@@@", nullptr, "AT-", "AT-"},
+      {"(###) ###", "123456", "(", "("},
+  };
+  for (const auto& [mask, oldText, text, expected] : cases) {
+    const DisplayFormat format = *DisplayFormat::compile(DisplayFormat::Kind::text, mask);
+    const DbValue oldValue = oldText ? DbValue(std::string(oldText)) : DbValue();
+    const std::string shown = oldText ? format.textForEditing(oldText) : "";
+    EXPECT_EQ(describeValue(*format.parse(text, shown, oldValue)), expected) << mask << ": " << text;
+  }
+
+  const DisplayFormat telephone = *DisplayFormat::compile(DisplayFormat::Kind::text, "(@@@@) @@@@@@");
+  EXPECT_EQ(telephone.textForEditing("031612345"), "(0316) 12345");
+  EXPECT_TRUE(telephone.hasPlacesFor("0316123456  "));
+  EXPECT_FALSE(telephone.hasPlacesFor("03161234567"));
+}
+
+TEST(DisplayFormat, ReadsTypedNumbers) {
+  reloadLocaleSettings();
+  const struct {
     const char* mask;
     DbValue oldValue;
     const char* text;
     const char* expected;
   } cases[] = {
-      {number, "#,##0", 1234.56, "1,235", "1234.56"},
-      {number, "#,##0", 1234.56, "-1,235", "-1234.56"},
-      {number, "#,##0", 1234.56, "1,236", "1236"},
-      {number, "#,##0", 1234.56, "1235.0", "1235.0"},
-      {number, "0 'pieces'", 3.0, "7 pieces", "7"},
-      {number, "0 'pieces'", 3.0, "7 PIECES", "7"},
-      {number, "0 'pieces'", 3.0, "7 boxes", "none"},
-      {number, "$#,##0.00", 3.0, "-$7.50", "-7.50"},
-      {number, "#,##0 m2", 3.0, "2024", "2024"},
-      {number, "###-##-####", 123456789.0, "987-65-4321", "987654321"},
-      {number, "###-####", {}, "-5551234", "-5551234"},
-      {number, "###-####", {}, "55-51234", "none"},  // the format writes no such text
-      {number, "# ##0.00", 0.4, "0.41", "0.41"},
-      {number, "# ##0.00", 12345.67, "12 345.68", "12345.68"},
-      {number, "# ##0.00", 12345.67, "-1 345.6", "-1345.6"},
-      {number, "# ##0.00", 5.0, "1\xA0\x32\x33\x34 567", "1234567"},
-      {number, "# ##0.00", 5.0, "1234.5", "1234.5"},
-      {number, "# ##0.00", 5.0, "1,234.5", "1234.5"},
-      {number, "# ##0.00", 5.0, "12 50", "none"},
-      {number, "# ##0.00", 5.0, "1 234 5", "none"},
-      {number, "# ##0.00", 5.0, "0 345", "none"},
-      {number, "# ##0.00", 5.0, "1 234,567", "none"},
-      {number, "# ##0", 12345.0, "12 3456", "none"},
-      {number, "# ##0;-# ##0", -5.0, "-1 234", "-1234"},
-      {number, "#\\.##0.00", 5.0, "1.234.50", "1234.50"},
-      {number, "#\\.##0.00", 5.0, "12.50", "12.50"},
-      {number, "#-##0.00", 1234.0, "-234.00", "none"},
-      {number, "0:00.00", 1234.0, "5:30.00", "530.00"},
-      {number, "0:00.00", 1234.0, "5:3.00", "none"},
-      {number, "0,000", 5.0, "0,012", "12"},
-      {number, "#,##0", 5.0, "0,012", "none"},
-      {number, "#,##0", 0.0, "1e400", "none"},
-      {number, "0%", 0.5, "25%", "0.25"},
-      {number, "0%", 0.5, "25", "0.25"},
-      {number, "0 '%'", 0.5, "25", "25"},
-      {number, "0;(0);'none';'unknown'", 5.0, "(7)", "-7"},
-      {number, "0;(0);'none';'unknown'", 5.0, "none", "0"},
-      {number, "0;(0);'none';'unknown'", 5.0, "unknown", "null"},
-      {number, "0;[RED]0", -5.0, "7", "-7"},
-      {number, "0;[RED]0", -5.0, "+7", "7"},
-      {number, "0.00E+00", 1.0, "1.50E+03", "1500"},
-      {dateTime, "m/d/yy", birthday, "5/7/49", "1949-05-07 17:30:15.250000"},
-      {dateTime, "m/d/yy", birthday, "5/6/48", "1948-05-06 17:30:15.250000"},
-      {dateTime, "m/d/yy", birthday, "5/6/12", "2012-05-06 17:30:15.250000"},
-      {dateTime, "m/d/yy", birthday, "5/6", "1949-05-06 17:30:15.250000"},
-      {dateTime, "yyyy-mm-dd", birthday, "22 Sep 44", "1944-09-22 17:30:15.250000"},
-      {dateTime, "yyyy-mm-dd", birthday, "22 Sep 2044", "2044-09-22 17:30:15.250000"},
-      {dateTime, "yyyy-mm-dd hh:mm", birthday, "22 Sep 44 10:15", "1944-09-22 10:15:15.250000"},
-      {dateTime, "m/d/yy", birthday, "5/6/50 8:00", "1950-05-06 08:00:00.000000"},
-      {dateTime, "m/d/yy", birthday, "1950-05-06", "1950-05-06 17:30:15.250000"},
-      {dateTime, "dd/mm/yyyy", birthday, "06.02.2025", "2025-02-06 17:30:15.250000"},
-      {dateTime, "yyyymmdd", birthday, "19500203", "1950-02-03 17:30:15.250000"},
-      {dateTime, "dddd, d mmmm yyyy", birthday, "Friday, 7 March 1949", "1949-03-07 17:30:15.250000"},
-      {dateTime, "dddd, d mmmm yyyy", birthday, "Monday, 6 May 1949", "none"},
-      {dateTime, "dddd, d mmmm yyyy", {}, "Friday, 7 March 1949", "none"},
-      {dateTime, "dddd", {}, "Friday", "none"},  // there are many
-      {dateTime, "dddd", birthday, "Friday", "1949-05-06 17:30:15.250000"},
-      {dateTime, "dddd", birthday, "Monday", "none"},
-      {dateTime, "ddd hh:mm", {}, "17:30", "none"},
-      {dateTime, "ddd hh:mm", birthday, "8:00", "1949-05-06 08:00:15.250000"},
-      {dateTime, "dd", {}, "5", "none"},
-      {dateTime, "mm/yyyy", {}, "03/1949", "1949-03-01 00:00:00.000000"},
-      {dateTime, "mm/yyyy", birthday, "13/1949", "none"},
-      {dateTime, "h:mm a/p", birthday, "12:05 a", "1949-05-06 00:05:15.250000"},
-      {dateTime, "h:mm a/p", birthday, "13:05", "1949-05-06 13:05:15.250000"},
-      {dateTime, "hh:mm:ss.ff", birthday, "17:30:15.26", "1949-05-06 17:30:15.260000"},
-      {dateTime, "mm:ss", birthday, "12:30", "1949-05-06 17:12:30.000000"},
-      {dateTime, "m/d/yy h:mm", birthday, "5/7/49 17:30", "1949-05-07 17:30:15.250000"},
-      {dateTime, "hh:mm:ss", birthday, "17:30:16", "1949-05-06 17:30:16.000000"},
-      {dateTime, "yy.m.d", birthday, "5/6/50", "1950-05-06 17:30:15.250000"},
-      {dateTime, "yy.m.d", birthday, "05.13.50", "none"},  // in the order of the format, this is no date
-      {dateTime, "m/d/yy", birthday, "3//26", "none"},
-      {dateTime, "m/d/yy hh:mm:ss", birthday, "3//26 08:15:30", "none"},
-      {dateTime, "m/d/yy hh:mm:ss", birthday, "3/26 08:15:30", "none"},
-      {dateTime, "m/d/yy hh:mm:ss", birthday, "10:30", "none"},
-      {dateTime, "dd.mm.yyyy hh:mm", birthday, "5.3. 09:15", "none"},
-      {dateTime, "dd.mm.yyyy hh:mm", birthday, "5.3.", "1949-03-05 00:00:00.000000"},
-      {dateTime, "d/m/yy hh:mm", birthday, "5/6/49 5:30:20 pm", "1949-06-05 17:30:20.000000"},
-      {dateTime, "d/m/yy", birthday, "Thursday, 5/6/2025", "2025-06-05 17:30:15.250000"},
-      {dateTime, "d-mmm-yyyy", birthday, "5Jun2025", "2025-06-05 17:30:15.250000"},
-      {dateTime, "ddmmyyyy", birthday, "5.6.2025", "2025-06-05 17:30:15.250000"},
-      {dateTime, "dddd, mmmm d, yyyy", birthday, "April 5, 26", "2026-04-05 17:30:15.250000"},
-      {dateTime, "mmmm d, yy", birthday, "March , 26", "none"},
-      {dateTime, "yyyy-mm-dd", birthday, "12-03-04", "none"},
-      {dateTime, "yyyy-mm-dd", birthday, "12/03/04", "2004-12-03 17:30:15.250000"},
-      {dateTime, "hh:mm", birthday, "5/6", "none"},
-      {dateTime, "hh:mm", birthday, "", "none"},
-      {dateTime, "hh:mm", birthday, "17", "none"},
-      {dateTime, "hh:mm:ss", birthday, "08.05.30", "none"},
-      {dateTime, "hh:mm:ss", birthday, "08/05/2030", "none"},
-      {dateTime, "dd.mm. hh:mm", birthday, "18.08.1 17:45", "none"},
-      {dateTime, "dd.mm. hh:mm", birthday, "18.08. 1 7:45", "none"},
-      {dateTime, "mm/yyyy", birthday, "09/2.25", "none"},
-      {dateTime, "mm/yyyy", birthday, "09/20 25", "none"},
-      {dateTime, "mm/yyyy", birthday, "09/02/25", "none"},
-      {dateTime, "mmm yyyy", birthday, "Sep. 2.25", "none"},
-      {dateTime, "mmm yyyy", birthday, "9/20 25", "none"},
-      {dateTime, "mmm yyyy", birthday, "2 Sep 2025", "2025-09-02 17:30:15.250000"},
-      {dateTime, "mm/yy", birthday, "08/0530", "none"},
-      {dateTime, "yyyy", birthday, "2.25", "none"},
-      {dateTime, "hh:mm", birthday, "2030-05-08 17:30:15", "2030-05-08 17:30:15.000000"},
-      {dateTime, "dd.mm. hh:mm", birthday, "05.03. 16:30", "1949-03-05 16:30:15.250000"},
-      {dateTime, "dd.mm. hh:mm", birthday, "05.03.16", "none"},
-      {dateTime, "dd.mm. hh:mm", birthday, "05.03.2016", "none"},
-      {dateTime, "mm/dd", birthday, "08/1 8", "none"},
-      {dateTime, "mm/dd", birthday, "08/18/2", "none"},
-      {dateTime, "mm/dd", birthday, "08/18/50", "1950-08-18 17:30:15.250000"},
-      {dateTime, "mmmm", birthday, "8/18/2", "none"},
-      {dateTime, "m/d/yy;'never'", birthday, "never", "null"},
-      {text, "(@@@@) @@@@@@", std::string("0316123456"), "(0316) 123457", "0316123457"},
-      {text, "(@@@@) @@@@@@", std::string("0316123456"), "(316) 123456", "(316) 123456"},
-      {text, "(@@@@) @@@@@@", {}, "(0316) 12345678", "031612345678"},
-      {text, "(@@@@) @@@@@@", {}, "0316123457", "0316123457"},
-      {text, "@@-[General]", std::string("AT"), "DE-12-", "DE-12-"},
-      {text, "AT-@@", std::string("12345"), "AT-12346", "12346"},
-      {text, "AT-@@", std::string("12345"), "AT-13", "13"},
-      {text, "(@@@@) @@@@@@", std::string("031612345"), "(0316) 123456", "0316123456"},
-      {text, "0", {}, "5", "5"},  // a format without a place for the text
-      {text, "0", std::string("3"), "My 10", "My 10"},
-      {text, "'Name'", {}, "My Name", "My Name"},
-  };
-  for (const auto& [kind, mask, oldValue, text, expected] : cases) {
-    const DisplayFormat format = *DisplayFormat::compile(kind, mask);
-    const auto parsed = format.parse(text, formatValue(format, oldValue), oldValue);
-    EXPECT_EQ(parsed ? describeValue(*parsed) : "none", expected) << mask << ": " << text;
-  }
+      {"#,##0", 1234.56, "1,235", "1234.56"},
+      {"#,##0", 1234.56, "-1,235", "-1234.56"},
+      {"#,##0", 1234.56, "1,236", "1236"},
+      {"#,##0", 1234.56, "1235.0", "1235.0"},
+      {"#,##0", 5.0, "0,012", "none"},
+      {"#,##0", 0.0, "1e400", "none"},
+      {"0 'pieces'", 3.0, "7", "7"},
+      {"0 'pieces'", 3.0, "7 pieces", "7"},
+      {"0 'pieces'", 3.0, "7 boxes", "none"},
+      {"$#,##0.00", 3.0, "-$7.50", "-7.50"},
+      {"0%", 0.5, "25%", "0.25"},
+      {"0%", 0.5, "25", "0.25"},
+      {"0 '%'", 0.5, "25", "25"},
+      {"0;(0);'none';'unknown'", 5.0, "(7)", "-7"},
+      {"0;(0);'none';'unknown'", 5.0, "none", "0"},
+      {"0;(0);'none';'unknown'", 5.0, "unknown", "null"},
+      {"0;[RED]0", -5.0, "7", "-7"},
+      {"0;[RED]0", -5.0, "+7", "7"},
+      {"0.00E+00", 1.0, "1.50E+03", "1500"},
 
-  // A date without a time is read in the same way.
-  for (const auto& [text, year] : {std::pair("22 Sep 44", 1944), {"22 Sep 12", 2012}}) {
-    const auto parsed = DisplayFormat::compile(dateTime, "yyyy-mm-dd")->parse(text, "1949-05-06", birthday, DateKind::date);
-    ASSERT_TRUE(parsed) << text;
-    EXPECT_EQ(std::get<VnDateTime>(*parsed).year + VN_BASE_YEAR, year) << text;
+      // The marks of a code are left out only where the format writes them.
+      {"###-##-####", 123456789.0, "987-65-4321", "987654321"},
+      {"(000) 000", 123456.0, "(123)", "123"},
+      {"000-0000", {}, "-1234", "-1234"},
+      {"000-0000", 5551234.0, "55-51234", "none"},
+      {"# ##0", 12345.0, "1 2346", "12346"},
+  };
+  for (const auto& [mask, oldValue, text, expected] : cases) {
+    const DisplayFormat format = *DisplayFormat::compile(DisplayFormat::Kind::number, mask);
+    const auto* const old = std::get_if<double>(&oldValue);
+    const auto value = format.parse(text, old ? format.formatNumber(*old).text : "", oldValue);
+    EXPECT_EQ(value ? describeValue(*value) : "none", expected) << mask << ": " << text;
   }
 }
 
-// A month that is written as a word does not tell whether digits begin with the day.
-TEST(DisplayFormat, ReadsDigitsInTheOrderOfTheSettingsWhereTheMonthIsAWord) {
-  constexpr const char* germanShortDate = "sDecimal=,\nsShortDate=dd.mm.yyyy\n";
+TEST(DisplayFormat, ReadsTypedDates) {
   constexpr const char* american = "";
-  constexpr const char* swedish = "sShortDate=yyyy-mm-dd\niDate=2\n";
+  constexpr const char* german = "sDecimal=,\nsShortDate=dd.mm.yyyy\niDate=1\n";
+  const VnDateTime birthday = *makeDateTime(1949, 5, 6, 17, 30, 15, 250000);
   const struct {
     const char* settings;
     const char* mask;
     const char* text;
-    const char* date;
+    const char* expected;  // typed over the birthday
   } cases[] = {
-      {germanShortDate, "[LongDate]", "04.09.2026", "2026-09-04"},
-      {germanShortDate, "[LongDate]", "31.12.2026", "2026-12-31"},
-      {germanShortDate, "[LongDate]", "12/31/2026", "none"},
-      {germanShortDate, "[LongDate]", "4.9.", "2025-09-04"},
-      {germanShortDate, "[LongDate]", "April 9, 2026", "2026-04-09"},
-      {germanShortDate, "[LongDate]", "9 April 2026", "2026-04-09"},
-      {germanShortDate, "mmmm d, yyyy", "4 9 26", "2026-09-04"},
-      {germanShortDate, "mmm d", "4.9", "2025-09-04"},
-      {germanShortDate, "ddd, mmm d yyyy", "Fri, 04.09.2026", "2026-09-04"},
-      {germanShortDate, "yyyy mmm dd", "04.09.2026", "2026-09-04"},
-      {germanShortDate, "yyyy mmm dd", "2026-09-04", "2026-09-04"},
-      {germanShortDate, "mm/dd/yyyy", "04.09.2026", "2026-04-09"},  // the cell shows digits
-      {germanShortDate, "mmm (mm) d yyyy", "04.09.2026", "2026-04-09"},
-      {american, "d mmmm yyyy", "4/9/2026", "2026-04-09"},
-      {american, "d mmmm yyyy", "12/31/2026", "2026-12-31"},
-      {american, "d mmmm yyyy", "31/12/2026", "none"},
-      {american, "d mmmm yyyy", "9 April 2026", "2026-04-09"},
-      {american, "dd.mm.yyyy", "4/9/2026", "2026-09-04"},
-      {swedish, "d mmmm yyyy", "2026-04-09", "2026-04-09"},
-      {swedish, "d mmmm yyyy", "4/9/2026", "none"},
+      // The order is that of the cell, whatever the settings are.
+      {american, "dddd, d mmmm yyyy", "6.3.2025", "2025-03-06 17:30:15.250000"},
+      {american, "dd.mm.yyyy", "12/25/2024", "none"},
+      {german, "m/d/yy", "3/4/25", "2025-03-04 17:30:15.250000"},
+      {american, "yyyymmdd", "20250607", "2025-06-07 17:30:15.250000"},
+      {american, "ddmmyyyy", "7.6.2025", "2025-06-07 17:30:15.250000"},
 
-      // This can be the shown text, in which the month has been replaced.
-      {american, "d mmmm yyyy", "25 9 2025", "none"},
-      {american, "d mmmm yyyy", "5 4 2025", "2025-05-04"},
-      {germanShortDate, "[LongDate]", "4 25, 2025", "none"},
-      {germanShortDate, "d mmmm yyyy", "25 9 2025", "2025-09-25"},
+      // Names can stand anywhere, and that of a weekday says nothing.
+      {american, "dddd, mmmm d, yyyy", "Friday, March 5, 2001", "2001-03-05 17:30:15.250000"},
+      {american, "dddd, mmmm d, yyyy", "5 March 2001", "2001-03-05 17:30:15.250000"},
+      {american, "d-mmm-yyyy", "5Jun2025", "2025-06-05 17:30:15.250000"},
+      {american, "d.m.yyyy (ddd)", "7.5.1949 (Fri)", "1949-05-07 17:30:15.250000"},
+
+      // Years have two digits or four.
+      {american, "m/d/yy", "5/7/49", "1949-05-07 17:30:15.250000"},
+      {american, "m/d/yy", "5/6/12", "2012-05-06 17:30:15.250000"},
+      {american, "m/d/yy", "5/6/5", "none"},
+      {american, "m/d/yy", "5/7", "1949-05-07 17:30:15.250000"},
+      {american, "yyyy-mm-dd", "49-05-07", "none"},
+      {american, "yyyy-mm-dd", "5/7/1950", "1950-05-07 17:30:15.250000"},
+      {german, "yyyy-mm-dd", "5.7.1950", "1950-07-05 17:30:15.250000"},
+      {american, "yyyy-mm-dd", "5/7/50", "none"},
+      {american, "yy.m.d", "50.5.6", "1950-05-06 17:30:15.250000"},
+      {american, "m/d/yy", "2025-03-05", "2025-03-05 17:30:15.250000"},
+
+      // One separator stands between two parts.
+      {american, "m/d/yy", "5//49", "none"},
+      {american, "m/d/yy hh:mm:ss", "5//49 08:15:30", "none"},
+      {american, "d-mmm-yy", "-May-49", "none"},
+      {american, "m/d/yy", "10:30", "none"},
+      {american, "hh:mm", "5/6", "none"},
+      {american, "hh:mm", "17", "none"},
+      {american, "hh:mm", "", "none"},
+
+      // A time that the cell shows is midnight if it is left out. Of a hidden one, nothing changes.
+      {american, "dd.mm.yyyy hh:mm", "5.3.", "1949-03-05 00:00:00.000000"},
+      {american, "m/d/yy h:mm", "5/7/49 17:30", "1949-05-07 17:30:15.250000"},
+      {american, "hh:mm:ss", "17:30:16", "1949-05-06 17:30:16.000000"},
+      {american, "hh:mm:ss", "10:30:00:25", "1949-05-06 10:30:00.250000"},
+      {american, "hh:mm", "10:30:05", "1949-05-06 10:30:05.000000"},
+      {american, "h:mm a/p", "12:05 a", "1949-05-06 00:05:15.250000"},
+      {american, "hh:mm", "7:30 pm", "1949-05-06 19:30:15.250000"},
+      {american, "m/d/yy", "5/7/49 pm", "none"},
+      {american, "mm:ss", "12:30", "1949-05-06 17:12:30.000000"},
+      {american, "mm/yyyy", "02/1949", "1949-02-06 17:30:15.250000"},
+      {american, "m/d/yy;'never'", "never", "null"},
   };
-  for (const auto& [settings, mask, text, date] : cases) {
+  for (const auto& [settings, mask, text, expected] : cases) {
     const ScopedUserLocale locale(settings);
-    const VnDateTime old = *makeDateTime(2025, 3, 25);
     const DisplayFormat format = *DisplayFormat::compile(DisplayFormat::Kind::dateTime, mask);
-    const auto parsed = format.parse(text, format.formatDateTime(old).text, old, DateKind::date);
-    EXPECT_EQ(parsed ? isoDateText(std::get<VnDateTime>(*parsed)) : "none", date) << settings << mask << ": " << text;
+    const auto value = format.parse(text, format.formatDateTime(birthday).text, birthday);
+    EXPECT_EQ(value ? describeValue(*value) : "none", expected) << settings << mask << ": " << text;
   }
-}
 
-// Returns the letters and digits of the text, each with the marks in front of it. Blanks count for nothing.
-static std::vector<std::string> markedCharacters(const std::string& text) {
-  std::vector<std::string> characters(1);
-  for (const char c : text) {
-    if (c != ' ') characters.back() += c;
-    if (isDigit(c) || isAsciiLetter(c)) characters.emplace_back();
-  }
-  characters.pop_back();
-  return characters;
-}
-
-// A cell may add the marks of its format to what was typed, and a word that is missing. But no character is lost or shown twice, and no
-// mark goes to another place.
-TEST(TextFormat, ShowsWhatWasTyped) {
-  const std::vector<std::pair<const char*, std::string>> formats = {
-      {"(@@@@) @@@@@@", ""}, {"@@@@-@@@@@@", ""}, {"@@-@@ @@@@", ""},    {"@@/@@@@", ""}, {"@@@@ @@@@ @@@@", ""},
-      {"@@@@.@@@.@@", ""},   {"@@ @@ @@ @@", ""}, {"@@-[General]", ""},  {"@@:@@", ""},   {"+43 @@@ @@@@@@", "+43"},
-      {"KD-@@@@@", "KD"},    {"AT@@ @@@@", "AT"}, {"CHE-@@@.@@@", "CHE"}};
-  const std::vector<std::string> parts = {"0", "1", "0316", "43", "123456", "12", "2026", "AT", "W",  "a", "Graz",
-                                          "x", " ", "-",    "/",  ".",      ":",  "(",    ")",  ") ", "  "};
-  platform::forEachSeed(/*defaultRuns=*/1, [&](platform::RandomSource& random) {
-    for (int count = 0; count < 20000; count++) {
-      const auto& [mask, word] = random.pick(formats);
-      std::string typed = random.oneIn(2) ? word : "";
-      for (int i = random.between(1, 6); i > 0; i--) typed += random.pick(parts);
-      const DisplayFormat format = *DisplayFormat::compile(DisplayFormat::Kind::text, mask);
-      const std::optional<DbValue> value = format.parse(typed, "", DbValue());
-      const auto* const stored = std::get_if<std::string>(&*value);
-      if (!stored) continue;  // There are only blanks.
-      const std::string shown = format.formatText(*stored).text;
-
-      // The marks behind the word can be those of the format.
-      std::vector<std::string> expected = markedCharacters(typed);
-      const std::vector<std::string> characters = markedCharacters(shown);
-      const std::size_t wordSize = trimLeadingBlanks(typed).starts_with(word) ? markedCharacters(word).size() : 0;
-      const bool isNumbered = wordSize > 0 && expected.size() > wordSize && isDigit(expected[wordSize].back());
-      if (isNumbered) expected[wordSize].erase(0, expected[wordSize].size() - 1);
-      const std::size_t added = characters.size() - std::min(expected.size(), characters.size());
-      const bool isSame =
-          std::ranges::equal(expected, std::span(characters).subspan(added), [](const auto& a, const auto& b) { return b.ends_with(a); });
-      EXPECT_TRUE(isSame && (added == 0 || !isNumbered))
-          << mask << ": '" << typed << "' is stored as '" << *stored << "' and shown as '" << shown << "'";
-    }
-  });
+  const DisplayFormat month = *DisplayFormat::compile(DisplayFormat::Kind::dateTime, "mm/yyyy");
+  EXPECT_EQ(describeValue(*month.parse("03/1949", "", DbValue())), "1949-03-01 00:00:00.000000");
 }

@@ -221,15 +221,11 @@ class FormatCompiler {
       if (token.kind == MaskToken::keyword) {
         add({PieceKind::general});
       } else if (token.is('#') || token.is('@')) {
-        add({.kind = PieceKind::character, .maxDigits = 1});
+        add({PieceKind::character});
       } else {
         addLiteral(token.text);
       }
     }
-
-    auto& pieces = section().pieces;
-    const auto last = std::ranges::find(pieces.rbegin(), pieces.rend(), PieceKind::character, &Piece::kind);
-    if (last != pieces.rend() && !hasPiece(PieceKind::general)) last->maxDigits = INT_MAX;
   }
 
   // ---- Numbers ----
@@ -296,7 +292,9 @@ class FormatCompiler {
   // Makes the adjustments that depend on the section as a whole.
   bool finishNumber() {
     auto& pieces = section().pieces;
-    if (hasPiece(PieceKind::digitGroup)) joinDigitsOfAmount();
+
+    // A code has no decimals.
+    if (hasPiece(PieceKind::digitGroup) && hasPiece(PieceKind::decimalPoint)) return false;
 
     // A mask such as ".00" still writes the digits before the point.
     if (!hasPiece(PieceKind::integerPart) && section().decimals > 0)
@@ -307,57 +305,12 @@ class FormatCompiler {
       section().mantissaDigits = std::max(findPiece(PieceKind::integerPart)->width, 1);
     }
 
-    // The digit groups of a code are filled from the left. The last one takes all remaining digits, so that none is lost if the mask has
-    // too few.
+    // Digit groups are filled from the left. The last group takes all remaining digits, so that none is lost if the mask has too few.
     if (hasPiece(PieceKind::digitGroup)) {
       findPiece(PieceKind::integerPart)->kind = PieceKind::digitGroup;
       std::ranges::find(pieces.rbegin(), pieces.rend(), PieceKind::digitGroup, &Piece::kind)->maxDigits = INT_MAX;
     }
     return true;
-  }
-
-  // A blank or another mark between the digits before the point either belongs to a code, as in "### ###", or separates the digits of an
-  // amount. A mask for amounts has a decimal point, or it separates thousands and ends with the only "0" before the point, as "# ##0" does.
-  // The digits of an amount become one piece.
-  void joinDigitsOfAmount() {
-    auto& pieces = section().pieces;
-    const auto first = findPiece(PieceKind::integerPart);
-    const auto end = std::ranges::find(pieces.rbegin(), pieces.rend(), PieceKind::digitGroup, &Piece::kind).base();
-
-    Piece digits{.kind = PieceKind::integerPart};
-    std::vector<DisplayFormat::DigitMark> marks;
-    for (const Piece& piece : std::span(first, end)) {
-      if (piece.kind == PieceKind::literal) {
-        marks.push_back({.digitsBehind = 0, .text = piece.text});
-        digits.text += piece.text;
-        continue;
-      }
-      if (piece.kind != PieceKind::integerPart && piece.kind != PieceKind::digitGroup) return;
-
-      for (DisplayFormat::DigitMark& mark : marks) mark.digitsBehind += piece.maxDigits;
-      digits.width = digits.width > 0 ? digits.width + piece.maxDigits : piece.width;
-      digits.maxDigits += piece.maxDigits;
-    }
-
-    const bool separatesThousands = areThousandsMarks(marks);
-    const bool isAmount = hasPiece(PieceKind::decimalPoint) || (separatesThousands && digits.width == 1);
-    if (!isAmount) return;
-
-    section().groupsThousands = separatesThousands;
-    section().digitMarks = std::move(marks);
-    *first = std::move(digits);
-    pieces.erase(first + 1, end);
-  }
-
-  // Returns whether the same sign stands in front of each group of three digits. A word, as in "0 'km' 000.0", does so only once.
-  static bool areThousandsMarks(const std::vector<DisplayFormat::DigitMark>& marks) {
-    const std::string& sign = marks.front().text;
-    if (mbcs::charSize(sign, 0) != sign.size() || isAsciiLetter(sign[0])) return false;
-
-    int digitsBehind = int(marks.size()) * digitsPerGroup;
-    return std::ranges::all_of(marks, [&](const DisplayFormat::DigitMark& mark) {
-      return mark.text == sign && mark.digitsBehind == std::exchange(digitsBehind, digitsBehind - digitsPerGroup);
-    });
   }
 
   // ---- Dates and times ----

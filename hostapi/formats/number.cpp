@@ -26,10 +26,6 @@ struct UndecoratedNumber {
   bool isPercentage = false;
 };
 
-// Returns whether people write "-,50" for fifty cents, with a dash for what is missing before the decimals. Where commas separate
-// thousands, it is a negative number.
-bool writesDashForZero(const LocaleSettings& locale) { return locale.decimalSeparator == ',' || locale.isThousandsSeparator('\''); }
-
 // Many programs write a no-break blank between an amount and its currency.
 std::string_view withoutBlanksBehind(std::string_view text) {
   while (!text.empty() && isAnyBlank(text.back())) text.remove_suffix(1);
@@ -64,8 +60,6 @@ std::optional<UndecoratedNumber> removeDecoration(std::string_view text, const L
       number.isNegative = first != '+';
       needsClosingParenthesis = first == '(';
       text.remove_prefix(1);
-      const bool hasDecimalsOnly = first == '-' && !text.empty() && locale.isDecimalSeparator(text.front());
-      if (hasDecimalsOnly && writesDashForZero(locale)) return std::nullopt;
     } else if (mayHaveSign && last == '-') {
       mayHaveSign = false;
       number.isNegative = true;
@@ -212,12 +206,6 @@ std::optional<int> parseExponent(std::string_view text, int limit) {
   const std::string_view digits = text.substr(text.starts_with('+') || text.starts_with('-') ? 1 : 0);
   if (digits.empty() || !std::ranges::all_of(digits, isDigit) || parseLeadingInteger(digits) > limit) return std::nullopt;
   return parseLeadingInteger(text);
-}
-
-bool canMeanThousands(const Decimal& written) {
-  constexpr std::uint64_t thousand = 1000;
-  const std::uint64_t units = written.magnitude();
-  return written.scale == digitsPerGroup && units >= thousand && units < thousand * thousand;
 }
 
 bool isNumber(UserText text) { return toNumberLiteral(text).has_value(); }

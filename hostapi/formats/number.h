@@ -37,10 +37,6 @@ std::optional<int> parseExponent(std::string_view text, int limit);
 
 bool isNumber(UserText text);
 
-// Returns whether a whole number has been written with three decimals, as 1.000 where the point separates no thousands. Many people mean a
-// thousand by that. In "1234.000" and "12 345,000" the separator surely groups no digits.
-bool canMeanThousands(const Decimal& written);
-
 // Rewrites the number as a literal without losing a digit: "($1,234.50)" becomes "-1234.50". Returns nullopt if it is no number.
 std::optional<std::string> toNumberLiteral(UserText text);
 

@@ -10,7 +10,6 @@
 #include <unordered_map>
 #include <utility>
 #include <variant>
-#include <vector>
 
 #include "hostapi/database/dbnumber.h"
 #include "hostapi/formats/copiedtext.h"
@@ -34,11 +33,10 @@ constexpr unsigned setMaskMessage = WM_USER + 1;
 constexpr unsigned setValueMessage = WM_USER + 2;
 constexpr unsigned showsSetValueMessage = WM_USER + 3;
 constexpr unsigned showsRefusedTextMessage = WM_USER + 4;
-constexpr unsigned showRefusedKeysMessage = WM_USER + 5;
+constexpr unsigned hasSettingsMessage = WM_USER + 5;
 constexpr unsigned keepTextMessage = WM_USER + 6;
-constexpr unsigned hasSettingsMessage = WM_USER + 7;
-constexpr unsigned typingMessage = WM_USER + 8;
-constexpr unsigned resumeMessage = WM_USER + 9;
+constexpr unsigned typingMessage = WM_USER + 7;
+constexpr unsigned resumeMessage = WM_USER + 8;
 
 // A spin button that is held down repeats after a delay.
 constexpr int spinTimerId = 1;
@@ -102,15 +100,6 @@ bool isSmallerValue(const DbValue& a, const DbValue& b) {
   return days != 0 ? days < 0 : differenceInSeconds(std::get<VnDateTime>(a), std::get<VnDateTime>(b)) < 0;
 }
 
-// Returns where the offset of a text with empty places is in the same text without them.
-std::size_t offsetWithoutPlaces(std::string_view shown, std::string_view text, std::size_t offset) {
-  std::size_t result = 0;
-  for (const char c : shown.substr(0, offset)) {
-    if (result < text.size() && text[result] == c) result++;
-  }
-  return result;
-}
-
 // What a person sees of an entry.
 struct ShownEntry {
   std::string displayText{};
@@ -118,29 +107,7 @@ struct ShownEntry {
   // The value of a choice, because several can have the same display text.
   std::string choice{};
 
-  // This is false if the person has typed more than the entry shows.
-  bool isStorable = true;
-
-  // A number mask can show the same for null as for zero.
-  bool isNull = false;
-
   bool operator==(const ShownEntry&) const = default;
-};
-
-// A text that the entry has refused, or that lacks a character of the mask. The window shows it as it has been typed, and the person can
-// correct it as in a plain text field until he replaces all of it or leaves the cell.
-struct RefusedText {
-  std::string text{};
-
-  // The text has been corrected, and the entry holds its value.
-  bool isValue = false;
-};
-
-// The entry before a key that has been typed since the caret was placed.
-struct TypedKey {
-  std::shared_ptr<const MaskEntry> entryBefore{};
-  MaskSelection selectionBefore{};
-  MaskSelection selectionBehind{};
 };
 
 }  // namespace
@@ -149,9 +116,8 @@ struct MaskTyping {
   MaskEditSettings settings{};
   std::shared_ptr<const MaskEntry> entry{};
   DbValue undoValue{};
-  std::optional<RefusedText> refusedText{};
+  std::optional<std::string> refusedText{};
   ShownEntry setEntry{};
-  std::vector<TypedKey> typedKeys{};
   MaskSelection selection{};
 };
 
@@ -169,9 +135,7 @@ class MaskEditControl {
   Param sendToEdit(unsigned message, Param wParam = 0, Param lParam = 0) const { return callPlainEdit(window_, message, wParam, lParam); }
   bool hasChoices() const { return !settings_.choices.empty(); }
   void createEntry() {
-    entry_ = hasChoices() ? MaskEntry::forChoices(settings_.choices) : MaskEntry::forMask(settings_.mask, settings_.kind, settings_.fitOf);
-    if (entry_ && settings_.autoSkip) entry_->skipWhenFull();
-    if (entry_ && settings_.isCriterion) entry_->searchAnyYear();
+    entry_ = hasChoices() ? MaskEntry::forChoices(settings_.choices) : MaskEntry::forMask(settings_.mask, settings_.kind, settings_.fits);
   }
 
   // These return nullopt for a message that they leave to the plain edit.
@@ -183,50 +147,19 @@ class MaskEditControl {
   std::shared_ptr<const MaskTyping> typing() const;
   bool resume(const MaskTyping& typing);
   ShownEntry shownEntry() const;
-  std::string valueText() const { return refusedText_ && !refusedText_->isValue ? refusedText_->text : entry_->valueText(); }
+  std::string valueText() const { return refusedText_ ? *refusedText_ : entry_->valueText(); }
   Param copyValueText(char* buffer, Param bufferSize) const;
   MaskSelection currentSelection() const;
+
+  // Lets the plain edit move the caret, though not behind the text.
+  Param moveCaret(unsigned message, Param wParam, Param lParam);
 
   // Displays the text and notifies the parent, which may destroy the window.
   void showText(const std::string& text, const MaskSelection& selection);
   void showEntry(const MaskSelection& selection) { showText(entry_->displayText(), selection); }
 
-  // The caret stays in front of the places behind this position, because nothing has been typed there.
-  Param lastCaretPosition() const { return refusedText_ ? Param(refusedText_->text.size()) : Param(entry_->endOfText()); }
-
-  // Lets the plain edit move the caret, though not behind the text.
-  Param moveCaret(unsigned message, Param wParam, Param lParam);
-
   // Prepares the entry for a change, and returns the selection. A refused text is dropped.
   MaskSelection beginChange();
-  void emptyEntry();
-
-  // These show a text that has been typed but is no value, so that the person can correct it anywhere.
-  void showTypedText(const std::string& text, const MaskSelection& selection);
-  void showIncompleteText();
-  bool showRefusedKeys();
-
-  // Returns whether the person has placed the caret in a refused text. While the whole text is selected, the next key replaces it.
-  bool isCorrectingRefusedText() const {
-    return refusedText_ && !hasChoices() && currentSelection() != MaskSelection{0, refusedText_->text.size()};
-  }
-
-  // Reads a whole text into the emptied entry. Returns false if it is no value.
-  bool readText(const std::string& text);
-
-  // Replaces a part of the refused text.
-  void correctRefusedText(const MaskSelection& replaced, std::string_view replacement);
-  void showCorrectedText(const std::string& text, std::size_t caret);
-
-  // Prepares Backspace for a key that is about to be typed.
-  void rememberState(const MaskSelection& selection);
-
-  // Returns whether the last keys have been typed from the beginning of the text or behind its end. Otherwise they correct a place inside.
-  bool hasTypedToEnd() const;
-
-  // Returns to the state before the last key, whether the mask has taken or refused it. Returns false if the person has done something else
-  // since.
-  bool takeBackKey();
 
   void handleCharacter(char byte);
   void typeByte(char byte);
@@ -246,21 +179,14 @@ class MaskEditControl {
   std::unique_ptr<MaskEntry> entry_;
   DbValue undoValue_;
 
-  // A pasted text that the entry has refused, or a typed one that the person wanted to leave. The window shows it instead of the entry,
-  // until the next change.
-  std::optional<RefusedText> refusedText_;
-
-  // The entry is no value although it has taken all keys, and the person has wanted to leave. A program may also have asked for the value,
-  // so he can go on typing. Once he moves the caret, he corrects the text.
-  bool isRefused_ = false;
-
-  // What the control has shown for the value that was set last.
-  ShownEntry setEntry_;
-
-  std::vector<TypedKey> typedKeys_;
+  // A pasted text that the entry has refused. The window shows it instead of the entry, until the next change.
+  std::optional<std::string> refusedText_;
 
   // The selection that follows while the parent hears of a changed text.
   std::optional<MaskSelection> nextSelection_;
+
+  // What the control has shown for the value that was set last.
+  ShownEntry setEntry_;
 
   // A double-byte character arrives in two messages. This holds its first byte in between, and is 0 otherwise.
   char pendingLeadByte_ = 0;
@@ -269,10 +195,8 @@ class MaskEditControl {
 
 void MaskEditControl::setValue(const DbValue& value) {
   undoValue_ = value;
-  nextSelection_.reset();
-  isRefused_ = false;
-  typedKeys_.clear();
   refusedText_.reset();
+  nextSelection_.reset();
   std::string text;
   if (entry_) {
     entry_->setValue(value);
@@ -284,8 +208,7 @@ void MaskEditControl::setValue(const DbValue& value) {
 
   setEntry_ = shownEntry();
 
-  // What is typed replaces the whole text, as in a field without a mask, so that nothing stays behind a shorter code. Only dates and times
-  // are typed over part by part.
+  // What is typed replaces the whole text, as in a field without a mask. Only dates and times are typed over part by part.
   const bool hasParts = !isNumberMask(settings_.kind) && settings_.kind != MaskKind::text && !hasChoices();
   sendToEdit(EM_SETSEL, 0, hasParts ? 0 : -1);
 }
@@ -301,7 +224,6 @@ std::shared_ptr<const MaskTyping> MaskEditControl::typing() const {
                                                  .undoValue = undoValue_,
                                                  .refusedText = refusedText_,
                                                  .setEntry = setEntry_,
-                                                 .typedKeys = typedKeys_,
                                                  .selection = currentSelection()});
 }
 
@@ -309,12 +231,10 @@ bool MaskEditControl::resume(const MaskTyping& typing) {
   if (!typing.entry || typing.settings != settings_) return false;
 
   entry_ = typing.entry->clone();
-  isRefused_ = false;
   nextSelection_.reset();
   undoValue_ = typing.undoValue;
   refusedText_ = typing.refusedText;
   setEntry_ = typing.setEntry;
-  typedKeys_ = typing.typedKeys;
   sendToEdit(WM_SETTEXT, 0, param(shownEntry().displayText.c_str()));
   sendToEdit(EM_SETSEL, Param(typing.selection.begin), Param(typing.selection.end));
   sendToEdit(EM_SCROLLCARET);
@@ -323,13 +243,8 @@ bool MaskEditControl::resume(const MaskTyping& typing) {
 
 ShownEntry MaskEditControl::shownEntry() const {
   if (!entry_) return {.displayText = window_.getWindowText()};
-  if (refusedText_) return {.displayText = refusedText_->text, .isStorable = refusedText_->isValue};
-
-  const std::string value = entry_->valueText();
-  return {.displayText = entry_->displayText(),
-          .choice = hasChoices() ? value : "",
-          .isStorable = entry_->isStorable(),
-          .isNull = value.empty()};
+  if (refusedText_) return {.displayText = *refusedText_};
+  return {.displayText = entry_->displayText(), .choice = hasChoices() ? entry_->valueText() : ""};
 }
 
 Param MaskEditControl::copyValueText(char* buffer, Param bufferSize) const {
@@ -347,108 +262,32 @@ MaskSelection MaskEditControl::currentSelection() const {
 }
 
 Param MaskEditControl::moveCaret(unsigned message, Param wParam, Param lParam) {
-  // The first click of a double click has moved the caret from the empty places to the end of the text. There is no word to select.
-  const bool isInEmptyPlaces = !refusedText_ && entry_->endOfText() < entry_->displayText().size();
-  if (message == WM_LBUTTONDBLCLK && isInEmptyPlaces && currentSelection().end == entry_->endOfText()) return 0;
-
-  nextSelection_.reset();
   const Param result = sendToEdit(message, wParam, lParam);
-  if (!window_.isWindow()) return result;
+  if (!window_.isWindow() || refusedText_) return result;
 
-  showIncompleteText();
-  entry_->caretMoved();
-  typedKeys_.clear();
-  const Param last = lastCaretPosition();
-  if (message != EM_SETSEL && Param(currentSelection().begin) > last) sendToEdit(EM_SETSEL, last, last);
+  const Param end = Param(entry_->endOfText());
+  if (Param(currentSelection().begin) > end) sendToEdit(EM_SETSEL, end, end);
   return result;
 }
 
+// The value that was set still supplies what the mask hides.
 MaskSelection MaskEditControl::beginChange() {
-  isRefused_ = false;
   if (!refusedText_) return currentSelection();
   refusedText_.reset();
-  emptyEntry();
-  return {};
-}
-
-// The value that was set still supplies what the mask hides.
-void MaskEditControl::emptyEntry() {
   MaskSelection everything{0, entry_->displayText().size()};
   entry_->erase(everything, MaskEntry::Direction::forward);
+  return {};
 }
 
 // Unlike WM_SETTEXT, replacing the selection marks the edit as modified.
 void MaskEditControl::showText(const std::string& text, const MaskSelection& selection) {
-  sendToEdit(EM_SETSEL, 0, -1);
   nextSelection_ = selection;
+  sendToEdit(EM_SETSEL, 0, -1);
   sendToEdit(EM_REPLACESEL, 0, param(text.c_str()));
 
   // The parent may have placed the caret itself.
   if (std::exchange(nextSelection_, std::nullopt)) sendToEdit(EM_SETSEL, Param(selection.begin), Param(selection.end));
   sendToEdit(EM_SCROLLCARET);
-}
-
-void MaskEditControl::showTypedText(const std::string& text, const MaskSelection& selection) {
-  typedKeys_.clear();
-  refusedText_ = {.text = text};
-  sendToEdit(WM_SETTEXT, 0, param(text.c_str()));
-  sendToEdit(EM_SETSEL, Param(selection.begin), Param(selection.end));
-}
-
-void MaskEditControl::showIncompleteText() {
-  std::optional<std::string> incomplete = refusedText_ ? std::nullopt : entry_->incompleteText();
-  if (!incomplete && !refusedText_ && isRefused_) incomplete = entry_->writtenText();
-  if (!incomplete) return;
-
-  // The refused keys stand where they have been typed, and a caret there is now behind them.
-  const std::string text = entry_->refusedText().value_or(*incomplete);
-  const std::size_t refusedSize = text.size() - std::min(incomplete->size(), text.size());
-  const auto refusedBegin = std::size_t(std::ranges::mismatch(*incomplete, text).in1 - incomplete->begin());
-  const std::string shown = entry_->displayText();
-  const auto offsetInText = [&](std::size_t offset) {
-    const std::size_t typedOffset = offsetWithoutPlaces(shown, *incomplete, offset);
-    return typedOffset < refusedBegin ? typedOffset : typedOffset + refusedSize;
-  };
-  const MaskSelection selection = currentSelection();
-  showTypedText(text, {offsetInText(selection.begin), offsetInText(selection.end)});
-}
-
-bool MaskEditControl::showRefusedKeys() {
-  if (!entry_ || refusedText_) return false;
-
-  const std::optional<std::string> refused = entry_->refusedText();
-  const std::optional<std::string> typed = refused ? refused : entry_->incompleteText();
-  isRefused_ = !typed && !entry_->isStorable();
-  if (typed) showTypedText(*typed, {0, typed->size()});
-  return typed.has_value();
-}
-
-// A text that is taken as a whole, such as "5-", can be a slip when it is typed. The mask must take it in both ways.
-bool MaskEditControl::readText(const std::string& text) {
-  // An earlier text may have changed what the mask hides, such as the seconds.
-  entry_->setValue(undoValue_);
-  emptyEntry();
-  MaskSelection selection;
-  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset))
-    entry_->typeCharacter(std::string_view(text).substr(offset, mbcs::charSize(text, offset)), selection);
-  if (text.empty() || !entry_->isStorable()) return text.empty();
-
-  const std::string typedValue = entry_->valueText();
-  emptyEntry();
-  selection = {0, entry_->displayText().size()};
-  return entry_->paste(text, selection) && entry_->isStorable() && entry_->valueText() == typedValue;
-}
-
-void MaskEditControl::correctRefusedText(const MaskSelection& replaced, std::string_view replacement) {
-  std::string text = refusedText_->text;
-  text.replace(replaced.begin, replaced.end - replaced.begin, replacement);
-  showCorrectedText(text, replaced.begin + replacement.size());
-}
-
-void MaskEditControl::showCorrectedText(const std::string& text, std::size_t caret) {
-  refusedText_ = {.text = text, .isValue = readText(text)};
-  if (text.empty()) refusedText_.reset();
-  showText(text.empty() ? entry_->displayText() : text, {caret, caret});
 }
 
 void MaskEditControl::handleCharacter(char byte) {
@@ -471,102 +310,37 @@ void MaskEditControl::typeByte(char byte) {
   std::string character(1, byte);
   if (pendingLeadByte_ != 0) character.insert(0, 1, std::exchange(pendingLeadByte_, 0));
 
-  if (isCorrectingRefusedText()) return correctRefusedText(currentSelection(), character);
-
-  const std::optional<RefusedText> refusedText = refusedText_;
-  std::unique_ptr<MaskEntry> refusedEntry = entry_->clone();
+  const std::optional<std::string> refusedText = refusedText_;
   MaskSelection selection = beginChange();
-  rememberState(selection);
-  const bool isTaken = entry_->typeCharacter(character, selection);
-  typedKeys_.back().selectionBehind = selection;
-  if (!isTaken) {
-    if (refusedText) {
-      refusedText_ = refusedText;
-      entry_ = std::move(refusedEntry);
-      typedKeys_.clear();
-    }
-    messageBeep();
-
-    // The parent must learn of a refused key, because the cell cannot be left as if nothing had been typed.
-    if (!refusedText_ && !entry_->isStorable()) showEntry(selection);
-    return;
+  if (!entry_->typeCharacter(character, selection)) {
+    refusedText_ = refusedText;
+    return messageBeep();
   }
 
   const bool isFull = entry_->isFull(selection);
-  const bool isTypedToEnd = hasTypedToEnd();
   showEntry(selection);
-  if (settings_.autoSkip && isFull && isTypedToEnd) pressPlainKey(window_, VK_TAB);
-}
-
-void MaskEditControl::rememberState(const MaskSelection& selection) {
-  const bool isTypingOn = !typedKeys_.empty() && typedKeys_.back().selectionBehind == selection;
-  if (!isTypingOn) typedKeys_.clear();
-
-  std::unique_ptr<MaskEntry> entryBefore = entry_->clone();
-  MaskSelection selectionBefore = selection;
-
-  // The first key replaces the selection, even if the mask refuses it. A zero that the mask does not show is always selected.
-  const bool replacesText = !selection.isCaret() || entryBefore->displayText().empty();
-  if (!isTypingOn && replacesText) entryBefore->erase(selectionBefore, MaskEntry::Direction::forward);
-  typedKeys_.push_back({.entryBefore = std::move(entryBefore), .selectionBefore = selectionBefore, .selectionBehind = selection});
-}
-
-bool MaskEditControl::hasTypedToEnd() const {
-  const TypedKey& first = typedKeys_.front();
-  return first.selectionBefore.begin == 0 || first.selectionBefore.begin >= first.entryBefore->endOfText();
-}
-
-bool MaskEditControl::takeBackKey() {
-  if (typedKeys_.empty() || hasChoices() || typedKeys_.back().selectionBehind != currentSelection()) return false;
-
-  const TypedKey key = typedKeys_.back();
-  typedKeys_.pop_back();
-  std::unique_ptr<MaskEntry> entryBefore = key.entryBefore->clone();
-  entryBefore->eraseOverwritten(*entry_, key.selectionBefore, key.selectionBehind);
-  entry_ = std::move(entryBefore);
-  showEntry(key.selectionBefore);
-  return true;
+  if (settings_.autoSkip && isFull) window_.sendMessage(WM_KEYDOWN, VK_TAB);
 }
 
 void MaskEditControl::erase(MaskEntry::Direction direction) {
-  if (settings_.readOnly || (direction == MaskEntry::Direction::backward && takeBackKey())) return;
-  typedKeys_.clear();
-  showIncompleteText();
-  if (const MaskSelection caret = currentSelection(); !refusedText_ && caret.isCaret()) {
-    if (const auto plain = entry_->withoutLiteral(caret.end, direction)) return showCorrectedText(plain->text, plain->caret);
-  }
-  if (isCorrectingRefusedText()) {
-    MaskSelection erased = currentSelection();
-    const bool isForward = direction == MaskEntry::Direction::forward;
-    if (erased.isCaret() && isForward && erased.end < refusedText_->text.size())
-      erased.end += mbcs::charSize(refusedText_->text, erased.end);
-    if (erased.isCaret() && !isForward && erased.begin > 0) erased.begin = mbcs::charStart(refusedText_->text, erased.begin - 1);
-    return correctRefusedText(erased, "");
-  }
+  if (settings_.readOnly) return;
   MaskSelection selection = beginChange();
-  std::unique_ptr<MaskEntry> entryBefore = entry_->clone();
   entry_->erase(selection, direction);
-
-  // A key that erases nothing takes back no refused text.
-  if (entryBefore->refusedText() && entryBefore->displayText() == entry_->displayText()) entry_ = std::move(entryBefore);
   showEntry(selection);
 }
 
 // A text that does not fit the mask is shown as it is, so that the parent can refuse it.
 void MaskEditControl::paste(std::string_view text) {
-  if (settings_.kind != MaskKind::text && !hasChoices()) text = withoutSurroundingSpace(text);
   text = text.substr(0, text.find_first_of("\r\n"));
   if (settings_.readOnly || text.empty()) return;
 
-  typedKeys_.clear();
-  showIncompleteText();
-  if (isCorrectingRefusedText()) return correctRefusedText(currentSelection(), text);
-
+  // Web pages and spreadsheets put blanks around a copied value.
+  if (!hasChoices()) text = withoutSurroundingSpace(text);
   MaskSelection selection = beginChange();
   if (entry_->paste(text, selection)) return showEntry(selection);
 
-  refusedText_ = {.text = std::string(text)};
-  showText(refusedText_->text, {0, refusedText_->text.size()});
+  refusedText_ = text;
+  showText(*refusedText_, {0, refusedText_->size()});
 }
 
 SpinButton MaskEditControl::spinButtonAt(Point point) const {
@@ -593,21 +367,15 @@ void MaskEditControl::repeatSpinButton() {
 }
 
 void MaskEditControl::spin(SpinButton button) {
-  // A refused text is no start for counting. The next choice of a list does not depend on it.
-  if (refusedText_ && refusedText_->isValue) refusedText_.reset();
-  if (refusedText_ && !hasChoices()) return messageBeep();
-
-  // As in a list box, down leads to the next choice.
   const MaskSelection selection = beginChange();
-  const double amount = hasChoices() ? -int(button) : int(button) * settings_.spinIncrement;
-  if (!entry_->spin(amount, selection)) return messageBeep();
-
-  if (!hasChoices()) clampToSpinRange();
-  typedKeys_.clear();
-
-  // The next digit replaces the number, which can be longer now. In a date, the same part stays selected.
-  const bool selectsAll = !hasChoices() && isNumberMask(settings_.kind);
-  showEntry(selectsAll ? MaskSelection{0, entry_->displayText().size()} : selection);
+  if (hasChoices()) {
+    // As in a list box, down leads to the next choice.
+    entry_->spin(-int(button), selection);
+  } else {
+    entry_->spin(int(button) * settings_.spinIncrement, selection);
+    clampToSpinRange();
+  }
+  showEntry(selection);
 }
 
 void MaskEditControl::clampToSpinRange() {
@@ -672,23 +440,24 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
       if (wParam == controlCharacter('A')) return std::nullopt;
       handleCharacter(char(wParam));
       return 0;
-    case WM_KEYDOWN:
-      if (wParam >= VK_PRIOR && wParam <= VK_DOWN) return moveCaret(message, wParam, lParam);
-      // Like the other clipboard keys, Shift+Delete makes the plain edit send WM_CUT to this control.
-      if (wParam != VK_DELETE || getKeyState(VK_SHIFT) < 0) return std::nullopt;
-      erase(MaskEntry::Direction::forward);
-      return 0;
     case EM_GETSEL:
       if (!nextSelection_) return std::nullopt;
       if (wParam) object<int>(wParam) = int(nextSelection_->begin);
       if (lParam) object<int>(lParam) = int(nextSelection_->end);
       return makeParam(int(nextSelection_->begin), int(nextSelection_->end));
-    case WM_LBUTTONDOWN:
-    case WM_LBUTTONDBLCLK:
     case EM_SETSEL:
+      nextSelection_.reset();
+      return entry_ && wParam == lParam && wParam > Param(entry_->endOfText()) ? std::optional<Param>(moveCaret(message, wParam, lParam))
+                                                                               : std::nullopt;
+    case WM_LBUTTONDOWN:
       return moveCaret(message, wParam, lParam);
-    case EM_CHARFROMPOS:
-      return std::min(sendToEdit(message, wParam, lParam), lastCaretPosition());
+    case WM_KEYDOWN:
+      if (wParam >= VK_PRIOR && wParam <= VK_DOWN) return moveCaret(message, wParam, lParam);
+
+      // Like the other clipboard keys, Shift+Delete makes the plain edit send WM_CUT to this control.
+      if (wParam != VK_DELETE || getKeyState(VK_SHIFT) < 0) return std::nullopt;
+      erase(MaskEntry::Direction::forward);
+      return 0;
     case WM_CUT:
       sendToEdit(WM_COPY);
       [[fallthrough]];
@@ -708,7 +477,6 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
     case WM_UNDO:
     case EM_UNDO:
       refusedText_.reset();
-      typedKeys_.clear();
       entry_->setValue(undoValue_);
       showEntry({});
       return 1;
@@ -721,7 +489,6 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
   if (message == setMaskMessage) {
     settings_.mask = object<const std::string>(lParam);
     createEntry();
-    typedKeys_.clear();
     refusedText_.reset();
     return 0;
   }
@@ -740,8 +507,7 @@ Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lPara
   }
   if (message == resumeMessage) return resume(object<const MaskTyping>(lParam));
   if (message == showsSetValueMessage) return shownEntry() == setEntry_;
-  if (message == showRefusedKeysMessage) return showRefusedKeys();
-  if (message == showsRefusedTextMessage) return refusedText_ ? !refusedText_->isValue : entry_ && !entry_->isStorable();
+  if (message == showsRefusedTextMessage) return refusedText_ || (entry_ && !entry_->isStorable());
 
   std::optional<Param> result;
   if (settings_.hasSpinButtons) result = handleSpinButtonMessage(message, wParam, lParam);
@@ -779,17 +545,13 @@ void drawChevron(Dc& dc, Point center, int size, SpinButton button) {
 
 bool MaskEditSettings::operator==(const MaskEditSettings& other) const {
   const auto comparable = [](const MaskEditSettings& settings) {
-    return std::tie(settings.mask, settings.kind, settings.choices, settings.autoSkip, settings.isCriterion, settings.hasSpinButtons,
-                    settings.readOnly, settings.spinIncrement, settings.spinRange);
+    return std::tie(settings.mask, settings.kind, settings.choices, settings.autoSkip, settings.hasSpinButtons, settings.readOnly,
+                    settings.spinIncrement, settings.spinRange);
   };
   return comparable(*this) == comparable(other);
 }
 
 bool MaskEdit::hasSettings(const MaskEditSettings& settings) const { return sendMessage(hasSettingsMessage, 0, param(&settings)) != 0; }
-
-void MaskEdit::setMask(const std::string& mask) const { sendMessage(setMaskMessage, 0, param(&mask)); }
-
-void MaskEdit::setValue(const DbValue& value) const { sendMessage(setValueMessage, 0, param(&value)); }
 
 void MaskEdit::keepTextFor(const DbValue& storedValue) const { sendMessage(keepTextMessage, 0, param(&storedValue)); }
 
@@ -801,11 +563,13 @@ std::shared_ptr<const MaskTyping> MaskEdit::typing() const {
 
 bool MaskEdit::resume(const MaskTyping& typing) const { return sendMessage(resumeMessage, 0, param(&typing)) != 0; }
 
+void MaskEdit::setMask(const std::string& mask) const { sendMessage(setMaskMessage, 0, param(&mask)); }
+
+void MaskEdit::setValue(const DbValue& value) const { sendMessage(setValueMessage, 0, param(&value)); }
+
 bool MaskEdit::showsSetValue() const { return sendMessage(showsSetValueMessage) != 0; }
 
 bool MaskEdit::showsRefusedText() const { return sendMessage(showsRefusedTextMessage) != 0; }
-
-bool MaskEdit::showRefusedKeys() const { return sendMessage(showRefusedKeysMessage) != 0; }
 
 void registerMaskEdit() {
   registerControls();

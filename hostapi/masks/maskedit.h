@@ -17,17 +17,14 @@ struct MaskEditSettings {
   std::string mask{};
   MaskKind kind = MaskKind::text;
 
-  // Tells how the column stores a number. What it cannot store cannot be typed.
-  MaskEntry::NumberCheck fitOf = MaskEntry::fitsAlways;
+  // Tells whether the column stores a number just so. Any other one is refused.
+  MaskEntry::NumberCheck fits = MaskEntry::fitsAlways;
 
   // If there are choices, the user picks one of them and the mask is not used.
   MaskEntry::Choices choices{};
 
   // Typing the last character acts like pressing Tab.
   bool autoSkip = false;
-
-  // The text is a search criterion, and not a value to store.
-  bool isCriterion = false;
   bool hasSpinButtons = false;
 
   // The value cannot be typed, but the spin buttons still change it.
@@ -37,11 +34,11 @@ struct MaskEditSettings {
   // The lowest and highest value that spinning reaches, such as "1~100". The empty text sets no limits.
   std::string spinRange{};
 
-  // `fitOf` cannot be compared. It depends on the column, whose type never changes.
+  // `fits` cannot be compared. It depends on the column, whose type never changes.
   bool operator==(const MaskEditSettings& other) const;
 };
 
-// What a control shows, with the caret and with the keys that Backspace takes back.
+// What a control shows, with the caret.
 struct MaskTyping;
 
 // The handle of a window of the class maskEditClass.
@@ -50,12 +47,6 @@ struct MaskEdit : platform::Window {
 
   // Returns whether a control made with these settings would be the same.
   bool hasSettings(const MaskEditSettings& settings) const;
-
-  // Call setValue() afterwards, because the contents are lost.
-  void setMask(const std::string& mask) const;
-
-  // Sets the value that is displayed and that Undo returns to. The parent is not notified.
-  void setValue(const DbValue& value) const;
 
   // Call this when the value of the shown text has been stored. It then counts as the value that was set last, and the person can go on
   // typing where the text may have ended in the middle.
@@ -66,6 +57,12 @@ struct MaskEdit : platform::Window {
   std::shared_ptr<const MaskTyping> typing() const;
   bool resume(const MaskTyping& typing) const;
 
+  // Call setValue() afterwards, because the contents are lost.
+  void setMask(const std::string& mask) const;
+
+  // Sets the value that is displayed and that Undo returns to. The parent is not notified.
+  void setValue(const DbValue& value) const;
+
   // Returns whether the control shows the value that was set last as it did then. The value is then unchanged, even if the mask hides a
   // part of it.
   bool showsSetValue() const;
@@ -73,10 +70,6 @@ struct MaskEdit : platform::Window {
   // Returns whether the control shows a text that must not be stored: a pasted one that is no value of the mask, which the next key
   // replaces, or a number that the column can only store as another one.
   bool showsRefusedText() const;
-
-  // Shows the whole text that the person has typed if the mask has refused its end. The text stays refused until the next key replaces it.
-  // Call this when the person wants to leave the control. The parent is not notified. Returns whether the text has changed.
-  bool showRefusedKeys() const;
 };
 
 // Registers the window class, and the standard controls on which it builds.

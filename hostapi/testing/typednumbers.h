@@ -45,7 +45,7 @@ inline constexpr TypedNumber typedNumbers[] = {
     {"United States", "1 250", nullptr},
     {"United States", "1'250", nullptr},
     {"United States", "-.50", "-0.5"},
-    {"Germany", "-,50", nullptr},  // fifty cents on a price tag
+    {"Germany", "-,50", "-0.5"},
     {"Germany", "-0,50", "-0.5"},
     {"Germany", "12,50", "12.5"},
     {"Germany", "1.250,50", "1250.5"},
@@ -71,7 +71,7 @@ inline constexpr TypedNumber typedNumbers[] = {
     {"France", "12 50", nullptr},
     {"France", "1.250,50", nullptr},
     {"Switzerland", "12.50", "12.5"},
-    {"Switzerland", "-.50", nullptr},
+    {"Switzerland", "-.50", "-0.5"},
     {"Switzerland", "1'250.50", "1250.5"},
     {"Switzerland",
      "1\x92"

@@ -1,6 +1,5 @@
 // Text with a tab or a comma between the items. Numbers have the user's decimal separator, so that an import reads them back.
 #include <algorithm>
-#include <cstddef>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -21,7 +20,6 @@ class SeparatedTextFormat : public TableFormat {
 
   bool add(ItemPosition position, const DbValue& item) override {
     if (position.column > 0) output_ += isCsv_ ? ',' : '\t';
-    const std::size_t begin = output_.size();
 
     if (const auto* const text = std::get_if<std::string>(&item)) {
       addText(*text);
@@ -30,10 +28,6 @@ class SeparatedTextFormat : public TableFormat {
     } else if (!std::holds_alternative<std::monostate>(item)) {
       addNumber(item);
     }
-
-    // An import skips blank lines.
-    const bool isBlankLine = table_.columnCount() == 1 && output_.find_first_not_of(' ', begin) == output_.npos;
-    if (isBlankLine && !isCsv_) output_.insert(begin, 1, '"') += '"';
 
     if (endsRow(position)) output_ += tableLineEnd;
     return true;
@@ -45,10 +39,7 @@ class SeparatedTextFormat : public TableFormat {
   // Readers of CSV expect a text to be quoted wherever it has a quote.
   void addText(std::string_view text) {
     const auto needsCsvQuotes = [](char c) { return c == ',' || c == '"' || c == '\t' || c == '\r' || c == '\n'; };
-    if (!isCsv_ && text.empty()) {
-      // An empty item would be null.
-      output_ += "\"\"";
-    } else if (!isCsv_) {
+    if (!isCsv_) {
       appendTabSeparatedItem(output_, text);
     } else if (std::ranges::any_of(text, needsCsvQuotes)) {
       appendInDoubleQuotes(output_, text);

@@ -131,20 +131,17 @@ TEST_F(SecurityDialogs, SeveralGranteesChangeOnlyWhatIsDecidedForAll) {
     security.choose(userList, "  lena");
     security.choose(tableList, "products");
 
-    // These changes are sent before the others are shown.
+    // This change is dropped with the selection.
     security.click(deleteBox);
-    security.pressMnemonic('I');
     security.choose(userList, "  tom");
     EXPECT_EQ(security.boxes(deleteBox), "????");
-    EXPECT_EQ(rows("sp_helprotect products"), "Grant|Delete|lena|All|, Revoke|Insert|lena|All|, Grant|Update|lena|All|");
 
     for (const char letter : std::string("SIIUUU")) security.pressMnemonic(letter);
     EXPECT_EQ(security.boxes(deleteBox), "?-x?");
     security.click(ok);
   });
   EXPECT_EQ(rows("sp_helprotect products"),
-            "Grant|Delete|lena|All|, Revoke|Insert|lena|All|, Grant|Select|lena|All|, Grant|Update|lena|All|, Revoke|Insert|tom|All|, "
-            "Grant|Select|tom|All|");
+            "Revoke|Insert|lena|All|, Grant|Select|lena|All|, Grant|Update|lena|All|, Revoke|Insert|tom|All|, Grant|Select|tom|All|");
 }
 
 TEST_F(SecurityDialogs, OddNamesAreQuotedAndRefusalIsShown) {
@@ -211,10 +208,6 @@ TEST_F(SecurityDialogs, ChoicesStayWhileTheDiskIsFull) {
       person.answer(platform::IDOK);
       security.choose(tableList, "orders");
       EXPECT_EQ(security.lines(tableList), "orders|products*");
-      EXPECT_EQ(security.boxes(deleteBox), "--x-");
-
-      person.answer(platform::IDOK);
-      security.choose(userList, "  tom");
       EXPECT_EQ(security.boxes(deleteBox), "--x-");
     }
     security.click(ok);

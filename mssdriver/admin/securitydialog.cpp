@@ -38,25 +38,13 @@ bool SecurityDialog::start() {
 }
 
 void SecurityDialog::command(int id, int code) {
-  if (id == granteeList && code == platform::LBN_SELCHANGE) changeGrantees();
+  if (id == granteeList && code == platform::LBN_SELCHANGE) {
+    readSelection();
+    load();
+  }
   if (id >= firstBoxId_ && id - firstBoxId_ < std::ssize(privileges)) toggle(privileges[id - firstBoxId_]);
   if (id == platform::IDOK && apply()) dialog.endDialog(platform::IDOK);
   if (id == platform::IDCANCEL) dialog.endDialog(platform::IDCANCEL);
-}
-
-// The pending changes belong to those who were selected until now. If they could not be sent, these stay selected.
-void SecurityDialog::changeGrantees() {
-  if (!apply() && hasChanges()) return showSelection();
-
-  readSelection();
-  load();
-}
-
-void SecurityDialog::showSelection() const {
-  for (std::size_t line = 0; line < grantees_.size(); line++) {
-    const bool isSelected = std::ranges::count(selected, grantees_[line].name, &Grantee::name) > 0;
-    dialog.getDlgItem(granteeList).sendMessage(platform::LB_SETSEL, isSelected, platform::Param(line));
-  }
 }
 
 void SecurityDialog::readSelection() {

@@ -1,7 +1,7 @@
 #pragma once
 // What the dialogs "Table Security" and "Commands Security" share: a list of groups and users, of which several can be selected, and four
 // check boxes for their privileges. With several selected the boxes start indeterminate, which leaves each grantee's privilege as it is.
-// Changes are sent by `apply`, also before the selection changes.
+// Changes are sent by `apply`, and dropped whenever the selection changes.
 
 #include <optional>
 #include <vector>
@@ -47,8 +47,6 @@ class SecurityDialog : public ConnectedDialog {
   static constexpr int granteeList = 340;
   static constexpr int boxCount = 4;
 
-  void changeGrantees();
-  void showSelection() const;
   void readSelection();
   void toggle(Privilege& privilege);
   void reloadKeepingChoices();

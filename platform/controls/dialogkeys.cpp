@@ -12,7 +12,6 @@
 #include "platform/controls/messagebox.h"
 #include "platform/text/codepage.h"
 #include "platform/window/input.h"
-#include "platform/window/typeahead.h"
 
 namespace platform {
 namespace {
@@ -158,17 +157,10 @@ bool filterDialogKey(Window dialog, const Message& message) {
   const Param claimedKeys = message.window == dialog ? 0 : message.window.sendMessage(WM_GETDLGCODE, message.wParam);
   if (claimedKeys & DLGC_WANTALLKEYS) return false;
 
-  // Whoever types on without looking means the window that he has seen, and none of the buttons here.
-  const bool pressesButton = message.message == WM_CHAR || message.wParam == VK_RETURN || message.wParam == VK_SPACE;
-  if (pressesButton && !(claimedKeys & DLGC_WANTCHARS) && refuseUnseenKey(dialog)) return true;
-
   if (message.message == WM_KEYDOWN) return handleNavigationKey(dialog, focused, message.wParam, claimedKeys);
 
   // While the focused control has no use for characters, mnemonics work without Alt.
-  if (claimedKeys & DLGC_WANTCHARS) return false;
-  if (activateMnemonic(dialog, focused, message.wParam)) return true;
-  if (message.wParam > ' ') noteStrayCharacter(dialog);
-  return false;
+  return !(claimedKeys & DLGC_WANTCHARS) && activateMnemonic(dialog, focused, message.wParam);
 }
 
 Window firstTabStop(Dialog dialog) { return nextTabStop(dialog, {}, Direction::forward); }

@@ -20,16 +20,6 @@
 namespace platform {
 namespace {
 
-// Counts double-byte characters once, and the two of a line break each.
-std::size_t characterCount(std::string_view text) {
-  const CodePage& codePage = CodePage::active();
-  if (codePage.maxCharSize() == 1) return text.size();
-
-  std::size_t count = 0;
-  for (std::size_t offset = 0; offset < text.size(); offset += codePage.charSize(text, offset)) count++;
-  return count;
-}
-
 // Returns the character that WM_CHAR carries when a letter is typed with Ctrl.
 constexpr int ctrl(char letter) { return letter - 'A' + 1; }
 
@@ -133,7 +123,7 @@ class Edit : public Control {
   // Since the user began to type, a character has been refused. Those behind it would make another text, as without the end of a line.
   bool lacksCharacter_ = false;
 
-  // The most characters that typing and pasting may produce; 0 means no limit.
+  // The most bytes that typing and pasting may produce; 0 means no limit.
   std::size_t limit_ = 0;
 
   // A double-byte character arrives as two WM_CHAR messages. This holds the first byte in between, and is 0 otherwise.
@@ -373,11 +363,10 @@ void Edit::insertWithinLimit(std::string_view text, Change change) {
   if (change == Change::typing && isTyping_ && lacksCharacter_) return messageBeep();
 
   lacksCharacter_ = false;
-  const std::string_view selectedText = std::string_view(text_).substr(selection_.begin(), selection_.length());
-  const std::size_t unselectedCount = characterCount(text_) - characterCount(selectedText);
-  if (limit_ && unselectedCount + characterCount(text) > limit_) {
+  const std::size_t unselectedLength = text_.size() - selection_.length();
+  if (limit_ && unselectedLength + text.size() > limit_) {
     std::size_t length = 0;
-    while (unselectedCount + characterCount(text.substr(0, nextCharacter(text, length))) <= limit_) length = nextCharacter(text, length);
+    while (length < text.size() && unselectedLength + nextCharacter(text, length) <= limit_) length = nextCharacter(text, length);
     text = text.substr(0, length);
     lacksCharacter_ = true;
     messageBeep();

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,15 +10,18 @@
 #include "platform/controls/classes.h"
 #include "platform/controls/control.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/prefixsearch.h"
 #include "platform/text/codepage.h"
 #include "platform/window/input.h"
+#include "platform/window/queue.h"
 
 namespace platform {
 namespace {
 
 constexpr Color unfocusedSelectionColor = 0xE2E2E2;
 constexpr int noItem = -1;
+
+// After a pause of this many milliseconds, a typed character starts a new search instead of extending the previous one.
+constexpr unsigned typeAheadTimeout = 1000;
 
 class ListBox : public Control {
  public:
@@ -87,7 +89,8 @@ class ListBox : public Control {
   // The height that the parent of an owner-drawn list has chosen, or 0 before it has been asked.
   int measuredHeight_ = 0;
 
-  PrefixSearch search_;
+  std::string typedPrefix_;
+  unsigned lastTypedTime_ = 0;
 };
 
 Param ListBox::handleMessage(unsigned message, Param wParam, Param lParam) {
@@ -305,7 +308,6 @@ void ListBox::click(int index) {
 }
 
 void ListBox::onKeyDown(int key) {
-  search_.pressKey(key);
   if (items_.empty()) return;
   if (key == VK_SPACE && isMultiSelect()) return click(std::max(0, current_));
 
@@ -330,10 +332,17 @@ void ListBox::onKeyDown(int key) {
 
 // Moves to the next item that starts with the characters typed in quick succession.
 void ListBox::typeAhead(char character) {
-  const ListTexts texts{.count = count(), .textOf = [this](long item) { return items_[std::size_t(item)].text; }};
-  const std::optional<long> current = isValidIndex(current_) ? std::optional<long>(current_) : std::nullopt;
-  const std::optional<long> found = search_.typeCharacter({&character, 1}, texts, current);
-  found ? moveTo(int(*found)) : messageBeep();
+  if (getMessageTime() - lastTypedTime_ > typeAheadTimeout) typedPrefix_.clear();
+  lastTypedTime_ = getMessageTime();
+  typedPrefix_ += character;
+
+  // A longer prefix may still match the current item. If it matches nothing, the character starts a new search.
+  int found = typedPrefix_.size() > 1 ? findItem(current_ - 1, typedPrefix_, Match::prefix) : noItem;
+  if (found == noItem) {
+    typedPrefix_ = character;
+    found = findItem(current_, typedPrefix_, Match::prefix);
+  }
+  moveTo(found);
 }
 
 // ---- Geometry, scrolling and painting

@@ -73,9 +73,6 @@ constexpr unsigned DT_NOPREFIX = 0x800;
 // Together with DT_WORDBREAK, splits a word that is wider than the rectangle, as an edit control does.
 constexpr unsigned DT_EDITCONTROL = 0x2000;
 
-// Together with DT_EDITCONTROL, splits such a word behind a hyphen if a line can hold the part in front of it.
-constexpr unsigned DT_HYPHENBREAK = 0x1000000;
-
 // Widens the blanks of each wrapped line until it fills the rectangle.
 constexpr unsigned DT_JUSTIFY = 0x1000;
 

@@ -16,12 +16,14 @@
 #include "platform/draw/canvas.h"
 #include "platform/draw/fontrecord.h"
 #include "platform/draw/lengthunits.h"
-#include "platform/draw/luminance.h"
 #include "platform/draw/pixels.h"
 #include "platform/draw/surfacedata.h"
 
 namespace platform {
 namespace {
+
+// Returns the perceived brightness, with the weights of ITU-R BT.601.
+unsigned luminance(unsigned red, unsigned green, unsigned blue) { return (299 * red + 587 * green + 114 * blue + 500) / 1000; }
 
 Bitmap toGrayscale(Bitmap bitmap) {
   cairo_surface_flush(bitmap.surface());
@@ -158,7 +160,7 @@ class PaperCanvas : public Canvas {
   Color deviceColor(Color color) const override {
     if (!isMonochrome_) return color;
 
-    const unsigned gray = luminance(color);
+    const unsigned gray = luminance(redOf(color), greenOf(color), blueOf(color));
     return makeColor(gray, gray, gray);
   }
 

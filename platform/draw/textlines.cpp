@@ -25,101 +25,20 @@ std::size_t endOfWord(const CodePage& page, std::string_view text, std::size_t b
   return end;
 }
 
-constexpr std::string_view digits = "0123456789";
-
-// Returns the end of the first number in a text of digits and marks, such as "12:1,250.00", "31.12.2025:1.250,00" and "1.5..2.5". A colon
-// belongs to a time, where only the seconds can have decimals.
-std::size_t endOfFirstNumber(std::string_view text) {
-  // "#" fills the place of a number that does not fit.
-  constexpr std::string_view marks = ".,'#\xA0";
-  text = text.substr(0, text.find(".."));
-  const std::size_t colon = text.find(':');
-  if (colon == text.npos || text.find_first_of(marks) < colon) return std::min(colon, text.size());
-
-  const std::size_t lastColon = text.rfind(':');
-  const std::string_view last = text.substr(lastColon + 1);
-  const std::size_t mark = last.find_first_of(marks);
-  const bool areSeconds = lastColon > colon && mark == 2 && last.find_last_of(marks) == mark;
-  return mark == last.npos || areSeconds ? text.size() : lastColon;
-}
-
-// Returns the offset behind the mark at `offset` if it stands before a digit, otherwise `offset`. A line that began with the mark would
-// read as a negative number or as a fraction.
-std::size_t skipMark(std::string_view text, std::size_t offset) {
-  constexpr std::string_view marks = "-.,:'";
-  const bool isBeforeDigit = offset + 1 < text.size() && digits.find(text[offset + 1]) != digits.npos;
-  return isBeforeDigit && marks.find(text[offset]) != marks.npos ? offset + 1 : offset;
-}
-
-// Returns the end of the digits at `begin` and of the mark behind them, or `begin` if there are none.
-std::size_t endOfDigits(std::string_view text, std::size_t begin) {
-  const std::size_t end = std::min(text.find_first_not_of(digits, begin), text.size());
-  return end == begin ? begin : skipMark(text, end);
-}
-
-// Whether a line shows the whole text. Only the blank beside its first or last character may be outside.
-bool fitsLine(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
-  const int excess = font.width(text) - maxWidth;
-  if (excess <= 0) return true;
-
-  const int left = format & DT_RIGHT ? excess : format & DT_CENTER ? excess / 2 : 0;
-  const HorizontalExtent ink = font.inkExtent(text);
-  return ink.left >= left && ink.right <= left + maxWidth;
-}
-
-// Returns the line that holds as many characters from the start of `text` as fit, but at least the first after its blanks. A number is
-// divided only if no line can hold it, and then between its groups of digits if possible.
-TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
-  const std::size_t begin = skipBlanks(text, 0);
-  std::size_t end = begin;
-  std::size_t endOfDividedNumber = begin;
-  std::size_t endOfDividedDigits = begin;
-  int width = font.width(text.substr(0, begin));
-  const auto fits = [&](std::size_t next) { return fitsLine(font, text.substr(end, next - end), maxWidth, format); };
+// Returns the line that holds as many characters from the start of `text` as fit, but at least the first after its blanks.
+TextLine fitCharacters(const FontRecord& font, std::string_view text, int maxWidth) {
+  std::size_t end = skipBlanks(text, 0);
+  end += font.codePage.charSize(text, end);
+  int width = font.width(text.substr(0, end));
   while (end < text.size()) {
-    std::size_t next = end;
-    if (end >= endOfDividedDigits) {
-      const std::size_t digitsEnd = endOfDigits(text, end);
-      next = end < endOfDividedNumber ? digitsEnd : std::max(endOfNumber(text, end), digitsEnd);
-      if (!fits(next)) {
-        endOfDividedNumber = next;
-        next = digitsEnd;
-      }
-      if (!fits(next)) {
-        // The last two characters are one digit with its mark, or two digits.
-        endOfDividedDigits = std::max(next, end + 2) - 2;
-        next = end;
-      }
-    }
-    if (next == end) next = skipMark(text, end + font.codePage.charSize(text, end));
+    const std::size_t size = font.codePage.charSize(text, end);
+    const int widthWithCharacter = width + font.width(text.substr(end, size));
+    if (widthWithCharacter > maxWidth) break;
 
-    const int widthWithNext = width + font.width(text.substr(end, next - end));
-    if (widthWithNext > maxWidth && end > begin) break;
-    width = widthWithNext;
-    end = next;
+    width = widthWithCharacter;
+    end += size;
   }
   return {.text = text.substr(0, end), .width = width, .isWrapped = end < text.size()};
-}
-
-// Whether a character is a hyphen or one of the longer dashes. None of them has two bytes within a word.
-bool isHyphen(const CodePage& page, char character) {
-  constexpr std::u16string_view hyphens = u"-\u2010\u2013\u2014";
-  return hyphens.find(page.toUnicode(static_cast<unsigned char>(character))) != hyphens.npos;
-}
-
-// Returns the line of a divided word as far as its last hyphen, or the whole line if there is none within the word. The hyphen must stand
-// before a letter, as in "Anne-Marie", because that of "10-12" belongs to the number, but the line may already end behind any hyphen.
-TextLine endAtHyphen(const FontRecord& font, const TextLine& line, std::string_view text) {
-  const CodePage& page = font.codePage;
-  const std::size_t first = skipBlanks(text, 0);
-  const auto canEndAt = [&](std::size_t end) {
-    const bool isLineEnd = end == line.text.size();
-    return isHyphen(page, text[end - 1]) && (isLineEnd || page.isCharAlpha(static_cast<unsigned char>(text[end])));
-  };
-  std::size_t end = line.text.size();
-  while (end > first + 1 && !canEndAt(end)) end--;
-  if (!line.isWrapped || end <= first + 1) return line;
-  return {.text = text.substr(0, end), .width = font.width(text.substr(0, end)), .isWrapped = true};
 }
 
 // Returns the line that holds as many words from the start of `text` as fit, but at least one. With DT_EDITCONTROL in `format` that one is
@@ -131,12 +50,7 @@ TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, u
     const std::size_t wordEnd = endOfWord(font.codePage, text, word);
     const int widthWithWord = width + font.width(text.substr(end, wordEnd - end));
     if (widthWithWord > maxWidth && end > 0) return {.text = text.substr(0, end), .width = width, .isWrapped = true};
-    const bool isDivided =
-        widthWithWord > maxWidth && format & DT_EDITCONTROL && !fitsLine(font, text.substr(0, wordEnd), maxWidth, format);
-    if (isDivided) {
-      const TextLine line = fitCharacters(font, text, maxWidth, format);
-      return format & DT_HYPHENBREAK ? endAtHyphen(font, line, text) : line;
-    }
+    if (widthWithWord > maxWidth && format & DT_EDITCONTROL) return fitCharacters(font, text, maxWidth);
 
     width = widthWithWord;
     end = wordEnd;
@@ -149,69 +63,20 @@ TextLine fitWords(const FontRecord& font, std::string_view text, int maxWidth, u
 TextLine fitLine(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
   constexpr std::size_t firstSampleSize = 512;
   for (std::size_t size = firstSampleSize; size < text.size(); size *= 2) {
-    const std::string_view sample = text.substr(0, font.codePage.charStart(text, size));
-    const TextLine line = fitWords(font, sample, maxWidth, format);
-
-    // The line can depend on whether the next number fits a line of its own, so the sample must contain more than another line.
-    const std::string_view rest = sample.substr(line.text.size());
-    if (line.isWrapped && line.text.size() <= size / 2 && font.width(rest) / 2 > maxWidth) return line;
+    const TextLine line = fitWords(font, text.substr(0, font.codePage.charStart(text, size)), maxWidth, format);
+    if (line.isWrapped) return line;
   }
   return fitWords(font, text, maxWidth, format);
 }
 
 void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int maxWidth, unsigned format, std::vector<TextLine>& lines) {
-  bool isBehindDigit = false;
   do {
-    // A mark between digits, such as the dash of "10:30-12:45", has its own line if the one before has no space for it.
-    const std::string_view mark = paragraph.substr(0, isBehindDigit ? skipMark(paragraph, 0) : 0);
-    const TextLine line =
-        mark.empty() ? fitLine(font, paragraph, maxWidth, format) : TextLine{.text = mark, .width = font.width(mark), .isWrapped = true};
-    lines.push_back(line);
-    const std::size_t next = skipBlanks(paragraph, line.text.size());
-    isBehindDigit = next > 0 && next == line.text.size() && digits.find(line.text.back()) != digits.npos;
-    paragraph.remove_prefix(next);
+    lines.push_back(fitLine(font, paragraph, maxWidth, format));
+    paragraph.remove_prefix(skipBlanks(paragraph, lines.back().text.size()));
   } while (lines.back().isWrapped);
 }
 
 }  // namespace
-
-std::size_t endOfDate(std::string_view text, std::size_t begin) {
-  const auto skipDigits = [&](std::size_t index) {
-    return std::min(text.find_first_not_of(digits, std::min(index, text.size())), text.size());
-  };
-  const std::size_t firstMark = skipDigits(begin);
-  const std::size_t secondMark = skipDigits(firstMark + 1);
-  if (secondMark == text.size() || text[firstMark] != text[secondMark] || (text[firstMark] != '-' && text[firstMark] != '/')) return begin;
-
-  const std::size_t end = skipDigits(secondMark + 1);
-  const auto isDayOrMonth = [](std::size_t size) { return size == 1 || size == 2; };
-  const std::size_t first = firstMark - begin;
-  const std::size_t last = end - secondMark - 1;
-  const bool hasYear = (first == 4 && isDayOrMonth(last)) || (isDayOrMonth(first) && (last == 4 || last == 2));
-  return hasYear && isDayOrMonth(secondMark - firstMark - 1) ? end : begin;
-}
-
-std::size_t endOfNumber(std::string_view text, std::size_t begin) {
-  // "#" fills the place of a number that does not fit, and the last character is the no-break space.
-  constexpr std::string_view digits = "0123456789#";
-  constexpr std::string_view numberCharacters = "0123456789#.,:'\xA0";
-  const auto isDigitAt = [&](std::size_t index) { return index < text.size() && digits.find(text[index]) != digits.npos; };
-
-  const bool hasSign = begin == 0 && (text.starts_with('-') || text.starts_with('+'));
-  const std::size_t first = begin + hasSign;
-  if (!isDigitAt(first)) return begin;
-
-  std::size_t end = std::min(text.find_first_not_of(numberCharacters, first), text.size());
-  while (!isDigitAt(end - 1)) end--;
-  end = first + endOfFirstNumber(text.substr(first, end - first));
-
-  // In "Q1:12/31/2025", the date is behind the colon, but "10:30/12/31/2025" begins with a time.
-  const std::size_t colon = text.substr(first, end - first).rfind(':');
-  const std::size_t date = colon == text.npos ? end : first + colon + 1;
-  const std::size_t dateEnd = endOfDate(text, date);
-  if (dateEnd > date && !text.substr(dateEnd).starts_with('/')) end = date - 1;
-  return std::max(end, endOfDate(text, first));
-}
 
 DrawnText::DrawnText(std::string_view source, unsigned format) : text(source) {
   const bool hasMnemonics = !(format & DT_NOPREFIX) && source.find('&') != source.npos;

@@ -28,13 +28,6 @@ struct DrawnText {
   std::string storage_;
 };
 
-// Returns the end of the date that begins at `begin`, such as "12/31/2025" or "2025-12-31", or `begin` if there is none.
-std::size_t endOfDate(std::string_view text, std::size_t begin);
-
-// Returns the end of the number, time or date that begins at `begin`, or `begin` if there is none. Its parts would read as two numbers.
-// Only at the start of the text can it have a sign, because "-" is a dash elsewhere.
-std::size_t endOfNumber(std::string_view text, std::size_t begin);
-
 // Returns the end of the line break at `position`, which is a CR, an LF or a CR LF, or `position` if there is none.
 std::size_t endOfLineBreak(std::string_view text, std::size_t position);
 

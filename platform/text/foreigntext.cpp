@@ -108,21 +108,4 @@ std::string fromForeignText(std::string_view utf8) {
   return text;
 }
 
-std::vector<ForeignCharacter> replacedForeignCharacters(const CodePage& codePage) {
-  std::vector<ForeignCharacter> replaced{{softHyphen, ""}};
-  for (const Substitute& substitute : substitutes) {
-    for (const char16_t character : substitute.characters) {
-      std::string text;
-      if (codePage.fromUnicode(character) == 0 && appendForeignCharacter(text, character, codePage)) replaced.push_back({character, text});
-    }
-  }
-  return replaced;
-}
-
-void eraseSoftHyphens(std::string& text, const CodePage& codePage) {
-  constexpr unsigned lastByte = 0xFF;
-  const unsigned hyphen = codePage.fromUnicode(softHyphen);
-  if (hyphen > 0 && hyphen <= lastByte) std::erase(text, char(hyphen));
-}
-
 }  // namespace platform

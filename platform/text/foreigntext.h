@@ -22,17 +22,4 @@ bool appendForeignText(std::string& text, std::string_view utf8, const CodePage&
 // Returns the whole text in the active code page, with "?" for the characters that it lacks.
 std::string fromForeignText(std::string_view utf8);
 
-// A character that a code page lacks or other programs do not show, and what stands for it in that code page.
-struct ForeignCharacter {
-  char16_t character;
-  std::string substitute;
-};
-
-// Returns all characters that `appendForeignCharacter` replaces or leaves out, for a program that has to do the same elsewhere. Accents are
-// not among them, because they depend on the letter.
-std::vector<ForeignCharacter> replacedForeignCharacters(const CodePage& codePage = CodePage::active());
-
-// Removes the soft hyphens from a text that another program has written in the code page.
-void eraseSoftHyphens(std::string& text, const CodePage& codePage = CodePage::active());
-
 }  // namespace platform

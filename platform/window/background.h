@@ -3,8 +3,7 @@
 
 namespace platform {
 
-// Returns whether a timer or a repaint is being handled, and not something that the user has done. What the handler does after a key or a
-// click that it has waited for, such as the answer to a question, counts as done for the user.
-bool isInBackground();
+// Returns whether a key, a click or a turn of the wheel is being handled, or a message that was posted meanwhile.
+bool isAnsweringInput();
 
 }  // namespace platform

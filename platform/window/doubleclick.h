@@ -30,8 +30,4 @@ inline bool isDoubleClick(const PressMoment& first, const PressMoment& second) {
   return isNear && second.time - first.time <= doubleClickTime;
 }
 
-// Returns whether the last press of a mouse button has quickly followed another at the same spot, with nothing in between. Unlike a double
-// click, this also holds for the third press and all further ones.
-bool isRepeatedPress();
-
 }  // namespace platform

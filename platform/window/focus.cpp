@@ -1,6 +1,4 @@
 // The keyboard focus, the active top-level window, and the stacking order of top-level windows.
-#include "platform/window/focus.h"
-
 #include <utility>
 
 #include "platform/window/input.h"
@@ -11,9 +9,6 @@ namespace {
 
 Window focusedWindow;
 Window activeWindow;
-
-// The top-level window that was active before there was none, because the user has gone to another program.
-Window leftWindow;
 
 // A hidden window can have the focus. A window that is disabled or being destroyed cannot, and neither can its descendants.
 bool canHaveFocus(Window window) {
@@ -38,7 +33,6 @@ void changeFocus(Window newFocus) {
 bool changeActiveWindow(Window topLevel, int reason) {
   if (topLevel == activeWindow) return true;
   const Window previous = std::exchange(activeWindow, topLevel);
-  if (!topLevel) leftWindow = previous;
   bringToFront(topLevel);
 
   previous.sendMessage(WM_ACTIVATE, WA_INACTIVE, topLevel.id());
@@ -100,15 +94,9 @@ void bringToFront(Window topLevel) {
 void dropFocus(Window destroyed) {
   if (focusedWindow == destroyed) focusedWindow = {};
   if (activeWindow == destroyed) activeWindow = {};
-  if (leftWindow == destroyed) leftWindow = {};
 }
 
 Window getFocus() { return focusedWindow; }
-
-Window getFocusOnReturn() {
-  const bool isAway = !activeWindow && leftWindow.isWindowVisible();
-  return isAway ? focusAfterActivation(leftWindow, {}) : focusedWindow;
-}
 
 Window getActiveWindow() { return activeWindow; }
 

@@ -13,7 +13,6 @@
 
 #include "platform/window/doubleclick.h"
 #include "platform/window/events.h"
-#include "platform/window/typeahead.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
@@ -29,22 +28,10 @@ struct ButtonPress {
   int button = 0;
   PressMoment moment{};
 
-  // How many presses have followed each other quickly at one spot, including this one.
-  int count = 0;
+  bool completedDoubleClick = false;
 
-  // The top-level windows at the pointer, frontmost first, even if another one had captured the mouse. The user saw the first of them.
-  // There are none once it is too late for a second click.
-  std::vector<Window> topLevels{};
-
-  // When the program first looked for input after another window had taken that place. It may have been busy, with another click already
-  // waiting.
-  std::optional<unsigned> replacementTime{};
-
-  // Returns whether the press has closed the window that the user saw, or opened another one over it.
-  bool hasReplacedWindow() const;
-
-  // Returns whether the window that is there now was not there at the press, not even behind others.
-  bool hasOpenedWindow() const;
+  // The top-level window that the user saw at the pointer, even if another one had captured the mouse.
+  Window topLevel{};
 };
 
 // Mouse buttons have virtual key codes too, so this array includes them.
@@ -61,26 +48,6 @@ unsigned keysAndTurns = 0;
 
 // The button whose press was discarded, so that its release is discarded too, or 0.
 int discardedButton = 0;
-
-// A window has appeared since the last mouse event. A display then reports a pointer that rests on it like one that has moved there.
-bool mayPointerRest = false;
-
-// Where the pointer has rested since a window has appeared under it.
-std::optional<Point> restingPointer;
-
-// The user is typing a text: he has given no command since, and pressed no mouse button.
-bool isTyping = false;
-
-// The top-level window that has appeared last while the user was typing, when that was, and when he has typed the last character since.
-struct {
-  Window window;
-  unsigned time = 0;
-  unsigned lastKeyTime = 0;
-} interruption;
-
-// Returns whether the user has made the current input before he can have reacted to what has changed at that time. The input may have
-// waited in the queue since before the change.
-bool isBeforeReaction(unsigned changeTime) { return int(getMessageTime() - changeTime) <= int(doubleClickTime); }
 
 KeyState& keyState(int key) { return keyStates[std::uint8_t(key)]; }
 
@@ -118,14 +85,6 @@ std::string impliedCharacters(int key) {
   if (isLetter && isAltHeld()) return {char(key - 'A' + 'a')};
   if (isDigit && isAltHeld()) return {char(key)};
   return {};
-}
-
-// Returns whether the user is typing a text now that he has pressed this key. Shift and the movement keys neither begin nor end that.
-bool isTypingWith(const KeyEvent& event) {
-  if (isAltHeld() || isControlHeld() || openMenu() || event.key == VK_ESCAPE) return false;
-
-  const bool isMovement = event.key >= VK_PRIOR && event.key <= VK_DOWN;
-  return isModifierKey(event.key) || isMovement ? isTyping : !event.characters.empty() || !impliedCharacters(event.key).empty();
 }
 
 // Offers a keyboard message to the key filters of its window and that window's ancestors, innermost first.
@@ -203,49 +162,30 @@ Window topLevelWindowAt(Point screen) {
   return windows.empty() ? Window() : windows.front();
 }
 
-bool ButtonPress::hasReplacedWindow() const { return !topLevels.empty() && topLevelWindowAt(moment.screen) != topLevels.front(); }
-
-bool ButtonPress::hasOpenedWindow() const {
-  return !topLevels.empty() && std::ranges::find(topLevels, topLevelWindowAt(moment.screen)) == topLevels.end();
-}
-
-// Records a button press and returns whether it completes a double click. A third press begins another one.
+// Records a button press and returns whether it completes a double click. A third press starts anew.
 bool registerPress(Window target, const MouseEvent& event) {
   const PressMoment moment = currentPress();
   const bool isSameTarget = target == previousPress.window && event.button == previousPress.button;
-  const int count = isSameTarget && isDoubleClick(previousPress.moment, moment) ? previousPress.count + 1 : 1;
-  previousPress = {
-      .window = target, .button = event.button, .moment = moment, .count = count, .topLevels = topLevelWindowsAt(event.screen)};
-  return target.getClass().style & CS_DBLCLKS && count % 2 == 0;
+  const bool completesDoubleClick = target.getClass().style & CS_DBLCLKS && isSameTarget && !previousPress.completedDoubleClick &&
+                                    isDoubleClick(previousPress.moment, moment);
+  previousPress = {.window = target,
+                   .button = event.button,
+                   .moment = moment,
+                   .completedDoubleClick = completesDoubleClick,
+                   .topLevel = topLevelWindowAt(event.screen)};
+  return completesDoubleClick;
 }
 
-// The first click of a double click may close a list or a box, or open a question under the pointer. The second is not meant for the
-// window that the user has not seen there before. Returns whether the event belongs to such a click. If a key or a turn of the wheel has
-// come in between, the user goes on with what the first click has uncovered, but he still cannot have read a new window.
-bool isMeantForReplacedWindow(const MouseEvent& event) {
-  // Nobody clicks twice at one place so soon on purpose, so this allows for an unsteady hand.
-  constexpr int maxDistance = 8;
+// The first press of a double click may have closed a list or opened a question. The second one is not meant for the window that is there
+// now. Returns whether the event belongs to such a press.
+bool isMeantForOtherWindow(const MouseEvent& event) {
   if (!event.button) return false;
   if (!event.down) return event.button == discardedButton && std::exchange(discardedButton, 0);
 
-  const Point previous = previousPress.moment.screen;
-  const bool isNear = std::abs(event.screen.x - previous.x) <= maxDistance && std::abs(event.screen.y - previous.y) <= maxDistance;
-  const bool isSoon = isBeforeReaction(previousPress.replacementTime.value_or(previousPress.moment.time));
-  if (event.button != previousPress.button || !isNear || !isSoon) return false;
-
-  const bool hasGoneOn = previousPress.moment.keysAndTurns != keysAndTurns;
-  if (!(hasGoneOn ? previousPress.hasOpenedWindow() : previousPress.hasReplacedWindow())) return false;
+  const bool isSecondPress = event.button == previousPress.button && isDoubleClick(previousPress.moment, currentPress());
+  if (!isSecondPress || topLevelWindowAt(event.screen) == previousPress.topLevel) return false;
 
   discardedButton = event.button;
-  return true;
-}
-
-// Returns whether the user has moved the mouse, and not only a window has appeared under the pointer.
-bool isMovement(Point screen) {
-  if (std::exchange(mayPointerRest, false)) restingPointer = screen;
-  if (restingPointer == screen) return false;
-
-  restingPointer.reset();
   return true;
 }
 
@@ -349,7 +289,6 @@ void recordState(const KeyEvent& event) {
   hidesModifiers = false;
   if (event.down && !isModifierKey(event.key)) keysAndTurns++;
   if (!event.key) return;
-  if (event.down) isTyping = isTypingWith(event);
 
   KeyState& state = keyState(event.key);
   if (event.down && !state.isDown) state.isToggled = !state.isToggled;
@@ -358,9 +297,7 @@ void recordState(const KeyEvent& event) {
 
 void recordState(const MouseEvent& event) {
   pointerPosition = event.screen;
-  if (!event.button) return;
-  keyState(event.button).isDown = event.down;
-  endTyping();
+  if (event.button) keyState(event.button).isDown = event.down;
 }
 
 void dispatch(const KeyEvent& event) {
@@ -381,12 +318,11 @@ void dispatch(const CharEvent& event) {
 
 void dispatch(const MouseEvent& event) {
   recordState(event);
-  if (isMeantForReplacedWindow(event)) return;
-  const bool isAtRest = !event.button && !isMovement(event.screen);
+  if (isMeantForOtherWindow(event)) return;
 
   // A held scroll bar or a capturing window takes the event wherever the pointer is.
   const bool leftButtonReleased = event.button == VK_LBUTTON && !event.down;
-  if (trackScrollBar(event.screen, leftButtonReleased) || (captureWindow && isAtRest)) return;
+  if (trackScrollBar(event.screen, leftButtonReleased)) return;
   if (captureWindow) return sendClientMouseMessage(captureWindow, translateMouseEvent(event, captureWindow), event.screen);
 
   const Hit hit = hitTest(event.screen);
@@ -396,7 +332,6 @@ void dispatch(const MouseEvent& event) {
   if (event.button && event.down && !activateOnPress(hit, message)) return;
 
   hit.window.sendMessage(WM_SETCURSOR, hit.window.id(), makeParam(hit.code, int(message)));
-  if (isAtRest) return;
   if (hit.code == HTCLIENT) {
     sendClientMouseMessage(hit.window, message, event.screen);
   } else {
@@ -428,47 +363,6 @@ void dropCapture(Window destroyed) {
 void resetDoubleClick() { previousPress = {}; }
 
 PressMoment currentPress() { return {pointerPosition, getMessageTime(), keysAndTurns}; }
-
-bool isRepeatedPress() { return previousPress.count > 1; }
-
-void noteInputPoll() {
-  if (previousPress.replacementTime) return;
-  if (previousPress.hasReplacedWindow()) {
-    previousPress.replacementTime = getTickCount();
-  } else if (!keyState(previousPress.button).isDown && getTickCount() - previousPress.moment.time > doubleClickTime) {
-    previousPress.topLevels.clear();
-  }
-}
-
-void endTyping() { isTyping = false; }
-
-void noteWindowShown(Window topLevel) {
-  mayPointerRest = true;
-  if (isTyping) interruption = {topLevel, getTickCount(), getMessageTime()};
-}
-
-bool refuseUnseenKey(Window topLevel) {
-  constexpr unsigned typingPause = 250;
-  const bool goesOnTyping = getMessageTime() - interruption.lastKeyTime <= typingPause;
-  if (topLevel == interruption.window && (isBeforeReaction(interruption.time) || goesOnTyping)) {
-    interruption.lastKeyTime = getMessageTime();
-    messageBeep();
-    return true;
-  }
-  endTyping();
-  return false;
-}
-
-void noteStrayCharacter(Window topLevel) {
-  if (topLevel == interruption.window) interruption.lastKeyTime = getMessageTime();
-}
-
-void noteWindowsSeen() { interruption = {}; }
-
-void locatePointer() {
-  mayPointerRest = false;
-  restingPointer.reset();
-}
 
 void releaseKeys() {
   for (KeyState& state : keyStates) state.isDown = false;

@@ -159,7 +159,7 @@ const struct {
   unsigned pause;
   Point distance;
   bool isReached;
-} secondClicks[] = {{0, {0, 0}, false}, {400, {3, -3}, false}, {600, {0, 0}, true}, {0, {0, 15}, true}};
+} secondClicks[] = {{0, {0, 0}, false}, {400, {2, -2}, false}, {600, {0, 0}, true}, {0, {0, 15}, true}};
 
 TEST_F(Input, SecondClickDoesNotReachWhatClosedWindowHasCovered) {
   for (const auto& [pause, distance, reachesMain] : secondClicks) {
@@ -192,31 +192,21 @@ TEST_F(Input, SecondClickDoesNotReachWindowThatFirstHasOpened) {
   }
 }
 
-// The first click closes a list, which may open a question in its place. The user presses a key before he clicks there again.
 TEST_F(Input, ClickAfterAKeyReachesWhatClosedWindowHasCovered) {
-  for (const bool opensQuestion : {false, true}) {
-    const Window list = log.addWindow("list", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
-    Window question;
-    log.intercept = [&](Window window, unsigned message, Param, Param) {
-      if (window != list || message != WM_LBUTTONUP) return std::nullopt;
-      list.showWindow(SW_HIDE);
-      if (opensQuestion) question = log.addWindow("question", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
-      return std::nullopt;
-    };
-    clickAt({200, 280});
-    person.press(VK_TAB);
-    log.take();
-    clickAt({200, 280});
-    person.wait(0);
-    const std::string lines = log.take();
-    EXPECT_EQ(lines.find("main down") != lines.npos, !opensQuestion);
-    EXPECT_EQ(lines.find("question down"), lines.npos);
-    question.destroyWindow();
-    person.wait(1000);
-  }
+  const Window list = log.addWindow("list", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
+  log.intercept = [&](Window window, unsigned message, Param, Param) {
+    if (window == list && message == WM_LBUTTONUP) list.showWindow(SW_HIDE);
+    return std::nullopt;
+  };
+  clickAt({200, 280});
+  person.press(VK_TAB);
+  log.take();
+  clickAt({200, 280});
+  person.wait(0);
+  EXPECT_NE(log.take().find("main down"), std::string::npos);
 }
 
-TEST_F(Input, QuickClicksReachNewWindowOnceItCanBeRead) {
+TEST_F(Input, SecondClickThatHasWaitedDoesNotReachANewWindow) {
   Window question;
   log.intercept = [&](Window window, unsigned message, Param, Param) -> std::optional<Param> {
     if (window != main || message != WM_LBUTTONUP) return std::nullopt;
@@ -233,30 +223,6 @@ TEST_F(Input, QuickClicksReachNewWindowOnceItCanBeRead) {
   clickAt({200, 280});
   person.wait(0);
   EXPECT_EQ(log.take().find("question down"), std::string::npos);
-  for (const bool isReached : {false, false, true}) {
-    person.wait(200);
-    clickAt({200, 280});
-    person.wait(0);
-    EXPECT_EQ(log.take().find("question down") != std::string::npos, isReached);
-  }
-}
-
-TEST_F(Input, WindowThatAppearsUnderRestingPointerIsNotPointedAt) {
-  for (const Point lastSeen : {Point{200, 300}, Point{120, 120}}) {
-    person.moveTo(main, main.screenToClient(lastSeen));
-    const Window list = log.addWindow("list", WS_VISIBLE | WS_POPUP, {150, 250, 250, 350}, main);
-    const auto isPointedAtAfter = [&](Point reported) {
-      log.take();
-      mouseInput(reported);
-      person.wait(0);
-      return log.take().find("list mousemove") != std::string::npos;
-    };
-    EXPECT_FALSE(isPointedAtAfter({200, 300}));
-    EXPECT_FALSE(isPointedAtAfter({200, 300}));
-    EXPECT_TRUE(isPointedAtAfter({201, 300}));
-    EXPECT_TRUE(isPointedAtAfter({200, 300}));
-    list.destroyWindow();
-  }
 }
 
 TEST_F(Input, MouseGoesToCapturingWindow) {

@@ -56,10 +56,7 @@ bool changeVisibility(Window window, bool show) {
 
   if (show) {
     state->style |= WS_VISIBLE;
-    if (state->isTopLevel) {
-      bringToFront(window);
-      noteWindowShown(window);
-    }
+    if (state->isTopLevel) bringToFront(window);
     exposeAll(window);
   } else {
     state->style &= ~WS_VISIBLE;

@@ -124,9 +124,18 @@ void runIdleTasks() {
 
 // ---- The queue
 
+// What the program is doing. See background.h.
+struct Activity {
+  bool answersInput = false;
+};
+Activity currentActivity;
+
 struct QueueEntry {
   unsigned time;
   std::variant<Message, KeyEvent, CharEvent, MouseEvent, WheelEvent, ActivateEvent> event;
+
+  // This counts for posted messages only.
+  bool followsInput = currentActivity.answersInput;
 };
 
 std::deque<QueueEntry> messageQueue;
@@ -145,27 +154,17 @@ void enqueue(Event event) {
   messageQueue.emplace_back(getTickCount()).event = std::move(event);
 }
 
-// See isInBackground.
-bool isBackgroundWork = false;
-
 template <class Work>
-auto runInBackground(bool isBackground, Work work) {
+auto runAs(Activity activity, Work work) {
   struct Restored {
-    const bool outer;
-    ~Restored() { isBackgroundWork = outer; }
+    const Activity outer;
+    ~Restored() { currentActivity = outer; }
   };
-  const Restored restored{std::exchange(isBackgroundWork, isBackground)};
+  const Restored restored{std::exchange(currentActivity, activity)};
   return work();
 }
 
 void dispatch(const Message& message) { message.window.sendMessage(message.message, message.wParam, message.lParam); }
-
-// Returns whether the user has pressed a key or a mouse button that can be a command.
-bool isPress(const QueueEntry& entry) {
-  if (const auto* const mouse = std::get_if<MouseEvent>(&entry.event)) return mouse->down;
-  const auto* const key = std::get_if<KeyEvent>(&entry.event);
-  return key && key->down && !isModifierKey(key->key);
-}
 
 bool isCloseRequest(const QueueEntry& entry) {
   const auto* const posted = std::get_if<Message>(&entry.event);
@@ -177,11 +176,8 @@ void dispatchEntry(std::deque<QueueEntry>::iterator position) {
   messageQueue.erase(position);
   const bool isInput = !std::holds_alternative<Message>(entry.event);
   if (isInput) lastInputTime = entry.time;
-  if (isCloseRequest(entry)) endTyping();
-  runInBackground(false, [&] { std::visit([](const auto& event) { dispatch(event); }, entry.event); });
-
-  // A timer's work may have asked the user something. The rest of it follows his answer.
-  if (isPress(entry)) isBackgroundWork = false;
+  const bool answersInput = isInput ? !std::holds_alternative<ActivateEvent>(entry.event) : entry.followsInput;
+  runAs({.answersInput = answersInput}, [&] { std::visit([](const auto& event) { dispatch(event); }, entry.event); });
 }
 
 bool isNextEntryCharacter(int character) {
@@ -234,7 +230,6 @@ void discardKeysBefore(std::deque<QueueEntry>::iterator end) {
 }
 
 void pollDisplay(int milliseconds) {
-  noteInputPoll();
   Display* const display = currentDisplay();
   if (!display) return;
 
@@ -247,7 +242,6 @@ void pollDisplay(int milliseconds) {
 bool idleUntil(Milliseconds deadline) {
   if (currentDisplay() && !stoppedTime) {
     pollDisplay(deadline == never ? -1 : int(std::clamp<Milliseconds>(deadline - now(), 0, std::numeric_limits<int>::max())));
-    noteInputPoll();
     return true;
   }
   if (deadline == never) return false;
@@ -275,9 +269,9 @@ bool pump(const std::function<bool()>& keepGoing, const std::function<std::deque
       dispatchEntry(discardsKeys ? messageQueue.begin() : next);
       continue;
     }
-    if (runInBackground(true, [&] { return paintNextWindow(painted); })) continue;
+    if (runAs({}, [&] { return paintNextWindow(painted); })) continue;
     if (nextTimerTime() > startTime) break;
-    runInBackground(true, fireNextTimer);
+    runAs({}, fireNextTimer);
   }
 
   // Polling again brings what was painted to the screen.
@@ -360,7 +354,7 @@ int runMessages() {
 
 unsigned getTickCount() { return unsigned(now()); }
 
-bool isInBackground() { return isBackgroundWork; }
+bool isAnsweringInput() { return currentActivity.answersInput; }
 
 unsigned getMessageTime() { return lastInputTime; }
 
@@ -407,7 +401,6 @@ void advanceClock(unsigned milliseconds) {
   const Milliseconds endTime = now() + milliseconds;
   while (pumpMessages() && nextTimerTime() <= endTime) stoppedTime = std::max(now(), nextTimerTime());
   stoppedTime = std::max(now(), endTime);
-  noteInputPoll();
 }
 
 void clearQueue() {

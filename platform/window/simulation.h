@@ -24,9 +24,6 @@ void releaseKeys();
 // Prevents the next button press from forming a double click with the previous press.
 void resetDoubleClick();
 
-// Makes the next movement of the pointer count as one. Otherwise the first after a window has appeared only says where the pointer rests.
-void locatePointer();
-
 // Puts a top-level window and its pop-ups above all others, without activating it.
 void bringToFront(Window topLevel);
 

@@ -150,17 +150,6 @@ bool paintNextWindow(WindowIds& alreadyPainted);
 
 bool hasPendingPaint();
 
-// ---- input.cpp
-
-// The program is about to look for new input, or has been waiting for it.
-void noteInputPoll();
-
-// The user has turned from his text to something else, such as a button or the closing of the window.
-void endTyping();
-
-// A top-level window has appeared, perhaps under the pointer.
-void noteWindowShown(Window topLevel);
-
 // ---- scrollbar.cpp
 
 // Passes a mouse event to the scroll bar that the user is holding. Returns false if no bar is held.

@@ -69,12 +69,11 @@ void setFieldBackColor(Control& control, const DbValue& color) {
   send(control.engine, msg::shadesFields.set, true);
 }
 
-// Whoever was typing into a field when the control stopped taking keys goes on with the same text.
+// The text that the user is typing into a field would be lost.
 void setDisplayOnly(Control& control, const DbValue& isOn) {
   if (numberIn(isOn)) closeFieldEdit(control);
   control.isDisplayOnly = numberIn(isOn);
   send(control.engine, msg::readOnly.set, control.isDisplayOnly);
-  if (!control.isDisplayOnly) reopenFieldEdit(control);
 }
 
 void setReturnsVisible(Control& control, const DbValue& isOn) {

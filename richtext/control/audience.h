@@ -31,22 +31,6 @@ class Audience {
   virtual void rowChanged(long /*row*/) {}
   virtual void unitChanged(int /*unitsPerInch*/) {}
   virtual void previewChanged(bool /*isOpen*/) {}
-
-  // Whether the user is typing into a field and has given no command since, so that he does not expect another row.
-  virtual bool isUserTyping() { return false; }
-
-  // Whether the row did not take the text that was typed last.
-  virtual bool hasRefusedText() { return false; }
-
-  // The caret was at a field. It is in the text now, although the user has not moved it there.
-  virtual void caretLeftField() {}
-
-  // The program inserts a text. If it has deleted the old one before, the caret is not at a field any more.
-  virtual void insertsText() {}
-
-  // The keyboard has come from another window, where the user may have given a command.
-  virtual void keyboardArrived() {}
-
   virtual void printStarts(int /*pageCount*/) {}
   virtual bool mayPrint(int /*page*/) { return true; }
   virtual void printEnds(int /*sheetCount*/) {}

@@ -52,9 +52,8 @@ FormatChange formatChangeFrom(const Control& control, IconBarNotification code, 
   }
 }
 
-// Returns whether formats may be changed. The engine refuses that while the user is typing into a field, so such an edit is closed. Call
-// reopenFieldEdit after the change.
-bool beginFormatChange(const Control& control) { return !control.isDisplayOnly && closeFieldEdit(control); }
+// Returns whether formats may be changed. The engine refuses that while the user is typing into a field, so such an edit is closed.
+bool beginFormatChange(Control& control) { return !control.isDisplayOnly && closeFieldEdit(control); }
 
 void showMarks(Control& control, bool shows) {
   const RedrawPause pause(control.engine);
@@ -71,7 +70,6 @@ void onIconBar(Control& control, IconBarNotification code) {
   const FormatChange change = formatChangeFrom(control, code, bar);
   if (change && beginFormatChange(control)) change(control);
   focusText(control);
-  reopenFieldEdit(control);
   refreshBars(control);
 }
 
@@ -80,19 +78,17 @@ void onRuler(Control& control, int code) {
 
   routeToShownPane(control);
   if (beginFormatChange(control)) editParagraph(control);
-  reopenFieldEdit(control);
 }
 
 void applyMarker(Control& control, TabBarNotification code, Window bar) {
   const MarkerPlace* const place = send(bar, tabbar::currentPlace);
   if (!place) return;
 
-  const TabStop::Kind kind = send(bar, tabbar::currentKind);
-  TabListChange change;
-  if (code == TabBarNotification::added) change.addedStops = {{.position = place->position, .kind = kind}};
-  if (code == TabBarNotification::moved) change.movedMarker = MarkerMove{.position = place->position, .device = place->key, .kind = kind};
-  if (code == TabBarNotification::removed) change.removedStops = {{.device = place->key}};
-  send(control.engine, msg::changeTabs, &change);
+  MarkerMove move{.position = place->position, .device = place->key, .kind = send(bar, tabbar::currentKind)};
+  const bool isIndent = move.kind == TabStop::leftIndent || move.kind == TabStop::rightIndent || move.kind == TabStop::firstIndent;
+  if (code == TabBarNotification::added) send(control.engine, msg::addTab, move.kind, move.position);
+  if (code == TabBarNotification::moved) send(control.engine, isIndent ? msg::moveIndent : msg::moveTab, &move);
+  if (code == TabBarNotification::removed) send(control.engine, msg::removeTab, move.device);
 }
 
 // Loading the markers anew gives the bar the engine's keys for them.
@@ -102,7 +98,6 @@ void onTabBar(Control& control, int codeAndKind) {
 
   routeToShownPane(control);
   if (beginFormatChange(control)) applyMarker(control, code, barWindow(control, Bar::tabBar));
-  reopenFieldEdit(control);
   refreshBars(control);
 }
 

@@ -233,41 +233,6 @@ TEST_F(Bars, FollowScrollingTheUnitAndTheHeader) {
   picture(window, "bars-metric");
 }
 
-TEST_F(Bars, ChangeAFormatWhileTheUserTypesIntoAField) {
-  const NewField field{firstFieldId, editable | visible | showsValue, "Amount"};
-  ASSERT_TRUE(send(engine, msg::insertField, &field));
-  const auto typeIntoField = [&](const char* typed) {
-    send(engine, msg::goTo, 0, 0);
-    person.type(typed);
-    ASSERT_TRUE(send(engine, msg::isEditingField));
-  };
-  typeIntoField("99");
-  clickButton(styleGroupId, 0, 4);
-  EXPECT_EQ(send(engine, msg::style), bold);
-  EXPECT_EQ(text(), "99first line\r\nsecond\tline");
-  person.type("5");
-  clickButton(marksButtonId, 0, 1);
-  chooseItem(person, iconBar(), sizeBoxId, "18");
-  person.type("4\r");
-  EXPECT_EQ(text(), "9954first line\r\nsecond\tline");
-
-  typeIntoField("7");
-  person.click(tabBar(), {textMargin + 100, 8});
-  EXPECT_EQ(tabStops(), "0:1062 ");
-  person.type("1\r");
-  EXPECT_EQ(text(), "71first line\r\nsecond\tline");
-
-  typeIntoField("8");
-  person.onNextModal([&](Window dialog) {
-    EXPECT_FALSE(send(engine, msg::isEditingField));
-    clickItem(person, dialog, IDCANCEL);
-  });
-  person.doubleClick(window.getDlgItem(rulerId), {50, 8});
-  EXPECT_EQ(text(), "8first line\r\nsecond\tline");
-  person.type("0\r");
-  EXPECT_EQ(text(), "80first line\r\nsecond\tline");
-}
-
 TEST_F(Bars, ChangeNothingWhileDisplayOnly) {
   attributeNamed("DisplayOnly").write(control(), std::int64_t(1));
   clickButton(alignmentGroupId, 2, 4);

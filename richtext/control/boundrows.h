@@ -15,15 +15,8 @@ class BoundRows {
   // Returns whether there is such a row, fetching more of them if they are retrieved as needed.
   virtual bool hasRow(long row) = 0;
 
-  // A row keeps its id while others are inserted, deleted or sorted. Both return 0 or less for a row that does not exist.
-  virtual long idOf(long row) = 0;
-  virtual long rowWithId(long id) = 0;
-
   // Brings Control::row within the rows, fetching more of them if they are retrieved as needed, and fills the fields from it.
   virtual void showCurrentRow() = 0;
-
-  // Returns the id of the row from which the fields were filled last, or 0. It may have another number now.
-  virtual long shownRowId() const = 0;
 
   // Evaluates the computed fields anew for the current row.
   virtual void recompute() = 0;

@@ -11,7 +11,6 @@
 #include "richtext/control/designer.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/verbs/editing.h"
 #include "richtext/control/verbs/files.h"
@@ -30,7 +29,7 @@ bool askAndInsertFile(Control& control) {
       .filter = loadText(fileFilterText), .title = loadText(fileDialogTitleText), .defExt = "rtf", .mustExist = true};
   if (!platform::getOpenFileName(control.window, request)) return false;
 
-  insertChosenFile(control, request.file);
+  insertFile(control, request.file, fileExtension(request.file) == "rtf" ? RTC_FILE_RTF : RTC_FILE_TEXT);
   redoDesignView(control);
   return true;
 }
@@ -39,15 +38,8 @@ Handler engineCommand(CommandId id, unsigned message) {
   return on(id, [message](Control& control) { return control.engine.sendMessage(message); });
 }
 
-// Whoever sees the values of the fields means those, and whoever sees the names is designing the text.
-bool seesFieldValues(const Control& control) { return !control.design && !send(control.engine, msg::showsFieldNames.isOn); }
-
-Param deleteSelected(Control& control) {
-  return seesFieldValues(control) ? control.engine.sendMessage(platform::WM_CLEAR) : deleteAtCaret(control);
-}
-
 const CommandTable menuCommands{
-    on(deleteCommand, deleteSelected),
+    on(deleteCommand, deleteAtCaret),
     engineCommand(cutCommand, platform::WM_CUT),
     engineCommand(copyCommand, platform::WM_COPY),
     engineCommand(pasteCommand, platform::WM_PASTE),
@@ -136,14 +128,9 @@ constexpr Shortcut shortcuts[] = {
 }  // namespace
 
 int showPopupMenu(Control& control) {
-  const SignedPair point = send(control.engine, msg::notifiedPoint);
-  noteChosenPlace(control);
-  if (!send(control.engine, msg::goToPoint, point) || !control.exists()) return 0;
-
   const bool isOnField = Fields(control.engine).idAtCaret().has_value();
-  const bool isOnValue = isOnField && seesFieldValues(control);
   const bool canCopy = send(control.engine, msg::canCopy) && send(control.engine, msg::runType) != pictureRun;
-  const bool canEdit = !control.isDisplayOnly && (!isOnValue || send(control.engine, msg::fieldFlags) & editable);
+  const bool canEdit = !control.isDisplayOnly;
 
   // The text of an item is the string with the id of its command.
   const auto item = [](CommandId id, bool isEnabled = true) { return platform::MenuItem{id, loadText(id), isEnabled}; };
@@ -151,20 +138,21 @@ int showPopupMenu(Control& control) {
   const platform::Menu menu{{
       item(insertFileCommand, canEdit && !isOnField),
       separator,
-      item(cutCommand, canEdit && (canCopy || isOnValue)),
-      item(copyCommand, canCopy || isOnField),
+      item(cutCommand, canEdit && canCopy),
+      item(copyCommand, canCopy),
       item(pasteCommand, canEdit && send(control.engine, msg::canPaste)),
       item(deleteCommand, canEdit && (canCopy || isOnField)),
       separator,
       item(findCommand),
       item(findNextCommand),
       item(findPreviousCommand),
-      item(replaceCommand, !control.isDisplayOnly),
+      item(replaceCommand, canEdit),
       separator,
       item(propertiesCommand),
   }};
 
-  return platform::trackPopupMenu(menu, activePaneWindow(control).clientToScreen({point.x, point.y}), control.window);
+  const auto [x, y] = send(control.engine, msg::notifiedPoint);
+  return platform::trackPopupMenu(menu, activePaneWindow(control).clientToScreen({x, y}), control.window);
 }
 
 bool runShortcut(Control& control, int key, bool withShift) {

@@ -116,52 +116,6 @@ TEST_F(ControlUser, PopupMenu) {
   EXPECT_EQ(getFocus(), engine);
 }
 
-TEST_F(ControlUser, PopupMenuWorksOnTheClickedPane) {
-  call(rtc_attrPopMenuSet, {true});
-  call(rtcShowHeadFoot, {true});
-  const Panes panes = panesOf(control());
-  panes.header.setFocus();
-  setClipboardData({{CF_TEXT, "page"}});
-  person.onNextModal([&](Window) { person.type("p"); });
-  person.click(panes.footer, {10, 8}, VK_RBUTTON);
-  EXPECT_EQ(panes.footer.getWindowText(), "page");
-  EXPECT_EQ(panes.header.getWindowText(), "");
-  EXPECT_EQ(getFocus(), panes.footer);
-}
-
-TEST_F(ControlUser, InsertsOnlyFilesThatHoldText) {
-  call(rtc_attrPopMenuSet, {true});
-  const std::string folder = std::string(std::getenv("VANTILE_DATA")) + "/";
-  const struct {
-    const char* name;
-    std::string contents;
-    const char* text;
-  } files[] = {
-      {"letter.odt", std::string("PK\3\4\0\0mimetype", 14), "ab"},
-      {"letter.txt", std::string("H\0i\0", 4), "ab"},
-      {"letter.rtf", "PK", "ab"},
-      {"letter.doc", R"({\rtf1\ansi Dear {\b Ida}, })", "Dear Ida, ab"},
-      {"letter", "Dear Ida, ", "Dear Ida, ab"},
-  };
-  for (const auto& [name, contents, expected] : files) {
-    SCOPED_TRACE(name);
-    std::ofstream(folder + name) << contents;
-    setText("ab");
-    person.onNextModal([&](Window) { person.type("i"); });
-    person.onNextModal([&](Window dialog) {
-      dialog.getDlgItem(fileNameEditId).setWindowText(folder + name);
-      person.press(VK_RETURN);
-    });
-    const bool isRefused = std::string(expected) == "ab";
-    if (isRefused) person.answer(IDOK);
-    person.modals.clear();
-    person.click(engine, {1, 8}, VK_RBUTTON);
-    EXPECT_EQ(text(), expected);
-    ASSERT_FALSE(person.modals.empty());
-    EXPECT_EQ(person.modals.back().text.find("Save it as RTF") != std::string::npos, isRefused) << person.modals.back().text;
-  }
-}
-
 // Each action causes the event, so the owner can destroy the control in it.
 TEST_F(ControlUser, EventsReachTheOwnerWhoMayDestroyTheControl) {
   const ScopedWorkingFolder scratch(std::getenv("VANTILE_DATA"));

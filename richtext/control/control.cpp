@@ -7,7 +7,6 @@
 
 #include "platform/files/library.h"
 #include "platform/window/input.h"
-#include "richtext/control/boundrows.h"
 
 namespace richtext::control {
 namespace {
@@ -52,35 +51,30 @@ std::optional<Pane> paneInFieldEdit(const Control& control) {
   return send(panes.footer, msg::isEditingField) ? std::optional(Pane::footer) : std::nullopt;
 }
 
-bool closeFieldEdit(const Control& control) {
+bool closeFieldEdit(Control& control) {
   const std::optional<Pane> pane = paneInFieldEdit(control);
   if (!pane) return true;
 
   // The owner may choose another pane while the edit ends, so the route is touched only if it has to be.
   std::optional<Routed> routed;
   if (send(control.engine, msg::route) != *pane) routed.emplace(control.engine, *pane);
-  return send(control.engine, msg::endFieldEdit, true);
+  control.refusesKeys = send(control.engine, msg::endFieldEdit, true);
+  return control.refusesKeys;
 }
 
-void reopenFieldEdit(const Control& control) { send(activePaneWindow(control), msg::reopenFieldEdit); }
-
-void forgetFieldEdit(const Control& control) {
-  const Panes panes = panesOf(control);
-  for (const Window pane : {control.engine, panes.header, panes.footer}) send(pane, msg::forgetFieldEdit);
-}
-
-FieldEditPause::FieldEditPause(const Control& control, bool stores) {
+FieldEditPause::FieldEditPause(Control& control, bool stores) : control_(control) {
   const Panes panes = panesOf(control);
   for (const Window pane : {control.engine, panes.header, panes.footer}) {
     if (send(pane, msg::suspendFieldEdit, stores)) pane_ = pane;
   }
+
+  // A function that selects a place for the user clears this.
+  if (pane_) control.refusesKeys = true;
 }
 
-void FieldEditPause::showRow(Control& control) const {
-  if (!pane_) return;
-
-  if (const std::shared_ptr<BoundRows> rows = control.rows) rows->showCurrentRow();
-  send(pane_, msg::keepSuspendedEdit);
+FieldEditPause::~FieldEditPause() {
+  send(pane_, msg::resumeFieldEdit);
+  if (send(pane_, msg::isEditingField)) control_.refusesKeys = false;
 }
 
 void focusText(const Control& control) {

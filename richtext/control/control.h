@@ -89,6 +89,10 @@ struct Control {
   // The engine takes new margins for a change of the document. While this is set, they are none.
   bool isChangingLayout = false;
 
+  // A function has ended the edit of a field, or has taken the caret away from one. What the user types is refused until he goes to another
+  // place, or until a function selects one for him. Only the control of a Vantile does so.
+  bool refusesKeys = false;
+
   bool keepsWrapWidth = false;
   bool hasPopMenu = false;
   bool isDisplayOnly = false;
@@ -128,30 +132,21 @@ Window activePaneWindow(const Control& control);
 // Returns the pane in which the user is typing into a field. It need not be the active one.
 std::optional<Pane> paneInFieldEdit(const Control& control);
 
-// Ends that edit, if there is one. Returns false if it stays open.
-bool closeFieldEdit(const Control& control);
-
-// Lets the user go on typing if a function had to end the edit. Does nothing if the user has left the field, or if the field or the caret
-// has changed since.
-void reopenFieldEdit(const Control& control);
-
-// Says that the text of that edit was refused, or that another row is shown now.
-void forgetFieldEdit(const Control& control);
+// Ends that edit, if there is one, and refuses what the user types next. Returns false if it stays open.
+bool closeFieldEdit(Control& control);
 
 // While the object lives, all functions work on the text although the user is typing into an input field. Afterwards the typing goes on,
 // unless the field or the caret has changed. The column of a Vantile gets the text only when the user leaves the field, because its owner
 // checks it.
 class FieldEditPause {
  public:
-  explicit FieldEditPause(const Control& control) : FieldEditPause(control, /*stores=*/!control.inVantile) {}
-  FieldEditPause(const Control& control, bool stores);
-  ~FieldEditPause() { send(pane_, msg::resumeFieldEdit); }
+  explicit FieldEditPause(Control& control) : FieldEditPause(control, /*stores=*/!control.inVantile) {}
+  FieldEditPause(Control& control, bool stores);
+  ~FieldEditPause();
   FieldEditPause(const FieldEditPause&) = delete;
 
-  // Shows the row anew, in which the text has been stored.
-  void showRow(Control& control) const;
-
  private:
+  Control& control_;
   Window pane_;
 };
 

@@ -123,12 +123,6 @@ bool Fields::locate(Location where, std::optional<std::string_view> name) const 
   return send(engine_, msg::locateField, goesForward ? int(forward) : 0, id ? &wanted : nullptr) != 0;
 }
 
-bool Fields::returnTo(int id) const {
-  // The caret is at the place of the field or behind it.
-  const FieldIds wanted{id};
-  return send(engine_, msg::locateField, visibleOnly, &wanted) != 0;
-}
-
 bool Fields::deleteAtCaret() const { return send(engine_, msg::deleteField, 0); }
 
 bool Fields::deleteAll(std::string_view name) const {

@@ -51,9 +51,6 @@ class Fields {
   // Moves the caret to a field with this name, or with nullopt to any field, and returns whether there is one. The search wraps around.
   bool locate(Location where, std::optional<std::string_view> name) const;
 
-  // Takes hold of a field again from which the caret had to go because a row has hidden it. Returns false if it is still hidden.
-  bool returnTo(int id) const;
-
   bool deleteAtCaret() const;
 
   // Deletes all fields with this name from the active pane. Returns false for an unknown name.

@@ -20,7 +20,6 @@
 #include "richtext/control/verbs/files.h"
 #include "richtext/control/verbs/selection.h"
 #include "richtext/control/verbs/view.h"
-#include "richtext/keyboard.h"
 
 namespace richtext::control {
 namespace {
@@ -57,8 +56,7 @@ void handleSize(Control& control, Param sizeType, Pair size) {
   control.audience->resized(sizeType, {size.x, size.y});
 }
 
-Param handleSetFocus(Control& control, Window previous) {
-  if (!isWithin(previous, control.window)) control.audience->keyboardArrived();
+Param handleSetFocus(Control& control) {
   focusText(control);
   return control.audience->focusChanged(true);
 }
@@ -112,7 +110,6 @@ const TextMessageTable editControlMessages{
 
 int pasteRtfIntoBand(Control& control, int bandNumber, const char* rtf) {
   const Pane pane = bandNumber == RTC_HEADERNUMBER ? Pane::header : bandNumber == RTC_FOOTERNUMBER ? Pane::footer : Pane::body;
-  control.audience->insertsText();
   return pasteRtf(control, stringOf(rtf), pane);
 }
 

@@ -195,46 +195,13 @@ TEST_F(UserFormats, TheFontDialogKeepsAFaceThatIsNotInstalled) {
 }
 
 TEST_F(UserFormats, TheParagraphDialogChangesWhatTheUserHasChosen) {
-  const auto type = [&](int id, const char* text) { return [=, this](Window opened) { typeInto(person, opened, id, text); }; };
   const auto click = [&](int id) { return [=, this](Window opened) { clickItem(person, opened, id); }; };
-  const auto addStop = [&](const char* position, int kindId) {
-    return [=, this](Window opened) {
-      clickItem(person, opened, kindId);
-      typeInto(person, opened, 1816, position);
-      clickItem(person, opened, 1809);
-    };
-  };
-  const auto deleteStop = [&](const char* position) {
-    return [=, this](Window opened) {
-      typeInto(person, opened, 1816, position);
-      clickItem(person, opened, 1808);
-    };
-  };
-  // Selects the paragraphs with tab stops, of which the dialog shows those of the first.
-  const auto fromPrices = [&](const std::function<void()>& run) {
-    return [=, this] {
-      send(engine, msg::goTo, 0, 1);
-      send(engine, msg::select, 3, 1);
-      run();
-    };
-  };
   expectOnlyTheseChanges({
       {"only OK", paragraphDialog([](Window) {})},
       {"one and a half lines", paragraphDialog(click(1818)), {{"spacing", "1"}}},
       {"justified", paragraphDialog(click(1807)), {{"alignment", "3"}}},
       {"centered, which the heading is already", paragraphDialog(click(1806)), {{"alignment", "2"}}},
-      {"default tab", paragraphDialog(type(1815, "0.8")), {{"default tab", "800"}}},
-      {"left indent", paragraphDialog(type(1801, "0.5")), {{"left indent", "500"}}},
-      {"right indent", paragraphDialog(type(1802, "0.25")), {{"right indent", "250"}}},
-      {"first line", paragraphDialog(type(1803, "0.75")), {{"first line", "750"}}},
-      {"no distance, as in the heading", paragraphDialog(type(1803, "0")), {{"first line", "0"}}},
-      {"a new stop", paragraphDialog(addStop("2.5", 1812)), {{"stop at 2500", "1"}}},
-      {"a stop deleted", fromPrices(paragraphDialog(deleteStop("1.5"))), {{"stop at 1500", ""}}},
-      {"all stops deleted", fromPrices(paragraphDialog(click(1810))), {{"stop at 1500", ""}, {"stop at 2000", ""}, {"stop at 3000", ""}}},
-      {"a stop where some paragraphs have another", paragraphDialog(addStop("3", 1812)), {{"stop at 3000", "1"}}},
-      {"all stops deleted from a heading on",
-       paragraphDialog(click(1810)),
-       {{"stop at 1500", ""}, {"stop at 2000", ""}, {"stop at 3000", ""}}},
+      {"default tab", paragraphDialog([&](Window opened) { typeInto(person, opened, 1815, "0.8"); }), {{"default tab", "800"}}},
   });
 }
 
@@ -301,56 +268,6 @@ TEST_F(UserFormats, AWordIsFormattedAsItLooksHoweverItWasSelected) {
     fontDialog([&](Window opened) { typeInto(person, opened, 606, "12"); })();
     const Formats word = formatsAt(place.column, place.line);
     EXPECT_EQ(word.at("bold") + " " + word.at("size") + " " + word.at("face"), "no 48 Arial");
-  }
-}
-
-TEST_F(UserFormats, ParagraphFormatsReachExactlyTheSelectedLines) {
-  const auto inDialog = [&](int key, const std::function<void(Window)>& steps) { return dialog(key, MK_CONTROL | MK_SHIFT, steps); };
-  const auto chooseKind = [&](Window opened) {
-    chooseItem(person, opened, 1816, "3.000");
-    clickItem(person, opened, 1812);
-  };
-  const auto typeStopAndChooseKind = [&](Window opened) {
-    typeInto(person, opened, 1816, "3");
-    clickItem(person, opened, 1812);
-  };
-  const auto addStop = [&](const char* position) {
-    return [=, this](Window opened) {
-      typeInto(person, opened, 1816, position);
-      clickItem(person, opened, 1809);
-    };
-  };
-  const auto dragMarker = [&](Point from, Point to) {
-    return [=, this] { person.drag(window.getDlgItem(tabBarId), {textMargin + from.x, from.y}, {textMargin + to.x, to.y}); };
-  };
-
-  // Each line as "left indent: stops". The selection is that of the first two lines, whose second has its formats shown.
-  const struct {
-    const char* action;
-    std::function<void()> run;
-    const char* lines;
-  } cases[] = {
-      {"a new stop", inDialog('S', addStop("4")), "0: 1000 4000 / 0: 1500 3000d 4000 / 0: 2000"},
-      {"a stop of the second line", inDialog('S', addStop("1.5")), "0: 1000 1500 / 0: 1500 3000d / 0: 2000"},
-      {"another kind", inDialog('S', chooseKind), "0: 1000 / 0: 1500 3000r / 0: 2000"},
-      {"another kind of a typed stop", inDialog('S', typeStopAndChooseKind), "0: 1000 / 0: 1500 3000r / 0: 2000"},
-      {"no stops", inDialog('S', [&](Window opened) { clickItem(person, opened, 1810); }), "0: / 0: / 0: 2000"},
-      {"left indent", inDialog('S', [&](Window opened) { typeInto(person, opened, 1801, "0.5"); }),
-       "500: 1000 / 500: 1500 3000d / 0: 2000"},
-      {"stop clicked", dragMarker({240, 8}, {240, 8}), "0: 1000 2500 / 0: 1500 2500 3000d / 0: 2000"},
-      {"stop dragged", dragMarker({144, 8}, {240, 8}), "0: 1000 / 0: 2500 3000d / 0: 2000"},
-      {"stop dragged off", dragMarker({144, 8}, {144, 60}), "0: 1000 / 0: 3000d / 0: 2000"},
-      {"indent dragged", dragMarker({2, 11}, {48, 11}), "500: 1000 / 500: 1500 3000d / 0: 2000"},
-  };
-  for (const auto& [action, run, lines] : cases) {
-    SCOPED_TRACE(action);
-    setText("");
-    call(rtcPasteRTF, {R"({\rtf1\ansi\pard\qc\tx1440 Title\par\pard\qr\tx2160\tqdec\tx4320 Price\par\pard\tx2880 Text})"});
-    person.press(VK_HOME, MK_CONTROL);
-    for (const int key : {VK_DOWN, VK_DOWN, VK_HOME}) person.press(key, MK_SHIFT);
-    EXPECT_EQ(send(window.getDlgItem(iconBarId), iconbar::alignment), Alignment::right);
-    run();
-    EXPECT_EQ(indentsAndStops(3), lines);
   }
 }
 

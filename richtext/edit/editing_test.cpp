@@ -139,24 +139,18 @@ TEST(TextEditing, LockedLinesStay) {
 }
 
 // The second line is hidden.
-TEST(TextEditing, HiddenLinesStayAndAreNotJoined) {
+TEST(TextEditing, HiddenLinesAreNotJoinedAndGoOnlyWithTheWholeText) {
   const CommandCase cases[] = {
       {"a|\nb\nc", deleteForward, "a|\nb\nc", Outcome::refused},
       {"a\nb\n|c", deleteBackward, "a\nb\n|c", Outcome::refused},
-      {"[a\nb\n|c", clear, "b\n|c"},
-      {"a|\nb\n[c", clear, "b\na|c"},
-      {"a[a\nb\nc|c", clear, "b\na|c"},
-      {"a[a\nb\nc|c", inserting("x\ny"), "b\nax\ny|c"},
+      {"a[a\nb\nc|c", clear, "a|\nb\ncc", Outcome::refused},
       {"[a\nb\nc|", clear, "|"},
   };
   for (const auto& [before, command, after, outcome] : cases) {
     Editor editor = editorWith(before);
     editor.changeMarks(1, 1, [](Marks& marks) { marks.hidden = true; });
-    const std::vector<Paragraph> paragraphs = paragraphsOf(editor);
     EXPECT_EQ(command(editor), outcome) << before;
     EXPECT_EQ(markedText(editor), after);
-    while (editor.undo()) {}
-    EXPECT_TRUE(paragraphsOf(editor) == paragraphs) << before;
   }
 }
 
@@ -188,30 +182,6 @@ TEST(TextEditing, DeleteBeyondTheEndJoinsBehindBlanks) {
   editor.moveCaret(LinePosition{4, 0});
   deleteForward(editor);
   EXPECT_EQ(markedText(editor), "a   |b");
-}
-
-TEST(TextEditing, KeysRemoveACharacterAlsoWhereALineIsWrapped) {
-  const std::string text = "The purchaser has inspected the plot-line and takes it as it stands in the register.";
-  struct Case {
-    Command key;
-    int columnsBefore;
-    bool onNextLine;
-  };
-  const Case cases[] = {{deleteForward, 0, false}, {deleteForward, 0, true}, {deleteBackward, 1, false}, {deleteBackward, 1, true}};
-  for (const auto& [key, columnsBefore, onNextLine] : cases) {
-    Editor editor = editorWith(text);
-    editor.document.tables.page.width = editor.document.tables.page.xFromUnits(3000);
-    editor.refit();
-    ASSERT_GT(editor.text().totals().lines, 3);
-    for (int offset = columnsBefore; offset < std::ssize(text) + columnsBefore; offset++) {
-      editor.moveCaret(Position{0, offset, onNextLine});
-      const std::string before = markedText(editor);
-      EXPECT_EQ(key(editor), Outcome::done) << before;
-      EXPECT_EQ(editor.text()[0].bytes, std::string(text).erase(offset - columnsBefore, 1) + editor.text()[0].bytes.back()) << before;
-      EXPECT_TRUE(editor.undo());
-      EXPECT_EQ(markedText(editor), before);
-    }
-  }
 }
 
 TEST(TextEditing, DoubleByteCharactersStayWhole) {
@@ -279,7 +249,7 @@ class RandomEditing {
   void placeCaret() {
     const int line = randomLine();
     editor.moveCaret(LinePosition{random_.between(0, 25), line});
-    if (random_.oneIn(8)) editor.moveCaret(characterPosition(editor.document, {random_.between(0, 25), line + 1}), {.extends = true});
+    if (random_.oneIn(8)) editor.moveCaret(editor.text().position({random_.between(0, 25), line + 1}), {.extends = true});
     if (random_.oneIn(5)) editor.setTyping({.style = underline, .color = 2});
   }
 

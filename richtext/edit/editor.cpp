@@ -5,8 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "richtext/edit/fields.h"
-
 namespace richtext {
 namespace {
 
@@ -19,9 +17,7 @@ bool sameShape(const Fragment& one, const Fragment& other) {
 }
 
 // A position that was saved in another text may lie between the two bytes of a character.
-Position atCharacterStart(const Document& document, Position position) {
-  return characterPosition(document, document.text.locate(position));
-}
+Position atCharacterStart(const Text& text, Position position) { return text.position(text.locate(position)); }
 
 ParagraphLines linesOfParagraphs(const Text& text, Range range) {
   ParagraphLines lines;
@@ -111,13 +107,13 @@ void Editor::moveCaret(Position caret, Placement placement) {
   selection_.beyond = placement.beyond;
   selection_.onObject = placement.takesObject;
   keepSelectionInText();
-  readTypingFormat();
+  selection_.typing = formatAtCaret();
 }
 
 void Editor::moveCaret(LinePosition place, Placement placement) {
   const LineView line = text().line(place.line);
   if (!line.isLast) placement.beyond = std::min(place.column, maxLineLength) - line.columns();
-  moveCaret(characterPosition(document, place), placement);
+  moveCaret(text().position(place), placement);
 }
 
 void Editor::select(Position anchor, Position caret) {
@@ -127,16 +123,11 @@ void Editor::select(Position anchor, Position caret) {
 
 void Editor::restore(const Selection& saved) {
   selection_ = saved;
-  selection_.caret = atCharacterStart(document, saved.caret);
-  if (saved.anchor) selection_.anchor = atCharacterStart(document, *saved.anchor);
+  selection_.caret = atCharacterStart(text(), saved.caret);
+  if (saved.anchor) selection_.anchor = atCharacterStart(text(), *saved.anchor);
   keepSelectionInText();
   const Tables& tables = document.tables;
-  if (saved.typing.font >= tables.fonts.size() || saved.typing.color >= tables.colors.size()) readTypingFormat();
-}
-
-void Editor::takeOverTyping(CharFormat format) {
-  format.font = fontForActiveCodePage(document.tables.fonts, format.font);
-  setTyping(format);
+  if (saved.typing.font >= tables.fonts.size() || saved.typing.color >= tables.colors.size()) selection_.typing = formatAtCaret();
 }
 
 Range Editor::change(Range range, Fragment fragment, UndoKind kind) {
@@ -244,11 +235,6 @@ bool Editor::undo() {
   restore(undoList.pop().before);
   noteEdit();
   return true;
-}
-
-bool Editor::canRestoreField(int id, UndoKind next) const {
-  if (next != UndoKind::none && undoList.hasRemovedField(id)) return true;
-  return largeStep_ && (hasField(largeStep_->before, id) || largeStep_->olderSteps.hasRemovedField(id));
 }
 
 void Editor::beginLargeStep() {

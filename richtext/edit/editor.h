@@ -91,11 +91,9 @@ class Editor {
   // Puts back a selection that was saved earlier. It is brought into the text if that has become shorter.
   void restore(const Selection& saved);
 
-  // The typing format is set, or taken over from other text or from that at the caret. If that text is in another code page than what is
-  // typed, its font is replaced by one that looks the same.
+  // The typing format is set, or taken from the text at the caret.
   void setTyping(CharFormat format) { selection_.typing = format; }
-  void takeOverTyping(CharFormat format);
-  void readTypingFormat() { takeOverTyping(formatAtCaret()); }
+  void readTypingFormat() { selection_.typing = formatAtCaret(); }
 
   // ---- Edits
 
@@ -130,9 +128,6 @@ class Editor {
 
   // Reverses the newest step and restores the selection from before it. Returns false if there is no step.
   bool undo();
-
-  // Returns whether undoing can still bring back a field with this id after an edit of the kind `next`, which may drop the steps.
-  bool canRestoreField(int id, UndoKind next) const;
 
   // Replaces all steps that are recorded between these two calls by a single one, however many they are.
   void beginLargeStep();

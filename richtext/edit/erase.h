@@ -12,21 +12,17 @@ bool isLocked(const Editor& editor, const LineView& line);
 // with another one would hide that, too.
 bool refusesEdits(const Editor& editor, const LineView& line);
 
-// Returns whether nothing is shown of what is selected, or of the caret's line.
-bool isAtHiddenText(const Editor& editor);
-
 // Returns whether the caret is in the fixed text of a heading, which cannot be edited outside its fill-in stretch.
 bool isInFixedHeading(const Editor& editor);
 
 // Returns whether deleteSelection would remove all of the selection.
 bool canDeleteSelection(const Editor& editor);
 
-// Deletes the selection, or the part of it before the first locked line, in which case the result is `refused`. Hidden lines stay, unless
-// the whole text is selected. The selection is dropped.
+// Deletes the selection, or the part of it before the first locked or hidden line, in which case the result is `refused`. Hidden lines go
+// only with the whole text. The selection is dropped.
 Outcome deleteSelection(Editor& editor, UndoKind kind = UndoKind::erased);
 
-// The Delete and Backspace keys without a selection. They remove a character or a picture, or join two lines; input fields stay. Where a
-// line is wrapped, the character on the other side of the wrap goes.
+// The Delete and Backspace keys without a selection. They remove a character or a picture, or join two lines; input fields stay.
 Outcome deleteForward(Editor& editor);
 Outcome deleteBackward(Editor& editor);
 

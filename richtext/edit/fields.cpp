@@ -145,19 +145,6 @@ bool deleteHeldField(Editor& editor) {
   return true;
 }
 
-bool hasField(const Text& text, int id) {
-  const FieldIds ids{id};
-  for (int index = 0; index < text.paragraphs(); index++) {
-    if (!fieldOffsets(text[index], &ids).empty()) return true;
-  }
-  return false;
-}
-
-bool hasField(const Fragment& text, int id) {
-  const FieldIds ids{id};
-  return std::ranges::any_of(text, [&](const Paragraph& paragraph) { return !fieldOffsets(paragraph, &ids).empty(); });
-}
-
 bool hasAnyField(const Fragment& text) {
   return std::ranges::any_of(text, [](const Paragraph& paragraph) { return !fieldOffsets(paragraph, nullptr).empty(); });
 }

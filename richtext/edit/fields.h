@@ -23,10 +23,6 @@ bool insertField(Editor& editor, const NewField& field);
 // Removes the field that the caret holds. Returns false if it holds none.
 bool deleteHeldField(Editor& editor);
 
-// These return whether a text has a field with this id.
-bool hasField(const Text& text, int id);
-bool hasField(const Fragment& text, int id);
-
 bool hasAnyField(const Fragment& text);
 
 // Returns the run of the field that follows a position, or null. It is valid until the text changes.

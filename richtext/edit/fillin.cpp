@@ -63,7 +63,7 @@ Outcome joinFillInStretches(Editor& editor, int upperLine, CaretAfterJoin caret)
 }
 
 std::string selectedPlainText(const Editor& editor) {
-  return selectedTextFrom(editor, [&](Range range) { return plainTextInColumns(editor.document, range); });
+  return selectedTextFrom(editor, [&](Range range) { return plainText(editor.document, range); });
 }
 
 std::string selectedShownText(const Editor& editor) {

@@ -17,8 +17,8 @@ Outcome joinFillInStretches(Editor& editor, int upperLine, CaretAfterJoin caret)
 // Returns the part of a line between two columns, without what stands before and behind its stretch.
 Range narrowedToStretch(const LineView& line, int first, int end);
 
-// Returns the plain text of the selection, with as many bytes as its text has columns. If the caret is in a stretch, what stands before and
-// behind the stretch of each line is left out.
+// Returns the plain text of the selection. If the caret is in a stretch, what stands before and behind the stretch of each line is left
+// out.
 std::string selectedPlainText(const Editor& editor);
 
 // The same in UTF-8, without the hidden lines and invisible fields of the selection.

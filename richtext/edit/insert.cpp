@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "mbcs/mbcs.h"
 #include "richtext/edit/erase.h"
 #include "richtext/layout/pieces.h"
 
@@ -53,7 +54,7 @@ Range overwrittenRange(const Editor& editor) {
   const Position caret = editor.selection().caret;
   if (!editor.options.overwrites || column >= line.columns()) return {caret, caret};
   if (line.text()[column] == fillInStartByte || line.text()[column] == fillInEndByte) return {caret, caret};
-  return {caret, line.at(nextColumn(editor.document.tables, line, column))};
+  return {caret, line.at(column + int(mbcs::charSize(line.text(), column)))};
 }
 
 // Returns what each line holds, without its end. Cutting from the back keeps the work proportional to the size of the paragraph.
@@ -71,7 +72,7 @@ std::vector<Paragraph> contentsOfLinesBackwards(const Paragraph& paragraph) {
 }  // namespace
 
 bool canTypeAtCaret(const Editor& editor) {
-  if (isAtHiddenText(editor)) return false;
+  if (editor.caretLine().isHidden()) return false;
   return editor.runTypeAtCaret() == fillInRun || (!isLocked(editor, editor.caretLine()) && !isInFixedHeading(editor));
 }
 
@@ -79,8 +80,6 @@ Outcome typeCharacter(Editor& editor, std::string_view character) {
   if (!canTypeAtCaret(editor)) return Outcome::refused;
 
   editor.dropSelection();
-  if (editor.caretLine().isHidden()) return Outcome::refused;
-
   Fragment typed = textFragment(character, editor.selection().typing, editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun);
   const CharFormat typing = editor.selection().typing;
   const Range overwritten = overwrittenRange(editor);

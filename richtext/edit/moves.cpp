@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "mbcs/mbcs.h"
 #include "richtext/edit/words.h"
 #include "richtext/layout/pieces.h"
 #include "richtext/model/tabs.h"
@@ -91,7 +92,7 @@ void moveLeft(Editor& editor, MoveMode mode) {
   }
   if (isFillInMarkAt(line, column - 1) && !editor.heldObject()) return moveTo(editor, line.at(column), mode);
 
-  const Position target = line.at(previousColumn(editor.document.tables, line, column));
+  const Position target = line.at(int(mbcs::charStart(line.text(), column - 1)));
   if (mode == MoveMode::extend || editor.heldObject()) return moveTo(editor, target, mode);
   editor.moveCaret(target, {.takesObject = true});
 }
@@ -103,7 +104,8 @@ void moveRight(Editor& editor, MoveMode mode) {
     const bool takesObject = mode == MoveMode::move && !editor.heldObject() && isHoldable(runBehindColumn(line, column), editor.options);
     if (takesObject) return editor.moveCaret(line.at(column), {.takesObject = true});
 
-    return moveTo(editor, line.at(isFillInMarkAt(line, column) ? column : nextColumn(editor.document.tables, line, column)), mode);
+    const int step = isFillInMarkAt(line, column) ? 0 : int(mbcs::charSize(line.text(), column));
+    return moveTo(editor, line.at(column + step), mode);
   }
 
   if (mode == MoveMode::move && hasSpaceAt(editor, line, column + 1)) return editor.moveCaret(LinePosition{column + 1, line.number});
@@ -114,13 +116,13 @@ void moveRight(Editor& editor, MoveMode mode) {
 
 void moveWordLeft(Editor& editor, MoveMode mode) {
   LineView line = editor.caretLine();
-  std::optional<int> start = previousWordStart(editor.document.tables, line, editor.caretPlace().column);
+  std::optional<int> start = previousWordStart(line.text(), editor.caretPlace().column);
   while (!start) {
     const std::optional<LineView> upper = visibleNeighbor(editor.text(), line, Direction::up);
     if (!upper) break;
 
     line = *upper;
-    start = previousWordStart(editor.document.tables, line, line.columns());
+    start = previousWordStart(line.text(), line.columns());
   }
   moveTo(editor, line.at(start.value_or(firstColumnOf(line))), mode);
 }
@@ -128,12 +130,11 @@ void moveWordLeft(Editor& editor, MoveMode mode) {
 void moveWordRight(Editor& editor, MoveMode mode) {
   LineView line = editor.caretLine();
   const int column = editor.caretPlace().column;
-  if (column < line.columns())
-    return moveTo(editor, line.at(nextWordEnd(editor.document.tables, line, column).value_or(line.columns())), mode);
+  if (column < line.columns()) return moveTo(editor, line.at(nextWordEnd(line.text(), column).value_or(line.columns())), mode);
 
   while (const std::optional<LineView> lower = visibleNeighbor(editor.text(), line, Direction::down)) {
     line = *lower;
-    if (const std::optional<int> start = firstWordStart(editor.document.tables, line)) return moveTo(editor, line.at(*start), mode);
+    if (const std::optional<int> start = firstWordStart(line.text())) return moveTo(editor, line.at(*start), mode);
   }
   moveTo(editor, line.at(line.columns()), mode);
 }

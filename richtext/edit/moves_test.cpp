@@ -2,11 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <iterator>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "platform/text/testing/scopedcodepage.h"
 #include "richtext/edit/search.h"
@@ -134,30 +132,6 @@ TEST(Words, SelectsTheWordBehindTheCaret) {
   }
 }
 
-// The text has a Polish letter that is a question mark upside down in the active code page.
-TEST(Words, HaveTheLettersOfTheirFontsScript) {
-  TestDocument document;
-  document.options.wraps = false;
-  document.add("ty ");
-  document.add("ty\xBF z\xBFoty \xBFty, ty", document.format("Arial CE", 10));
-  document.add("\xBF ty");
-  EXPECT_EQ(stopsOf(document, {3, 0}, moveWordRight), "0:6 0:12 0:16 0:20 0:24");
-  EXPECT_EQ(stopsOf(document, {12, 0}, moveWordLeft), "0:7 0:3 0:0");
-
-  Editor editor = editorOver(document, {9, 0});
-  ASSERT_TRUE(selectWord(editor));
-  EXPECT_EQ(editor.selection().range(), (Range{{0, 7}, {0, 12}}));
-
-  for (const int direction : {0, int(backward)}) {
-    std::vector<int> found;
-    for (int options = newSearch | wholeWord | direction; found.size() < 9 && findText(editor, "ty", options) == SearchResult::found;
-         options &= ~newSearch)
-      found.push_back(editor.selection().range().from.offset);
-    if (direction) std::ranges::reverse(found);
-    EXPECT_EQ(found, (std::vector{0, 18, 22})) << direction;
-  }
-}
-
 // Returns all matches that a new search and its continuations find, each as "line:column text".
 std::string matchesOf(std::string_view text, std::string_view pattern, int options, LinePosition caret = {}) {
   TestDocument document;
@@ -197,7 +171,6 @@ TEST(Search, Patterns) {
       {"concat cats", "*cat", wholeWord, "0:0 concat"},
       {"concat cats", "cat*", wholeWord, "0:7 cats"},
       {"a b axbc axbxb", "a*b", wholeWord, "0:9 axbxb"},
-      {"1\xA0km 1 km", "1 KM", ignoreCase, "0:0 1\xA0km|0:5 1 km"},
       {"abc", "a*b*c", 0, "bad"},
       {"abc", "a*b*", 0, "bad"},
       {"abc", "*", 0, "bad"},

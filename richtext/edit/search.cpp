@@ -1,20 +1,16 @@
 #include "richtext/edit/search.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <optional>
-#include <string>
 #include <string_view>
 #include <vector>
 
 #include "mbcs/mbcs.h"
-#include "platform/text/codepage.h"
-#include "richtext/edit/words.h"
 
 namespace richtext {
 namespace {
 
-constexpr int longestWildcardSpan = 10;
+constexpr std::size_t longestWildcardSpan = 10;
 
 // A character of a pattern. Without a value it matches any character.
 using PatternCharacter = std::optional<unsigned>;
@@ -33,11 +29,7 @@ struct Pattern {
   bool ignoresCase = false;
   bool wantsWholeWord = false;
 
-  // A blank also stands for one at which no line may end, because they look the same.
-  unsigned fold(mbcs::Character character) const {
-    if (character.code >= 0x80 && platform::CodePage::active().isBlank(character.code)) return ' ';
-    return ignoresCase ? mbcs::toLower(character) : character;
-  }
+  unsigned fold(mbcs::Character character) const { return ignoresCase ? mbcs::toLower(character) : character; }
 };
 
 // Returns nullopt if the pattern has no characters, or another "*" behind an inner one.
@@ -71,38 +63,22 @@ std::optional<Pattern> parsePattern(std::string_view source, int options) {
   return pattern;
 }
 
-// The indexes of the first character and of the one behind the last.
 struct Match {
   std::size_t start = 0;
   std::size_t end = 0;
 };
 
-// A part of a paragraph. Its characters are in the active code page, like the pattern.
-struct SearchedText {
-  SearchedText(const Tables& tables, const Paragraph& paragraph, int from, int to)
-      : tables(tables), paragraph(paragraph), characters(charactersInActiveCodePage(tables, paragraph, from, to)), end(to) {}
-
-  // Returns the offset in the paragraph of the character with this index. The last index is that of the end.
-  int offsetOf(std::size_t index) const { return index < characters.size() ? characters[index].offset : end; }
-
-  const Tables& tables;
-  const Paragraph& paragraph;
-  std::vector<PlacedCharacter> characters;
-  int end = 0;
-};
-
 // Compares a pattern with a piece of text, both ends of which count as the ends of words.
 class Matcher {
  public:
-  Matcher(const Pattern& pattern, const SearchedText& searched)
-      : pattern_(pattern), searched_(searched), size_(searched.characters.size()) {}
+  Matcher(const Pattern& pattern, std::string_view text) : pattern_(pattern), text_(text) {}
 
-  // `index` is the place for the pattern's first character; a leading wildcard makes the match begin earlier.
-  std::optional<Match> matchAt(std::size_t index) const {
-    const std::optional<std::size_t> headEnd = compare(pattern_.head, index);
+  // `offset` is the place for the pattern's first character; a leading wildcard makes the match begin earlier.
+  std::optional<Match> matchAt(std::size_t offset) const {
+    const std::optional<std::size_t> headEnd = compare(pattern_.head, offset);
     if (!headEnd) return std::nullopt;
 
-    const std::size_t start = extendLeft(index);
+    const std::size_t start = extendLeft(offset);
     if (pattern_.wantsWholeWord && followsWordCharacter(start)) return std::nullopt;
 
     const std::optional<std::size_t> end = pattern_.tail ? findTail(*headEnd) : finish(*headEnd);
@@ -110,31 +86,27 @@ class Matcher {
   }
 
  private:
-  std::size_t after(std::size_t index) const { return std::min(index + 1, size_); }
-  std::size_t before(std::size_t index) const { return index == 0 ? 0 : index - 1; }
+  std::size_t after(std::size_t offset) const { return offset + mbcs::charSize(text_, offset); }
+  std::size_t before(std::size_t offset) const { return offset == 0 ? 0 : mbcs::charStart(text_, offset - 1); }
 
-  // This looks at the document, because the converted text has "?" for letters that the active code page lacks.
-  bool isWordCharacter(std::size_t index) const {
-    return index < size_ && isLetterOrDigit(searched_.tables, searched_.paragraph, searched_.offsetOf(index));
-  }
-  bool followsWordCharacter(std::size_t index) const { return index > 0 && isWordCharacter(before(index)); }
+  bool isWordCharacter(std::size_t offset) const { return mbcs::charSize(text_, offset) > 1 || mbcs::isAlnum(mbcs::charAt(text_, offset)); }
+  bool followsWordCharacter(std::size_t offset) const { return offset > 0 && isWordCharacter(before(offset)); }
 
-  // Returns the index behind the characters if the text has them at `index`.
-  std::optional<std::size_t> compare(const std::vector<PatternCharacter>& characters, std::size_t index) const {
+  // Returns the offset behind the characters if the text has them at `offset`.
+  std::optional<std::size_t> compare(const std::vector<PatternCharacter>& characters, std::size_t offset) const {
     for (const PatternCharacter& character : characters) {
-      if (index >= size_ || (character && *character != pattern_.fold(searched_.characters[index].code))) return std::nullopt;
-      index++;
+      if (offset >= text_.size() || (character && *character != pattern_.fold(mbcs::charAt(text_, offset)))) return std::nullopt;
+      offset = after(offset);
     }
-    return index;
+    return offset;
   }
 
   // Returns the end of the match for the shortest span of the inner "*" that begins at `from`.
   std::optional<std::size_t> findTail(std::size_t from) const {
-    const int lastOffset = searched_.offsetOf(from) + longestWildcardSpan;
-    for (std::size_t index = from; index < size_ && searched_.offsetOf(index + 1) <= lastOffset; index++) {
-      if (pattern_.wantsWholeWord && !isWordCharacter(index)) break;
+    for (std::size_t offset = from; offset < text_.size() && after(offset) - from <= longestWildcardSpan; offset = after(offset)) {
+      if (pattern_.wantsWholeWord && !isWordCharacter(offset)) break;
 
-      const std::optional<std::size_t> tailEnd = compare(*pattern_.tail, index + 1);
+      const std::optional<std::size_t> tailEnd = compare(*pattern_.tail, after(offset));
       if (const std::optional<std::size_t> end = tailEnd ? finish(*tailEnd) : std::nullopt) return end;
     }
     return std::nullopt;
@@ -154,16 +126,15 @@ class Matcher {
   }
 
   const Pattern& pattern_;
-  const SearchedText& searched_;
-  std::size_t size_;
+  std::string_view text_;
 };
 
-// Returns the first match in the text that does not begin before `earliest`, or for a backward search the last one.
-std::optional<Match> searchStretch(const Pattern& pattern, const SearchedText& searched, std::size_t earliest, bool searchesBackward) {
-  const Matcher matcher(pattern, searched);
+// Returns the first match in `text` that does not begin before `earliest`, or for a backward search the last one.
+std::optional<Match> searchStretch(const Pattern& pattern, std::string_view text, std::size_t earliest, bool searchesBackward) {
+  const Matcher matcher(pattern, text);
   std::optional<Match> found;
-  for (std::size_t index = 0; index < searched.characters.size() && (searchesBackward || !found); index++) {
-    const std::optional<Match> match = matcher.matchAt(index);
+  for (std::size_t offset = 0; offset < text.size() && (searchesBackward || !found); offset += mbcs::charSize(text, offset)) {
+    const std::optional<Match> match = matcher.matchAt(offset);
     if (match && match->start >= earliest) found = match;
   }
   return found;
@@ -175,11 +146,13 @@ struct Stretch {
   LineView first{};
   LineView last{};
 
-  int start() const { return first.start.offset; }
-  int end() const { return last.start.offset + last.columns(); }
+  std::string_view text() const {
+    const int start = first.start.offset;
+    return std::string_view(first.paragraph->bytes).substr(start, last.start.offset + last.columns() - start);
+  }
 
-  Range rangeOf(const Match& match, const SearchedText& searched) const {
-    const auto positionOf = [&](std::size_t index) { return Position{first.start.paragraph, searched.offsetOf(index)}; };
+  Range rangeOf(const Match& match, int column) const {
+    const auto positionOf = [&](std::size_t offset) { return Position{first.start.paragraph, first.start.offset + column + int(offset)}; };
     return {positionOf(match.start), positionOf(match.end)};
   }
 };
@@ -201,34 +174,31 @@ Stretch stretchOf(const Text& text, const LineView& line) {
   return stretch;
 }
 
-std::optional<Range> searchForward(const Document& document, const Pattern& pattern, Position from, bool skipsMatchAtStart) {
-  const Text& text = document.text;
+std::optional<Range> searchForward(const Text& text, const Pattern& pattern, Position from, bool skipsMatchAtStart) {
   const int firstNumber = text.lineOf(from).number;
   for (std::optional<LineView> line = text.line(firstNumber); line; line = text.next(*line)) {
     if (!isVisible(*line)) continue;
 
     const Stretch stretch = stretchOf(text, *line);
     const bool isFirst = line->number == firstNumber;
+    const int column = isFirst ? from.offset - stretch.first.start.offset : 0;
     const std::size_t earliest = isFirst && skipsMatchAtStart ? 1 : 0;
-    const SearchedText searched(document.tables, *stretch.first.paragraph, isFirst ? from.offset : stretch.start(), stretch.end());
-    if (const std::optional<Match> match = searchStretch(pattern, searched, earliest, /*searchesBackward=*/false))
-      return stretch.rangeOf(*match, searched);
+    if (const std::optional<Match> match = searchStretch(pattern, stretch.text().substr(column), earliest, /*searchesBackward=*/false))
+      return stretch.rangeOf(*match, column);
     line = stretch.last;
   }
   return std::nullopt;
 }
 
-std::optional<Range> searchBackward(const Document& document, const Pattern& pattern, Position from) {
-  const Text& text = document.text;
+std::optional<Range> searchBackward(const Text& text, const Pattern& pattern, Position from) {
   const int firstNumber = text.lineOf(from).number;
   for (std::optional<LineView> line = text.line(firstNumber); line; line = text.previous(*line)) {
     if (!isVisible(*line)) continue;
 
     const Stretch stretch = stretchOf(text, *line);
-    const int end = line->number == firstNumber ? std::min(from.offset, stretch.end()) : stretch.end();
-    const SearchedText searched(document.tables, *stretch.first.paragraph, stretch.start(), end);
-    if (const std::optional<Match> match = searchStretch(pattern, searched, 0, /*searchesBackward=*/true))
-      return stretch.rangeOf(*match, searched);
+    const std::size_t columns = line->number == firstNumber ? from.offset - stretch.first.start.offset : std::string_view::npos;
+    if (const std::optional<Match> match = searchStretch(pattern, stretch.text().substr(0, columns), 0, /*searchesBackward=*/true))
+      return stretch.rangeOf(*match, 0);
     line = stretch.first;
   }
   return std::nullopt;
@@ -240,12 +210,12 @@ SearchResult findText(Editor& editor, std::string_view source, int options) {
   const std::optional<Pattern> pattern = parsePattern(source, options);
   if (!pattern) return SearchResult::badPattern;
 
+  const Text& text = editor.text();
   const Position caret = editor.selection().caret;
   const bool continues = !(options & newSearch);
   const bool startsAtCaret = continues || (options & fromCaret);
-  const std::optional<Range> match = options & backward
-                                         ? searchBackward(editor.document, *pattern, startsAtCaret ? caret : editor.text().end())
-                                         : searchForward(editor.document, *pattern, startsAtCaret ? caret : Position{}, continues);
+  const std::optional<Range> match = options & backward ? searchBackward(text, *pattern, startsAtCaret ? caret : text.end())
+                                                        : searchForward(text, *pattern, startsAtCaret ? caret : Position{}, continues);
   if (!match) return SearchResult::notFound;
 
   editor.select(editor.allowsSelection() ? match->to : match->from, match->from);

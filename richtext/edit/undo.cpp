@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "richtext/edit/fields.h"
-
 namespace richtext {
 
 void UndoList::push(UndoStep step) {
@@ -21,10 +19,6 @@ UndoStep UndoList::pop() {
 }
 
 UndoStep* UndoList::at(int index) { return index >= 0 && index < std::ssize(steps_) ? &steps_[index] : nullptr; }
-
-bool UndoList::hasRemovedField(int id) const {
-  return std::ranges::any_of(steps_, [&](const UndoStep& step) { return hasField(step.removed, id); });
-}
 
 void UndoList::setDepth(int depth) {
   depth_ = std::max(depth, 1);

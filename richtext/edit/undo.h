@@ -64,9 +64,6 @@ class UndoList {
   // Returns a step, counting from 0 for the newest, or null if there are not that many.
   UndoStep* at(int index);
 
-  // Returns whether one of the steps would bring back a field with this id.
-  bool hasRemovedField(int id) const;
-
   bool empty() const { return steps_.empty(); }
   void clear() { steps_.clear(); }
 

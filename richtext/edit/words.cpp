@@ -21,18 +21,11 @@ constexpr unsigned lastFullWidthLetter = 0xA3FA;
 constexpr std::string_view extraLettersForMoves = "_";
 constexpr std::string_view extraLettersForSelection = "_'";
 
-mbcs::Character characterAt(const Tables& tables, const Paragraph& paragraph, int offset) {
-  return mbcs::charAt(std::string_view(paragraph.bytes).substr(offset, characterEnd(tables, paragraph, offset) - offset), 0);
-}
-
-WordClass wordClassAt(const Tables& tables, const LineView& line, int column, std::string_view extraLetters) {
-  const mbcs::Character character = characterAt(tables, *line.paragraph, line.start.offset + column);
+WordClass wordClassOf(mbcs::Character character, std::string_view extraLetters) {
   if (character >= firstFullWidthLetter && character <= lastFullWidthLetter) return WordClass::fullWidthLetter;
   if (character >= firstFullWidthDigit && character <= lastFullWidthDigit) return WordClass::fullWidthDigit;
   if (character > 0xFF) return WordClass::doubleByte;
-
-  const bool isLetter = isLetterOrDigit(tables, *line.paragraph, line.start.offset + column);
-  return isLetter || extraLetters.find(char(character)) != extraLetters.npos ? WordClass::letter : WordClass::separator;
+  return mbcs::isAlnum(character) || extraLetters.find(char(character)) != extraLetters.npos ? WordClass::letter : WordClass::separator;
 }
 
 struct Word {
@@ -40,12 +33,12 @@ struct Word {
   int end = 0;
 };
 
-std::vector<Word> wordsOf(const Tables& tables, const LineView& line, std::string_view extraLetters = extraLettersForMoves) {
+std::vector<Word> wordsOf(std::string_view text, std::string_view extraLetters = extraLettersForMoves) {
   std::vector<Word> words;
   WordClass previous = WordClass::separator;
-  for (int column = 0; column < line.columns();) {
-    const WordClass current = wordClassAt(tables, line, column, extraLetters);
-    const int end = nextColumn(tables, line, column);
+  for (int column = 0; column < int(text.size());) {
+    const WordClass current = wordClassOf(mbcs::charAt(text, column), extraLetters);
+    const int end = column + int(mbcs::charSize(text, column));
     if (current != WordClass::separator) {
       if (current != previous) words.push_back({.start = column});
       words.back().end = end;
@@ -58,39 +51,30 @@ std::vector<Word> wordsOf(const Tables& tables, const LineView& line, std::strin
 
 }  // namespace
 
-bool isLetterOrDigit(const Tables& tables, const Paragraph& paragraph, int offset) {
-  const mbcs::Character character = characterAt(tables, paragraph, offset);
-  return character > 0xFF || codePageOf(tables.fontOf(paragraph.runAt(offset).format)).isCharAlphaNumeric(character);
-}
-
-std::optional<int> previousWordStart(const Tables& tables, const LineView& line, int column) {
-  const std::vector<Word> words = wordsOf(tables, line);
+std::optional<int> previousWordStart(std::string_view text, int column) {
+  const std::vector<Word> words = wordsOf(text);
   for (auto word = words.rbegin(); word != words.rend(); ++word) {
     if (std::min(word->end, column) - word->start > 1) return word->start;
   }
   return std::nullopt;
 }
 
-std::optional<int> nextWordEnd(const Tables& tables, const LineView& line, int column) {
-  for (const Word& word : wordsOf(tables, line)) {
+std::optional<int> nextWordEnd(std::string_view text, int column) {
+  for (const Word& word : wordsOf(text)) {
     if (word.end - std::max(word.start, column) > 1) return word.end;
   }
   return std::nullopt;
 }
 
-std::optional<int> firstWordStart(const Tables& tables, const LineView& line) {
-  const std::vector<Word> words = wordsOf(tables, line);
+std::optional<int> firstWordStart(std::string_view text) {
+  const std::vector<Word> words = wordsOf(text);
   return words.empty() ? std::nullopt : std::optional(words.front().start);
-}
-
-bool isInWord(const Tables& tables, const LineView& line, int column) {
-  return column < line.columns() && wordClassAt(tables, line, column, extraLettersForMoves) != WordClass::separator;
 }
 
 bool selectWord(Editor& editor) {
   const LineView line = editor.caretLine();
   const int column = editor.caretPlace().column;
-  for (const Word& word : wordsOf(editor.document.tables, line, extraLettersForSelection)) {
+  for (const Word& word : wordsOf(line.text(), extraLettersForSelection)) {
     if (column < word.start || column >= word.end) continue;
 
     editor.select(line.at(word.start), line.at(word.end));

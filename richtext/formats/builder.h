@@ -44,7 +44,7 @@ class Builder {
   // Adds characters. Tabs get runs of their own; line ends are not recognized.
   void add(std::string_view text, CharFormat format, int runType = textRun);
 
-  // Adds the run of a picture, a drawing or a field. A field gets a font for the active code page, which values are in.
+  // Adds the run of a picture, a drawing or a field. A field gets its font without a script, because values are in the active code page.
   void add(Run object);
 
   // Turns the line break that was added last into the end of a paragraph. Does nothing if something else was added last.

@@ -18,7 +18,8 @@ struct Target {
   std::optional<Section> header{};
   std::optional<Section> footer{};
 
-  // The fields that have been read already. Only a header or a footer that is stored within a document has any.
+  // The fields to which those of a native document are added by their ids. Only a header or footer within it, and a reading of the fields
+  // alone, begin with any.
   FieldTable fields{};
 
   // The format and the RunType that a typed character would get.
@@ -49,9 +50,6 @@ struct Reading {
 
   // The fields of the text that was read, under its own ids. joinFields (joining.h) adds them to those of the document.
   FieldTable fields{};
-
-  // The values are those of a native document before version 1.14, which also replace values that a field has already.
-  bool replacesFieldValues = false;
 
   bool fontTableFull = false;
 };

@@ -2,14 +2,13 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <memory>
-#include <optional>
 #include <string>
+#include <string_view>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 
 #include "mbcs/mbcs.h"
+#include "platform/draw/textlines.h"
 #include "richtext/edit/fields.h"
 
 namespace richtext {
@@ -17,147 +16,97 @@ namespace {
 
 bool hasValue(const FieldEntry& field) { return field.value.value_or(unsetFieldValue) != unsetFieldValue; }
 
-bool areEqualNames(const std::optional<std::string>& one, const std::optional<std::string>& other) {
-  return one && other ? mbcs::compareNoCase(*one, *other) == 0 : one.has_value() == other.has_value();
-}
-
 // A page number is another field than one that merely has its name.
 bool isSameField(const FieldEntry& one, const FieldEntry& other) {
-  return areEqualNames(one.name, other.name) && isPageNumber(one) == isPageNumber(other) && (one.name || one.id == other.id);
-}
-
-// Returns "{NAME_copy}", and with later numbers "{NAME_copy2}" and so on.
-std::string nameOfCopy(std::string name, int number) {
-  const bool hasBraces = name.ends_with('}');
-  if (hasBraces) name.pop_back();
-  name += "_copy";
-  if (number > 1) name += std::to_string(number);
-  return hasBraces ? name + "}" : name;
-}
-
-void forEachField(Reading& reading, const std::function<void(Run&)>& visit) {
-  for (Section* const section : {&reading.body, reading.header ? &*reading.header : nullptr, reading.footer ? &*reading.footer : nullptr}) {
-    if (!section) continue;
-    for (Paragraph& paragraph : section->text) {
-      for (Run& run : paragraph.runs) {
-        if (run.field()) visit(run);
-      }
-    }
-  }
+  if (!one.name || !other.name) return one.name == other.name && one.id == other.id;
+  return mbcs::compareNoCase(*one.name, *other.name) == 0 && isPageNumber(one) == isPageNumber(other);
 }
 
 class FieldJoiner {
  public:
-  FieldJoiner(Reading& reading, const FieldTarget& target)
-      : reading_(reading), target_(target), fields_(target.fields), formerCount_(target.fields.size()) {}
+  FieldJoiner(FieldTable& fields, const FieldNames& rowFields) : fields_(fields), formerCount_(fields.size()), rowFields_(rowFields) {}
 
-  bool run() {
-    forEachField(reading_, [&](const Run& run) { idsInText_.insert(run.type); });
-    for (const FieldEntry& field : reading_.fields) {
-      if (!join(field)) return false;
+  // Returns false if the table is full.
+  bool join(const FieldEntry& field, const FieldTable& others) {
+    // The reading may have several fields of one name, so those that it has added do not count.
+    const auto end = fields_.begin() + formerCount_;
+    const auto known = std::find_if(fields_.begin(), end, [&](const FieldEntry& other) { return isSameField(other, field); });
+    if (known == end) return add(field, others);
+
+    const bool showsRow = known->name && containsName(rowFields_, *known->name);
+    if (!showsRow && hasValue(field)) {
+      if (!hasValue(*known)) known->value = field.value;
+      if (known->value != field.value) return texts_.emplace(field.id, *field.value).second;
     }
-    forEachField(reading_, [&](Run& run) { rename(run); });
-    target_.fields = std::move(fields_);
+    ids_[field.id] = known->id;
     return true;
+  }
+
+  // Gives the fields of a text their ids in the table, or their values as text.
+  void applyTo(Fragment& text) const {
+    for (Paragraph& paragraph : text) paragraph = joined(paragraph);
   }
 
  private:
-  // Each of these returns false if the table is full.
-  bool join(const FieldEntry& field) {
-    if (const FieldEntry* const original = findOriginal(field)) return use(field, *original);
-
-    FieldEntry* const known = findKnown(field);
-    if (!known) return add(field, field.name);
-    if (takesValue(*known, field)) {
-      known->isMergeField |= field.isMergeField;
-      return use(field, *known);
-    }
-    if (!idsInText_.contains(field.id)) return true;
-    return field.name ? joinCopy(field) : add(field, field.name);
-  }
-
-  // The same text may have been inserted before.
-  bool joinCopy(const FieldEntry& field) {
-    for (int number = 1;; number++) {
-      const std::string name = nameOfCopy(*field.name, number);
-      if (containsName(target_.rowFields, name)) continue;
-
-      const auto hasName = [&](const FieldEntry& other) { return areEqualNames(other.name, name); };
-      const auto former = std::ranges::find_if(fields_, hasName);
-      if (former != fields_.end() && former->value == field.value) return use(field, *former);
-      if (former == fields_.end() && std::ranges::none_of(reading_.fields, hasName)) return add(field, name);
-    }
-  }
-
-  bool use(const FieldEntry& field, const FieldEntry& joined) {
-    joined_[field.id] = {joined.id, joined.name};
-    return true;
-  }
-
-  bool add(const FieldEntry& field, const std::optional<std::string>& name) {
-    const int id = findField(fields_, field.id) ? std::max(newFieldId(fields_), newFieldId(reading_.fields)) : field.id;
-    if (id > maxFieldWord || !registerField(fields_, id, name ? name->c_str() : nullptr)) return false;
+  bool add(const FieldEntry& field, const FieldTable& others) {
+    const int id = findField(fields_, field.id) ? std::max(newFieldId(fields_), newFieldId(others)) : field.id;
+    if (id > maxFieldWord || !registerField(fields_, id, field.name ? field.name->c_str() : nullptr)) return false;
 
     fields_.back().value = field.value;
     fields_.back().pageNumber = field.pageNumber;
-    fields_.back().isMergeField = field.isMergeField;
-    return use(field, fields_.back());
-  }
-
-  // Returns the field from which a copy was made, if it belongs to this document.
-  const FieldEntry* findOriginal(const FieldEntry& field) const {
-    const auto original = std::ranges::find(fields_, field.copyKey, &FieldEntry::copyKey);
-    return field.copyKey == 0 || original == fields_.end() ? nullptr : &*original;
-  }
-
-  // The reading may have several fields of one name, so those that it has added do not count.
-  FieldEntry* findKnown(const FieldEntry& field) {
-    const auto end = fields_.begin() + formerCount_;
-    const auto known = std::find_if(fields_.begin(), end, [&](const FieldEntry& other) { return isSameField(other, field); });
-    return known == end ? nullptr : &*known;
-  }
-
-  // Returns whether a field of the document can stand for one of the reading. It gets the value if it has none that can be read.
-  bool takesValue(FieldEntry& known, const FieldEntry& field) const {
-    const bool showsRow = known.name && containsName(target_.rowFields, *known.name);
-    if (showsRow || !hasValue(field) || known.value == field.value) return true;
-    if (hasValue(known) && (isJoined(known) || target_.keepsValue(known.id))) return false;
-
-    known.value = field.value;
+    ids_[field.id] = id;
     return true;
   }
 
-  // Returns whether a field of the reading has become this one already.
-  bool isJoined(const FieldEntry& known) const {
-    return std::ranges::any_of(joined_, [&](const auto& joined) { return joined.second.id == known.id; });
+  Paragraph joined(const Paragraph& paragraph) const {
+    Paragraph result{.format = paragraph.format};
+    auto line = paragraph.lines.begin();
+    int offset = 0;
+    for (Run run : paragraph.runs) {
+      const std::string_view bytes = std::string_view(paragraph.bytes).substr(offset, run.length);
+      offset += run.length;
+      if (const auto text = texts_.find(run.type); run.field() && text != texts_.end()) {
+        addText(result, text->second, run.format, line == paragraph.lines.end() ? Marks() : line->marks);
+      } else {
+        if (const auto id = ids_.find(run.type); run.field() && id != ids_.end()) run.type = id->second;
+        addRun(result, bytes, std::move(run));
+      }
+      for (; line != paragraph.lines.end() && line->end <= offset; ++line) {
+        result.lines.push_back(*line);
+        result.lines.back().end += result.size() - offset;
+      }
+    }
+    return result;
   }
 
-  void rename(Run& run) const {
-    const auto found = joined_.find(run.type);
-    if (found == joined_.end()) return;
-
-    const auto& [id, name] = found->second;
-    run.type = id;
-    if (!name || !(run.field()->flags & showsValue) || areEqualNames(run.field()->text, name)) return;
-
-    Field renamed = *run.field();
-    renamed.text = *name;
-    run.object = std::make_shared<const Object>(std::move(renamed));
+  static void addRun(Paragraph& paragraph, std::string_view bytes, Run run) {
+    paragraph.bytes += bytes;
+    appendRun(paragraph.runs, std::move(run));
   }
 
-  struct JoinedField {
-    int id = 0;
-    std::optional<std::string> name{};
-  };
+  // There are line breaks between the lines of a value.
+  static void addText(Paragraph& paragraph, std::string_view text, CharFormat format, const Marks& marks) {
+    const std::string lines = platform::withLineBreaks(text, {&lineBreakByte, 1});
+    for (std::size_t start = 0; start <= lines.size();) {
+      const std::size_t end = std::min(lines.find(lineBreakByte, start), lines.size());
+      const Paragraph part = textFragment(std::string_view(lines).substr(start, end - start), format).front();
+      paragraph.bytes += part.bytes;
+      for (const Run& run : part.runs) appendRun(paragraph.runs, run);
+      if (end < lines.size()) {
+        addRun(paragraph, {&lineBreakByte, 1}, {.length = 1, .type = lineBreakRun, .format = format});
+        paragraph.lines.push_back({paragraph.size(), End::lineBreak, marks});
+      }
+      start = end + 1;
+    }
+  }
 
-  Reading& reading_;
-  const FieldTarget& target_;
-  FieldTable fields_;
+  FieldTable& fields_;
   const std::size_t formerCount_;
-  std::unordered_set<int> idsInText_;
+  const FieldNames& rowFields_;
 
-  // What has become of each field of the reading.
-  std::unordered_map<int, JoinedField> joined_;
+  // The ids that the fields of the reading get, and the values of those that become text.
+  std::unordered_map<int, int> ids_;
+  std::unordered_map<int, std::string> texts_;
 };
 
 }  // namespace
@@ -185,6 +134,15 @@ void keepFormatBehindCaret(Section& section, const Target& target) {
   last.format.tabs = atCaret.tabs;
 }
 
-bool joinFields(Reading& reading, const FieldTarget& target) { return FieldJoiner(reading, target).run(); }
+bool joinFields(Reading& reading, FieldTable& fields, const FieldNames& rowFields) {
+  FieldJoiner joiner(fields, rowFields);
+  for (const FieldEntry& field : reading.fields) {
+    if (!joiner.join(field, reading.fields)) return false;
+  }
+  joiner.applyTo(reading.body.text);
+  if (reading.header) joiner.applyTo(reading.header->text);
+  if (reading.footer) joiner.applyTo(reading.footer->text);
+  return true;
+}
 
 }  // namespace richtext

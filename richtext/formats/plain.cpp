@@ -24,11 +24,7 @@ std::string textInCodePage(std::string_view bytes) {
   constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
   const bool hasMark = bytes.starts_with(byteOrderMark);
   if (hasMark) bytes.remove_prefix(byteOrderMark.size());
-  if (hasMark || isUtf8(bytes)) return platform::fromForeignText(bytes);
-
-  std::string text(bytes);
-  platform::eraseSoftHyphens(text);
-  return text;
+  return hasMark || isUtf8(bytes) ? platform::fromForeignText(bytes) : std::string(bytes);
 }
 
 }  // namespace

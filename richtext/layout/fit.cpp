@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "mbcs/mbcs.h"
 #include "richtext/layout/tabwidth.h"
 #include "richtext/model/tabs.h"
 
@@ -149,14 +150,14 @@ class LineBreaker {
 };
 
 // Returns the line ends, with further ones wherever a line would have more than maxLineLength bytes.
-std::vector<Line> withoutOverlongLines(const Tables& tables, const Paragraph& paragraph, const std::vector<Line>& lines) {
+std::vector<Line> withoutOverlongLines(const Paragraph& paragraph, const std::vector<Line>& lines) {
   std::vector<Line> result;
   result.reserve(lines.size());
   int start = 0;
   for (const Line& line : lines) {
     const int textEnd = line.isWrapped() ? line.end : line.end - 1;
     while (textEnd - start > maxLineLength) {
-      start = characterStart(tables, paragraph, start + maxLineLength);
+      start += static_cast<int>(mbcs::charStart(std::string_view(paragraph.bytes).substr(start), maxLineLength));
       result.push_back({start, End::forced});
     }
     result.push_back({line.end, line.how});
@@ -215,8 +216,7 @@ bool adoptLines(Paragraph& paragraph, std::vector<Line> lines) {
 }
 
 bool limitAndMeasure(const Document& document, const Options& options, Paragraph& paragraph, bool isLast) {
-  const bool hasMoved =
-      paragraph.size() > maxLineLength && adoptLines(paragraph, withoutOverlongLines(document.tables, paragraph, paragraph.lines));
+  const bool hasMoved = paragraph.size() > maxLineLength && adoptLines(paragraph, withoutOverlongLines(paragraph, paragraph.lines));
   measureLines(document, options, paragraph, isLast);
   return hasMoved;
 }

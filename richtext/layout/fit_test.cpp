@@ -121,7 +121,7 @@ TEST(Fit, NeverSplitsADoubleByteCharacter) {
     const Lines lines = test.lines();
     EXPECT_GE(lines.size(), 3u);
     for (const std::string& line : lines) ASSERT_EQ(line.size() % 2, 0u);
-    EXPECT_EQ(characterPosition(test.document, {3, 0}).offset, 2);
+    EXPECT_EQ(test.text().position({3, 0}).offset, 2);
     if (!wraps) {
       EXPECT_EQ(lines.front().size(), 16366u);
     }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "hostapi/fittingtext.h"
+#include "hostapi/text.h"
 #include "platform/draw/constants.h"
 #include "platform/files/library.h"
 #include "richtext/layout/pictures.h"
@@ -38,6 +39,11 @@ const Bitmap& lineBreakMarker() {
 void drawOnBaseline(Dc& dc, Font font, Point start, std::string_view text, std::span<const int> advances = {}) {
   dc.selectObject(font);
   dc.textOut({start.x, start.y - font.getTextMetrics().ascent}, text, 0, {}, advances);
+}
+
+// The control does not know the types of the values. What has digits and no letters counts as a number or a date.
+bool isNumberOrDate(std::string_view text) {
+  return std::ranges::any_of(text, vm::isDigit) && std::ranges::none_of(text, vm::isAsciiLetter);
 }
 
 bool isRightAligned(const Field& field) {
@@ -159,7 +165,8 @@ class PiecePainter {
     const Rect clip = dc_.getClipBox();
     int top = box.top;
     for (const std::string_view line : showsNumber ? std::vector<std::string_view>{number} : linesOf(piece, medium_)) {
-      const std::string text = mayCutValue ? vm::fittingText(line, space) : std::string(line);
+      const bool isWhole = !mayCutValue || !isNumberOrDate(line) || vm::fitsOnOneLine(space, line);
+      const std::string text = isWhole ? std::string(line) : vm::filling(font, box.width());
 
       // If the field goes on from one page to the next, each shows its own lines.
       const int middle = top + step / 2;

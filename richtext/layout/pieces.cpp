@@ -5,6 +5,7 @@
 #include <numeric>
 #include <optional>
 
+#include "mbcs/mbcs.h"
 #include "richtext/layout/tabwidth.h"
 #include "richtext/model/tabs.h"
 
@@ -136,10 +137,9 @@ Both widthBeyondText(const Document& document, const std::vector<Piece>& pieces)
 }
 
 // Returns the column for an x that lies before the right edge of the piece.
-int columnInPiece(const Document& document, const Piece& piece, int x, bool roundsToNearest) {
-  const platform::CodePage& codePage = document.tables.fontOf(piece.run->format).screen.codePage();
+int columnInPiece(const Piece& piece, int x, bool roundsToNearest) {
   int left = piece.x.screen;
-  for (std::size_t offset = 0; offset < piece.text.size(); offset += codePage.charSize(piece.text, offset)) {
+  for (std::size_t offset = 0; offset < piece.text.size(); offset += mbcs::charSize(piece.text, offset)) {
     const int width = piece.advances.empty() ? piece.width.screen : piece.advances[offset].screen;
     const int right = left + width;
 
@@ -157,7 +157,7 @@ int columnInPiece(const Document& document, const Piece& piece, int x, bool roun
 int columnAmong(const Document& document, const std::vector<Piece>& pieces, const LineView& line, int x, bool beyond) {
   if (x <= pieces.front().x.screen) return pieces.front().column;
   for (const Piece& piece : pieces) {
-    if (x < piece.x.screen + piece.width.screen) return columnInPiece(document, piece, x, !beyond);
+    if (x < piece.x.screen + piece.width.screen) return columnInPiece(piece, x, !beyond);
   }
 
   if (!beyond) return line.columns();

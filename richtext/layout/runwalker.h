@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "platform/text/codepage.h"
+#include "mbcs/mbcs.h"
 #include "richtext/layout/measure.h"
 
 namespace richtext {
@@ -56,23 +56,19 @@ class CharacterWidths {
   };
 
   explicit CharacterWidths(platform::Font font, bool showsSpaces = false)
-      : font_(font),
-        codePage_(font.codePage()),
-        widths_(font.getCharWidth()),
-        blank_(widths_[static_cast<unsigned char>(showsSpaces ? visibleSpace : ' ')]) {}
+      : font_(font), widths_(font.getCharWidth()), blank_(widths_[static_cast<unsigned char>(showsSpaces ? visibleSpace : ' ')]) {}
 
   // Returns the number of bytes and the width of the character that starts at `offset`.
   Character at(std::string_view text, std::size_t offset) const {
     constexpr unsigned char firstPossibleLeadByte = 0x81;
 
     const auto byte = static_cast<unsigned char>(text[offset]);
-    if (byte >= firstPossibleLeadByte && codePage_.charSize(text, offset) == 2) return {2, font_.getTextExtent(text.substr(offset, 2)).cx};
+    if (byte >= firstPossibleLeadByte && mbcs::charSize(text, offset) == 2) return {2, font_.getTextExtent(text.substr(offset, 2)).cx};
     return {1, byte == ' ' ? blank_ : widths_[byte]};
   }
 
  private:
   platform::Font font_;
-  const platform::CodePage& codePage_;
   const std::array<std::int16_t, 256>& widths_;
   int blank_;
 };

@@ -4,7 +4,6 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "richtext/model/colors.h"
 #include "richtext/model/fields.h"
@@ -38,39 +37,6 @@ struct Document {
   Text text{};
 };
 
-// ---- Characters
-
-// Text in a font such as "Arial CE" or Symbol has only single-byte characters, also if the active code page has double-byte ones. So use
-// these functions, which ask the font, instead of those of mbcs.h. The first returns the offset behind the character that starts at
-// `offset`, and the second the start of the character that contains the byte at `offset`.
-int characterEnd(const Tables& tables, const Paragraph& paragraph, int offset);
-int characterStart(const Tables& tables, const Paragraph& paragraph, int offset);
-
-// These return the column behind the character that starts at a column, and the column before the character that ends at it.
-int nextColumn(const Tables& tables, const LineView& line, int column);
-int previousColumn(const Tables& tables, const LineView& line, int column);
-
-// Converts a place like Text::position, but a column within a double-byte character moves to the start of the character.
-Position characterPosition(const Document& document, LinePosition place);
-
-// ---- Plain text
-
-// Returns a text in one font in the active code page. "?" stands for a letter that this lacks.
-std::string textInActiveCodePage(const FontEntry& font, std::string_view text);
-
-// A character of the active code page, and the offset of the one in the paragraph that it stands for.
-struct PlacedCharacter {
-  unsigned code = 0;
-  int offset = 0;
-};
-
-// Returns the characters between two offsets of a paragraph, converted like textInActiveCodePage.
-std::vector<PlacedCharacter> charactersInActiveCodePage(const Tables& tables, const Paragraph& paragraph, int from, int to);
-
-// Returns a part of a paragraph for a program that counts columns: in the active code page, but with as many bytes as it has in the
-// paragraph. "?" also stands for a letter that the active code page has with two bytes instead of one.
-std::string columnsInActiveCodePage(const Tables& tables, const Paragraph& paragraph, int from, int to);
-
 // Returns the text that a field's run stands for: its value, or its own text if it does not show a value. For any other run it is empty.
 std::string_view textOfField(const Document& document, const Run& run);
 
@@ -78,9 +44,6 @@ std::string_view textOfField(const Document& document, const Run& run);
 // follows a line with a page break if the range holds the whole line.
 std::string plainText(const Document& document, Range range);
 std::string plainText(const Document& document);
-
-// The same with the bytes of columnsInActiveCodePage.
-std::string plainTextInColumns(const Document& document, Range range);
 
 // Returns whether a window with these options shows a field.
 bool isFieldShown(const Options& options, const Field& field);

@@ -26,12 +26,6 @@ struct FieldEntry {
   // What the field shows in the place of a value if it is a page number. It is not saved.
   std::string pageNumber = "1";
 
-  // The field comes from the form letter of another program, and is saved as such. Native documents do not say this.
-  bool isMergeField = false;
-
-  // The number by which a copied text finds this field again when it is pasted, or 0 if nothing has been copied. It is not saved.
-  int copyKey = 0;
-
   bool operator==(const FieldEntry&) const = default;
 };
 

@@ -115,8 +115,6 @@ const platform::CodePage& codePageOf(const FontEntry& font) {
   return codePage.number() == platform::CodePage::symbolNumber ? platform::CodePage::active() : codePage;
 }
 
-bool isInActiveCodePage(const FontEntry& font) { return font.printer.codePage().number() == platform::CodePage::active().number(); }
-
 FontDescription defaultFontDescription() {
   return {
       .size = 40,

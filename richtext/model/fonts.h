@@ -46,13 +46,8 @@ inline constexpr std::uint8_t defaultCharSet = 1;
 std::uint8_t charSetOfFace(std::string_view face);
 std::string faceForCharSet(std::string face, int charSet);
 
-// Text in such a variant is stored in the code page of its script, which may have letters that the active one lacks. Everything else is in
-// the active code page: what is typed, pasted, searched, and shown in fields, and the plain text of the document.
+// Returns the code page in which such a variant shows the bytes of a text. It is the active one for all other fonts.
 const platform::CodePage& codePageOf(const FontEntry& font);
-
-// Returns whether the bytes of text in this font form the characters of the active code page. Those of Symbol do not, although codePageOf
-// treats each sign like the character that has its byte there.
-bool isInActiveCodePage(const FontEntry& font);
 
 // Returns the description of a new document's font, which is Tms Rmn of 10 points.
 FontDescription defaultFontDescription();
@@ -69,7 +64,7 @@ FontEntry restyled(const FontEntry& entry, std::uint8_t style);
 // Returns nullopt if the table is full.
 std::optional<std::uint16_t> findOrAddFont(FontTable& fonts, const FontEntry& entry);
 
-// Returns the index of the font for text in the active code page that is to look like text in this font. It is added if necessary.
+// Returns the index of the font without a script that looks like this one. It is added if necessary.
 std::uint16_t fontForActiveCodePage(FontTable& fonts, std::uint16_t index);
 
 // Makes all fonts anew for another printer.

@@ -29,11 +29,6 @@ bool canSharePlace(TabStop::Kind existing, TabStop::Kind added) {
          (existing == TabStop::firstIndent && added == TabStop::leftIndent);
 }
 
-bool isInNumberingArea(const TabList& tabs, Length place) {
-  const std::optional<NumberingArea> area = numberingAreaOf(tabs);
-  return area && place.device > area->start && place.device < area->end;
-}
-
 }  // namespace
 
 std::optional<NumberingArea> numberingAreaOf(const TabList& tabs) {
@@ -57,7 +52,8 @@ TabList sortedTabList(TabList tabs, const PageSetup& page) {
 }
 
 bool addTabStop(TabList& tabs, TabStop::Kind kind, Length place) {
-  const bool isInArea = kind <= TabStop::centered && isInNumberingArea(tabs, place);
+  const std::optional<NumberingArea> area = numberingAreaOf(tabs);
+  const bool isInArea = area && kind <= TabStop::centered && place.device > area->start && place.device < area->end;
   const auto takesPlace = [&](const TabStop& stop) { return stop.device == place.device && !canSharePlace(stop.kind, kind); };
   if (kind > TabStop::firstIndent || isInArea || tabs.size() >= maxTabStops || std::ranges::any_of(tabs, takesPlace)) return false;
 
@@ -70,24 +66,6 @@ bool removeTabStop(TabList& tabs, int device) {
   if (stop == tabs.end()) return false;
 
   tabs.erase(stop);
-  return true;
-}
-
-bool changeTabKind(TabList& tabs, int device, TabStop::Kind kind) {
-  const auto stop = findStopAt(tabs, device);
-  if (stop == tabs.end()) return false;
-
-  stop->kind = kind;
-  return true;
-}
-
-bool replaceTabStop(TabList& tabs, TabStop::Kind kind, Length place) {
-  if (kind > TabStop::centered || isInNumberingArea(tabs, place)) return false;
-
-  removeTabStop(tabs, place.device);
-  if (tabs.size() >= maxTabStops) return false;
-
-  insertInOrder(tabs, kind, place);
   return true;
 }
 

@@ -24,13 +24,8 @@ TabList sortedTabList(TabList tabs, const PageSetup& page);
 // Refuses a place that is taken, and an ordinary stop within the numbering area.
 bool addTabStop(TabList& tabs, TabStop::Kind kind, Length place);
 
-// Adds a left, right, decimal or centered stop outside the numbering area, also at an indent. It takes the place of another stop that is
-// there.
-bool replaceTabStop(TabList& tabs, TabStop::Kind kind, Length place);
-
 // These find a stop by its position in printer pixels, and ignore indents. An ordinal stop cannot move left past another one.
 bool removeTabStop(TabList& tabs, int device);
-bool changeTabKind(TabList& tabs, int device, TabStop::Kind kind);
 bool moveTabStop(TabList& tabs, int device, Length place);
 
 // Moves an indent, and adds all three indents to a list that has none. The first-line indent moves along with the left one.

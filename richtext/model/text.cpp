@@ -5,6 +5,8 @@
 #include <iterator>
 #include <utility>
 
+#include "mbcs/mbcs.h"
+
 namespace richtext {
 namespace {
 
@@ -153,7 +155,11 @@ LinePosition Text::locate(Position position) const {
   return {position.offset - view.start.offset, view.number};
 }
 
-Position Text::position(LinePosition place) const { return line(place.line).at(place.column); }
+Position Text::position(LinePosition place) const {
+  const LineView view = line(place.line);
+  const bool isInside = place.column > 0 && place.column < view.columns();
+  return view.at(isInside ? static_cast<int>(mbcs::charStart(view.text(), place.column)) : place.column);
+}
 
 Position Text::normalize(Position position) const {
   if (position.paragraph < 0) return {};

@@ -125,7 +125,8 @@ class Text {
   std::optional<LineView> next(const LineView& line) const;
   std::optional<LineView> previous(const LineView& line) const;
 
-  // These convert between the two ways to name a place. A line or column outside the text is brought into it.
+  // These convert between the two ways to name a place. A line or column outside the text is brought into it, and a column within a
+  // double-byte character moves to the start of the character.
   LinePosition locate(Position position) const;
   Position position(LinePosition place) const;
 

@@ -67,7 +67,7 @@ bool selectFromCaret(Engine& engine, int columns, int lines) {
   if (line >= editor.text().totals().lines || (lines < 0 && caret.line == 0)) return false;
   if (lines == 0 && (column < 0 || column > editor.caretLine().columns())) return false;
 
-  editor.select(characterPosition(editor.document, {int(column), int(std::max(line, 0LL))}), editor.selection().caret);
+  editor.select(editor.text().position({int(column), int(std::max(line, 0LL))}), editor.selection().caret);
   return true;
 }
 
@@ -113,10 +113,7 @@ const LinePosition* selectionExtent(Engine& engine) {
 int characterBeforeCaret(Engine& engine) {
   const LineView line = engine.editor.caretLine();
   const int column = engine.editor.caretPlace().column;
-  if (column > 0 && column <= line.columns()) {
-    const int offset = line.start.offset + column - 1;
-    return static_cast<unsigned char>(columnsInActiveCodePage(engine.editor.document.tables, *line.paragraph, offset, offset + 1).front());
-  }
+  if (column > 0 && column <= line.columns()) return static_cast<unsigned char>(line.text()[column - 1]);
   if (column != line.columns() + 1 || line.line->isWrapped()) return 0;
   return line.line->how == End::lineBreak ? lineBreakByte : markByte;
 }

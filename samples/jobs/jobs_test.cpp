@@ -216,6 +216,7 @@ TEST_F(Jobs, ARefusedTextIsCorrectedInItsOwnCell) {
     EXPECT_EQ(person->modals[0].text, "Item '2x' does not pass validation test.");
 
     const std::string correction = std::to_string(quantity++);
+    person->press('A', platform::MK_CONTROL);
     person->type(correction);
     press("save");
     EXPECT_EQ(person->modals.size(), 1u);

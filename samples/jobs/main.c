@@ -27,6 +27,7 @@ static VnWindow parts;
 static VmTransaction* database;
 static int isSaving;
 static int errorCode;
+static int readingCount;
 
 static int rowCount(VnWindow window) { return (int)vnSendMessage(window, VNM_ROWCOUNT, 0, 0); }
 
@@ -70,6 +71,7 @@ static int showJob(double id) {
   vnSendMessage(parts, VNM_RESET, 0, 0);
   vnSendMessage(jobs, VNM_RESET, 0, 0);
   vnRetrieve(jobs, 0, NULL);
+  readingCount++;
   if (enterJob(id)) return 1;
   enterCell(jobs, row < rowCount(jobs) ? row : rowCount(jobs), JOB_CUSTOMER);
   return 0;
@@ -188,12 +190,13 @@ static int mayLeaveJob(void* context) {
   }
 }
 
-/* The rows may have been read again, and somebody else may have deleted a job in between. The row then has another job than the one that
-   the user has clicked. */
+/* If the rows are read again before the user has left the old job, the row that they have clicked is gone, and the program itself goes to
+   their job. Somebody else may have deleted it in between. */
 static int mayGoToRow(int row) {
   const double job = jobAt(row);
+  const int countBefore = readingCount;
   if (!mayLeaveJob(NULL)) return 0;
-  if (jobAt(row) == job) return 1;
+  if (readingCount == countBefore) return 1;
   if (!enterJob(job)) vmMessageBox(frame, "Somebody else has deleted the job that you want to go to.", "Jobs", VM_BOX_PLAIN);
   return 0;
 }

@@ -2,9 +2,7 @@
 // which holds their unsaved changes. An application for many people would also need a login.
 
 #include <arpa/inet.h>
-#include <fcntl.h>
 #include <microhttpd.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -38,7 +36,6 @@
 #include "app/rowname.h"
 #include "app/windowlists.h"
 #include "include/kqvne80.h"
-#include "platform/files/homefolder.h"
 #include "platform/files/library.h"
 
 namespace {
@@ -57,21 +54,11 @@ Time currentTime() {
 }
 
 struct Visitor {
-  // The first part of the visitor's cookie. Whoever knows it sees their unsaved changes.
+  // The visitor's cookie. Whoever knows it sees their unsaved changes.
   std::string id;
 
-  // The id in the cookie of the latest request. It is another one if this program has forgotten the visitor with that id. A browser that
-  // gets no answer sends it again.
-  std::string requestId;
-
   VnWindow window;
-
-  // When the Vantile was opened, and when the visitor has last saved something, perhaps with an earlier Vantile. The cookie has that too.
-  Time openedAt = 0;
-  Time savedAt = 0;
-
-  // The cookie says that the visitor had unsaved changes, but this program has forgotten them. Only an older page can bring them back.
-  bool hasLostChanges = false;
+  Time openedAt = currentTime();
 
   // What posts have led to, by number, until the page that follows the post is shown. A visitor can have several pages open.
   std::map<int, std::string> outcomes{};
@@ -79,16 +66,6 @@ struct Visitor {
 
   // What the page posted whose changes were saved last. A double click posts it again, when there is nothing left to save.
   std::string savedContext{};
-
-  // What the page has posted whose changes may be saved or not, because the connection was lost during the COMMIT. The visitor sees no
-  // other page before that is known.
-  std::optional<std::string> contextInDoubt{};
-
-  // When the page was shown that has brought the new rows of an earlier Vantile, or 0.
-  Time adoptedPage = 0;
-
-  // When the page was shown that has last warned the visitor of losing changes. From there, a retrieve discards them.
-  std::optional<Time> warningShownAt{};
 };
 
 // The visitors of the latest requests, beginning with the last one. A page has all unsaved changes, so that a visitor who has been
@@ -118,17 +95,9 @@ int databaseErrorCode;
 // All messages are in UTF-8, because they can name characters that the active code page lacks.
 std::string databaseError;
 
-// Whether that error belongs to the last action itself, and not to what was read afterwards.
-bool hasActionFailed;
-
 // How many rows the last update has written or deleted, and the columns whose changes the definition does not let it save.
 VnParam savedRowCount;
 std::string unsavedColumns;
-
-// The names of the rows whose changes the last action has refused, because somebody else has changed them, by their numbers. 0 stands for
-// deleted rows.
-using RefusedRows = std::map<VnParam, std::string>;
-RefusedRows refusedRows;
 
 // Copies a text that the libraries have allocated, and frees it.
 std::string takeText(char* text) {
@@ -142,17 +111,10 @@ std::string withoutAny(std::string text, const std::string& characters) {
   return text;
 }
 
-// A row has several refused values if the visitor has changed several cells there.
-void noteRefusedRow(VnWindow window, VnParam row) {
-  const auto [refused, isFirstValue] = refusedRows.try_emplace(row);
-  if (isFirstValue && row > 0) refused->second = app::nameRow(window, int(row));
-}
-
 // The reason for a failure can be asked for only during the notification. The failed statement follows in further lines. The retrieve that
 // follows a failed update can fail too, but only the first error says what has become of the changes.
 void onNotification(VnWindow window, int notice) {
   if (notice == VNN_UPDATESTART) unsavedColumns = app::toUtf8(takeText(vnUnsavedColumns(window)).c_str());
-  if (notice == VNN_ITEMERROR) noteRefusedRow(window, vnGetEventArg(window, 0));
   if (notice == VNN_UPDATEEND) savedRowCount = vnGetEventArg(window, 0) + vnGetEventArg(window, 1) + vnGetEventArg(window, 2);
 
   const char* text = nullptr;
@@ -204,9 +166,7 @@ int perform(VnWindow window, const std::string& action, const std::string& conte
   databaseError.clear();
   unsavedColumns.clear();
   savedRowCount = 0;
-  refusedRows.clear();
   const int result = vnSetHTMLAction(window, action.c_str(), context.c_str());
-  hasActionFailed = result < 0 && !databaseError.empty();
 
   // The window lives for days, and others change the rows that its lists offer.
   if (action == "Retrieve" || action == "Update") {
@@ -255,18 +215,6 @@ bool renewLostConnection() {
 
 // ---- Actions ----
 
-// Names all rows, because only some of them may be on the next page.
-std::string describeRefusal(const RefusedRows& rows) {
-  std::string names;
-  for (const auto& [row, name] : rows)
-    if (!name.empty()) names += (names.empty() ? ": " : "; ") + name;
-
-  const bool isAnyDeleted = rows.contains(0);
-  if (isAnyDeleted && rows.size() == 1) return "Not done, because at least one row that you have changed has been deleted meanwhile.";
-  return "Not done, because you or somebody else has changed these rows meanwhile" + names + ". Please look at them again." +
-         (isAnyDeleted ? " At least one other row that you have changed has been deleted." : "");
-}
-
 // Performs an action and returns a message for the visitor.
 std::string performAndDescribe(Visitor& visitor, const std::string& action, const std::string& context) {
   static const std::map<std::string, std::string> messages{{"Update", "Saved."},
@@ -283,18 +231,9 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
   // changes of all others.
   if (databaseErrorCode == VNE_ROWCHANGED) result = perform(window, action, context);
 
-  // After a failed save, the Vantile still has the changes only if the connection was lost during the COMMIT. On a new connection, the same
-  // action finds out whether they are saved, and sends them again if not.
-  const auto isInDoubt = [&] { return action == "Update" && hasActionFailed && hasUnsavedChanges(window); };
-  const bool wasInDoubt = visitor.contextInDoubt || isInDoubt();
-  if (isInDoubt() && renewLostConnection()) result = perform(window, action, context);
-  visitor.contextInDoubt = isInDoubt() ? std::optional(context) : std::nullopt;
-  if (visitor.contextInDoubt) return databaseError;
-  if (wasInDoubt && result == VNE_BADROW && !hasActionFailed) {
-    visitor.savedAt = currentTime();
-    return "The connection to the database was lost, and nothing tells whether your changes are saved. Please look at the rows before you "
-           "enter anything again.";
-  }
+  // Nobody knows whether the database has the changes if the connection was lost during the COMMIT.
+  if (action == "Update" && result < 0 && !databaseError.empty() && !isConnected() && renewLostConnection())
+    return "The connection to the database was lost. This page shows what is saved. Please enter anything else again.";
 
   if (databaseErrorCode == VNE_ROWCHANGED)
     return "Not saved, because the database does not have a row with the values that were shown here.";
@@ -304,13 +243,12 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
     return "The database has refused this: " + databaseError + advice;
   }
   if (result == VNE_BADROW && !hasKey(window)) return "Rows cannot be changed here, because the definition has no column with key=yes.";
-  if (result == VNE_BADROW) return describeRefusal(refusedRows);
+  if (result == VNE_BADROW) return "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
   if (result < 0) return "This is not possible here.";
   if (lacksRow) return "Click on the row that you want to delete, and then on the button.";
   if (isSaved) {
-    if (savedRowCount == 0 && context != visitor.savedContext && !wasInDoubt) return "There are no changes to save.";
+    if (savedRowCount == 0 && context != visitor.savedContext) return "There are no changes to save.";
     visitor.savedContext = context;
-    visitor.savedAt = currentTime();
 
     // If the connection was lost only afterwards, the next page connects again and reads the rows.
     if (!databaseError.empty() && isConnected()) return "Saved, but the rows cannot be shown: " + databaseError;
@@ -360,69 +298,12 @@ bool isFromOwnPage(MHD_Connection* connection) {
   return headerOf(connection, "Host") == ownAddress && (origin.empty() || origin == "http://" + ownAddress);
 }
 
-// ---- What visitors have saved ----
-
-// Remembers on disk when each visitor has last saved new rows. A browser whose request has had no answer sends it again, perhaps after this
-// program was restarted or has forgotten the visitor, and the new rows must not be stored a second time.
-class SavedVisits {
- public:
-  // Each port has a file of its own, because it also has cookies of its own.
-  void open(int port) {
-    const char* const state = std::getenv("XDG_STATE_HOME");
-    const std::filesystem::path folder = state && *state ? state : platform::homeFolder() / ".local/state";
-    file_ = folder / "kqweb" / (std::to_string(port) + ".visits");
-
-    std::ifstream stream(file_);
-    std::string id;
-    for (Time time = 0; stream >> id >> time;) times_[id] = time;
-
-    // No browser keeps a page open for so long.
-    constexpr Time longestVisit = Time{90} * 24 * 60 * 60 * 1000;
-    std::erase_if(times_, [](const auto& visit) { return visit.second < currentTime() - longestVisit; });
-    std::string lines;
-    for (const auto& [visitor, time] : times_) lines += lineOf(visitor, time);
-    if (stream.eof()) vmWriteFile(file_.c_str(), lines.data(), lines.size());
-  }
-
-  Time timeOf(const std::string& id) const {
-    const auto visit = times_.find(id);
-    return visit == times_.end() ? 0 : visit->second;
-  }
-
-  // Returns false if the time cannot be stored. It is on the disk before this returns, and a later time of the same visitor replaces it.
-  bool remember(const std::string& id, Time time) {
-    std::error_code error;
-    std::filesystem::create_directories(file_.parent_path(), error);
-    const std::string line = lineOf(id, time);
-    const int file = ::open(file_.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    const bool isWritten = file >= 0 && write(file, line.data(), line.size()) == ssize_t(line.size()) && fsync(file) == 0;
-    if (file >= 0) close(file);
-    if (isWritten) times_[id] = time;
-    return isWritten;
-  }
-
-  const std::filesystem::path& file() const { return file_; }
-
- private:
-  static std::string lineOf(const std::string& id, Time time) { return id + ' ' + std::to_string(time) + '\n'; }
-
-  std::filesystem::path file_;
-  std::map<std::string, Time> times_;
-};
-SavedVisits savedVisits;
-
 // ---- Visitors ----
 
 // All servers on this computer share their cookies.
 std::string cookieName() { return "visitor" + ownAddress.substr(ownAddress.find(':') + 1); }
 
-// The end of the cookie of a visitor with unsaved changes.
-constexpr const char* unsavedMark = ".unsaved";
-
-std::string cookieOf(const Visitor& visitor) {
-  const char* const mark = hasUnsavedChanges(visitor.window) ? unsavedMark : "";
-  return cookieName() + '=' + visitor.id + '.' + std::to_string(visitor.savedAt) + mark + "; HttpOnly; SameSite=Lax";
-}
+std::string cookieOf(const Visitor& visitor) { return cookieName() + '=' + visitor.id + "; HttpOnly; SameSite=Lax"; }
 
 std::string makeVisitorId() {
   std::random_device random;
@@ -431,38 +312,18 @@ std::string makeVisitorId() {
   return id;
 }
 
-// Another server on this computer may have set the cookie.
-bool isVisitorId(const std::string& text) {
-  constexpr std::size_t maxSize = 4 * std::string_view("4294967295-").size();
-  return !text.empty() && text.size() <= maxSize && text.find_first_not_of("0123456789-") == text.npos;
-}
-
 // Returns the visitor who has sent the request, or null if a new one cannot get any rows.
 Visitor* findVisitor(MHD_Connection* connection) {
-  const char* const value = MHD_lookup_connection_value(connection, MHD_COOKIE_KIND, cookieName().c_str());
-  const std::string cookie = value ? value : "";
-  const std::size_t idSize = std::min(cookie.find('.'), cookie.size());
-  std::string requestId = cookie.substr(0, idSize);
-  const auto known = std::ranges::find(visitors, requestId, &Visitor::id);
+  const char* const cookie = MHD_lookup_connection_value(connection, MHD_COOKIE_KIND, cookieName().c_str());
+  const auto known = std::ranges::find(visitors, cookie ? cookie : "", &Visitor::id);
   if (known != visitors.end()) {
-    known->requestId = requestId;
     visitors.splice(visitors.begin(), visitors, known);
     return &visitors.front();
   }
 
   const VnWindow window = openWindow();
   if (!window) return nullptr;
-  // The browser may not have got the answer with the latest cookie.
-  const Time savedAtOfCookie = std::atoll(cookie.substr(std::min(idSize + 1, cookie.size())).c_str());
-  const Time savedAt = std::max(savedAtOfCookie, savedVisits.timeOf(requestId));
-  const std::string id = makeVisitorId();
-  if (!isVisitorId(requestId)) requestId = id;
-  visitors.push_front({.id = id,
-                       .requestId = requestId,
-                       .window = window,
-                       .openedAt = currentTime(),
-                       .savedAt = savedAt,
-                       .hasLostChanges = cookie.ends_with(unsavedMark)});
+  visitors.push_front({.id = makeVisitorId(), .window = window});
   if (visitors.size() > maxVisitors) {
     vmDestroyWindow(visitors.back().window);
     visitors.pop_back();
@@ -483,8 +344,6 @@ std::string takeOutcome(MHD_Connection* connection, Visitor& visitor) {
   const char* const number = MHD_lookup_connection_value(connection, MHD_GET_ARGUMENT_KIND, "outcome");
   if (const auto outcome = visitor.outcomes.extract(number ? std::atoi(number) : 0)) return outcome.mapped();
   if (number && headerOf(connection, "Cookie").empty()) return "Please allow cookies. Without them, this page forgets what you have done.";
-  if (std::exchange(visitor.hasLostChanges, false))
-    return "Your unsaved changes are no longer here. To get them back, go back to the page on which you have entered them, and save there.";
   return hasUnsavedChanges(visitor.window) ? "" : performAndDescribe(visitor, "Retrieve", "");
 }
 
@@ -506,19 +365,14 @@ std::string toHtml(const std::string& text) {
 
 constexpr const char* shownAtField = "shown_at";
 
-constexpr const char* discardWarning =
-    "The rows have not been read again, because you have unsaved changes. Save them first, or click on the button again to discard them.";
-
 MHD_Result showPage(MHD_Connection* connection, Visitor& visitor) {
   const std::string outcome = takeOutcome(connection, visitor);
   const std::string browser = withoutAny(headerOf(connection, "User-Agent"), "'\"~\t");
   vnModify(visitor.window, ("vantile.htmlgen.browser='" + browser + "'").c_str());
 
   // The page posts the time at which it was shown.
-  const Time now = currentTime();
-  const std::string shownAt = std::string(shownAtField) + '=' + std::to_string(now);
+  const std::string shownAt = std::string(shownAtField) + '=' + std::to_string(currentTime());
   vnModify(visitor.window, ("vantile.htmlgen.selflinkargs='" + shownAt + "'").c_str());
-  if (outcome == discardWarning) visitor.warningShownAt = now;
   const std::string page = takeText(vnDescribe(visitor.window, "vantile.data.html"));
 
   // A document without a name is described as "?".
@@ -575,7 +429,7 @@ MHD_Result showPicture(MHD_Connection* connection, const std::string& path) {
 // ---- Changes ----
 
 // Removes the items with a character that the database cannot store from what a page has posted. Returns these characters and the names of
-// their cells. The page itself has replaced characters for which there is a similar one.
+// their cells.
 //
 // An item is written as (2 0 'text'), and belongs to the last row that is named before it, as in (ModifyRow 0. In a text, a tilde precedes
 // quotes and tildes.
@@ -612,54 +466,7 @@ std::string removeUnstorableItems(VnWindow window, std::string& context) {
   return refused;
 }
 
-bool hasNewRows(const std::string& context) { return context.find("(InsertRow ") != context.npos; }
-
-// A Vantile recognises the pages that it has made itself. After a restart of this program, only the time tells whether the new rows of an
-// older page are in the database already, or have come back with another page. Other changes are recognised by the values that the page has
-// shown.
-bool repeatsNewRows(Visitor& visitor, const std::string& context, Time shownAt) {
-  if (shownAt >= visitor.openedAt || !hasNewRows(context)) return false;
-  if (shownAt < visitor.savedAt) return true;
-  if (visitor.adoptedPage == 0) visitor.adoptedPage = shownAt;
-  return visitor.adoptedPage != shownAt;
-}
-
-// Performs an action that may store new rows. The visit is remembered before that, because the program can end at any moment.
-std::string performOnce(Visitor& visitor, const std::string& action, const std::string& context) {
-  if (action != "Update" || !(hasNewRows(context) || hasUnsavedChanges(visitor.window)))
-    return performAndDescribe(visitor, action, context);
-
-  const Time savedBefore = visitor.savedAt;
-  if (!savedVisits.remember(visitor.requestId, currentTime()))
-    return "Not saved, because " + savedVisits.file().string() + " cannot be written.";
-  std::string outcome = performAndDescribe(visitor, action, context);
-  if (visitor.savedAt == savedBefore && !visitor.contextInDoubt) savedVisits.remember(visitor.requestId, savedBefore);
-  return outcome;
-}
-
-// Reads the rows again, which discards all unsaved changes. If there are any, the visitor must have read that on the posted page.
-std::string retrieveUnlessChanged(Visitor& visitor, const std::string& context, Time shownAt) {
-  if (visitor.warningShownAt != shownAt) {
-    const std::string problem = performAndDescribe(visitor, "", context);
-    if (!problem.empty()) return problem;
-    if (hasUnsavedChanges(visitor.window)) return discardWarning;
-  }
-  return performAndDescribe(visitor, "Retrieve", "");
-}
-
-// Finds out what has become of the visitor's last save if the connection was lost, before anything else happens to the changes. Returns
-// false if the database still does not answer, for the reason in `databaseError`.
-bool settleLastSave(Visitor& visitor) {
-  if (!visitor.contextInDoubt) return true;
-  const std::string context = *visitor.contextInDoubt;
-  visitor.outcomes[visitor.lastOutcome] = performOnce(visitor, "Update", context);
-  return !visitor.contextInDoubt;
-}
-
 MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& visitor) {
-  // The page brings the unsaved changes along.
-  visitor.hasLostChanges = false;
-
   std::string action;
   std::string context;
   Time shownAt = 0;
@@ -673,11 +480,13 @@ MHD_Result performPost(MHD_Connection* connection, const Post& post, Visitor& vi
   const std::string refusedCharacters = removeUnstorableItems(visitor.window, context);
   const std::string text = takeText(vmFromUtf8(context.c_str()));
   if (!refusedCharacters.empty()) action.clear();
-  std::string outcome;
-  if (repeatsNewRows(visitor, text, shownAt))
-    outcome = describeRefusal({});
-  else
-    outcome = action == "Retrieve" ? retrieveUnlessChanged(visitor, text, shownAt) : performOnce(visitor, action, text);
+
+  // A Vantile knows only the pages that it has made itself. The database may have the new rows of an older one.
+  const bool mayRepeatNewRows = shownAt < visitor.openedAt && text.find("(InsertRow ") != text.npos;
+  std::string outcome =
+      mayRepeatNewRows
+          ? "Nothing was done, because the new rows of that page may be saved already. Please enter again what is missing here."
+          : performAndDescribe(visitor, action, text);
   if (!refusedCharacters.empty() && outcome.empty())
     outcome = "Not done, because the database cannot store the character " + refusedCharacters +
               ". Your other changes are kept. To keep this text too, go back to the last page and replace the character.";
@@ -712,10 +521,9 @@ MHD_Result handleRequest(void*, MHD_Connection* connection, const char* path, co
 
   const bool isPost = std::string(method) == "POST";
   Visitor* const visitor = renewLostConnection() ? findVisitor(connection) : nullptr;
-  if (!visitor || !settleLastSave(*visitor)) {
-    // An earlier save may have succeeded, but this request has not even begun.
+  if (!visitor) {
     const std::string advice =
-        visitor || !isPost ? "" : "Nothing has been saved now. Go back to keep what you have entered, and try again later. The reason: ";
+        isPost ? "Nothing has been saved now. Go back to keep what you have entered, and try again later. The reason: " : "";
     return reply(connection, MHD_HTTP_INTERNAL_SERVER_ERROR, toHtml(advice + databaseError));
   }
   return isPost ? performPost(connection, *post, *visitor) : showPage(connection, *visitor);
@@ -808,9 +616,7 @@ int main(int count, char** words) try {
                        MHD_OPTION_NOTIFY_COMPLETED, endRequest, nullptr, MHD_OPTION_CONNECTION_TIMEOUT, idleTimeout, MHD_OPTION_END);
   if (!server) return fail("Port " + options["--port"] + " cannot be used: " + std::strerror(errno) + ".");
 
-  const int boundPort = MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port;
-  savedVisits.open(boundPort);
-  ownAddress = "127.0.0.1:" + std::to_string(boundPort);
+  ownAddress = "127.0.0.1:" + std::to_string(MHD_get_daemon_info(server, MHD_DAEMON_INFO_BIND_PORT)->port);
   std::cout << "http://" << ownAddress << "/" << std::endl;
 
   // A signal that arrives just before the wait does not interrupt it.

@@ -126,8 +126,7 @@ bool hasConnection(const ConnectionState& connection) { return connection.ownerT
 
 bool needsRetrieve(VnInstance& list) {
   const VnDropDownVantile* const style = listStyleOf(childLinkOf(list)->shownBy);
-  const bool mayRetrieve = style && style->autoRetrieve && list.table && list.table->arguments.empty() && &primaryVantile(list) == &list;
-  return mayRetrieve && (hasNoRows(list) || retrievalOf(list).lacksRows());
+  return style && style->autoRetrieve && list.table && list.table->arguments.empty() && &primaryVantile(list) == &list && hasNoRows(list);
 }
 
 // A Vantile that shares another one's rows need not have a connection of its own.

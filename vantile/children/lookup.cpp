@@ -27,12 +27,12 @@ namespace {
 
 bool areTypesAlike(VnValueType a, VnValueType b) { return isNumericType(a) == isNumericType(b) && isDateTimeType(a) == isDateTimeType(b); }
 
-// `List` is a Lookup or a CodeTable. An ambiguous text stands for `oldEntry` if that displays it.
+// `List` is a Lookup or a CodeTable. A text that several entries display stands for `oldEntry` if that is one of them, else for the first.
 template <class List, class Entry = long>
 std::optional<std::string> valueIn(const List& list, std::string text, std::optional<Entry> oldEntry = {}) {
   if (list.findValue(vm::UserText(text)) || list.findValue(vm::UserText(vm::withoutSurroundingSpace(text)))) return text;
   if (oldEntry && list.displayOf(*oldEntry) == text) return list.valueOf(*oldEntry);
-  return list.isAmbiguous(text) ? std::nullopt : std::optional(list.valueFor(text).value_or(text));
+  return list.valueFor(text).value_or(text);
 }
 
 // `item` is null if the text is for a new item.
@@ -45,30 +45,6 @@ std::optional<std::string> valueInColumn(const VnInstance& vantile, int column, 
 
   if (lookup) return valueIn(*lookup, std::move(text), item ? lookup->data.rowOfValue(*item, definition->type.type) : std::nullopt);
   return valueIn(*codes, std::move(text), item ? codes->findValue(*item) : std::nullopt);
-}
-
-bool hasPercentSign(std::string_view text) { return text.find('%') != text.npos; }
-
-// `List` is a Lookup or a CodeTable. A person who types 1 does not mean the 100 % of the list, although that is the same number, nor a
-// thousand that somebody in another country has written as 1,000.
-template <class List>
-bool displaysForAnother(const List& list, bool isPercentage, const std::string& numberKey, VnValueType type) {
-  const auto isNumber = [&](const std::string& text) { return valueKey(vm::UserText(text), type) == numberKey; };
-  const auto isClear = [](const std::string& text) {
-    const std::optional<vm::Decimal> number = vm::parseDecimal(vm::UserText(text));
-    return !number || !vm::canMeanThousands(*number);
-  };
-  for (decltype(list.count()) entry = 0; entry < list.count(); entry++) {
-    const std::string displayed = list.displayOf(entry);
-    const bool isMeant = hasPercentSign(displayed) == isPercentage && isNumber(displayed) && isClear(displayed);
-    if (isMeant && !isNumber(list.valueOf(entry))) return true;
-  }
-  return false;
-}
-
-// Returns whether 20 means 20 % where this format reads it.
-bool readsPercentages(const std::optional<vm::DisplayFormat>& format) {
-  return format && format->sections().front().isPercentage && !format->sections().front().needsPercentSign;
 }
 
 }  // namespace
@@ -198,7 +174,7 @@ std::string Lookup::listedText(const std::string& typed) const {
 }
 
 std::optional<std::string> Lookup::valueFor(const std::string& displayed) const {
-  const std::optional<long> row = isAmbiguous(displayed) ? std::nullopt : display.rowOfText(listedText(displayed));
+  const std::optional<long> row = display.rowOfText(listedText(displayed));
   return row ? std::optional(valueOf(*row)) : std::nullopt;
 }
 
@@ -237,14 +213,6 @@ std::optional<std::string> textToFind(const VnColumnObject& column, const Lookup
   }
   const std::optional<DbValue> value = parseEditedText(typed, shown, oldValue, type);
   return value ? std::optional(rawText(cellOf(*value), type.type)) : std::nullopt;
-}
-
-bool isDisplayedForAnother(const TypedNumber& typed, VnValueType type, const Lookup* lookup, const CodeTable* codes) {
-  if (!isNumericType(type) || std::holds_alternative<std::monostate>(typed.number)) return false;
-
-  const bool isPercentage = hasPercentSign(typed.text) || readsPercentages(typed.format);
-  const std::string key = valueKey(cellOf(typed.number), type);
-  return lookup ? displaysForAnother(*lookup, isPercentage, key, type) : codes && displaysForAnother(*codes, isPercentage, key, type);
 }
 
 std::optional<std::string> valueForUniqueText(const Lookup& list, std::string text) { return valueIn(list, std::move(text)); }

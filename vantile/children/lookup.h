@@ -128,25 +128,14 @@ std::optional<vm::DisplayFormat> formatOfListedValues(const VnColumnObject& colu
 // nullopt if the cell refuses the text.
 std::optional<std::string> textToFind(const VnColumnObject& column, const Lookup& list, const std::string& typed, Evaluation& evaluation);
 
-// A number that a person has typed, and the format that has read it, if there is one.
-struct TypedNumber {
-  std::string_view text;
-  const DbValue& number;
-  const std::optional<vm::DisplayFormat>& format;
-};
-
-// Returns whether the list displays a typed number for another value, be it in another notation. A person who types 01 where the list
-// displays 1, or 1000 where it displays 1.000, can mean either. At most one of the lists is not null.
-bool isDisplayedForAnother(const TypedNumber& typed, VnValueType type, const Lookup* lookup, const CodeTable* codes);
-
 // Returns the value that the list has for a displayed text, such as "3" for "France", or nullValueText for "(none)". A text that is a value
-// itself or is not listed is returned as it is. The result is nullopt for an ambiguous text.
+// itself or is not listed is returned as it is. Of several values, the first one counts.
 std::optional<std::string> valueForUniqueText(const Lookup& list, std::string text);
 
 // Does the same with what the table column displays in place of its values: the texts of its list, or else those of its code table.
 std::optional<std::string> valueForUniqueText(const VnInstance& vantile, int column, std::string text);
 
-// Does the same, but an ambiguous text stands for the value that the item already has.
+// Does the same, but a text that the list displays for the value of the item stands for that.
 std::optional<std::string> valueForUniqueText(const VnInstance& vantile, int column, std::string text, const Cell& item);
 
 }  // namespace vn

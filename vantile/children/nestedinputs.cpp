@@ -60,7 +60,7 @@ std::shared_ptr<Rows> parseCriteriaRows(const std::string& text, std::size_t col
   plainTable.columns.resize(columnCount);
   const auto rows = std::make_shared<Rows>(plainTable);
 
-  const auto [source, error] = openImportSource(VNIMPORT_STRING, text, BlankLines::areRows);
+  const auto [source, error] = openImportSource(VNIMPORT_STRING, text);
   for (int status = source ? source->startAt(1) : error; status == VN_OK; status = source->nextRow()) {
     std::vector<DbValue> texts;
     while (const auto item = source->nextItem()) texts.emplace_back(std::string(*item));

@@ -22,7 +22,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
-#include "vantile/rows/loadedchildren.h"
+#include "vantile/rows/operations.h"
 #include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
@@ -176,7 +176,7 @@ class NestedLoader {
   void loadRow(const Place& place, ReportChildren& children, long row, Evaluation& evaluation);
   Outcome fill(const Place& place, const NestedInputs& inputs, View& view, bool mayBeInFile);
   Outcome fillCrosstab(const Place& place, const NestedInputs& inputs, View& view);
-  void arrange(VnInstance& child, View& view);
+  void arrange(VnInstance& child, View& view, RowSource source);
   void fillLists(VnInstance& child, View& view);
   void reportFailure(const Place& place, Outcome outcome);
 
@@ -322,8 +322,6 @@ void NestedLoader::loadRow(const Place& place, ReportChildren& children, long ro
       if (children.byRow.erase(place.key) > 0) noteChange();
       return;
     }
-    if (outcome == Outcome::selectError && (view->rowCount() > 0 || database_->returnCode() == dbConnectionLost))
-      markIncomplete(*view->rows);
     children.byRow[place.key] = {.view = view, .inputs = std::move(inputs), .isShared = isShared};
     historyOf(root_).rowCount += view->rowCount();
     noteChange();
@@ -348,7 +346,7 @@ NestedLoader::Outcome NestedLoader::fill(const Place& place, const NestedInputs&
     callOut([&] { saved = restoreRows(place.parentView, attached); });
   }
   const bool hasSavedRows = saved == SavedRows::restored || saved == SavedRows::damaged;
-  if (hasSavedRows && !derivedRowsOf(child)) arrange(child, view);
+  if (hasSavedRows && !derivedRowsOf(child)) arrange(child, view, RowSource::file);
   if (saved == SavedRows::missing) return Outcome::notInFile;
   if (saved != SavedRows::none) return saved == SavedRows::damaged ? Outcome::damaged : Outcome::filled;
   if (!child.table) return Outcome::filled;
@@ -362,14 +360,14 @@ NestedLoader::Outcome NestedLoader::fill(const Place& place, const NestedInputs&
     appendValues(*view.rows, {});
   }
 
-  arrange(child, view);
+  arrange(child, view, RowSource::database);
   return Outcome::filled;
 }
 
 // The sort order and the filter may need the texts of the lists.
-void NestedLoader::arrange(VnInstance& child, View& view) {
+void NestedLoader::arrange(VnInstance& child, View& view, RowSource source) {
   fillLists(child, view);
-  callOut([&] { arrangeLoadedChildRows(child, view); });
+  callOut([&] { arrangeChildRows(child, view, source); });
 }
 
 // The columns of a crosstab may depend on its rows, so it has only one set of rows, which the views of all parent rows display.

@@ -12,10 +12,8 @@
 #include <optional>
 #include <span>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
-#include "vantile/crosstab/expand.h"
 #include "vantile/crosstab/headers.h"
 #include "vantile/crosstab/pivot.h"
 #include "vantile/crosstab/source.h"
@@ -47,15 +45,8 @@ class Crosstab : public DerivedRows {
   // their name and look. Returns false, and changes nothing, if the lists are invalid.
   bool redefine(const Texts& texts);
 
-  // Gives the columns of a static crosstab the space that they need for these source rows. It shows no rows afterwards.
-  void makeSpaceFor(std::shared_ptr<VnInstance> source);
-
   // Returns null if the crosstab is static or has not been computed yet.
   VnInstance* design() const { return shown_.crosstabDynamic ? design_.get() : nullptr; }
-
-  // Returns the "crosstabdata" of the design. They say for which keys the columns stand that the filter, a sort order or the settings of
-  // the Vantile and its bands name. There are none if these name no such column.
-  std::vector<std::string> dataLinesOfDesign() const;
 
   // Call this after a property of a designed object or column has changed. `property` is null unless it is a member of the object.
   // It calls no foreign code.
@@ -74,18 +65,8 @@ class Crosstab : public DerivedRows {
 
   bool prepareDesign(const Computation& computation);
   void adoptDesign(std::unique_ptr<VnInstance> design);
-
-  // Leaves the headings as they are if earlier rows have given them their texts.
-  void emptyHeadings();
-
+  void recompileSortAndFilter();
   void showKeys(const Lists& lists, std::vector<ColumnKey> keys);
-
-  // Shows the columns that the definition was saved with, as far as they stand for one of the present keys.
-  void showStoredKeys(const Lists& lists, std::span<const ColumnKey> presentKeys);
-
-  // Compiles the expressions that belong to no object again for the present columns: the filter, the sort orders, and those of bands and
-  // of the Vantile. `names` has the new names of the columns that were there before.
-  void followColumns(const std::unordered_map<std::string, std::string>& names);
 
   VnInstance& shown_;
   std::shared_ptr<VnInstance> source_;
@@ -94,13 +75,9 @@ class Crosstab : public DerivedRows {
   // The sort order that the design came with. It returns when another one names a column that has gone.
   std::string designedSort_;
 
-  // The headers of the keys that the definition was saved with, until there are rows.
-  std::vector<Headers> storedKeys_;
-
   // What the design was last expanded for.
   Lists shownLists_;
   std::vector<ColumnKey> shownKeys_;
-  ColumnNames shownNames_;
 
   // Increases whenever the source changes or a computation begins.
   long generation_ = 0;

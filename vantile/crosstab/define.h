@@ -21,9 +21,6 @@ struct Model {
   // The same for the columns whose look they take. These can also belong to another expression.
   std::vector<int> lookOfItem{};
 
-  // For each column expression, the number of the column whose format and code table its headers take, or 0.
-  std::vector<int> columnOfLevel{};
-
   // The model is an earlier definition of the same crosstab, and passes on its names and headings too.
   bool isCrosstab = false;
 };

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <climits>
 #include <cstddef>
-#include <cstdlib>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -37,21 +36,8 @@ struct Copies {
   std::vector<Copy> all{};
 };
 
-// A heading or a bar keeps this in its state if it stands over the columns of some keys.
-struct ColumnsBelow {
-  std::vector<Tracked<VnObject>> all{};
-
-  // The heading is the header of these columns, and not the title of the headers.
-  bool isHeader = false;
-
-  // How far a bar reaches over its columns at either side, and where it ends at least.
-  int before = 0;
-  int behind = 0;
-  int smallestRight = 0;
-};
-
-// The Vantile keeps in its state the headings that were repeated because the user has dragged the columns of their header apart.
-struct RepeatedHeadings {
+// A heading keeps this in its state if it stands over the columns of some keys.
+struct CoveredColumns {
   std::vector<Tracked<VnObject>> all{};
 };
 
@@ -100,7 +86,7 @@ class Expander {
  public:
   Expander(VnInstance& design, const Lists& lists, VnInstance& shown);
 
-  ColumnNames expand(std::span<const ColumnKey> keys);
+  void expand(std::span<const ColumnKey> keys);
 
  private:
   // The newest copy of a heading in an upper header band.
@@ -109,28 +95,9 @@ class Expander {
     int level;
   };
 
-  // A bar, frame or rule that gets wider with the copies of its columns, instead of being copied with each of them.
-  struct GrowingBar {
-    std::vector<const VnObject*> designedColumns;
-
-    // Whether it covers neither the columns of the rows nor any totals.
-    bool coversKeysOnly = false;
-
-    // The newest copy is null if the next column needs another one. The level is that of the headings in front of it.
-    VnObject* copy = nullptr;
-    int level = -1;
-    ColumnsBelow covered{};
-  };
-
-  int overlapOfFrames() const { return scale_.toUnitsX(2 * gridColumnGap); }
-  void findGrowingBars();
-  std::pair<Role, int> repetitionOf(const VnObject* designedColumn) const;
-  int levelOfHeadingsOver(const VnObject& bar, const Substitution& substitution) const;
-  void closeBars(int outermostClosed);
-  void sortLikeDesign();
   std::string claimName(const std::string& name, int number);
-  void addTableColumns(int key, const KeyValues& values, Substitution& substitution);
-  void nameMembers(const DesignedColumn& column, int number, const KeyValues& values, Substitution& substitution);
+  void addTableColumns(int key, Substitution& substitution);
+  void nameMembers(const DesignedColumn& column, int number, Substitution& substitution);
   void copyKey(const ColumnKey& key, int number);
   void copySubtotals(const ColumnKey& key, Substitution ofKey);
   void copyOnce(Role role);
@@ -143,19 +110,13 @@ class Expander {
   const int rowColumnCount_;
   const int valueCount_;
   const Headers placeholders_;
-  std::vector<VnColumnType> levelTypes_;
   const std::vector<DesignedColumn> columns_;
   const Scale scale_;
 
   AttributePool attributes_;
   std::unordered_set<std::string> usedNames_;
-  ColumnNames names_;
   std::unordered_map<const VnBand*, VnBand*> bandOfDesignBand_;
   std::unordered_map<const VnObject*, OpenHeading> openHeadings_;
-  std::unordered_map<const VnObject*, GrowingBar> growingBars_;
-
-  // For each copy, the position of the designed object among all.
-  std::unordered_map<const VnObject*, std::size_t> designedPositions_;
 
   // For each number of closed levels, how often its subtotals have been copied.
   std::vector<int> subtotalCounts_;
@@ -173,80 +134,12 @@ Expander::Expander(VnInstance& design, const Lists& lists, VnInstance& shown)
       columns_(designedColumnsOf(design, rowColumnCount_)),
       scale_(gridScaleOf(design)),
       subtotalCounts_(lists.columns.size()) {
-  for (const ListItem& level : lists.columns) levelTypes_.push_back(level.type);
   for (const VnColumn& column : design.table->columns) usedNames_.insert(column.name);
   for (const VnBand* band : design.bands()) bandOfDesignBand_[band] = &bandLike(*band, shown);
   forEachObject(design, [&](VnObject& object) {
     usedNames_.insert(object.name);
     object.state.set<Copies>(nullptr);
-    designedPositions_.emplace(&object, designedPositions_.size());
   });
-  findGrowingBars();
-}
-
-// A bar behind columns of a single key is copied with them, unless headings over several columns stand in front of it, or it has been drawn
-// as wide as the finished crosstab.
-void Expander::findGrowingBars() {
-  const GridTable& grid = *gridTableOf(design_);
-  for (const GridTable::Entry& entry : grid.entries()) {
-    for (const VnObject* member : entry.members) {
-      std::vector<const VnObject*> columns = movesWithGridColumn(*member) ? std::vector<const VnObject*>() : grid.openColumnsUnder(*member);
-      if (columns.empty()) continue;
-
-      const GridSpan bar = gridSpanOf(*member);
-      const int before = columns.front()->x.integer() - bar.left;
-      const int behind = bar.right() - gridSpanOf(*columns.back()).right();
-      const bool isAsWideAsCrosstab = behind > overlapOfFrames();
-      const bool isInUpperHeader = member->band->kind == VnBand::header && member->band != design_.headers.back().get();
-      const auto repetition = repetitionOf(columns.front());
-      const bool areCopiedTogether =
-          std::ranges::all_of(columns, [&](const VnObject* column) { return repetitionOf(column) == repetition; });
-      const bool coversKeysOnly = areCopiedTogether && isValueRole(repetition.first);
-      if (areCopiedTogether && (!coversKeysOnly || (!isAsWideAsCrosstab && !isInUpperHeader))) continue;
-
-      // A greater difference is no frame. It comes from columns that have got another width since the bar was drawn.
-      const auto asFrame = [&](int distance) { return std::abs(distance) <= overlapOfFrames() ? distance : 0; };
-      const ColumnsBelow covered{
-          .isHeader = true, .before = asFrame(before), .behind = asFrame(behind), .smallestRight = isAsWideAsCrosstab ? bar.right() : 0};
-      growingBars_.emplace(member, GrowingBar{.designedColumns = std::move(columns), .coversKeysOnly = coversKeysOnly, .covered = covered});
-    }
-  }
-}
-
-// Returns the same for columns whose copies stand side by side.
-std::pair<Role, int> Expander::repetitionOf(const VnObject* designedColumn) const {
-  const auto found = std::ranges::find(columns_, designedColumn, [](const DesignedColumn& column) { return column.entry->column; });
-  return {isValueRole(found->role) ? Role::valueColumn : found->role, found->closedLevels};
-}
-
-// Returns -1 if no heading over the bar has a placeholder.
-int Expander::levelOfHeadingsOver(const VnObject& bar, const Substitution& substitution) const {
-  const GridSpan span = gridSpanOf(bar);
-  int level = -1;
-  for (const auto& object : bar.band->objects) {
-    const int middle = middleOfColumn(*object);
-    const bool isOver = isUpperHeading(*object) && span.left <= middle && middle <= span.right();
-    if (isOver) level = std::max(level, placeholderLevelIn(*cast<VnText>(object.get()), substitution));
-  }
-  return level;
-}
-
-// The next columns get new copies of the bars behind the headers that have ended.
-void Expander::closeBars(int outermostClosed) {
-  for (auto& [designed, bar] : growingBars_) {
-    if (!bar.copy || bar.level < outermostClosed) continue;
-    bar.copy->state.get<ColumnsBelow>() = bar.covered;
-    bar.copy = nullptr;
-    bar.covered.all.clear();
-  }
-}
-
-// The copies of a bar stay behind the texts of all keys. Without shapes and pictures, the objects follow each other column by column.
-void Expander::sortLikeDesign() {
-  for (const auto& [designed, shown] : bandOfDesignBand_) {
-    if (std::ranges::all_of(designed->objects, [](const auto& object) { return movesWithGridColumn(*object); })) continue;
-    std::ranges::stable_sort(shown->objects, {}, [&](const auto& object) { return designedPositions_.at(object.get()); });
-  }
 }
 
 // Returns "name_number", or the next such name that is free. A long name is cut to make room for the number.
@@ -260,31 +153,25 @@ std::string Expander::claimName(const std::string& name, int number) {
   }
 }
 
-void Expander::addTableColumns(int key, const KeyValues& values, Substitution& substitution) {
+void Expander::addTableColumns(int key, Substitution& substitution) {
   for (int number = rowColumnCount_ + 1; number <= rowColumnCount_ + valueCount_; number++) {
     VnColumn& column = shown_.table->columns.emplace_back(*columnAt(design_, number));
     column.object = nullptr;
-    const std::string designedName = column.name;
-    if (key > 0) {
-      const bool keepsStem = !column.name.empty() && column.name.size() + 1 + std::to_string(key).size() <= maxNameLength;
-      column.name = column.dbName = claimName(keepsStem ? column.name : "column_" + std::to_string(number), key);
-    }
-    names_.emplace(std::pair("#" + std::to_string(number), values), "#" + std::to_string(number + substitution.columnShift));
-    if (designedName.empty()) continue;
+    if (key == 0) continue;
 
-    names_.emplace(std::pair(designedName, values), column.name);
-    if (key > 0) substitution.names.emplace(designedName, column.name);
+    const bool keepsStem = !column.name.empty() && column.name.size() + 1 + std::to_string(key).size() <= maxNameLength;
+    const std::string name = claimName(keepsStem ? column.name : "column_" + std::to_string(number), key);
+    if (!column.name.empty()) substitution.names.emplace(column.name, name);
+    column.name = column.dbName = name;
   }
 }
 
 // All names are settled before any object is copied, because the objects may name each other.
-void Expander::nameMembers(const DesignedColumn& column, int number, const KeyValues& values, Substitution& substitution) {
-  for (const VnObject* member : column.entry->members) {
-    if (member->name.empty() || substitution.names.contains(member->name)) continue;
-
-    if (number > 0) substitution.names.emplace(member->name, claimName(member->name, number));
-    names_.emplace(std::pair(member->name, values), number > 0 ? substitution.names.at(member->name) : member->name);
-  }
+void Expander::nameMembers(const DesignedColumn& column, int number, Substitution& substitution) {
+  if (number == 0) return;
+  for (const VnObject* member : column.entry->members)
+    if (!member->name.empty() && !substitution.names.contains(member->name))
+      substitution.names.emplace(member->name, claimName(member->name, number));
 }
 
 bool Expander::isUpperHeading(const VnObject& designed) const {
@@ -298,7 +185,6 @@ VnObject& Expander::copyObject(VnObject& designed, const SubstitutionPtr& substi
 
   copy->band = bandOfDesignBand_[designed.band];
   VnObject& placed = placeObject(shown_, std::move(copy));
-  designedPositions_[&placed] = designedPositions_.at(&designed);
   designed.state.get<Copies>().all.push_back({Tracked(&placed), substitution});
   return placed;
 }
@@ -311,21 +197,14 @@ VnObject& Expander::copyColumn(const DesignedColumn& column, const SubstitutionP
 
   VnObject* main = nullptr;
   for (VnObject* member : column.entry->members) {
-    const auto bar = growingBars_.find(member);
-    if (openHeadings_.contains(member) || (bar != growingBars_.end() && bar->second.copy)) continue;
+    if (openHeadings_.contains(member)) continue;
 
     VnObject& copy = copyObject(*member, substitution);
     shiftObject(copy, distance);
     if (member == &designed) main = &copy;
-    if (bar != growingBars_.end()) {
-      bar->second.copy = &copy;
-      bar->second.level = bar->second.coversKeysOnly ? levelOfHeadingsOver(*member, *substitution) : -1;
-    }
     if (isValueRole(column.role) && isUpperHeading(*member))
       openHeadings_[member] = {&copy, placeholderLevelIn(*cast<VnText>(member), *substitution)};
   }
-  for (auto& [bar, growing] : growingBars_)
-    if (std::ranges::count(growing.designedColumns, &designed) > 0) growing.covered.all.emplace_back(main);
   return *main;
 }
 
@@ -333,12 +212,12 @@ void Expander::copyKey(const ColumnKey& key, int number) {
   const auto substitution = std::make_shared<Substitution>(Substitution{.rowColumnCount = rowColumnCount_,
                                                                         .columnShift = number * valueCount_,
                                                                         .placeholders = placeholders_,
-                                                                        .levelTypes = levelTypes_,
-                                                                        .key = key,
+                                                                        .headers = key.headers,
+                                                                        .joining = key.joining,
                                                                         .innermostLevel = key.headers.size() - 1});
-  addTableColumns(number, key.values, *substitution);
+  addTableColumns(number, *substitution);
   for (const DesignedColumn& column : columns_) {
-    if (isValueRole(column.role)) nameMembers(column, number, key.values, *substitution);
+    if (isValueRole(column.role)) nameMembers(column, number, *substitution);
   }
 
   std::vector<VnObject*> copies;
@@ -351,13 +230,10 @@ void Expander::copyKey(const ColumnKey& key, int number) {
   for (const auto& [designed, heading] : openHeadings_) {
     const bool mayGrow = copies.size() == 1 && cast<VnText>(heading.copy)->alignment.integer() == 0;
     if (heading.level < 0 && !mayGrow) continue;
-    ColumnsBelow& covered = heading.copy->state.get<ColumnsBelow>();
-    covered.isHeader = heading.level >= 0;
-    for (VnObject* copy : copies) covered.all.emplace_back(copy);
+    for (VnObject* copy : copies) heading.copy->state.get<CoveredColumns>().all.emplace_back(copy);
   }
   const int outermostClosed = int(key.headers.size()) - 1 - key.closedLevels;
   std::erase_if(openHeadings_, [&](const auto& open) { return open.second.level >= outermostClosed; });
-  closeBars(std::max(outermostClosed, 0));
 
   copySubtotals(key, *substitution);
 }
@@ -370,21 +246,10 @@ void Expander::copySubtotals(const ColumnKey& key, Substitution ofKey) {
 
     const int number = subtotalCounts_[std::size_t(closed)]++;
     ofKey.innermostLevel = key.headers.size() - 1 - std::size_t(closed);
-    const KeyValues headers(key.headers.begin(), key.headers.end() - closed);
-    for (const DesignedColumn& column : subtotals) nameMembers(column, number, headers, ofKey);
+    for (const DesignedColumn& column : subtotals) nameMembers(column, number, ofKey);
 
     const auto substitution = std::make_shared<const Substitution>(ofKey);
-    for (const DesignedColumn& column : subtotals) {
-      VnObject& copy = copyColumn(column, substitution);
-
-      // The outer headings that go on behind the subtotal cover it too.
-      for (const auto& [designed, heading] : openHeadings_) {
-        if (heading.level >= 0) heading.copy->state.get<ColumnsBelow>().all.emplace_back(&copy);
-      }
-      for (auto& [designed, bar] : growingBars_) {
-        if (bar.copy && bar.level >= 0) bar.covered.all.emplace_back(&copy);
-      }
-    }
+    for (const DesignedColumn& column : subtotals) copyColumn(column, substitution);
   }
 }
 
@@ -395,7 +260,7 @@ void Expander::copyOnce(Role role) {
   }
 }
 
-ColumnNames Expander::expand(std::span<const ColumnKey> keys) {
+void Expander::expand(std::span<const ColumnKey> keys) {
   removeAllObjects(shown_);
   const std::vector<VnColumn>& designedColumns = design_.table->columns;
   shown_.table->columns.assign(designedColumns.begin(), designedColumns.begin() + rowColumnCount_);
@@ -404,7 +269,6 @@ ColumnNames Expander::expand(std::span<const ColumnKey> keys) {
   copyOnce(Role::rowSide);
   for (std::size_t key = 0; key < keys.size(); key++) copyKey(keys[key], int(key));
   copyOnce(Role::total);
-  closeBars(/*outermostClosed=*/-1);
 
   // A button in the footer, for example, belongs to the whole crosstab and not to a column.
   const auto unchanged = std::make_shared<const Substitution>();
@@ -421,40 +285,12 @@ ColumnNames Expander::expand(std::span<const ColumnKey> keys) {
     for (const auto& object : layer->objects) copyObject(*object, unchanged);
   }
 
-  sortLikeDesign();
+  for (VnBand* band : shown_.bands()) renewExpressions(bandProperties(band->kind), *band, attributes_);
+  for (const PropertyTable* table : {&vantileProperties(), &htmlSettingsProperties()}) renewExpressions(*table, shown_, attributes_);
 
   // An attribute whose expression names a column that has gone keeps its constant.
   attributes_.compilePending(*makeNameResolver(shown_));
   fitHeadingsToColumns(shown_);
-  return std::move(names_);
-}
-
-// ---- Headings over several columns
-
-// Places a heading or a bar over its columns. If the user has dragged others in between, each run of them has the header above it, as on
-// each sheet.
-void standOverColumns(VnObject& object, VnInstance& shown) {
-  const ColumnsBelow& covered = *object.state.find<ColumnsBelow>();
-  object.state.get<StandsOverKeys>();
-  std::vector<const VnObject*> columns;
-  for (const Tracked<VnObject>& column : covered.all) columns.push_back(column.get());
-  std::vector<ColumnRun> runs = gridTableOf(shown)->runsOf(columns);
-
-  // A title stays with its own column.
-  const int left = gridSpanOf(object).left;
-  if (!covered.isHeader) std::erase_if(runs, [&](const ColumnRun& run) { return run.right <= left; });
-  if (runs.empty()) return placeBetween(left, left, object);
-  if (!covered.isHeader) runs = {{runs.front().first, left, runs.front().right}};
-  for (ColumnRun& run : runs) run = {run.first, run.left - covered.before, run.right + covered.behind};
-  runs.back().right = std::max(runs.back().right, covered.smallestRight);
-
-  if (left != runs.front().left) gridTableOf(shown)->remove(object);
-  placeBetween(runs.front().left, runs.front().right, object);
-  for (const ColumnRun& run : std::span(runs).subspan(1)) {
-    VnObject& repeated = repeatBetween(run.left, run.right, object, shown);
-    repeated.state.get<StandsOverKeys>();
-    shown.state.get<RepeatedHeadings>().all.emplace_back(&repeated);
-  }
 }
 
 }  // namespace
@@ -474,9 +310,9 @@ void adoptBands(const VnInstance& design, VnInstance& shown) {
   shown.sparseNames = design.sparseNames;
 }
 
-ColumnNames expand(VnInstance& design, const Lists& lists, std::span<const ColumnKey> keys, VnInstance& shown) {
+void expand(VnInstance& design, const Lists& lists, std::span<const ColumnKey> keys, VnInstance& shown) {
   updateGridTable(design);
-  return Expander(design, lists, shown).expand(keys);
+  Expander(design, lists, shown).expand(keys);
 }
 
 void updateCopies(const VnObject& designed, const PropertyEntry& property, VnInstance& shown) {
@@ -500,18 +336,30 @@ void updateCopies(const VnObject& designed, const PropertyEntry& property, VnIns
 }
 
 void fitHeadingsToColumns(VnInstance& shown) {
-  for (const Tracked<VnObject>& repeated : std::exchange(shown.state.get<RepeatedHeadings>().all, {}))
-    if (repeated.get()) shown.removeObject(*repeated.get());
   updateGridTable(shown);
+  const GridTable& grid = *gridTableOf(shown);
+  const std::span<const GridTable::Entry> visibleColumns = grid.entries().first(grid.visibleCount());
 
-  std::vector<VnObject*> headings;
-  forEachObject(shown, [&](VnObject& object) {
-    if (object.state.find<ColumnsBelow>()) headings.push_back(&object);
+  forEachObject(shown, [&](VnObject& heading) {
+    const CoveredColumns* const covered = heading.state.find<CoveredColumns>();
+    if (!covered) return;
+
+    std::unordered_set<const VnObject*> ownColumns;
+    for (const Tracked<VnObject>& column : covered->all) ownColumns.insert(column.get());
+
+    // The heading ends at the first column that is not its own, because the user may have dragged one in between.
+    long right = heading.x.integer();
+    for (const GridTable::Entry& entry : visibleColumns) {
+      const long columnRight = long(entry.column->x.integer()) + entry.column->width.integer();
+      if (columnRight <= right) continue;
+      if (ownColumns.contains(entry.column)) {
+        right = columnRight;
+      } else if (right > heading.x.integer()) {
+        break;
+      }
+    }
+    setLength(heading.width, int(std::min<long>(right - heading.x.integer(), INT_MAX)), OldExpression::drop);
   });
-  for (VnObject* const heading : headings) standOverColumns(*heading, shown);
-
-  // Headings that have moved join the columns below them.
-  updateGridTable(shown);
 }
 
 }  // namespace vn::crosstab

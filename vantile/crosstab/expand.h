@@ -4,10 +4,7 @@
 //
 // These functions call no foreign code. The caller reports the change with markDefinitionChanged.
 
-#include <map>
 #include <span>
-#include <string>
-#include <utility>
 
 #include "vantile/crosstab/headers.h"
 #include "vantile/crosstab/source.h"
@@ -21,13 +18,9 @@ void copyBandSettings(const VnBand& from, VnBand& to);
 // Gives `shown` the header bands, groups and other bands of a new design, without their objects.
 void adoptBands(const VnInstance& design, VnInstance& shown);
 
-// Finds the name or number ("#5") of a column or computed field by the one that it has in the design, and by the values above it. Above a
-// subtotal stand the headers of the outer levels.
-using ColumnNames = std::map<std::pair<std::string, KeyValues>, std::string>;
-
-// Replaces all table columns and objects of `shown`, and returns the names of those that are repeated. The design has one column for each
-// row and value of the lists, and there is a key. Expressions that belong to no object are left to the caller, such as those of bands.
-ColumnNames expand(VnInstance& design, const Lists& lists, std::span<const ColumnKey> keys, VnInstance& shown);
+// Replaces all table columns and objects of `shown`. The design has one column for each row and value of the lists, and there is a key.
+// Expressions of bands are compiled anew; the sort order and the filter are left to the caller.
+void expand(VnInstance& design, const Lists& lists, std::span<const ColumnKey> keys, VnInstance& shown);
 
 // After a property of a designed object has changed, this gives it to the object's copies.
 void updateCopies(const VnObject& designed, const PropertyEntry& property, VnInstance& shown);

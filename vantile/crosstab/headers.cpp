@@ -2,16 +2,8 @@
 
 #include <algorithm>
 #include <charconv>
-#include <set>
 #include <string_view>
 #include <unordered_map>
-#include <variant>
-
-#include "hostapi/formats/isodate.h"
-#include "hostapi/formats/localesettings.h"
-#include "vantile/record/columns.h"
-#include "vantile/rows/store/row.h"
-#include "vantile/rows/valuekey.h"
 
 namespace vn::crosstab {
 
@@ -46,36 +38,7 @@ std::optional<std::vector<std::string_view>> readOuterLine(std::string_view line
   return headers.size() == columnCount ? std::optional(headers) : std::nullopt;
 }
 
-// Returns the header in both notations and, if it differs, the same value as people write it in a definition: a number with a decimal
-// point, and midnight as its day.
-std::vector<std::string> spellingsOf(const std::string& header, const std::string& userHeader, const std::optional<DbValue>& value,
-                                     VnValueType type) {
-  std::vector<std::string> spellings{header, userHeader};
-  if (!value) return spellings;
-
-  if (isNumericType(type)) {
-    std::ranges::replace(spellings.emplace_back(header), ',', '.');
-  } else if (const auto* const moment = std::get_if<VnDateTime>(&*value); moment && hasDate(*moment)) {
-    const std::string day = vm::isoDateText(*moment);
-    if (valueKey(vm::ProgramText(day), type) == valueKey(cellOf(*value), type)) spellings.push_back(day);
-  }
-  return spellings;
-}
-
-// A date with the separator of the user's dates is one of them, such as "11/01/2026" for the 11th of January.
-std::optional<std::string> valueKeyOfArgument(std::string_view text, VnValueType type) {
-  const bool isUsersDate = isDateTimeType(type) && text.find(vm::localeSettings().dateSeparator) != text.npos;
-  return isUsersDate ? valueKey(vm::UserText(text), type) : valueKey(vm::ProgramText(text), type);
-}
-
 }  // namespace
-
-std::vector<std::optional<DbValue>> valuesOfHeaders(std::vector<std::string> headersOfLevel, VnColumnType type) {
-  // Nothing separates the thousands of a header, so a comma is the decimal separator of the user who has made the definition.
-  if (isNumericType(type.type))
-    for (std::string& number : headersOfLevel) std::ranges::replace(number, ',', '.');
-  return parseWrittenValues(headersOfLevel, type);
-}
 
 std::string subtotalHeader(const Headers& headers, std::size_t level, Joining joining) {
   if (headers.size() < levelsWithJoinedHeaders) return headers[level];
@@ -100,7 +63,7 @@ Joining joiningFor(std::span<const ColumnKey> keys) {
 
 const Headers* TableShape::headersOf(int column) const {
   if (column <= rowColumnCount) return nullptr;
-  const std::size_t key = keyOfColumn(column);
+  const auto key = std::size_t((column - rowColumnCount - 1) / valueCount);
   return key < headersOfKeys.size() ? &headersOfKeys[key] : nullptr;
 }
 
@@ -111,80 +74,15 @@ bool TableShape::standUnderOneHeader(int column, int otherColumn, std::size_t le
   return std::equal(headers->begin(), headers->begin() + std::ptrdiff_t(std::min(level + 1, headers->size())), others->begin());
 }
 
-bool TableShape::isAmbiguous(const CrosstabValue& value) const {
-  const KeysUnderHeader* const keys = keysUnderHeaderOf(value);
-  return keys && keys->headerCount > 1;
-}
-
-bool TableShape::columnHolds(const CrosstabValue& value, int column) const {
-  if (!headersOf(column) || (column - rowColumnCount - 1) % valueCount + 1 != value.number) return false;
-  if (value.level == 0) return true;
-
-  const KeysUnderHeader* const keys = keysUnderHeaderOf(value);
-  return keys && keys->areUnder[keyOfColumn(column)];
-}
-
 // The functions count levels from 1 and from the inside.
-const TableShape::KeysUnderHeader* TableShape::keysUnderHeaderOf(const CrosstabValue& value) const {
-  if (value.level <= 0 || value.level > std::ssize(levelTypes)) return nullptr;
+bool TableShape::columnHolds(const CrosstabValue& value, int column) const {
+  const Headers* const headers = headersOf(column);
+  if (!headers || (column - rowColumnCount - 1) % valueCount + 1 != value.number) return false;
+  if (value.level == 0) return true;
+  if (value.level < 0 || value.level > std::ssize(*headers)) return false;
 
-  const std::size_t level = levelTypes.size() - std::size_t(value.level);
-  const auto [found, isNew] = keysUnderHeaders_.try_emplace({level, std::string(value.header)});
-  if (isNew) found->second = findKeysUnder(level, value.header);
-  return &found->second;
-}
-
-// Headers as they are stored or converted to texts come before those that are only written in another way.
-TableShape::KeysUnderHeader TableShape::findKeysUnder(std::size_t level, std::string_view header) const {
-  const Joining joining = header.find('\t') == header.npos ? Joining::runTogether : Joining::withTabs;
-  for (const std::vector<Headers>* const headers : {&headersOfKeys, &userHeadersOfKeys}) {
-    KeysUnderHeader equal = findKeys(level, [&](std::size_t key) { return subtotalHeader((*headers)[key], level, joining) == header; });
-    if (equal.headerCount > 0) return equal;
-  }
-
-  const bool areJoined = levelTypes.size() >= levelsWithJoinedHeaders && level > 0;
-  if (areJoined && joining == Joining::runTogether)
-    return findKeys(level, [&](std::size_t key) { return areRunTogether(header, key, 0, level); });
-
-  const std::vector<std::string_view> written = fieldsOfLine(header);
-  return findKeys(level, [&](std::size_t key) { return hasValuesOf(key, level, written); });
-}
-
-TableShape::KeysUnderHeader TableShape::findKeys(std::size_t level, const auto& isUnder) const {
-  KeysUnderHeader keys;
-  std::set<std::string> foundHeaders;
-  for (std::size_t key = 0; key < headersOfKeys.size(); key++) {
-    keys.areUnder.push_back(isUnder(key));
-    if (keys.areUnder.back()) foundHeaders.insert(subtotalHeader(headersOfKeys[key], level, Joining::withTabs));
-  }
-  keys.headerCount = foundHeaders.size();
-  return keys;
-}
-
-bool TableShape::hasValuesOf(std::size_t key, std::size_t level, std::span<const std::string_view> written) const {
-  const std::size_t outermost = levelTypes.size() < levelsWithJoinedHeaders ? level : 0;
-  if (written.size() != level - outermost + 1) return false;
-  for (std::size_t index = 0; index < written.size(); index++) {
-    const VnValueType type = levelTypes[outermost + index];
-    const std::optional<DbValue>& value = valuesOfLevels[outermost + index][key];
-
-    // The empty header of null is no value.
-    const bool isEqual = value ? valueKeyOfArgument(written[index], type) == valueKey(cellOf(*value), type)
-                               : written[index] == headersOfKeys[key][outermost + index];
-    if (!isEqual) return false;
-  }
-  return true;
-}
-
-bool TableShape::areRunTogether(std::string_view text, std::size_t key, std::size_t firstLevel, std::size_t lastLevel) const {
-  if (firstLevel > lastLevel) return text.empty();
-
-  const std::string& header = headersOfKeys[key][firstLevel];
-  const std::vector<std::string> spellings =
-      spellingsOf(header, userHeadersOfKeys[key][firstLevel], valuesOfLevels[firstLevel][key], levelTypes[firstLevel]);
-  return std::ranges::any_of(spellings, [&](const std::string& spelling) {
-    return text.starts_with(spelling) && areRunTogether(text.substr(spelling.size()), key, firstLevel + 1, lastLevel);
-  });
+  const Joining joining = value.header.find('\t') == std::string::npos ? Joining::runTogether : Joining::withTabs;
+  return subtotalHeader(*headers, headers->size() - std::size_t(value.level), joining) == value.header;
 }
 
 std::vector<std::string> writeDataLines(std::span<const ColumnKey> keys, int valueCount) {
@@ -218,31 +116,6 @@ std::optional<std::vector<Headers>> readDataLines(std::span<const std::string> l
     const auto headers = line == 0 ? fieldsOfLine(lines[0]) : readOuterLine(lines[line], columnCount);
     if (!headers || headers->size() < columnCount) return std::nullopt;
     for (std::size_t key = 0; key < keys.size(); key++) keys[key][lines.size() - 1 - line] = (*headers)[key * std::size_t(valueCount)];
-  }
-  return keys;
-}
-
-std::vector<Headers> readLinesOfDesign(std::span<const std::string> lines, int valueCount) {
-  const int keyCount = int(fieldsOfLine(lines.front()).size()) / valueCount;
-  std::vector<Headers> keys = readDataLines(lines, keyCount, valueCount).value_or(std::vector<Headers>());
-  if (!keys.empty()) keys.erase(keys.begin());
-  return keys;
-}
-
-std::vector<ColumnKey> keysWithHeaders(std::span<const Headers> headersOfKeys) {
-  std::vector<ColumnKey> keys;
-  for (std::size_t index = 0; index < headersOfKeys.size(); index++) {
-    const Headers& headers = headersOfKeys[index];
-    const int outerLevels = int(headers.size()) - 1;
-    int sharedLevels = 0;
-    if (index + 1 < headersOfKeys.size())
-      while (sharedLevels < outerLevels && headers[std::size_t(sharedLevels)] == headersOfKeys[index + 1][std::size_t(sharedLevels)])
-        sharedLevels++;
-    keys.push_back({.headers = headers,
-                    .userHeaders = headers,
-                    .captions = headers,
-                    .captionExpressions = Headers(headers.size()),
-                    .closedLevels = outerLevels - sharedLevels});
   }
   return keys;
 }

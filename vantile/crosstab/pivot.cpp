@@ -4,12 +4,9 @@
 #include <initializer_list>
 #include <string_view>
 
-#include "hostapi/formats/isodate.h"
 #include "platform/files/pagememory.h"
-#include "vantile/crosstab/headerdisplay.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/exactnumber.h"
-#include "vantile/expr/formatting.h"
 #include "vantile/rows/ordering/keynumbers.h"
 
 namespace vn::crosstab {
@@ -27,48 +24,15 @@ std::vector<SortKey> sortKeysOfLists(std::initializer_list<std::span<const ListI
 
 std::string_view truthText(bool value) { return value ? "true" : "false"; }
 
-std::string userHeaderText(const Expression& key, Evaluation& evaluation) {
-  std::string text = key.type() == ResultType::boolean ? std::string(truthText(key.boolean(evaluation)))
-                                                       : evaluateToText(key, evaluation, vm::readableDigits);
+// A moment at midnight is written as its date, so that people and expressions find the day.
+std::string textOfKey(const Expression& key, Evaluation& evaluation) {
+  if (key.type() == ResultType::boolean) return std::string(truthText(key.boolean(evaluation)));
+
+  std::string text = evaluateToText(key, evaluation, vm::readableDigits);
+  constexpr std::string_view midnight = " 00:00:00";
+  if (key.type() == ResultType::date && text.ends_with(midnight)) text.resize(text.size() - midnight.size());
   std::ranges::replace(text, '\t', ' ');
   return text;
-}
-
-std::string headerText(const Expression& key, const std::string& userHeader, Evaluation& evaluation) {
-  const bool isDateOrTime = key.type() == ResultType::date || key.type() == ResultType::time;
-  return isDateOrTime ? textForPrograms(key, evaluation).value_or(std::string()) : userHeader;
-}
-
-bool showsTime(const VnDateTime& value) {
-  return hasTime(value) && (value.hour + value.minute + value.second > 0 || value.microseconds > 0);
-}
-
-// People read dates as in a cell, and a time only where there is one. The header itself is in full.
-std::string captionText(const Expression& key, const std::string& userHeader, Evaluation& evaluation) {
-  if (key.type() != ResultType::date) return userHeader;
-
-  const VnDateTime value = key.dateTime(evaluation);
-  if (!hasDate(value)) return userHeader;
-  return formatDateTimeWithMask(evaluation, value, showsTime(value) ? defaultDateTimeMask : defaultDateMask);
-}
-
-// Returns an expression that displays the caption in the notation of its reader, or an empty text if all users read the same.
-std::string captionExpression(const Expression& key, const std::string& userHeader, Evaluation& evaluation) {
-  if (key.type() == ResultType::number) {
-    const std::string number = numberForEveryUser(userHeader);
-    return number == userHeader ? std::string() : "string(number(\"" + number + "\"))";
-  }
-  if (key.type() != ResultType::date && key.type() != ResultType::time) return {};
-
-  const VnDateTime value = key.dateTime(evaluation);
-  if (key.type() == ResultType::time) {
-    // Only the caption itself shows fractions of a second, which can be all that tells two headings apart.
-    const bool isWholeSecond = hasTime(value) && value.microseconds == 0;
-    return isWholeSecond ? "string(time(\"" + *textForPrograms(key, evaluation) + "\"))" : std::string();
-  }
-  if (!hasDate(value)) return {};
-  return showsTime(value) ? "string(datetime(\"" + *textForPrograms(key, evaluation) + "\"))"
-                          : "string(date(\"" + vm::isoDateText(value) + "\"))";
 }
 
 Cell evaluateToCell(const Expression& value, Evaluation& evaluation, std::deque<std::string>& texts) {
@@ -85,12 +49,6 @@ Cell evaluateToCell(const Expression& value, Evaluation& evaluation, std::deque<
       return isNull(text) ? Cell() : Cell::text(texts.emplace_back(text));
     }
   }
-}
-
-std::optional<std::string> keyValue(const Expression& key, Evaluation& evaluation) {
-  std::deque<std::string> texts;
-  if (evaluateToCell(key, evaluation, texts).isNull()) return std::nullopt;
-  return evaluateToText(key, evaluation);
 }
 
 }  // namespace
@@ -113,13 +71,7 @@ std::vector<ColumnKey> Pivot::keys(std::size_t maxCount) const {
   Evaluation evaluation(source_.vantile(), source_);
   for (std::size_t index = 0; index < keys.size(); index++) {
     evaluation.moveTo(parts_.rows(firstPartOfKey_[index]).front());
-    for (const ListItem& level : lists_.columns) {
-      const std::string& userHeader = keys[index].userHeaders.emplace_back(userHeaderText(*level.value, evaluation));
-      keys[index].headers.push_back(headerText(*level.value, userHeader, evaluation));
-      keys[index].captions.push_back(captionText(*level.value, userHeader, evaluation));
-      keys[index].captionExpressions.push_back(captionExpression(*level.value, userHeader, evaluation));
-      keys[index].values.push_back(keyValue(*level.value, evaluation));
-    }
+    for (const ListItem& level : lists_.columns) keys[index].headers.push_back(textOfKey(*level.value, evaluation));
   }
 
   // Subtotals find their columns by the headers. Keys that differ but read the same, such as null and the empty text, therefore share one.

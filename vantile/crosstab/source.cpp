@@ -10,7 +10,6 @@
 #include "vantile/expr/attributepool.h"
 #include "vantile/generate/described.h"
 #include "vantile/generate/names.h"
-#include "vantile/record/codetabletext.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/objectstatements.h"
@@ -21,8 +20,6 @@ namespace vn::crosstab {
 namespace {
 
 std::string sourceOfList(const ListAttr& list) { return list ? list->source : std::string(); }
-
-const CodeTableEntry codesOfBit[] = {{"Yes", "1"}, {"No", "0"}};
 
 // A decimal may have more digits than a double. Returns its column if the value is one of a decimal column: these functions return it as it
 // is.
@@ -116,7 +113,6 @@ std::vector<VnColumn> columnsOfResult(std::span<const DbColumnInfo> result) {
     column.name = names.claim(name) ? name : names.claimNumbered(name, NameOf::column);
     column.dbName = info.name;
     column.type = columnTypeOf(info);
-    if (info.valueType == DbValueType::bit) column.values = formatCodeTable(codesOfBit);
   }
   return columns;
 }

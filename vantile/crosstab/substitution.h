@@ -4,7 +4,6 @@
 
 #include <cstddef>
 #include <string>
-#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -23,10 +22,10 @@ struct Substitution {
   int rowColumnCount = 0;
   int columnShift = 0;
 
-  // The placeholder of each level, the type of its values, and the key. Without headers, placeholders stay as they are.
+  // The placeholder and the header of each level. Without headers, placeholders stay as they are.
   Headers placeholders{};
-  std::vector<VnColumnType> levelTypes{};
-  ColumnKey key{};
+  Headers headers{};
+  Joining joining = Joining::runTogether;
 
   // The innermost level that all columns under the copy have in common.
   std::size_t innermostLevel = 0;
@@ -38,17 +37,7 @@ int placeholderLevelIn(const VnText& designed, const Substitution& substitution)
 // Returns a copy with the same name that belongs to no band. Its expressions are pending in `attributes`.
 std::unique_ptr<VnObject> adaptedCopy(const VnObject& designed, const Substitution& substitution, AttributePool& attributes);
 
-// Stands for a column that has gone. No expression with this character compiles.
-constexpr const char* goneColumn = "?";
-
-// Returns an expression with the names and numbers that `names` gives its columns, such as "amount_2" for "amount_1", and "#5" for "#4".
-std::string renameColumns(std::string_view text, std::unordered_map<std::string, std::string> names);
-
-// These return whether an expression, or one in the attributes of a record, names any of the columns in `names`.
-bool namesColumns(std::string_view expression, const std::unordered_map<std::string, std::string>& names);
-bool namesColumns(const PropertyTable& table, const Record& record, const std::unordered_map<std::string, std::string>& names);
-
 // Makes all expressions of a record pending in `attributes`, so that they can be compiled for other columns.
-void renewExpressions(const PropertyTable& table, Record& record, AttributePool& attributes, const Substitution& substitution = {});
+void renewExpressions(const PropertyTable& table, Record& record, AttributePool& attributes);
 
 }  // namespace vn::crosstab

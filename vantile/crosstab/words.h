@@ -18,11 +18,8 @@ constexpr std::string_view anyLevelPlaceholder = "@col";
 // Returns whether a definition accepts the text as the name of a column or an object.
 bool isName(std::string_view text);
 
-// Returns "sum", "min", "max", "count" or "avg" if the value begins with a call of that function, and otherwise an empty text.
-std::string_view leadingFunctionOf(std::string_view value);
-
-// Returns the function that gives the value's subtotals and totals, or an empty text if it has none. The totals of these values can be
-// computed from the cells: an aggregate without DISTINCT, a multiple of it, and a sum or difference of sums and counts.
+// Returns "sum", "min", "max", "count" or "avg" if the value is a single call of that function, and otherwise an empty text. Only such
+// values get subtotals and totals, because ratios do not add up.
 std::string_view totalFunctionOf(std::string_view value);
 
 // Returns "amount" for "sum(amount for crosstab)", and nullopt for a text of another form.
@@ -36,6 +33,5 @@ std::string valueColumnName(std::string_view value);
 std::string placeholderOf(std::string_view columnExpression);
 
 using generator::asHeading;
-using generator::textOfHeading;
 
 }  // namespace vn::crosstab

@@ -27,7 +27,6 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/query/querysql.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/rows/validation.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
@@ -119,7 +118,7 @@ void copyEditStyle(const VnColumn& original, VnColumn& column, VnColumnObject& o
     dropDown.autoHScroll = true;
     dropDown.useAsBorder = false;
     dropDown.showList = false;
-    dropDown.textCase = textCaseOf(model->style);
+    dropDown.textCase = TextCase::any;
     dropDown.limit = 0;
     object.style = std::move(dropDown);
     object.criteriaOverrideEdit = false;
@@ -190,7 +189,7 @@ std::string arrowStatement(VnInstance& grid, const VnInstance& source, const Arg
 
 // They are not validated, because the user must be able to see and correct one that no longer fits its column.
 void loadCriteria(VnInstance& grid, std::string_view criteria) {
-  const auto [source, error] = openImportSource(VNIMPORT_STRING, criteria, BlankLines::areRows);
+  const auto [source, error] = openImportSource(VNIMPORT_STRING, criteria);
   long row = 0;
   for (int status = source ? source->startAt(1) : error; status == VN_OK; status = source->nextRow()) {
     if (row == viewOf(grid).rowCount()) insertRow(grid, row);

@@ -257,16 +257,6 @@ TEST_F(Dialogs, SaveOffersEachTypeAndImportAnExistingFile) {
     EXPECT_EQ(choice.type, expected.chosen);
   }
 
-  // The extension that the user types decides, as it does for kqrun.
-  const struct {
-    const char* name;
-    int type;
-  } typedNames[] = {{"a.xls", -15}, {"a.DBF", 9}, {"a.slk", -4}, {"a.htm", 14}, {"a.2026", -2}, {"a.txt", -2}};
-  for (const auto& [name, type] : typedNames) {
-    person.onNextModal([&](Dialog) { person.type(folder + "/" + name + "\r"); });
-    EXPECT_EQ(promptsFor(vantile())->fileToSave(vantile(), -2).value().type, type) << name;
-  }
-
   std::ofstream(folder + "/in.txt") << "1";
   person.onNextModal([&](Dialog) { person.type(folder + "/in\r"); });
   EXPECT_EQ(promptsFor(vantile())->fileToImport(vantile()), folder + "/in.txt");

@@ -3,14 +3,11 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>
-#include <span>
 #include <string_view>
 #include <vector>
 
-#include "hostapi/text.h"
 #include "include/kqvne80.h"
 #include "platform/controls/filedialog.h"
-#include "platform/files/paths.h"
 #include "platform/window/messages.h"
 #include "vantile/dialogs/help.h"
 #include "vantile/record/lifetime.h"
@@ -58,25 +55,6 @@ int saveEntryOf(const std::vector<int>& types, int type) {
   return int(entry - types.begin()) + 1;
 }
 
-// Returns the type that the extension of `file` tells, with headings if `chosen` has them. That is `chosen` itself if the extension suits
-// it, or is not that of any format.
-int typeForFile(std::string_view file, int chosen) {
-  std::string extension = toPath(file).extension();
-  if (extension.empty()) return chosen;
-
-  std::ranges::transform(extension, extension.begin(), vm::asciiLower);
-  const auto listsExtension = [&](const SaveFormat& format) {
-    return std::string(format.pattern).append(";").find("*" + extension + ";") != std::string::npos;
-  };
-  const std::span<const SaveFormat> formats = saveFormats();
-  if (listsExtension(*std::ranges::find(formats, std::abs(chosen), &SaveFormat::type))) return chosen;
-
-  auto named = std::ranges::find(formats, std::string_view(extension), &SaveFormat::usualExtension);
-  if (named == formats.end()) named = std::ranges::find_if(formats, listsExtension);
-  if (named == formats.end()) return chosen;
-  return chosen < 0 && named->offersHeadings ? -named->type : named->type;
-}
-
 struct FileHelp {
   Window vantileWindow;
   HelpTopic topic;
@@ -111,7 +89,7 @@ std::optional<SaveChoice> askForFileToSave(VnInstance& vantile, int type) {
   const SaveEntries entries = listSaveEntries();
   OpenFileName request{.filter = entries.filter, .filterIndex = saveEntryOf(entries.types, type), .defExt = "*.*", .askOverwrite = true};
   if (!runFileDialog(vantile, getSaveFileName, request, &HelpSettings::saveAsTopic)) return std::nullopt;
-  return SaveChoice{request.file, typeForFile(request.file, entries.types[std::size_t(request.filterIndex - 1)])};
+  return SaveChoice{request.file, entries.types[std::size_t(request.filterIndex - 1)]};
 }
 
 }  // namespace vn

@@ -27,8 +27,6 @@ constexpr Message allPagesText = Message(5430);
 constexpr Message oddPagesText = Message(5431);
 constexpr Message evenPagesText = Message(5432);
 constexpr Message printToFileTitle = Message(5433);
-constexpr Message noSuchPageText = Message(5434);
-constexpr Message unclearPagesText = Message(5435);
 constexpr Message noSuchPagesText = Message(5436);
 constexpr Message printFileTypes = Message(5438);
 
@@ -79,36 +77,26 @@ class PrintDialog : public VantileDialog {
     }
   }
 
-  // Returns nullopt if the pages cannot be counted because some rows or the text of a letter are missing.
+  // Returns nullopt if some rows are missing, and for a letter, whose job says that there are no such pages.
   static std::optional<int> countPages(VnInstance& vantile, const Printer& printer) {
-    if (LiveDocument* const document = liveDocumentOf(vantile)) {
-      const int pageCount = document->printedPageCount();
-      return pageCount > 0 ? std::optional(pageCount) : std::nullopt;
-    }
-    if (!fetchRemainingRows(vantile)) return std::nullopt;
+    if (liveDocumentOf(vantile) || !fetchRemainingRows(vantile)) return std::nullopt;
     return Sheets(vantile, printer.deviceFor(paperSettings(vantile)), Target::paper).pageCount();
   }
 
-  // Returns false after saying what is wrong with the pages that the user has entered.
+  // Returns false after saying that the report has none of the pages that the user has entered.
   bool hasChosenPages(VnInstance& vantile) const {
-    const std::string text = chosenPages(vantile);
-    if (const std::optional<std::string> error = pageRangeError(text)) return refusePages(vantile, *error);
+    const vm::PageRange range(chosenPages(vantile), chosenParity());
 
     // An empty list would print every page, for which there is a button of its own.
-    const int chosen = vm::PageRange(text, vm::PageRange::allPages).lastBeginning();
-    if (chosen == 0 && dialog.isDlgButtonChecked(pagesRadio)) return refusePages(vantile, message(unclearPagesText, {text}));
+    const bool namesNoPage = range.isEmpty() && dialog.isDlgButtonChecked(pagesRadio);
+    if (range.contains(1) && !namesNoPage) return true;
+
     const std::optional<Printer> printer = printerOf(vantile);
-    const bool containsFirstPage = chosen <= 1 && chosenParity() == vm::PageRange::allPages;
-    const std::optional<int> pageCount = containsFirstPage || !printer ? std::nullopt : countPages(vantile, *printer);
-    if (!pageCount) return true;
+    const std::optional<int> pageCount = printer ? countPages(vantile, *printer) : std::nullopt;
+    if (!pageCount || (range.containsAnyOf(*pageCount) && !namesNoPage)) return true;
 
-    if (chosen > *pageCount) return refusePages(vantile, message(noSuchPageText, {chosen, *pageCount}));
-    return vm::PageRange(text, chosenParity()).containsAnyOf(*pageCount) || refusePages(vantile, message(noSuchPagesText, {*pageCount}));
-  }
-
-  bool refusePages(VnInstance& vantile, const std::string& reason) const {
     enterPages();
-    showMessage(vantile, reason);
+    showMessage(vantile, message(noSuchPagesText, {*pageCount}));
     return false;
   }
 

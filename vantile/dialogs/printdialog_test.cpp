@@ -187,21 +187,21 @@ TEST_F(PrintDialogTest, PromptChangesOneJob) {
   EXPECT_EQ(paperOf("office.pdf"), "612x792");
 }
 
-TEST_F(PrintDialogTest, RefusePagesThatDoNotExist) {
+TEST_F(PrintDialogTest, RefuseATextThatNamesNoPageOfTheReport) {
+  constexpr const char* refusal = "There are no such pages to print. The last one is page 6.";
   person.onNextModal([&](Window) {
     person.answer(IDOK);
-    choose('G', "2,7\r");
-    EXPECT_EQ(person.modals.back().text, "There is no page 7 to print. The last one is page 6.");
-    for (const std::string text : {"0-0", "abc", "3'~", " ", "\b"}) {
+    choose('G', "7\r");
+    EXPECT_EQ(person.modals.back().text, refusal);
+    for (const std::string text : {"0-0", "abc", " ", "\b"}) {
       person.answer(IDOK);
       person.type(text + "\r");
-      EXPECT_EQ(person.modals.back().text, '"' + (text == "\b" ? "" : text) +
-                                               "\" does not say which pages to print. Enter page numbers and ranges, such as 2,5,8-10.");
+      EXPECT_EQ(person.modals.back().text, refusal) << text;
     }
     person.answer(IDOK);
     person.type("3");
     choose('R', "e\r");
-    EXPECT_EQ(person.modals.back().text, "There are no such pages to print. The last one is page 6.");
+    EXPECT_EQ(person.modals.back().text, refusal);
     person.type("5-9\r");
   });
   EXPECT_EQ(send(VNM_PRINTDIALOG), VN_OK);
@@ -219,7 +219,7 @@ TEST(PrintDialogPages, IncludeThoseOfRowsThatHaveNotArrivedYet) {
     fixture.person.answer(IDOK);
     fixture.person.press('G', MK_ALT);
     fixture.person.type("99\r");
-    EXPECT_TRUE(fixture.person.modals.back().text.starts_with("There is no page 99 to print."));
+    EXPECT_TRUE(fixture.person.modals.back().text.starts_with("There are no such pages to print."));
     fixture.person.press(VK_ESCAPE);
   });
   fixture.send(VNM_PRINTDIALOG);

@@ -18,13 +18,14 @@ bool hasConstantPart(const VnAttr& attr) {
   return attr && (attr->constantSize == attr->source.size() || attr->source[attr->constantSize] == '\t');
 }
 
-// Returns ":250000" for a quarter of a second, and the empty text for whole seconds. With fewer digits, the fraction could not be told from
-// another part of the time.
+// Returns ":25" for a quarter of a second, and the empty text for whole seconds.
 std::string fractionOfSecond(const VnDateTime& value) {
   if (!hasTime(value) || value.microseconds == 0) return {};
 
   // Adding a second and dropping its digit pads the number with leading zeros.
-  return vm::localeSettings().timeSeparator + std::to_string(vm::microsecondsPerSecond + value.microseconds).substr(1);
+  std::string digits = std::to_string(vm::microsecondsPerSecond + value.microseconds).substr(1);
+  digits.erase(digits.find_last_not_of('0') + 1);
+  return vm::localeSettings().timeSeparator + digits;
 }
 
 // Formats the value without losing any part of it: the year has four digits and fractions of a second are included.

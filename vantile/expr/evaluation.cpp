@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <utility>
 
-#include "vantile/expr/exactnumber.h"
 #include "vantile/expr/nesting.h"
 #include "vantile/record/instance.h"
 
@@ -37,14 +36,12 @@ const CellReader& cellReaderOf(const VnInstance& vantile) {
 FieldValue evaluateField(const Expression& field, Evaluation& evaluation) {
   switch (field.type()) {
     case ResultType::number:
-      return {.number = exactNumber(field, evaluation)};
+      return {.number = field.number(evaluation)};
     case ResultType::date:
     case ResultType::time:
       return {.dateTime = field.dateTime(evaluation)};
     case ResultType::text:
       return {.text = field.text(evaluation)};
-    case ResultType::boolean:
-      return {.isTrue = field.boolean(evaluation)};
     default:
       return {};
   }

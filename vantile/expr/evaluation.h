@@ -64,18 +64,14 @@ class CrosstabInfo {
  public:
   virtual ~CrosstabInfo() = default;
 
-  // Returns whether the text for the header fits several different headers, so that nobody knows which of them is meant.
-  virtual bool isAmbiguous(const CrosstabValue& value) const = 0;
-
   virtual bool columnHolds(const CrosstabValue& value, int column) const = 0;
 };
 
 // The value of a computed field. The members that do not match the field's type are null.
 struct FieldValue {
-  Cell number{};
+  double number = nullNumber;
   VnDateTime dateTime = nullDateTime;
   std::string_view text{};
-  bool isTrue = false;
 };
 
 class Evaluation {

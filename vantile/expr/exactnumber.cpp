@@ -2,9 +2,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <string_view>
-
-#include "hostapi/formats/number.h"
 
 namespace vn {
 
@@ -13,72 +10,34 @@ namespace {
 // The rows may be criteria, whose cells hold texts.
 Cell numberIn(const Cell& cell) { return cell.isDecimal() ? cell : Cell(cell.number()); }
 
-Cell parsedNumber(const Expression& conversion, Evaluation& evaluation) {
-  const std::string_view text = conversion.operands[0]->text(evaluation);
-  if (isNull(text)) return {};
-
-  const double number = vm::parseLeadingNumber(vm::UserText(text));
-  const std::optional<Decimal> decimal = vm::parseDecimal(vm::UserText(text));
-  return decimal && decimal->toDouble() == number ? Cell(*decimal) : Cell(number);
-}
-
 }  // namespace
 
-Cell exactNumber(const Expression& number, Evaluation& evaluation) {
-  const Expression* const source = sourceOfNumber(number, evaluation);
-  if (!source) return {};
-
-  const std::optional<Cell> stored = storedNumber(*source, evaluation);
-  return stored ? *stored : Cell(source->number(evaluation));
-}
-
-const Expression* sourceOfNumber(const Expression& number, Evaluation& evaluation) {
-  const Expression* source = &number;
-  while (source) {
-    if (source->code() == OpCode::ifNumber)
-      source = source->operands[source->operands[0]->boolean(evaluation) ? 1 : 2].get();
-    else if (source->code() == OpCode::caseNumber)
-      source = selectCaseResult(*source, evaluation);
-    else if (source->code() == OpCode::itemNumber)
-      source = source->operands[0].get();
-    else
-      break;
-  }
-  return source;
-}
-
-std::optional<Cell> storedNumber(const Expression& source, Evaluation& evaluation) {
-  if (source.type() != ResultType::number) return std::nullopt;
-  switch (source.kind()) {
+std::optional<Cell> storedNumber(const Expression& number, Evaluation& evaluation) {
+  if (number.type() != ResultType::number) return std::nullopt;
+  switch (number.kind()) {
     case NodeKind::column:
-      return numberIn(evaluation.cell(source));
+      return numberIn(evaluation.cell(number));
     case NodeKind::literal:
-      return source.exactValue && !isFraction(source) ? Cell(*source.exactValue) : Cell(source.numberValue);
+      return number.exactValue ? Cell(*number.exactValue) : Cell(number.numberValue);
     case NodeKind::retrievalArgument:
-      return numberIn(evaluation.rows().retrievalArgument(source.index));
-    case NodeKind::computedField:
-      return evaluation.computedField(source.name).number;
+      return numberIn(evaluation.rows().retrievalArgument(number.index));
     case NodeKind::aggregate:
-      return numberIn(evaluation.rows().aggregateValue(*source.aggregate, evaluation.row()));
-    case NodeKind::crosstabFunction:
-      return storedCrosstabNumber(source, evaluation);
+      return numberIn(evaluation.rows().aggregateValue(*number.aggregate, evaluation.row()));
+    case NodeKind::listItem:
+      return storedNumber(*number.operands[0], evaluation);
     default:
-      return source.code() == OpCode::numberFromText ? std::optional(parsedNumber(source, evaluation)) : std::nullopt;
+      return std::nullopt;
   }
+}
+
+Cell exactNumber(const Expression& number, Evaluation& evaluation) {
+  const std::optional<Cell> stored = storedNumber(number, evaluation);
+  return stored ? *stored : Cell(number.number(evaluation));
 }
 
 Cell displayedNumber(const Expression& number, Evaluation& evaluation) {
   const Cell exact = exactNumber(number, evaluation);
   return hasMoreDigitsThanDouble(exact) ? exact : Cell(exact.number());
-}
-
-bool isFraction(const Expression& number) {
-  return number.kind() == NodeKind::literal && number.exactValue && number.exactValue->scale > 0;
-}
-
-// Operators and functions calculate.
-bool mayPassDecimalOn(const Expression& number) {
-  return number.kind() != NodeKind::other || number.code() == OpCode::ifNumber || number.code() == OpCode::numberFromText;
 }
 
 bool hasMoreDigitsThanDouble(const Cell& number) {

@@ -5,7 +5,6 @@
 #include <optional>
 #include <utility>
 
-#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
 #include "hostapi/writers/tableformat.h"
 #include "vantile/expr/exactnumber.h"
@@ -23,31 +22,19 @@ struct FormatCacheKey {
   auto operator<=>(const FormatCacheKey&) const = default;
 };
 
-struct FormatCache {
-  std::map<FormatCacheKey, std::optional<DisplayFormat>> formats{};
-
-  // These are set if they are not the user's.
-  std::optional<vm::LocaleSettings> locale{};
-};
+using FormatCache = std::map<FormatCacheKey, std::optional<DisplayFormat>>;
 
 }  // namespace
 
 const DisplayFormat* cachedDisplayFormat(Evaluation& evaluation, DisplayFormat::Kind kind, std::string_view mask) {
-  auto& [formats, locale] = evaluation.caches.get<FormatCache>();
+  FormatCache& cache = evaluation.caches.get<FormatCache>();
   FormatCacheKey key{kind, std::string(mask)};
-  auto entry = formats.find(key);
-  if (entry == formats.end()) {
-    if (formats.size() >= maxCachedFormats) formats.clear();
-    entry = formats.emplace(std::move(key), DisplayFormat::compile(kind, mask, locale ? *locale : vm::localeSettings())).first;
+  auto entry = cache.find(key);
+  if (entry == cache.end()) {
+    if (cache.size() >= maxCachedFormats) cache.clear();
+    entry = cache.emplace(std::move(key), DisplayFormat::compile(kind, mask)).first;
   }
   return entry->second ? &*entry->second : nullptr;
-}
-
-void useShortDateMask(Evaluation& evaluation, std::string mask) {
-  FormatCache& cache = evaluation.caches.get<FormatCache>();
-  cache.formats.clear();
-  cache.locale = vm::localeSettings();
-  cache.locale->shortDateMask = std::move(mask);
 }
 
 std::string formatDateTimeWithMask(Evaluation& evaluation, const VnDateTime& value, std::string_view mask) {

@@ -24,9 +24,6 @@ constexpr std::string_view defaultDateTimeMask = "[SHORTDATE] [TIME]";
 // Compiles the mask, or finds it in the evaluation's cache. Returns null if the mask is invalid. The format is valid until the next call.
 const DisplayFormat* cachedDisplayFormat(Evaluation& evaluation, DisplayFormat::Kind kind, std::string_view mask);
 
-// Makes the expressions of this evaluation write short dates in this format, as a user with other settings sees them.
-void useShortDateMask(Evaluation& evaluation, std::string mask);
-
 // Returns the empty text if the mask is invalid.
 std::string formatDateTimeWithMask(Evaluation& evaluation, const VnDateTime& value, std::string_view mask);
 

@@ -65,7 +65,6 @@ enum class OpCode {
   computedFieldText = 205,
   computedFieldDate = 206,
   computedFieldTime = 207,
-  computedFieldBoolean = 276,
   argumentNumber = 239,
   argumentText = 240,
   argumentDate = 241,

@@ -359,8 +359,8 @@ ExpressionPtr ExpressionParser::makeComputedFieldNode(std::string_view name) {
   ResultType type = names_.computedFieldType(name);
   if (type == ResultType::unknown) return nullptr;
 
-  // A field that shows a picture may be named, but reads as a null number.
-  if (type != ResultType::boolean && !isInSet(type, comparableTypes)) type = ResultType::number;
+  // A field that shows a condition or a picture may be named, but reads as a null number.
+  if (!isInSet(type, comparableTypes)) type = ResultType::number;
   return makeNode({.operation = &operationOfKind(NodeKind::computedField, type), .name = std::string(name)});
 }
 

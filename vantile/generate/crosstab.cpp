@@ -16,12 +16,6 @@ void beginTotal(Draft& draft, int level, const Place& place, const std::string& 
   draft << place << "alignment=\"1\" expression=" << Quoted{expression};
 }
 
-// Returns the expression for a row heading as its column displays it.
-std::string repeatedHeading(const Field& field) {
-  const bool isPlainText = !field.mayHaveCodes && field.type.type == VnValueType::character;
-  return isPlainText ? field.name : "lookupdisplay(" + field.name + ")";
-}
-
 void writeTotalLabel(Draft& draft, int level, const Field& field, const Place& place) {
   const Appearance& texts = draft.description.texts;
   Appearance appearance = draft.description.columns;
@@ -33,7 +27,9 @@ void writeTotalLabel(Draft& draft, int level, const Field& field, const Place& p
     if (!texts.backgroundColor.empty()) appearance.backgroundColor = texts.backgroundColor;
     if (!texts.color.empty()) appearance.color = texts.color;
   } else {
-    beginTotal(draft, level, place, repeatedHeading(field) + " + \" Total\"");
+    // Only a text can be joined with another.
+    beginTotal(draft, level, place,
+               (field.type.type == VnValueType::character ? field.name : "string(" + field.name + ")") + " + \" Total\"");
     draft << " ";
   }
   writeBoldFont(draft, appearance);

@@ -1,15 +1,11 @@
 #include "vantile/generate/draft.h"
 
 #include <algorithm>
-#include <cstdint>
 
-#include "hostapi/formats/displayformat.h"
-#include "hostapi/formats/number.h"
 #include "hostapi/tokenizer.h"
 #include "mbcs/mbcs.h"
 #include "platform/draw/device.h"
 #include "platform/draw/lengthunits.h"
-#include "vantile/generate/editstyles.h"
 
 namespace vn::generator {
 namespace {
@@ -36,47 +32,12 @@ MeasuredFont measuredFont(const LogFont& description, const Style& style) {
   inPixels.width = style.scale().toPixelsX(description.width);
   const platform::Font font(inPixels);
   const platform::TextMetrics& metrics = font.getTextMetrics();
-  constexpr std::string_view capitals = "ABCDEFGHIJKLMNOPQRSTUVWXYZ";
   return {
       .description = description,
       .font = font,
       .lineHeight = metrics.height + metrics.externalLeading,
       .averageWidth = metrics.aveCharWidth,
-      .capitalWidth = double(font.getTextExtent(capitals).cx) / double(capitals.size()),
       .points = platform::mulDiv(metrics.height - metrics.internalLeading, platform::pointsPerInch, platform::screenDevice().logPixelsY)};
-}
-
-LogFont inBold(LogFont font) {
-  font.weight = platform::FW_BOLD;
-  return font;
-}
-
-// Returns the format in which a column displays its numbers. Its edit style may have one of its own.
-const std::string& formatOfNumbers(const Field& field) {
-  constexpr std::uint32_t kindsWithFormat = vm::StoredEditStyle::edit | vm::StoredEditStyle::editMask;
-  const bool hasOwnFormat = field.editStyle && field.editStyle->flags & kindsWithFormat && !field.editStyle->text.empty();
-  return hasOwnFormat ? field.editStyle->text : field.format;
-}
-
-// Returns the largest number of a column, with some digits more, as a format displays it. All digits are equally wide.
-std::string largestNumber(const Field& field, int extraDigits, const std::string& mask, VnValueType type) {
-  using Kind = vm::DisplayFormat::Kind;
-  const std::optional<vm::DisplayFormat> given = vm::DisplayFormat::compile(Kind::number, mask);
-  const vm::DisplayFormat format = given ? *given : vm::DisplayFormat::compile(Kind::number, "[GENERAL]").value();
-
-  // Percentages are made of shares, which are not much larger than 1.
-  const int wholeDigits = format.sections().front().isPercentage ? 1 : field.wholeDigits;
-  int digits = wholeDigits + extraDigits + field.decimals;
-  if (type == VnValueType::decimal) {
-    std::int64_t units = 0;
-    while (digits-- > 0) units = units * 10 - 8;
-    return format.formatDecimal({units, std::uint8_t(field.decimals)}).text;
-  }
-
-  // Without a format, a longer number is rounded.
-  if (!given) digits = std::min(digits, vm::readableDigits.significant);
-  const std::string literal = "-" + std::string(std::size_t(digits), '8') + "e-" + std::to_string(field.decimals);
-  return format.formatNumber(vm::parseNumber(vm::ProgramText(literal)).value_or(0)).text;
 }
 
 const std::optional<LogFont>& storedTextFont(const Style& style, const Fields& fields) {
@@ -124,7 +85,6 @@ Draft::Draft(const Style& chosenStyle, const Description& givenDescription, cons
     : style(chosenStyle),
       description(givenDescription),
       columnFont(measuredFont(fields.dataFont.value_or(completed(style.columns.font)), style)),
-      totalFont(measuredFont(inBold(columnFont.description), style)),
       textFont(measuredFont(storedTextFont(style, fields).value_or(completed(style.texts.font)), style)),
       areFieldsDescribed_(fields.areDescribed) {}
 
@@ -178,34 +138,13 @@ platform::Size Draft::sizeOf(std::string_view text, const MeasuredFont& font) co
 
 int Draft::rowHeight() const { return style.unitsY(columnFont.lineHeight + cellPaddingPixels); }
 
-int Draft::fullWidthOf(const Field& field) const {
-  double pixels = double(columnFont.averageWidth) * (field.characters > 0 ? field.characters : unknownLength);
-  if (areFieldsDescribed_ && field.type.type == VnValueType::character)
-    pixels = std::max(pixels, columnFont.capitalWidth * field.type.size + cellPaddingPixels);
-  return style.unitsX(long(std::min<double>(pixels, Scale::maxPixels)));
-}
-
 int Draft::widthOf(const Field& field) const {
-  int natural = std::min(fullWidthOf(field), style.maxColumnWidth);
+  const long characters = field.characters > 0 ? field.characters : unknownLength;
+  const int natural = std::min(style.unitsX(std::min<long>(columnFont.averageWidth * characters, Scale::maxPixels)), style.maxColumnWidth);
   if (!areFieldsDescribed_) return field.width > 0 ? std::min(field.width, style.maxColumnWidth) : natural;
-
-  if (field.isNumeric())
-    natural = std::max(natural, sizeOf(largestNumber(field, 0, formatOfNumbers(field), field.type.type), columnFont).cx);
-
-  if (field.editStyle && !style.isQuery) natural = std::max<int>(natural, sizeOfChoices(*this, *field.editStyle).cx);
 
   // A criterion needs at least an inch.
   return std::max(field.width > 0 ? field.width : natural, style.isQuery ? style.unitsX(platform::screenDevice().logPixelsX) : 0);
-}
-
-int Draft::widthOfTotal(const Field& field) const {
-  constexpr int digitsOfRowCount = 4;
-  return sizeOf(largestNumber(field, digitsOfRowCount, field.format, VnValueType::number), totalFont).cx;
-}
-
-int Draft::heightOf(const Field& field) const {
-  if (field.height > 0) return field.height;
-  return std::max<int>(rowHeight(), field.editStyle && !style.isQuery ? sizeOfChoices(*this, *field.editStyle).cy : 0);
 }
 
 std::string Draft::claimName(const std::string& name, NameOf what) { return names_.claim(name) ? name : names_.claimNumbered(name, what); }

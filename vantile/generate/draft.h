@@ -37,10 +37,6 @@ struct MeasuredFont {
   platform::Font font{};
   int lineHeight = 0;
   int averageWidth = 0;
-
-  // The mean width of the letters from A to Z, which are wider than the average character.
-  double capitalWidth = 0;
-
   int points = 0;
 };
 
@@ -55,7 +51,6 @@ class Draft {
   const Description& description;
 
   const MeasuredFont columnFont;
-  const MeasuredFont totalFont;
   const MeasuredFont textFont;
 
   Draft& operator<<(std::string_view text);
@@ -78,17 +73,8 @@ class Draft {
   // The height of a column object that has none of its own.
   int rowHeight() const;
 
-  // Returns the width at which the longest text of a column stands on a single line, even if a described one has capitals only.
-  int fullWidthOf(const Field& field) const;
-
-  // A described number has room for the largest value of its column, unless a width is stored.
   int widthOf(const Field& field) const;
-
-  // Returns how much room the total of a described column needs if it adds up thousands of the largest values.
-  int widthOfTotal(const Field& field) const;
-
-  // Radio buttons below each other need several lines, unless a height is stored.
-  int heightOf(const Field& field) const;
+  int heightOf(const Field& field) const { return field.height > 0 ? field.height : rowHeight(); }
 
   // ---- Names
 

@@ -1,16 +1,8 @@
 #include "vantile/generate/editstyles.h"
 
 #include <algorithm>
-#include <cstddef>
-#include <iterator>
 #include <span>
-#include <string>
-#include <string_view>
-#include <vector>
 
-#include "platform/window/messages.h"
-#include "platform/window/window.h"
-#include "vantile/generate/names.h"
 #include "vantile/record/codetabletext.h"
 #include "vantile/syntax/wordchoices.h"
 
@@ -61,42 +53,32 @@ struct Option {
   Writing writing = ifOn;
 };
 
-constexpr int codeTableBit = 23;
-constexpr int editNilIsNullBit = 20;
-constexpr int editDisplayOnlyBit = 21;
-constexpr int listNilIsNullBit = 23;
 constexpr Option editOptions[] = {
     {"autoselect", 29, asStored, always},
     {"password", 28, forcedOff},
     {"required", 19, forcedOff},
-    {"nilisnull", editNilIsNullBit},
+    {"nilisnull", 20},
     {"autohscroll", 27, forcedOn},
     {"autovscroll", 26},
     {"hscrollbar", 25},
     {"vscrollbar", 24},
-    {"displayonly", editDisplayOnlyBit, forcedOff},
-    {"codetable", codeTableBit, forcedOff},
+    {"displayonly", 21, forcedOff},
+    {"codetable", 23, forcedOff},
     {"validatecode", 22, forcedOff},
 };
 constexpr Option listOptionsBeforeCase[] = {{"sorted", 31}, {"allowedit", 30, forcedOn, always}};
 constexpr Option listOptions[] = {
-    {"required", 22, forcedOff}, {"nilisnull", listNilIsNullBit}, {"autohscroll", 29, forcedOn},
-    {"vscrollbar", 28},          {"showlist", 27, forcedOff},     {"useasborder", 26, forcedOff},
+    {"required", 22, forcedOff}, {"nilisnull", 23},           {"autohscroll", 29, forcedOn},
+    {"vscrollbar", 28},          {"showlist", 27, forcedOff}, {"useasborder", 26, forcedOff},
 };
 constexpr Option checkBoxOptions[] = {{"lefttext", 31}, {"scale", 28, asStored, always}, {"3d", 29, asStored, always}};
 constexpr Option radioOptions[] = {{"lefttext", 31}, {"3d", 30}, {"scale", 29, asStored, always}};
 constexpr Option vantileOptionsBeforeCase[] = {{"allowedit", 31, forcedOn, always}};
 constexpr Option vantileOptions[] = {
-    {"required", 22, forcedOff}, {"nilisnull", listNilIsNullBit},
-    {"autohscroll", 30},         {"hsplitscroll", 24},
-    {"hscrollbar", 25},          {"vscrollbar", 29},
-    {"showlist", 28, forcedOff}, {"useasborder", 21, forcedOff, always},
+    {"required", 22, forcedOff}, {"nilisnull", 23},  {"autohscroll", 30},         {"hsplitscroll", 24},
+    {"hscrollbar", 25},          {"vscrollbar", 29}, {"showlist", 28, forcedOff}, {"useasborder", 21, forcedOff, always},
 };
-constexpr int maskCodeTableBit = 27;
-constexpr int maskReadOnlyBit = 28;
-constexpr Option maskOptions[] = {
-    {"autoskip", 30}, {"spin", 29}, {"readonly", maskReadOnlyBit}, {"codetable", maskCodeTableBit}, {"required", 31}, {"useformat", 26},
-};
+constexpr Option maskOptions[] = {{"autoskip", 30}, {"spin", 29}, {"readonly", 28}, {"codetable", 27}, {"required", 31}, {"useformat", 26}};
 
 // The bit for upper case; that for lower case is the one below it.
 constexpr int editUpperCaseBit = 31;
@@ -159,8 +141,7 @@ class StoredStyleWriter {
 
   void writeCheckBox() {
     StyleWriter writer(draft_, "checkbox");
-    style_.name.empty() ? writer.value("text", Quoted{""}) : writer.textOrBlank("text", style_.text);
-    writer.textOrBlank("on", item(0)).textOrBlank("off", item(1)).textIfGiven("other", item(2));
+    writer.textOrBlank("text", style_.text).textOrBlank("on", item(0)).textOrBlank("off", item(1)).textIfGiven("other", item(2));
     writeOptions(writer, checkBoxOptions);
   }
 
@@ -204,15 +185,6 @@ std::string checkBoxValues(const StoredEditStyle& style) {
   return text;
 }
 
-// An ampersand in the text of a radio button marks the key that chooses the button. Other styles would show it.
-std::vector<std::string> itemsWithoutAccessKeys(const StoredEditStyle& style) {
-  std::vector<std::string> items = style.items;
-  if (!(style.flags & StoredEditStyle::radioButtons)) return items;
-
-  for (std::size_t index = 0; index < items.size(); index += 2) items[index] = textOfHeading(items[index]);
-  return items;
-}
-
 std::string codeTableOf(const StoredEditStyle& style) {
   std::vector<CodeTableEntry> entries;
   for (std::size_t index = 0; index < style.items.size(); index += 2) {
@@ -224,7 +196,7 @@ std::string codeTableOf(const StoredEditStyle& style) {
 }  // namespace
 
 void writeEditStyle(Draft& draft, const StoredEditStyle& style) {
-  if (!style.name.empty()) draft << "edit.name=" << Quoted{style.name} << " ";
+  draft << "edit.name=" << Quoted{style.name} << " ";
   if (style.accelerator == '"') {
     draft << "accelerator='\"' ";
   } else if (style.accelerator != 0 && style.accelerator != ' ') {
@@ -233,80 +205,10 @@ void writeEditStyle(Draft& draft, const StoredEditStyle& style) {
   StoredStyleWriter(draft, style).write();
 }
 
-StoredEditStyle editStyleOfBit(bool canClick) {
-  const StoredEditStyle box{.flags = StoredEditStyle::checkBox, .items = {"1", "0"}};
-  return canClick ? box : textOfMarks(box);
-}
-
-bool hasMarks(const StoredEditStyle& style) { return style.flags & (StoredEditStyle::checkBox | StoredEditStyle::radioButtons); }
-
-StoredEditStyle textOfMarks(const StoredEditStyle& style) {
-  StoredEditStyle text{.flags = StoredEditStyle::edit | 1u << codeTableBit, .items = itemsWithoutAccessKeys(style)};
-  if (style.flags & StoredEditStyle::checkBox) {
-    text.items.clear();
-    constexpr std::string_view states[] = {"Yes", "No"};
-    for (std::size_t index = 0; index < std::min(std::size(states), style.items.size()); index++) {
-      text.items.emplace_back(states[index]);
-      text.items.push_back(style.items[index]);
-    }
-  }
-  return text;
-}
-
-bool isReadOnly(const StoredEditStyle& style) {
-  if (style.flags & StoredEditStyle::edit) return style.flags >> editDisplayOnlyBit & 1;
-  return style.flags & StoredEditStyle::editMask && style.flags >> maskReadOnlyBit & 1;
-}
-
-void makeEmptyTextNull(StoredEditStyle& style) {
-  if (style.flags & StoredEditStyle::edit) style.flags |= 1u << editNilIsNullBit;
-  if (style.flags & (StoredEditStyle::dropDownList | StoredEditStyle::dropDownVantile)) style.flags |= 1u << listNilIsNullBit;
-}
-
-bool showsCodeTable(const StoredEditStyle& style) {
-  if (style.flags & StoredEditStyle::edit) return style.flags >> codeTableBit & 1;
-  if (style.flags & StoredEditStyle::editMask) return style.flags >> maskCodeTableBit & 1;
-  return style.flags & (StoredEditStyle::dropDownList | StoredEditStyle::radioButtons);
-}
-
-platform::Size sizeOfChoices(const Draft& draft, const StoredEditStyle& style) {
-  // A circle or a box is as tall as the system font. Browsers need more room around it than windows do.
-  const int markWidth = draft.style.unitsX(platform::Font().getTextMetrics().height * 5 / 2);
-  if (style.flags & StoredEditStyle::checkBox)
-    return style.text.empty() ? platform::Size()
-                              : platform::Size{markWidth + draft.sizeOf(style.text, draft.columnFont).cx, draft.rowHeight()};
-
-  // The texts come from another definition, which is not known here. Most names and titles have no more characters than this.
-  constexpr int charactersOfName = 30;
-  if (style.flags & StoredEditStyle::dropDownVantile)
-    return {draft.style.unitsX(draft.columnFont.averageWidth * charactersOfName), draft.rowHeight()};
-  if (!showsCodeTable(style)) return {};
-
-  int width = 0;
-  for (std::size_t index = 0; index < style.items.size(); index += 2)
-    width = std::max<int>(width, draft.sizeOf(style.items[index], draft.columnFont).cx);
-
-  // A text keeps a distance from its frame, and from the arrow that opens a list.
-  constexpr int framePixels = 6;
-  if (!(style.flags & StoredEditStyle::radioButtons)) {
-    const bool hasArrow = style.flags & StoredEditStyle::dropDownList;
-    const int besideText = hasArrow ? platform::getSystemMetrics(platform::SM_CXVSCROLL) * 3 / 2 : framePixels;
-    return {width + draft.style.unitsX(besideText), draft.rowHeight()};
-  }
-
-  const int columns = std::max(style.limit, 1);
-  const int buttons = int(style.items.size() + 1) / 2;
-  const int buttonsBelowEachOther = std::max((buttons + columns - 1) / columns, 1);
-  return {(markWidth + width) * columns, draft.rowHeight() * buttonsBelowEachOther};
-}
-
 void writeCodeTable(Draft& draft, const StoredEditStyle& style) {
   const bool isCheckBox = style.flags & StoredEditStyle::checkBox;
   if (style.items.empty() || (style.flags & StoredEditStyle::dropDownVantile) || (isCheckBox && !draft.style.isQuery)) return;
-
-  StoredEditStyle shown = style;
-  if (draft.style.isQuery) shown.items = itemsWithoutAccessKeys(style);
-  draft << " values=" << Quoted{isCheckBox ? checkBoxValues(shown) : codeTableOf(shown)} << " ";
+  draft << " values=" << Quoted{isCheckBox ? checkBoxValues(style) : codeTableOf(style)} << " ";
 }
 
 }  // namespace vn::generator

@@ -36,14 +36,10 @@ struct Field {
 
   int alignment = leftAligned;
 
-  // The texts are broken into lines, and the row grows with them. See longtexts.h.
-  bool breaksLines = false;
-
   // ---- Only for a given column; see GivenColumn
 
   std::string expression{};
   const VnTextual* look = nullptr;
-  bool mayHaveCodes = false;
   std::optional<std::string> totalFunction{};
 
   // ---- Only for a described column
@@ -53,24 +49,11 @@ struct Field {
   bool isKey = false;
   bool isIdentity = false;
 
-  // The numbers identify something or stand for a text, so nobody adds them up. It is only known for a group report.
-  bool isCode = false;
-
-  // How many digits the largest number has before and behind its decimal point.
-  int wholeDigits = 0;
-  int decimals = 0;
-
   // The column may appear in the WHERE clause of an update.
   bool isComparable = true;
 
   // The server lets an update write the column, which it does not if it computes the values itself.
   bool isWritable = true;
-
-  // An empty text is no value of the column, either because of its type or because it refers to another table.
-  bool refusesEmptyText = false;
-
-  // How many characters can be typed, or 0 for any number.
-  int textLimit = 0;
 
   // The stored attributes. The rule and its message still have their "@" placeholders.
   std::string label{};

@@ -53,9 +53,6 @@ struct GivenColumn {
   // A column object or computed field whose appearance is copied, or null. Only the tabular, grid and crosstab styles use it.
   const VnTextual* look = nullptr;
 
-  // Whether the caller may give the column a code table. Subtotals in a crosstab then repeat the text for a code.
-  bool mayHaveCodes = false;
-
   // In a crosstab, the function for the totals below the column, or an empty text for none. By default the style's computations decide.
   std::optional<std::string> totalFunction{};
 };

@@ -11,13 +11,11 @@
 
 #include "hostapi/database/driver.h"
 #include "hostapi/database/sqlname.h"
-#include "hostapi/database/sqltext.h"
 #include "include/kqvne80.h"
 #include "platform/sqlserver/testing/testlistener.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
-#include "vantile/rows/validation.h"
 
 namespace vn::generator {
 namespace {
@@ -108,7 +106,7 @@ TEST_F(Generator, CrosstabTotalsFollowTheComputations) {
   EXPECT_EQ(totalsFor("numrows=1 numvalues=2 computations='max' 'avg'"),
             "~\"Grand Total~\";max(sold_in for all );avg(amount for all );max(units for all );");
   EXPECT_EQ(totalsFor("numrows=3 numvalues=1 computations='Sum'"),
-            "region + ~\" Total~\";~\"Grand Total~\";lookupdisplay(sold_in) + ~\" Total~\";");
+            "region + ~\" Total~\";~\"Grand Total~\";string(sold_in) + ~\" Total~\";");
   EXPECT_EQ(totalsFor("numrows=2 numvalues=1 computations=''"), "");
 }
 
@@ -135,47 +133,6 @@ TEST_F(Generator, EveryTypeCompilesInAllUnitsAndWithSeveralRows) {
       const std::string style = "style(type=" + type + ") vantile(" + settings + ") group(2)";
       EXPECT_TRUE(compiles(generate(style)));
       EXPECT_TRUE(compiles(fromDescription(salesColumns(), {.style = style})));
-    }
-  }
-}
-
-TEST_F(Generator, LongTextsAreBrokenIntoLinesThatFitOnPaper) {
-  runAndCommit("create table letters (id int primary key, name varchar(40), subject varchar(200), body text, sent datetime, reply text)");
-  for (const std::string type : {"tabular", "grid", "group"}) {
-    for (const std::string settings : {"units=0", "units=1", "units=2", "units=3 print.margin.left=2500 print.margin.right=2500"}) {
-      const std::string style = "style(type=" + type + ") vantile(" + settings + ") group(1)";
-      const auto letters = makeVantile(generate(style, "select * from letters").syntax);
-      ASSERT_TRUE(letters) << style;
-      EXPECT_TRUE(letters->detail.heightAutosize) << style;
-
-      // A4 paper is 793 pixels wide.
-      const Scale scale{.units = letters->units};
-      const int width = 793 - scale.toPixelsX(letters->print.marginLeft) - scale.toPixelsX(letters->print.marginRight);
-      int end = 0;
-      for (const char* name : {"name", "subject", "body", "sent", "reply"}) {
-        const auto* const column = cast<VnColumnObject>(letters->findObject(name));
-        ASSERT_TRUE(column) << style << name;
-        const bool isLong = column->name != "name" && column->name != "sent";
-        EXPECT_EQ(column->heightAutosize, isLong) << style << name;
-        EXPECT_LE(scale.toPixelsX(column->width.integer()), width) << style << name;
-        EXPECT_GE(scale.toPixelsX(column->width.integer()), isLong ? width / 4 : 1) << style << name;
-        EXPECT_GE(column->x.integer(), end) << style << name;
-        end = column->x.integer() + column->width.integer();
-      }
-    }
-  }
-}
-
-TEST_F(Generator, ColumnsHaveRoomForCapitals) {
-  const std::string address = "MUELLER UND MEYERHOFFER MASCHINENBAUWERKE GMBH, AN DER ALTEN MUEHLE HINTER DEM GROSSEN WALD, WIEN";
-  const platform::Font font({.height = 13, .faceName = "MS Sans Serif"});
-  for (const int length : {3, 8, 20, 30, 36, 37, 50, 80, 95}) {
-    const std::string table = "addresses" + std::to_string(length);
-    runAndCommit("create table " + table + " (id int primary key, address varchar(" + std::to_string(length) + "))");
-    for (const std::string type : {"tabular", "grid", "form", "group"}) {
-      const auto addresses = makeVantile(generate("style(type=" + type + ") vantile(units=1) group(1)", "select * from " + table).syntax);
-      const auto* const column = cast<VnColumnObject>(addresses->findObject("address"));
-      EXPECT_GE(column->width.integer(), font.getTextExtent(address.substr(0, length)).cx) << type << length;
     }
   }
 }
@@ -293,57 +250,7 @@ TEST_F(Generator, ComputedColumnsAreNotWritten) {
   vm::dbInterfaceUnregister("COMPUTING");
 }
 
-// Returns the names of the columns in which an emptied cell is stored as null.
-std::string columnsEmptiedToNull(const Generated& generated) {
-  const auto vantile = makeVantile(generated.syntax);
-  std::string names;
-  for (const VnColumn& column : vantile->table->columns) {
-    const auto* object = cast<VnColumnObject>(vantile->findObject(column.name));
-    if (emptyTextMeansNull(object->style, column.type.type)) names += column.name + " ";
-  }
-  return names;
-}
-
-// An empty text would have to be a key of the other table.
-TEST_F(Generator, EmptiedReferencesAreNull) {
-  runAndCommit(
-      "create table dept (code char(1) primary key) create table staff (id int primary key, name varchar(9) null, "
-      "dept char(1) null references dept, first_dept char(1) not null references dept)");
-  const auto emptiedToNull = [&](const std::string& type) {
-    return columnsEmptiedToNull(
-        generate("style(type=" + type + ") column(edit.nilisnull=yes)", "select name, dept, first_dept, id from staff"));
-  };
-  for (const std::string type : {"form", "richtext"}) EXPECT_EQ(emptiedToNull(type), "dept id ") << type;
-
-  storeAttributes("insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('staff', 'dbo', 'dept', 'style')");
-  for (const int kind : {1, 2, 8, 16}) {
-    std::string sql = "delete kqcatedt";
-    for (int row = 0; row < 3; row++) {
-      sql += " insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('style', 0, " + std::to_string(row) + ", 'a', " +
-             std::to_string(row == 0 ? kind : 0) + ")";
-    }
-    storeAttributes(sql);
-    EXPECT_EQ(emptiedToNull("richtext"), "dept id ") << kind;
-  }
-  EXPECT_EQ(columnsEmptiedToNull(generate("style(type=form)", "select * from staff")), "");
-}
-
 class GeneratorOnNetwork : public Generator {};
-
-TEST_F(GeneratorOnNetwork, EmptiedItemsAreNullIfTheServerHasNoEmptyTextForThem) {
-  const platform::sqlserver::TestListener listener;
-  const auto login = listener.administrator();
-  Transaction remote({.dbms = "MSS", .serverName = listener.address(), .logId = login.user, .logPass = login.password, .database = "shop"});
-  ASSERT_TRUE(remote.connect()) << remote.message();
-  const Generated generated =
-      fromSelect(remote, {.statement = "select name, '' [note:nvarchar], '6F9619FF-8B86-D011-B42D-00C04FC964FF' [boss:uniqueidentifier], "
-                                       "'2026-12-31 22:59:59.5 02:00' [hired:datetimeoffset], '<a/>' [papers:xml] from emp",
-                          .style = "style(type=grid) column(edit.nilisnull=yes)"});
-  EXPECT_EQ(columnsEmptiedToNull(generated), "compute_0003 compute_0004 ") << "the third and the fourth column";
-
-  const std::string identifier = generated.syntax.substr(generated.syntax.find(" id=3 "));
-  EXPECT_EQ(identifier.find("edit.limit="), identifier.find("edit.limit=0 ")) << "Braces around an identifier must not cut off its end.";
-}
 
 // Such a server describes a computed column of a result like any other.
 TEST_F(GeneratorOnNetwork, ComputedColumnsOfATableCannotBeChanged) {
@@ -486,165 +393,6 @@ TEST_F(Generator, StoredAttributesAndEditStyles) {
     EXPECT_PRED2(contains, form.syntax, expected);
     EXPECT_PRED2(contains, query.syntax, inQuery);
   }
-}
-
-TEST_F(Generator, GroupReportsAddUpNumbersButNoCodes) {
-  storeAttributes(
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('list', 0, 0, '', 2) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('list', 0, 1, 'Manager', 0) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('list', 0, 2, '1', 0) "
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('emp', 'dbo', 'id', 'list')");
-  const Generated report = generate("style(type=group) group(1)", "select dept, id, sal from emp");
-  EXPECT_PRED2(contains, report.syntax, "sum(sal for ");
-  EXPECT_FALSE(contains(report.syntax, "sum(id for "));
-
-  // Neither are keys, references, the numbers that the server gives, and the values of a drop-down Vantile.
-  storeAttributes(
-      "create table sales (counter int identity, year int, number int, seller int references emp, shop int, pieces int, amount money, "
-      "primary key (year, number)) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('shops', 0, 0, 'd_shops', 16) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('shops', 0, 1, 'name', 0) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('shops', 0, 2, 'id', 0) "
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('sales', 'dbo', 'shop', 'shops')");
-  const auto sumsOf = [&](const std::string& select) {
-    const std::string syntax = generate("style(type=group) group(1)", select).syntax;
-    const std::regex sum("sum\\((\\w+) for all");
-    std::string names;
-    for (std::sregex_iterator match(syntax.begin(), syntax.end(), sum), end; match != end; ++match) names += match->str(1) + " ";
-    return names;
-  };
-  EXPECT_EQ(sumsOf("select pieces p, * from sales"), "pieces amount ");
-  EXPECT_EQ(sumsOf("select shop, counter, year, number, seller, pieces, amount from sales"), "pieces amount ");
-  EXPECT_EQ(sumsOf("select dept, emp.id, s.number, s.seller, sal, s.amount from emp, sales s"), "emp_sal sales_amount ");
-}
-
-TEST_F(Generator, ColumnsHaveRoomForStoredFormatsAndTheTextsOfCodes) {
-  storeAttributes(
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('pay', 0, 0, '#,##0.00'' EUR''', 1) "
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('emp', 'dbo', 'sal', 'pay') "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('list', 0, 0, '', 2) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('list', 0, 1, 'Research', 0) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('list', 0, 2, 'r', 0) "
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('emp', 'dbo', 'dept', 'list') "
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_mask) values ('emp', 'dbo', 'id', '#,##0'' pieces''') "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('people', 0, 0, 'd_people', 16) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('people', 0, 1, 'name', 0) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('people', 0, 2, 'id', 0) "
-      "create table loans (book char(3), reader int primary key) "
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('loans', 'dbo', 'reader', 'people') "
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('loans', 'dbo', 'book', 'people')");
-  const auto table = makeVantile(generate("vantile(units=1)", "select id, dept, sal from emp").syntax);
-  const platform::Font font({.height = 13, .faceName = "MS Sans Serif"});
-  const auto hasRoomFor = [&](const VnInstance& vantile, const char* column, const char* text) {
-    return cast<VnColumnObject>(vantile.findObject(column))->width.integer() >= font.getTextExtent(text).cx;
-  };
-  EXPECT_TRUE(hasRoomFor(*table, "id", "-2,147,483,648 pieces"));
-  EXPECT_TRUE(hasRoomFor(*table, "dept", "Research"));
-  EXPECT_TRUE(hasRoomFor(*table, "sal", "-1,234,567,890,123.45 EUR"));
-
-  // The list of a drop-down Vantile shows names in place of numbers and short codes.
-  for (const std::string style : {"tabular", "grid", "form", "group) group(1"}) {
-    const auto loans = makeVantile(generate("vantile(units=1) style(type=" + style + ")", "select book, reader from loans").syntax);
-    for (const char* const column : {"book", "reader"}) EXPECT_TRUE(hasRoomFor(*loans, column, "Hammond, Anna-Liisa (10008)")) << style;
-  }
-}
-
-TEST_F(Generator, AWordThatNamesNoStoredFormatIsNoFormat) {
-  storeAttributes(
-      "create table sales (pieces int primary key, price money, sold datetime, phone varchar(20)) "
-      "insert kqcatfmt values ('euros', '0.00'' EUR''', 81, 0)");
-  const struct {
-    std::string column;
-    std::string mask;
-    std::string format;
-  } cases[] = {
-      {"price", "euros", "0.00' EUR'"},
-      {"price", "money", "#,##0.00##"},
-      {"pieces", "short number", ""},
-      {"pieces", "0 kg", "0 kg"},
-      {"pieces", "'secret'", "'secret'"},
-      {"pieces", "[General]", "[General]"},
-      {"pieces", "paid;owed", "paid;owed"},
-      {"sold", "day of sale", "[shortdate]\tif(time(sold) = 00:00:00, '[shortdate]', '[shortdate] [time]')"},
-      {"sold", "yyyymmdd", "yyyymmdd"},
-      {"sold", "m\xAA d\xAA", "m\xAA d\xAA"},
-      {"pieces", "\xFC\xF1", ""},
-      {"sold", "kl hh:mm", "kl hh:mm"},
-      {"phone", "phone", ""},
-      {"phone", "@@@ @@@", "@@@ @@@"},
-  };
-  for (const auto& [column, mask, format] : cases) {
-    storeAttributes("delete kqcatcol insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_mask) values ('sales', 'dbo', '" + column + "', '" +
-                    vm::quoteLiteral(mask) + "')");
-    const std::string syntax = generate("style(type=form)", "select " + column + " from sales").syntax;
-    std::smatch written;
-    std::regex_search(syntax, written, std::regex(" format=\"([^\"]*)"));
-    EXPECT_EQ(written[1], format) << column << " " << mask;
-  }
-}
-
-// An edit style without a mask says nothing about the time. With one, the format matters where the mask is not shown.
-TEST_F(Generator, ADateWithAStoredEditStyleShowsNoMidnightEither) {
-  storeAttributes(
-      "create table visits (came datetime) "
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('visits', 'dbo', 'came', 'style')");
-  constexpr int required = 1 << 19;
-  constexpr int useFormat = 1 << 26;
-  for (const int flags : {1 + required, 32, 32 + useFormat}) {
-    storeAttributes("delete kqcatedt insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('style', 0, 0, '" +
-                    std::string(flags & 32 ? "dd.mm.yyyy" : "") + "', " + std::to_string(flags) + ")");
-    for (const std::string style : {"tabular", "grid", "form", "label", "crosstab"}) {
-      const std::string syntax = generate("style(type=" + style + ")", "select came from visits").syntax;
-      EXPECT_PRED2(contains, syntax, "format=\"[shortdate]\tif(time(came) = 00:00:00, '[shortdate]', '[shortdate] [time]')\"")
-          << flags << style;
-    }
-  }
-}
-
-// Nobody can click on marks in a letter, so their texts stand for them.
-TEST_F(Generator, TheFieldsOfALetterHaveTheEditStylesOfAForm) {
-  storeAttributes(
-      "create table loans (reader int primary key) "
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('loans', 'dbo', 'reader', 'style')");
-  constexpr int password = 1 << 28;
-  constexpr int displayOnly = 1 << 21;
-  constexpr int readOnly = 1 << 28;
-  const struct {
-    int flags;
-    std::string text;
-    std::string written;
-  } cases[] = {
-      {1 + password, "", "edit.password=yes"},
-      {1 + displayOnly, "", "tabsequence=0 edit.name=\"style\" edit.limit=0"},
-      {2, "", "tabsequence=1 edit.name=\"style\" ddlb.limit=0"},
-      {4, "Member", "edit.codetable=yes"},
-      {8, "", "edit.codetable=yes"},
-      {16, "people", "ddvn.name=people ddvn.displaycolumn=name ddvn.datacolumn=id"},
-      {32, "#-###", "tabsequence=1 edit.name=\"style\" editmask.mask=\"#-###\""},
-      {32 + readOnly, "#-###", "tabsequence=0 edit.name=\"style\" editmask.mask=\"#-###\""},
-  };
-  for (const auto& [flags, text, written] : cases) {
-    storeAttributes("delete kqcatedt insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('style', 0, 0, '" + text +
-                    "', " + std::to_string(flags) +
-                    ") insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('style', 0, 1, 'name', 0) "
-                    "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('style', 0, 2, 'id', 0)");
-    const Generated letter = generate("style(type=richtext) vantile(processing=7)", "select reader from loans");
-    EXPECT_TRUE(compiles(letter));
-    EXPECT_PRED2(contains, letter.syntax, written);
-  }
-}
-
-TEST_F(Generator, OnlyRadioButtonsShowAndReadAmpersandsAsAccessKeys) {
-  storeAttributes(
-      "insert kqcatcol (kqc_tnam, kqc_ownr, kqc_cnam, kqc_edit) values ('emp', 'dbo', 'name', 'radio') "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('radio', 0, 0, '', 8) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('radio', 0, 1, '&Female', 0) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('radio', 0, 2, 'f&m', 0) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('radio', 0, 3, 'Research && &teaching', 0) "
-      "insert kqcatedt (kqe_name, kqe_type, kqe_seqn, kqe_edit, kqe_flag) values ('radio', 0, 4, 'r', 0)");
-  EXPECT_PRED2(contains, generate("style(type=form)").syntax, "values=\"&Female\tf&m/Research && &teaching\tr\"");
-  for (const std::string style : {"richtext", "label", "crosstab", "query"})
-    EXPECT_PRED2(contains, generate("style(type=" + style + ")").syntax, "values=\"Female\tf&m/Research & teaching\tr\"") << style;
 }
 
 TEST_F(Generator, CopiedEditStylesKeepTheirSettings) {

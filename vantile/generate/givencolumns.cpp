@@ -43,7 +43,6 @@ FieldsOrError givenFields(const Description& description, const Request& request
         .width = column.width,
         .expression = column.expression,
         .look = column.look,
-        .mayHaveCodes = column.mayHaveCodes,
         .totalFunction = column.totalFunction,
     });
     field.alignment = field.isNumeric() ? rightAligned : leftAligned;

@@ -1,11 +1,9 @@
 // The group style. Its header has the title, the date, and the headings between two bars.
 #include <algorithm>
-#include <optional>
 #include <string>
 
 #include "platform/draw/device.h"
 #include "vantile/generate/layouts.h"
-#include "vantile/generate/longtexts.h"
 #include "vantile/generate/looks.h"
 #include "vantile/generate/objects.h"
 #include "vantile/record/messages.h"
@@ -44,12 +42,7 @@ class GroupReport {
 
   int headerMargins() const { return style_.headerTopMargin + style_.headerBottomMargin; }
   bool isGrouped(const Field& field) const { return std::ranges::count(style_.groupColumns, &field - fields_.all.data() + 1) > 0; }
-
-  bool hasSums(const Field& field) const { return field.isNumeric() && !field.isCode && !isGrouped(field) && !field.isComputedField(); }
-
-  static std::optional<int> headingAlignmentOf(const Field& field) {
-    return field.isNumeric() ? std::optional(field.alignment) : std::nullopt;
-  }
+  bool hasSums(const Field& field) const { return field.isNumeric() && !isGrouped(field) && !field.isComputedField(); }
 
   void endInBold() {
     writeBoldLook(draft_);
@@ -62,9 +55,8 @@ class GroupReport {
     int groupHeight = draft_.textHeight(1);
     int rowHeight = draft_.rowHeight();
     for (const Field& field : fields_.all) {
-      rowHeight = std::max(rowHeight, draft_.heightOf(field));
-      const int height = field.editStyle ? draft_.heightOf(field) : field.height;
-      if (isGrouped(field)) groupHeight = std::max({groupHeight, height, field.breaksLines ? heightOfLongText(draft_, field) : 0});
+      rowHeight = std::max(rowHeight, field.height);
+      if (isGrouped(field)) groupHeight = std::max(groupHeight, field.height);
     }
 
     if (hasAnySums) draft_ << "\r\nsummary(height=" << totalsHeight << ")";
@@ -74,9 +66,7 @@ class GroupReport {
     draft_ << "\r\ngroup(level=1 header.height=" << groupHeight + headerMargins() << " trailer.height=" << (hasAnySums ? totalsHeight : 0);
     draft_ << " newpage=" << YesNo{style_.newPage} << " resetpagecount=" << YesNo{style_.resetPageCount} << " by=(";
     for (const int position : style_.groupColumns) draft_ << " " << Quoted{fields_.nameAt(position)};
-    draft_ << "))\r\ndetail(height=" << rowHeight + style_.detailTopMargin + style_.detailBottomMargin;
-    writeGrowingHeight(draft_, fields_);
-    draft_ << ")";
+    draft_ << "))\r\ndetail(height=" << rowHeight + style_.detailTopMargin + style_.detailBottomMargin << ")";
   }
 
   void writePageNumber() {
@@ -90,10 +80,7 @@ class GroupReport {
 
   // Returns the width that the column and its heading need.
   int writeField(const Field& field, long x) {
-    // The heading of a number stands over its last digits, so both end at the same place.
-    const int headingWidth = field.isNumeric() ? draft_.textWidth(field.headingOrName()) : 0;
-    Place place{x, style_.detailTopMargin, draft_.heightOf(field), std::max(draft_.widthOf(field), headingWidth)};
-    const Place sum = hasSums(field) ? makeRoomForSum(field, place) : place;
+    const Place place{x, style_.detailTopMargin, draft_.heightOf(field), draft_.widthOf(field)};
     beginColumn(draft_, isGrouped(field) ? "header.1" : "detail", field, place);
     if (fields_.areDescribed) {
       endDescribedColumn(draft_, field, 0);
@@ -103,34 +90,15 @@ class GroupReport {
     }
 
     if (hasSums(field)) {
-      writeSum(field, sum, "trailer.1", "group 1");
-      writeSum(field, sum, "summary", "all");
+      writeSum(field, place, "trailer.1", "group 1");
+      writeSum(field, place, "summary", "all");
     }
     const long headingY = draft_.textHeight(titleLines_) + style_.unitsY(platform::screenDevice().logPixelsY / 16) + style_.headerTopMargin;
-    if (!fields_.areDescribed) return writeGivenHeading(field, place, headingY);
-
-    Field heading = field;
-    if (!heading.headingAlignment) heading.headingAlignment = headingAlignmentOf(field);
-    return writeDescribedHeading(draft_, heading, place, headingY, 0);
+    return fields_.areDescribed ? writeDescribedHeading(draft_, field, place, headingY, 0) : writeGivenHeading(field, place, headingY);
   }
 
-  // Returns the place of a sum, which has more digits than the numbers above it. It ends with its column, and may begin further left where
-  // no other sum stands. Only if that is not enough, the column becomes wider.
-  Place makeRoomForSum(const Field& field, Place& column) {
-    const long needed = fields_.areDescribed ? draft_.widthOfTotal(field) : column.width;
-    const long spaceAtLeft = field.alignment == rightAligned ? column.x - sumsEnd_ : 0;
-    column.width = std::max(column.width, needed - spaceAtLeft);
-    sumsEnd_ = column.x + column.width + style_.horizontalSpread;
-
-    Place sum = column;
-    sum.width = std::max(column.width, needed);
-    sum.x -= sum.width - column.width;
-    return sum;
-  }
-
-  void writeSum(const Field& field, const Place& place, std::string_view band, std::string_view range) {
-    draft_ << "\r\ncompute(band=" << band << " " << Place{place.x, place.y, draft_.rowHeight(), place.width};
-    draft_ << "alignment=\"" << field.alignment << "\" ";
+  void writeSum(const Field& field, const Place& column, std::string_view band, std::string_view range) {
+    draft_ << "\r\ncompute(band=" << band << " " << Place{column.x, column.y, draft_.rowHeight(), column.width} << "alignment=\"1\" ";
     draft_ << "expression=\"sum(" << field.name << " for " << range << ")\" ";
     writeBoldLook(draft_);
     if (!field.format.empty()) draft_ << "format=" << Quoted{field.format} << " ";
@@ -142,7 +110,7 @@ class GroupReport {
     const int width = std::max(size.cx, int(column.width));
     beginText(draft_, "header", field.headingOrName(), {column.x, y, size.cy, width});
     draft_ << "name=" << field.name << "_t ";
-    writeTextLook(draft_, headingAlignmentOf(field));
+    writeTextLook(draft_);
     draft_ << ")";
     return width;
   }
@@ -172,16 +140,10 @@ class GroupReport {
   const Fields& fields_;
   int titleLines_;
   int headerHeight_;
-
-  // Where the next sum may begin.
-  long sumsEnd_ = style_.leftMargin;
 };
 
 }  // namespace
 
-void layOutGroupReport(Draft& draft, Fields& fields) {
-  if (fields.areDescribed) breakLongTexts(draft, fields);
-  GroupReport(draft, fields).write();
-}
+void layOutGroupReport(Draft& draft, Fields& fields) { GroupReport(draft, fields).write(); }
 
 }  // namespace vn::generator

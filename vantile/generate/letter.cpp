@@ -10,7 +10,6 @@
 #include "platform/controls/controls.h"
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
-#include "vantile/generate/editstyles.h"
 #include "vantile/generate/layouts.h"
 #include "vantile/generate/looks.h"
 #include "vantile/generate/names.h"
@@ -50,20 +49,26 @@ std::string typeLetter(const Style& style, const Fields& fields) {
   return rtf.data();
 }
 
+// A letter shows all lines of a text, such as those of an address.
+void writePlainLook(Draft& draft, const Field& field) {
+  const bool hasLines = !field.isComputedField() && field.type.type == VnValueType::character;
+  draft << R"( visible="1" lineremove=no multiline=)" << YesNo{hasLines} << R"( width.autosize=yes width="0" alignment="0" )";
+}
+
 void writeLetterEntry(Draft& draft, const Fields& fields, const Field& field) {
-  constexpr std::string_view plainLook = R"( visible="1" lineremove=no multiline=no width.autosize=yes width="0" alignment="0" )";
   if (field.isComputedField()) {
-    draft << "\r\ncompute(name=" << field.name << plainLook << "expression=" << Quoted{field.expression} << " )";
+    draft << "\r\ncompute(name=" << field.name;
+    writePlainLook(draft, field);
+    draft << "expression=" << Quoted{field.expression} << " )";
     return;
   }
 
-  // The window of a letter knows no other way to protect a field.
-  const bool isProtected = field.editStyle && isReadOnly(*field.editStyle);
-  const bool isInTabOrder = !isProtected && (fields.areDescribed ? isEditable(draft, fields, field) : !draft.style.isReport);
-  draft << "\r\ncolumn(name=" << field.name << " id=" << field.id << plainLook << "tabsequence=" << long(isInTabOrder) << " ";
+  const bool isInTabOrder = fields.areDescribed ? isEditable(draft, fields, field) : !draft.style.isReport;
+  draft << "\r\ncolumn(name=" << field.name << " id=" << field.id;
+  writePlainLook(draft, field);
+  draft << "tabsequence=" << long(isInTabOrder) << " ";
   if (!field.format.empty()) draft << "format=" << Quoted{field.format} << " ";
-  if (field.editStyle) writeEditStyle(draft, *field.editStyle);
-  writeEmptyTextIsNull(draft, field);
+  writeEmptyIsNull(draft, field);
   draft << ")";
 }
 

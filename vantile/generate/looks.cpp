@@ -112,9 +112,8 @@ Appearance appearanceOf(const VnTextual& object) {
           .border = textOf(object.border)};
 }
 
-void writeEmptyTextIsNull(Draft& draft, const Field& field) {
-  const bool hasEmptyText = field.type.type == VnValueType::character && !field.refusesEmptyText;
-  if (draft.style.nilIsNull && !field.editStyle && !hasEmptyText) draft << "edit.nilisnull=yes ";
+void writeEmptyIsNull(Draft& draft, const Field& field) {
+  if (draft.style.nilIsNull && field.type.type != VnValueType::character) draft << "edit.nilisnull=yes ";
 }
 
 void writeColumnLook(Draft& draft, const Field& field) {
@@ -122,9 +121,9 @@ void writeColumnLook(Draft& draft, const Field& field) {
   if (!field.comment.empty()) draft << "tag=" << Quoted{field.comment};
   writeFont(draft, draft.description.columns, draft.columnFont, style.columns);
   if (!field.editStyle) {
-    draft << " edit.autoselect=" << YesNo{style.autoSelect} << " edit.autohscroll=" << YesNo{style.autoHScroll && !field.breaksLines};
+    draft << " edit.autoselect=" << YesNo{style.autoSelect} << " edit.autohscroll=" << YesNo{style.autoHScroll};
     draft << " edit.autovscroll=" << YesNo{style.autoVScroll} << " edit.focusrectangle=" << YesNo{style.focusRectangle} << " ";
-    writeEmptyTextIsNull(draft, field);
+    writeEmptyIsNull(draft, field);
   }
   writeColors(draft, draft.description.columns);
   writeBorder(draft, draft.description.columns);

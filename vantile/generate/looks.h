@@ -12,8 +12,8 @@ namespace vn::generator {
 // Returns the font, the colors and the border of an object.
 Appearance appearanceOf(const VnTextual& object);
 
-// Writes that an emptied text is stored as null, if the style asks for that, the column has no other edit style and takes no empty text.
-void writeEmptyTextIsNull(Draft& draft, const Field& field);
+// Writes that an emptied number, date or time is null, if the style asks for that.
+void writeEmptyIsNull(Draft& draft, const Field& field);
 
 // These write the appearance that the style and the caller give to columns, to totals, and to headings and labels.
 void writeColumnLook(Draft& draft, const Field& field);

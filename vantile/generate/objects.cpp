@@ -30,11 +30,10 @@ void endDescribedColumn(Draft& draft, const Field& field, int pass, EditLimits l
   if (field.editStyle) {
     writeEditStyle(draft, *field.editStyle);
   } else if (limits == EditLimits::written) {
-    if (field.type.type == VnValueType::character) draft << "edit.limit=" << (draft.style.isQuery ? 0 : field.textLimit) << " ";
+    if (field.type.type == VnValueType::character) draft << "edit.limit=" << (draft.style.isQuery ? 0 : field.type.size) << " ";
     if (field.textCase != TextCase::any) draft << "edit.case=" << (field.textCase == TextCase::upper ? "upper " : "lower ");
   }
 
-  if (field.breaksLines) draft << "height.autosize=yes ";
   draft << "alignment=\"" << field.alignment << "\" ";
   writeColumnLook(draft, field);
   draft.writeName(field, NameOf::column, pass);

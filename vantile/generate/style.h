@@ -142,7 +142,7 @@ struct Style {
   bool autoHScroll = true;
   bool autoVScroll = false;
 
-  // An emptied number, date or time is null. An emptied text stays an empty text.
+  // An emptied number, date or time is null.
   bool nilIsNull = false;
   bool focusRectangle = false;
 

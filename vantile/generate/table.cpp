@@ -63,11 +63,6 @@ void writeValidation(Draft& draft, const Field& field) {
 
 // ---- The statement
 
-// Most values of this type are dates. Their time is shown only where there is one. The expression stands behind a tab.
-std::string dateTimeFormatOf(const std::string& column) {
-  return "[shortdate]\tif(time(" + column + ") = 00:00:00, '[shortdate]', '[shortdate] [time]')";
-}
-
 void writeDescribedColumn(Draft& draft, Field& field, bool updates) {
   writeType(draft, field.type);
   writeValidation(draft, field);
@@ -80,7 +75,6 @@ void writeDescribedColumn(Draft& draft, Field& field, bool updates) {
 
   field.name = draft.claimName(generatedName(field.origin, NameOf::column), NameOf::column);
   draft << " name=" << field.name << "  dbname=" << Quoted{field.dbName} << ")";
-  if (field.type.type == VnValueType::dateTime && !draft.style.isQuery && field.format.empty()) field.format = dateTimeFormatOf(field.name);
 }
 
 void writeGivenColumn(Draft& draft, const Field& field) {

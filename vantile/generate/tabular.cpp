@@ -4,7 +4,6 @@
 
 #include "hostapi/text.h"
 #include "vantile/generate/layouts.h"
-#include "vantile/generate/longtexts.h"
 #include "vantile/generate/looks.h"
 #include "vantile/generate/objects.h"
 
@@ -115,14 +114,10 @@ int writeGivenHeading(Draft& draft, const Field& field, long x, int pass) {
 
 void layOutDescribedTable(Draft& draft, Fields& fields) {
   const Style& style = draft.style;
-  if (!style.isQuery && style.presentation != Presentation::crosstab) breakLongTexts(draft, fields);
-
   int rowHeight = draft.rowHeight();
-  for (const Field& field : fields.all) rowHeight = std::max(rowHeight, draft.heightOf(field));
+  for (const Field& field : fields.all) rowHeight = std::max(rowHeight, field.height);
   draft << "\r\nheader(height=" << headerHeightFor(draft, headingLinesOf(fields)) << ")";
-  draft << "\r\ndetail(height=" << detailHeightFor(draft, rowHeight);
-  writeGrowingHeight(draft, fields);
-  draft << ")";
+  draft << "\r\ndetail(height=" << detailHeightFor(draft, rowHeight) << ")";
 
   TabOrder tabOrder;
   long x = style.leftMargin;

@@ -1,12 +1,10 @@
 #include "vantile/graph/compose.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "vantile/graph/model/labels.h"
 #include "vantile/graph/paint/legend.h"
 #include "vantile/graph/paint/titles.h"
-#include "vantile/graph/plots/axes.h"
 #include "vantile/graph/plots/plot.h"
 #include "vantile/graph/scene/ruler.h"
 
@@ -23,19 +21,6 @@ Size measureAxisLabels(const Graph& graph, const Rulers& rulers, Labels& labels,
   return largest;
 }
 
-int countAxisLabels(const Graph& graph, const Layout& layout, const Rulers& rulers, Labels& labels, int axisCode) {
-  Scene scene(layout.view, Scene::DepthRule::farthestPoint);
-  addAxis({graph, layout, rulers, labels, scene}, axisCode);
-  return int(scene.textOutlines().size());
-}
-
-std::vector<TextOutline> axisTextsOf(const Graph& graph, const Layout& layout, const Rulers& rulers, Labels& labels) {
-  Picture picture{.layout = layout, .scene = Scene(layout.view, Scene::DepthRule::farthestPoint)};
-  addAxisTitles(picture, graph, labels);
-  addAxes({graph, layout, rulers, labels, picture.scene});
-  return picture.scene.textOutlines();
-}
-
 }  // namespace
 
 Picture compose(Graph& graph, Size size, const vm::HostReference& host) {
@@ -47,11 +32,8 @@ Picture compose(Graph& graph, Size size, const vm::HostReference& host) {
   // The layout may turn the names of the categories in this picture. The next one can have room for them.
   const int givenAngle = graph.texts[BGR_TEXT_CATEGORY_LABELS].font.escapement;
 
-  const AxisTextMeter axisTexts{
-      .largestLabel = [&](int axisCode) { return measureAxisLabels(graph, rulers, labels, axisCode); },
-      .labelCount = [&](const Layout& layout, int axisCode) { return countAxisLabels(graph, layout, rulers, labels, axisCode); },
-      .outlines = [&](const Layout& layout) { return axisTextsOf(graph, layout, rulers, labels); }};
-  Picture picture{.fill = graph.fill, .hasBorder = graph.hasBorder != 0, .layout = layOut(graph, size, labels, axisTexts)};
+  const auto largestLabel = [&](int axisCode) { return measureAxisLabels(graph, rulers, labels, axisCode); };
+  Picture picture{.fill = graph.fill, .hasBorder = graph.hasBorder != 0, .layout = layOut(graph, size, labels, largestLabel)};
   picture.scene = Scene(picture.layout.view, graph.isPie() ? Scene::DepthRule::nearestPoint : Scene::DepthRule::farthestPoint);
   outlineLegendAndAxes(picture, graph);
   addTitle(picture, graph, labels);

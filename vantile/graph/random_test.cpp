@@ -1,17 +1,14 @@
 // Composes, draws and clicks graphs with random settings, sizes and values. The sanitizers find most of the faults that this provokes.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cmath>
 #include <iterator>
 #include <limits>
 #include <string>
-#include <vector>
 
 #include "platform/draw/dc.h"
 #include "platform/draw/metafile.h"
 #include "platform/testing/seededruns.h"
-#include "vantile/graph/compose.h"
 #include "vantile/graph/live.h"
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
@@ -171,50 +168,6 @@ TEST(RandomGraphs, AreDrawnWithinTheirPlaceAndCanBeClicked) {
     platform::MetafileDc recording({400, 300});
     live->show(recording, {0, 0, 400, 300});
     EXPECT_TRUE(platform::Metafile::fromBits(recording.closeMetaFile().bits()));
-  });
-}
-
-// Long names, turned by any angle and seen from any side, stay in the picture, and no text covers another one.
-TEST(RandomGraphs, TextsAreInThePictureAndApart) {
-  platform::forEachSeed(400, [](platform::RandomSource& random) {
-    constexpr const char* words[] = {"Orthopaedics", "Geriatric", "and", "Neonatal", "Intensive", "Care", "of", "the", "Unit", "ENT"};
-    const auto name = [&](int mostWords) {
-      std::string text = random.pick(words);
-      for (int count = random.between(1, mostWords); count > 1; count--) text += std::string(" ") + random.pick(words);
-      return text;
-    };
-
-    Graph graph = newGraph({900, 640});
-    setType(graph, random.between(0, BGR_GRAPH_TYPE_COUNT - 1));
-    const int categoryCount = random.between(2, 12);
-    for (int seriesCount = random.between(1, 3); seriesCount > 0; seriesCount--) {
-      Series& series = *seriesAt(graph, createSeries(graph, name(2) + std::to_string(seriesCount)));
-      for (int item = 1; item <= categoryCount; item++)
-        insertItem(graph, series, item, {std::to_string(item), double(random.between(1, 9000))});
-    }
-    if (!graph.isScatter()) {
-      for (Value& category : graph.categories) category = name(7);
-    }
-    graph.title = name(2);
-    for (Axis& axis : graph.axes) axis.title = name(2);
-    graph.legendPosition = random.between(BGR_LEGEND_NONE, BGR_LEGEND_BOTTOM);
-    constexpr int angles[] = {0, 0, 300, 450, 900, 2700, 3150};
-    graph.texts[BGR_TEXT_CATEGORY_LABELS].font.escapement = random.pick(angles);
-    if (random.oneIn(2)) {
-      graph.elevation = random.between(-45, 45);
-      graph.rotation = random.between(-45, 45);
-    }
-
-    constexpr Size sizes[] = {{900, 640}, {600, 400}, {640, 900}};
-    const Size size = random.pick(sizes);
-    const std::vector<TextOutline> texts = compose(graph, size, nullptr).scene.textOutlines();
-    for (auto text = texts.begin(); text != texts.end(); ++text) {
-      for (const Point3D& corner : *text) {
-        EXPECT_TRUE(corner.x >= 0 && corner.x <= size.cx && corner.y >= 0 && corner.y <= size.cy) << corner.x << ", " << corner.y;
-      }
-      EXPECT_TRUE(std::none_of(texts.begin(), text, [&](const TextOutline& earlier) { return overlap(*text, earlier); }))
-          << "The text at " << text->front().x << ", " << text->front().y << " covers another one.";
-    }
   });
 }
 

@@ -119,6 +119,7 @@ int importData(Graph& graph, const BgrImport& request) {
     std::optional<std::string> series = readSeriesField(*source, request.firstColumn);
     if (series && series->starts_with(endOfFileMark)) return count;
 
+    createSeries(graph, series.value_or(""));
     const std::optional<ImportedRow> row = series ? readRestOfRow(*source, std::move(*series)) : std::nullopt;
     if (!row) return tooFewFields;
     if (!storeImportedRow(graph, *row)) return valueRefused;

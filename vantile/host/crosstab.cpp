@@ -63,17 +63,14 @@ crosstab::Model modelOf(VnInstance& vantile, const crosstab::Lists& lists) {
                                               : crosstab::modelOfSourceRows(vantile, lists);
 }
 
-std::unique_ptr<VnInstance> defineFromRows(VnInstance& vantile, const std::shared_ptr<VnInstance>& source, const crosstab::Lists& lists) {
+std::unique_ptr<VnInstance> defineFromRows(VnInstance& vantile, VnInstance& source, const crosstab::Lists& lists) {
   const std::vector<crosstab::ColumnKey> keys = callForeign(vantile, [&] {
-    const crosstab::Pivot pivot(viewOf(*source), lists);
+    const crosstab::Pivot pivot(viewOf(source), lists);
     const std::vector<crosstab::ColumnKey> fitting = pivot.keys(crosstab::keysThatFit(lists));
     if (fitting.size() < pivot.keyCount()) showMessageBox(vantile, message(Message::crosstabColumnLimit));
     return fitting;
   });
-
-  std::unique_ptr<VnInstance> defined = crosstab::defineStatic(*source, lists, keys, modelOf(vantile, lists));
-  if (defined) callForeign(vantile, [&] { crosstab::runningCrosstabOf(*defined)->makeSpaceFor(source); });
-  return defined;
+  return crosstab::defineStatic(source, lists, keys, modelOf(vantile, lists));
 }
 
 // Without `change`, the Vantile's own lists are used.
@@ -85,7 +82,7 @@ VnWindow generateCrosstab(VnVantile* handle, VnVantile** result, const VnCrossta
     if (!lists) return 0;
 
     std::unique_ptr<VnInstance> defined = kind == CrosstabKind::dynamic ? crosstab::defineDynamic(*source, *lists, modelOf(vantile, *lists))
-                                                                        : defineFromRows(vantile, source, *lists);
+                                                                        : defineFromRows(vantile, *source, *lists);
     if (!defined) return 0;
 
     auto* const definedHandle = reinterpret_cast<VnVantile*>(defined.get());

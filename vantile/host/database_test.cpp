@@ -118,40 +118,6 @@ TEST_F(HostDatabase, FailedRetrieveLeavesItsReasonInTheConnection) {
   }
 }
 
-// Expressions have no names in the database, by which one could see that the values have moved into other columns.
-TEST_F(HostDatabase, RefusesTheSelectOfTheDefinitionIfAColumnInFrontOfOthersHasBeenReplaced) {
-  const std::string select = "select id, amount + 1 as a, amount + 2 as b, amount + 3 as c from numbers where id = 1";
-  const std::string setSelect = "vantile.table.select='" + select + "' ";
-  const std::string setNewSelect = "vantile.table.select='select id, amount + 2, amount + 3, amount + 1 from numbers where id = 1' ";
-  const std::string replaceFirst = "destroy column first create tablecolumn(type=long name=first dbname='a') ";
-  const std::string replaceLast = "destroy column last create tablecolumn(type=long name=last dbname='last') ";
-  const struct {
-    std::string modification;
-    bool isAccepted;
-  } cases[] = {
-      {replaceFirst, false},
-      {replaceLast + replaceFirst, false},
-      {replaceFirst + setSelect, false},
-      {replaceFirst + setNewSelect, true},
-      {setNewSelect + replaceFirst, true},
-      {replaceLast, true},
-      {"create tablecolumn(type=long name=extra dbname='extra') destroy column extra", true},
-  };
-  for (const auto& [modification, isAccepted] : cases) {
-    const TestTable table{.columns = {{"id"}, {"first"}, {"middle"}, {"last"}}, .table = "retrieve='" + select + "'"};
-    WindowFixture fixture(table.definition());
-    const VnWindow window = connect(fixture);
-    fixture.person.answer(platform::IDOK);
-    ASSERT_TRUE(fixture.modify(modification)) << modification;
-
-    EXPECT_EQ(vnRetrieve(window, 0, nullptr), isAccepted ? 1 : VNE_FAILED) << modification;
-    if (isAccepted)
-      EXPECT_EQ(fixture.describe("evaluate(\"'' + first + ' ' + middle + ' ' + last\", 1)"), "11 12 13") << modification;
-    else
-      EXPECT_TRUE(contains(errorText(), "Column 2 of the SELECT is a, which has been destroyed.")) << errorText();
-  }
-}
-
 TEST_F(HostDatabase, CommitWithoutConnectionFails) {
   VmTransaction* const failed = vmConnect(nullptr, "nosuch", nullptr, nullptr);
   EXPECT_NE(vmCommit(failed), 0);

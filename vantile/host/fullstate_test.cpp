@@ -130,107 +130,6 @@ TEST_F(FullState, TheServerDeletesItsRowsAlthoughItHasTakenChangesFromAClient) {
   vmDestroyWindow(client);
 }
 
-TEST_F(FullState, AClientChangesAndDeletesARowThatTheDatabaseHasNumbered) {
-  ASSERT_EQ(vmExecute(database.connection(), "create table notes (id int identity primary key, text varchar(9), kind char(1) default 'x')"),
-            0);
-  const WindowFixture notes(R"(release 8; detail(height=20) table(column=(type=long key=yes identity=yes name=id dbname="id")
-    column=(type=char(9) update=yes name=text dbname="text") column=(type=char(1) update=yes name=kind dbname="kind")
-    retrieve="select id, text, kind from notes" update="notes" updatewhere=1))",
-                            {400, 101});
-  const VnWindow numbering = notes.window.id();
-  vnSetTrans(numbering, database.connection());
-  ASSERT_EQ(vnRetrieve(numbering, 0, nullptr), 0);
-
-  const VnWindow client = openWindow("release 8;");
-  giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, numbering));
-  const auto save = [&] {
-    ASSERT_EQ(giveBlob(VN_SetChanges, numbering, takeBlob(VN_GetChanges, client)), "0");
-    ASSERT_EQ(vnSendMessage(numbering, VNM_UPDATE, 0, 0), VN_OK);
-    ASSERT_EQ(giveBlob(VN_SetChanges, client, takeBlob(VN_GetChanges, numbering)), "0");
-  };
-  vnSendMessage(client, VNM_INSERTROW, 0, 0);
-  for (const char* text : {"new", "changed", "again"}) {
-    vnSetItemString(client, 1, 2, text);
-    save();
-    EXPECT_EQ(notes.item(1, 1), "1");
-    EXPECT_EQ(notes.item(1, 2), text);
-    EXPECT_EQ(notes.item(1, 3), "x");
-  }
-
-  vnSetItemString(client, 1, 2, "gone");
-  vnSendMessage(client, VNM_DELETEROW, 0, 1);
-  save();
-  EXPECT_EQ(vnRetrieve(numbering, 0, nullptr), 0);
-  vmDestroyWindow(client);
-}
-
-// The client never learns of defaults and rounded numbers.
-TEST_F(FullState, AClientChangesItemsThatTheDatabaseHasFilledIn) {
-  ASSERT_EQ(vmExecute(database.connection(),
-                      "create table goods (id int identity primary key, name varchar(9), kind char(1) default 'x', "
-                      "price decimal(9, 1) null)"),
-            0);
-  const struct {
-    int column;
-    const char* text;
-    const char* saved;
-  } steps[] = {
-      {2, "new", "new\tx\t"},      {3, "k", "new\tk\t"},         {4, "1.26", "new\tk\t1.3"}, {4, "2", "new\tk\t2"},
-      {2, "other", "other\tk\t2"}, {4, "7.77", "other\tk\t7.8"}, {3, "l", "other\tl\t7.8"},
-  };
-  for (const char* updateWhere : {"0", "1", "2"}) {
-    ASSERT_EQ(vmExecute(database.connection(), "delete from goods"), 0);
-    const std::string definition =
-        std::string(R"(release 8; detail(height=20) table(column=(type=long key=yes identity=yes name=id dbname="id")
-      column=(type=char(9) update=yes name=name dbname="name") column=(type=char(1) update=yes name=kind dbname="kind")
-      column=(type=number update=yes name=price dbname="price")
-      retrieve="select id, name, kind, price from goods" update="goods" updatewhere=)") +
-        updateWhere + ")";
-    const WindowFixture goods(definition, {400, 101});
-    const WindowFixture judge(definition, {400, 101});
-    for (const WindowFixture* form : {&goods, &judge}) vnSetTrans(form->window.id(), database.connection());
-    ASSERT_EQ(vnRetrieve(goods.window.id(), 0, nullptr), 0);
-
-    const VnWindow client = openWindow("release 8;");
-    giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, goods.window.id()));
-    vnSendMessage(client, VNM_INSERTROW, 0, 0);
-    for (const auto& [column, text, saved] : steps) {
-      ASSERT_EQ(vnSetItemText(client, 1, column, text), VN_DONE);
-      ASSERT_EQ(giveBlob(VN_SetChanges, goods.window.id(), takeBlob(VN_GetChanges, client)), "0");
-      EXPECT_EQ(vnSendMessage(goods.window.id(), VNM_UPDATE, 0, 0), VN_OK) << updateWhere << ": " << text;
-      ASSERT_EQ(giveBlob(VN_SetChanges, client, takeBlob(VN_GetChanges, goods.window.id())), "0");
-      ASSERT_EQ(vnRetrieve(judge.window.id(), 0, nullptr), 1);
-      const std::string row = judge.describe("vantile.data");
-      EXPECT_EQ(row.substr(row.find('\t') + 1), saved) << updateWhere << ": " << text;
-    }
-    vmDestroyWindow(client);
-  }
-}
-
-TEST_F(FullState, APartnersFilterDoesNotHideTheRowIntoWhichSomebodyIsTyping) {
-  const auto setAmount = [&](VnWindow window, int row) { ASSERT_EQ(vnSetItemLong(window, row, 2, &newAmount), VN_DONE); };
-  ASSERT_EQ(serverFixture.send(VNM_SETFILTER, 0, platform::param("amount <> 77")), VN_OK);
-  ASSERT_EQ(serverFixture.send(VNM_FILTER), VN_OK);
-  serverFixture.send(VNM_SCROLLTOROW, 0, 15);
-  setAmount(server, 15);
-
-  // The client filters its copy as soon as it gets the rows.
-  const VnWindow client = openWindow("release 8;");
-  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
-  ASSERT_EQ(vnSendMessage(client, VNM_FILTEREDCOUNT, 0, 0), 1);
-  serverFixture.editWindow().setFocus();
-  serverFixture.person.type("4");
-  const std::string typed = serverFixture.editText();
-
-  setAmount(client, 1);
-  ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
-  EXPECT_EQ(serverFixture.editText(), typed);
-  EXPECT_EQ(serverFixture.send(VNM_ACCEPTTEXT), VN_DONE);
-  EXPECT_EQ(serverFixture.item(14, 1), typed);
-  EXPECT_EQ(serverFixture.item(14, 2), "77");
-  vmDestroyWindow(client);
-}
-
 TEST_F(FullState, PartnersShowTheSameRowsIfTheFilterDependsOnOtherRows) {
   const auto rowsIn = [](VnWindow window) { return MethodCall(VN_Describe, window, {textValue("vantile.data")}).outcome(); };
 
@@ -292,8 +191,8 @@ TEST_F(FullState, KeysForAListOrABoxChangeNoOtherRowWhenTheirOwnGoes) {
     std::vector<int> begin;
     std::vector<int> rest;
   } cases[] = {
-      {"ddlb.allowedit=no", {VK_F4}, {VK_DOWN, VK_RETURN}},
-      {"ddlb.allowedit=yes", {VK_F4, VK_DOWN}, {VK_DOWN, VK_RETURN}},
+      {"ddlb.allowedit=no", {VK_F4}, {VK_DOWN}},
+      {"ddlb.allowedit=yes", {VK_F4}, {VK_DOWN}},
       {"checkbox.text='A' checkbox.on='b' checkbox.off='a'", {}, {VK_SPACE}},
       {"radiobuttons.columns=3", {}, {VK_RIGHT}},
   };
@@ -328,10 +227,8 @@ TEST_F(FullState, KeysForAListOrABoxChangeNoOtherRowWhenTheirOwnGoes) {
         vnSendMessage(partner, VNM_DELETEROW, 0, 2);
         ASSERT_EQ(giveBlob(VN_SetChanges, window, takeBlob(VN_GetChanges, partner)), "0");
       }
-      const Param row = fixture.send(VNM_GETROW);
       press(rest);
       EXPECT_EQ(changedCount(), 0);
-      EXPECT_EQ(fixture.send(VNM_GETROW), row);
 
       press({VK_HOME});
       press(begin);
@@ -412,13 +309,6 @@ TEST_F(FullState, ReceivedChangesLeaveTheUserInPlace) {
   EXPECT_EQ(serverFixture.currentCellName(), "15 id");
   EXPECT_EQ(serverFixture.describe("vantile.firstrowonpage"), firstRow);
   EXPECT_TRUE(serverFixture.matchesFreshPainting());
-
-  // A filter that comes into force with the changes leaves the row and its text to the user.
-  ASSERT_EQ(serverFixture.send(VNM_SETFILTER, 0, platform::param("id < 50")), VN_OK);
-  sendId(17, 97);
-  EXPECT_EQ(serverFixture.editText(), typed);
-  EXPECT_EQ(serverFixture.send(VNM_ACCEPTTEXT), VN_DONE);
-  EXPECT_EQ(serverFixture.item(15, 1), typed);
   vmDestroyWindow(client);
 }
 

@@ -104,7 +104,7 @@ TEST(HostItems, DatesAreInTheOrderOfTheirColumn) {
   for (const char* const object : objects) {
     const WindowFixture fixture(TestTable{{{"day", "date", object}}, "2024-01-31"}.definition());
     const VnWindow window = fixture.window.id();
-    for (const char* const text : {"05.03.2024", "5/3/24", "5.3.", "2024-03-05"}) {
+    for (const char* const text : {"05.03.2024", "5/3/24", "2024-03-05"}) {
       EXPECT_EQ(vnSetItemText(window, 1, 1, text), VN_DONE) << text;
       EXPECT_EQ(fixture.item(1, 1), "2024-03-05") << object << ": " << text;
     }
@@ -118,30 +118,6 @@ TEST(HostItems, DatesAreInTheOrderOfTheirColumn) {
     request.kind = VNIMPORT_STRING;
     EXPECT_EQ(fixture.send(VNM_IMPORT, 0, platform::param(&request)), 2);
     EXPECT_EQ(fixture.item(2, 1) + " " + fixture.item(3, 1), "2025-03-05 2025-12-31") << object;
-  }
-}
-
-TEST(HostItems, ATextKeepsWhatTheMaskHidesWithAndWithoutSeparators) {
-  const struct {
-    const char* type;
-    const char* mask;
-    const char* old;
-    const char* texts[2];
-    const char* item;
-  } cases[] = {
-      {"datetime", "hh:mm", "2024-02-06 10:15:20", {"0905", "9:05"}, "2024-02-06 09:05:20:000000"},
-      {"datetime", "mm/dd", "2021-02-06 10:15:20", {"0305", "3/5"}, "2021-03-05 10:15:20:000000"},
-      {"datetime", "dd/mm/yy", "1924-02-06 10:15:20", {"050324", "5/3/24"}, "1924-03-05 10:15:20:000000"},
-      {"date", "mm/yyyy", "2024-02-06", {"032027", "3/2027"}, "2027-03-06"},
-      {"time", "hh:mm", "10:15:20", {"09", "9:00"}, "09:00:20:000000"},
-  };
-  for (const auto& [type, mask, old, texts, item] : cases) {
-    for (const char* const text : texts) {
-      const TestTable table{.columns = {{"day", type, "editmask.mask='" + std::string(mask) + "'"}}, .data = old};
-      const WindowFixture fixture(table.definition());
-      EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, text), VN_DONE) << text;
-      EXPECT_EQ(fixture.item(1, 1), item) << text;
-    }
   }
 }
 
@@ -164,32 +140,19 @@ TEST(HostItems, TextOfTheCodeTableStandsForItsValue) {
 }
 
 // A program sets the text, and a file with it is imported.
-TEST(HostItems, MarksOfAFormatAreNotStored) {
+TEST(HostItems, TextsStayAsTheyAreGiven) {
   const struct {
     const char* type;
     const char* object;
     const char* text;
     const char* item;
   } cases[] = {
-      {"char(11)", "format='(@@@@) @@@@@@'", "(0316) 12345", "031612345"},
-      {"char(11)", "format='(@@@@) @@@@@@'", "031612345", "031612345"},
-      {"char(11)", "format='(@@@@) @@@@@@'", "a-b (c)", "a-b (c)"},
-      {"char(11)", "format='CHE-@@@.@@@.@@@'", "123.456.789", "123456789"},
-      {"char(11)", "format='CHE-@@@.@@@.@@@'", "12.345.6789", "12.345.6789"},
-      {"char(11)", "editmask.mask='(###) ### ## ##'", "071 555 12 34", "0715551234"},  // as somebody types it
-      {"char(11)", "editmask.mask='(####) ######'", "(0316) 12345", "031612345"},
-      {"char(11)", "editmask.mask='xx-xxx'", "A-12", "A-12"},
-
-      // A value that is longer than its mask, and the blanks that fill up a short one.
-      {"char(11)", "editmask.mask='!!-####'", "12-3456789", "123456789"},
-      {"char(11)", "editmask.mask='(###)'", "(1234)", "1234"},
-      {"char(11)", "editmask.mask='!!-####'", "AT-17  ", "AT17"},
-      {"char(11)", "format='@@@@ @@@@'", "4711     ", "4711"},
-      {"char(11)", "format='@@-@@' editmask.mask='####' editmask.useformat=yes", "47-11", "4711"},
-      {"char(11)", "editmask.mask='##-##' editmask.useformat=yes", "47-11", "4711"},
-      {"char(11)", "format='[General]'", "4711  ", "4711  "},
-      {"char(12)", "", "(0316) 12345", "(0316) 12345"},
+      {"char(12)", "format='(@@@@) @@@@@@'", "(0316) 12345", "(0316) 12345"},
+      {"char(12)", "editmask.mask='(####) ######'", "(0316) 12345", "(0316) 12345"},
       {"long", "format=\"0 'pieces'\"", "7 pieces", "7"},
+      {"number", "format='0%'", "25", "25"},
+      {"number", "format='0%'", "25%", "0.25"},
+      {"time", "format='h:mm'", "08:15:30", "08:15:30:000000"},
   };
   for (const auto& [type, object, text, item] : cases) {
     const WindowFixture fixture(TestTable{.columns = {{"phone", type, object}}, .data = "null"}.definition());

@@ -81,7 +81,7 @@ struct Item {
 Item evaluateComputedField(VnInstance& vantile, const ItemAddress& address, VnValueType type) {
   const Expression& expression = *findComputedField(vantile, address.column)->expression->expression;
   Evaluation evaluation(vantile, viewOf(vantile), address.row - 1);
-  std::string text = evaluateToText(expression, evaluation);
+  std::string text = evaluateToText(expression, evaluation, vm::readableDigits);
   if (type == VnValueType::number) return {type, expression.number(evaluation), std::move(text)};
   if (isDateTimeType(type)) return {type, expression.dateTime(evaluation), std::move(text)};
 
@@ -130,18 +130,15 @@ int setItem(VnWindow window, int row, int column, VnValueType valueType, DbValue
   });
 }
 
-// Reads a text as the cell would if the user had typed it. Only the numbers in a criterion do not depend on the format.
+// Reads a text for an item, or a criterion in query mode.
 EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optional<std::string> text) {
   const VnColumn& definition = *columnAt(vantile, column);
-  const auto* const object = cast<VnColumnObject>(definition.object);
   if (text && isInQueryMode(vantile) && !isSortRow(vantile, row - 1)) {
-    Evaluation evaluation(vantile, viewOf(vantile), row - 1);
     bool isRefused = false;
     text = translateValues(*text, definition.type.type, [&](std::string_view value, ValueNotation notation) {
       const std::optional<std::string> listed = valueForUniqueText(vantile, column, std::string(value));
       isRefused = isRefused || (!listed && notation == ValueNotation::plain);
-      const bool isText = listed == value && definition.type.type == VnValueType::character;
-      return isText ? std::optional(withoutShownMarks(value, definition, evaluation)) : listed;
+      return listed;
     });
     if (isRefused) return {.text = std::move(text), .isRefused = true};
   }
@@ -154,9 +151,7 @@ EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optiona
   if (text == nullValueText) return {};
 
   Evaluation evaluation(vantile, viewOf(vantile), row - 1);
-  const std::string shownText = object ? shownItem(*object, evaluation).text : rawText(cell, definition.type.type);
-  const DbValue oldValue = toDbValue(cell, definition.type.type);
-  std::optional<DbValue> value = parseGivenText(*text, definition, evaluation, NumberParsing::truncating, shownText, oldValue);
+  std::optional<DbValue> value = parseGivenText(*text, definition, evaluation);
   return {std::move(text), std::move(value)};
 }
 

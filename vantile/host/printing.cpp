@@ -6,24 +6,39 @@
 
 #include "include/kqrtc80.h"
 #include "include/kqvne80.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/record/messages.h"
-#include "vantile/render/labels.h"
 #include "vantile/render/metafile.h"
-#include "vantile/render/nestedpages.h"
 #include "vantile/render/printersettings.h"
-#include "vantile/render/sheets.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/window/document/controllink.h"
 
 using namespace vn;
 
+namespace {
+
+// Whether a row with the bands around it is higher than the page, or no page has space for rows. The spacing below the last row of labels
+// need not fit.
+bool exceedsPage(const VnInstance& vantile, const Target& paper) {
+  if (paper.page.cy <= 0 || hasNestedReports(vantile)) return paper.page.cy <= 0;
+
+  const Scale& scale = paper.scale;
+  const int spacing = vantile.processing == labelStyle ? vantile.label.rowsSpacing : 0;
+  const int furtherHeaders = headersHeight(vantile, scale) - (vantile.headers.empty() ? 0 : bandHeight(*vantile.headers.front(), scale));
+  const int height = scale.toPixelsY(long(vantile.detail.height) - spacing) + groupBandsHeight(vantile, &VnGroup::header, 0, scale) +
+                     summaryHeight(vantile, scale);
+  return height > paper.page.cy + furtherHeaders;
+}
+
+}  // namespace
+
 VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height) {
   std::string bytes;
   withVantile(window, [&](VnInstance& vantile) {
-    if (!fetchAllRows(vantile)) return;
+    if (!fetchRemainingRows(vantile)) return;
     if (const auto picture = drawAsMetafile(vantile, {width, height})) bytes = picture->toBytes();
   });
 
@@ -34,9 +49,6 @@ VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height) {
 char* vnGetExceedPageMessage(VnWindow window) {
   std::optional<std::string> problem;
   withVantile(window, [&](VnInstance& vantile) {
-    problem = pageRangeError(vantile.print.pageRange);
-    if (problem) return;
-
     const auto printer = printerOf(vantile);
     const DevMode paper = paperSettings(vantile);
     if (printer) problem = paperSizeError(*printer, paper);
@@ -46,14 +58,8 @@ char* vnGetExceedPageMessage(VnWindow window) {
       if (askControl(vantile, RTCM_WASPRINTCUTOFF)) problem = message(vn::Message::letterExceedsPaper);
       LiveDocument* const document = liveDocumentOf(vantile);
       if (const std::string unread = document ? document->unreadDocument() : ""; !unread.empty()) problem = unread;
-    } else if (printer) {
-      const Target target = paperTarget(vantile, printer->deviceFor(paper));
-      loadNestedReports(vantile, target);
-      if (!hasSpaceForRows(vantile, target)) {
-        problem = message(vn::Message::bandsExceedPage);
-      } else if (!labelsFitPage(vantile, target)) {
-        problem = message(vn::Message::labelsExceedPaper);
-      }
+    } else if (printer && exceedsPage(vantile, paperTarget(vantile, printer->deviceFor(paper)))) {
+      problem = message(vn::Message::bandsExceedPage);
     }
   });
   return problem ? strdup(problem->c_str()) : nullptr;

@@ -151,9 +151,31 @@ TEST_F(QueryMode, ColumnsKeepTheirEditStylesUnlessOverridden) {
 
   ASSERT_TRUE(
       fixture.modify("name.checkbox.on='Ann' name.criteria.override_edit=yes sal.criteria.override_edit=yes vantile.queryclear=yes"));
+  fixture.person.press(VK_HOME);
   fixture.person.type("> A\t< 1000\t");
   EXPECT_EQ(addedSql(), " where (((name > 'A') and (sal <  1000)))");
   EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
+TEST_F(QueryMode, TypedCriteriaAreSearchedForAsTheyAre) {
+  const struct {
+    const char* setting;
+    const char* column;
+    const char* typed;
+    const char* condition;
+  } cases[] = {
+      {"sal.format='0%'", "sal", "20", "sal =  20"},
+      {"name.format='@@-@@'", "name", "like ab-%", "name like 'ab-%'"},
+      {"name.ddlb.allowedit=yes name.values='Ant~t1'", "name", "> Ant", "name > 'Ant'"},
+      {"name.ddlb.allowedit=yes name.values='Ant~t1'", "name", "Ant", "name = '1'"},  // Only a whole text is looked up.
+  };
+  for (const auto& [setting, column, typed, condition] : cases) {
+    ASSERT_TRUE(fixture.modify(std::string(setting) + " vantile.querymode=yes vantile.queryclear=yes"));
+    vnSetCurrentRowCol(id, 1, vnGetColumnNumber(id, column));
+    fixture.person.type(typed);
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(addedSql(), " where (((" + std::string(condition) + ")))") << typed;
+  }
 }
 
 TEST_F(QueryMode, ChosenValueIsNeverReadAsACriterion) {
@@ -164,6 +186,7 @@ TEST_F(QueryMode, ChosenValueIsNeverReadAsACriterion) {
       {"ddlb.allowedit=no", VK_DOWN}, {"radiobuttons.columns=2", VK_RIGHT}, {"checkbox.on='or' name.checkbox.off='<18'", VK_SPACE}};
   for (const auto& [style, nextKey] : cases) {
     ASSERT_TRUE(fixture.modify("name." + style + " name.values='Oregon~tor/Minor~t<18' vantile.querymode=yes vantile.queryclear=yes"));
+    vnSetCurrentRowCol(id, 1, vnGetColumnNumber(id, "name"));
     for (const std::string value : {"or", "<18"}) {
       fixture.person.press(nextKey);
       EXPECT_EQ(addedSql(), " where (((name = '" + value + "')))") << style;

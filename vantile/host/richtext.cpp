@@ -12,8 +12,6 @@
 #include <variant>
 #include <vector>
 
-#include "hostapi/formats/copiedtext.h"
-#include "hostapi/masks/maskentry.h"
 #include "hostapi/text.h"
 #include "include/kqrtc80.h"
 #include "platform/support/cstring.h"
@@ -25,9 +23,6 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/giventext.h"
-#include "vantile/rows/identifiedrow.h"
-#include "vantile/rows/maskkind.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/trackedrow.h"
@@ -56,10 +51,7 @@ struct ControlServices {
   std::string computeFormat{};
   std::string computedText{};
   std::string itemText{};
-  std::string pastedText{};
   platform::Printer printer{};
-
-  std::optional<IdentifiedRow> rememberedRecord{};
 };
 
 ControlServices& servicesOf(VnInstance& vantile) { return vantile.state.get<ControlServices>(); }
@@ -157,20 +149,26 @@ const VnColumnObject* entryShowing(const VnInstance& vantile, int column) {
   return nullptr;
 }
 
-// A column without an entry is shown like one that has neither a format nor an edit style.
-VnColumnObject plainColumn(int column) {
+// Returns a column object with the format and the codes of the entry, if there is one, and without its edit mask.
+VnColumnObject withoutMask(int column, const VnColumnObject* entry) {
   VnColumnObject object;
   object.column.value = column;
+  if (!entry) return object;
+
+  object.format = entry->format;
+  if (showsCodes(entry->style)) object.style = entry->style;
+  if (auto* const mask = std::get_if<VnEditMask>(&object.style)) mask->mask = {};
   return object;
 }
 
 const char* formatItem(VnInstance& vantile, const char* format, int column, long row, std::uint32_t* color) {
   if (!hasItemAt(vantile, row, column) || tableColumnAt(vantile, column)->type.type == VnValueType::blob) return nullptr;
 
-  const VnColumnObject plain = plainColumn(column);
   const VnColumnObject* const entry = entryShowing(vantile, column);
+  const VnColumnObject plain = withoutMask(column, entry);
   Evaluation evaluation(vantile, viewOf(vantile), row);
-  const FormattedText formatted = displayTextWithFormat(entry ? *entry : plain, platform::textOrEmpty(format), evaluation);
+  const bool hasList = entry && !showsMask(*entry);
+  const FormattedText formatted = displayTextWithFormat(hasList ? *entry : plain, platform::textOrEmpty(format), evaluation);
   if (color) *color = formatted.color;
 
   // The user types behind a short text, and not behind the blanks with which its format fills it up.
@@ -178,68 +176,22 @@ const char* formatItem(VnInstance& vantile, const char* format, int column, long
   return (servicesOf(vantile).itemText = isText ? vm::trimTrailingBlanks(formatted.text) : formatted.text).c_str();
 }
 
-// Returns false for a number with decimals that the mask would hide, because sums would then differ from what people read.
-bool showsWholeNumber(const VnEditMask& style, const DbValue& value, VnColumnType type, Evaluation& evaluation) {
-  const std::unique_ptr<vm::MaskEntry> mask = vm::MaskEntry::forMask(evalText(style.mask, evaluation), maskKindOf(type.type));
-  if (!mask) return true;
-
-  mask->setValue(value);
-  const std::string shown = mask->displayText();
-  vm::MaskSelection all{0, shown.size()};
-  if (!mask->paste(shown, all)) return true;
-
-  const std::optional<DbValue> read = parseValue(vm::UserText(mask->valueText()), type, NumberParsing::strict);
-  return !read || cellsEqual(cellOf(*read), cellOf(value), type.type);
-}
-
-// The text is read by the list, the mask or the format with which the field shows its value.
+// The text is that of a code or a list, or is read by the format with which the field shows its value. An edit mask has no part in it.
 std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& text, long row, int column) {
-  const VnColumn& definition = *tableColumnAt(vantile, column);
-  const VnColumnType type = definition.type;
+  const VnColumnType type = tableColumnAt(vantile, column)->type;
   if (type.type == VnValueType::blob) return std::nullopt;
 
-  const VnColumnObject plain = plainColumn(column);
   const VnColumnObject* const entry = entryShowing(vantile, column);
-  const VnColumnObject& object = entry ? *entry : plain;
+  const VnColumnObject plain = withoutMask(column, entry);
+  const VnColumnObject& object = entry && !showsMask(*entry) ? *entry : plain;
   const Lookup* const lookup = lookupOf(object);
   const CodeTable* const codes = showsCodes(object.style) ? displayedCodesOf(vantile, column) : nullptr;
 
   Evaluation evaluation(vantile, viewOf(vantile), row);
   const std::optional<std::string> known = lookup ? textToFind(object, *lookup, text, evaluation) : std::nullopt;
-  if ((known && lookup->isAmbiguous(*known)) || (codes && codes->isAmbiguous(text))) return std::nullopt;
-
   const std::optional<std::string> listed = known ? lookup->valueFor(*known) : codes ? codes->valueFor(text) : std::nullopt;
   if (listed) return isNullValueText(*listed) ? DbValue() : parseValue(vm::UserText(*listed), type, NumberParsing::strict);
-
-  const DbValue oldValue = toDbValue(viewOf(vantile).cells(row)[column], type.type);
-  if (!showsMask(object)) {
-    const ShownItem shown = shownItem(object, evaluation);
-    const std::optional<DbValue> value = parseEditedText(text, shown, oldValue, type);
-    return value && isDisplayedForAnother({text, *value, shown.format}, type.type, lookup, codes) ? std::nullopt : value;
-  }
-
-  const std::string shown(displayText(object, evaluation).text);
-  if (text == shown) return oldValue;
-
-  const std::optional<DbValue> value = parseGivenText(text, definition, evaluation, NumberParsing::strict, shown, oldValue);
-  const bool isHidden =
-      value && isNumericType(type.type) && !showsWholeNumber(std::get<VnEditMask>(object.style), *value, type, evaluation);
-  return isHidden ? std::nullopt : value;
-}
-
-// A letter shows all lines of a text. But somebody who pastes several lines into a short one, such as a name, has copied several cells of a
-// spreadsheet.
-vm::PasteTarget pasteTargetOf(const VnInstance& vantile, int column) {
-  // In capitals, this many characters fill a line of the paper. Generated forms have cells of several lines for longer texts.
-  constexpr int longestText = 40;
-  const VnColumnType type = tableColumnAt(vantile, column)->type;
-  const VnColumnObject* const entry = entryShowing(vantile, column);
-  const bool isMasked = entry && showsMask(*entry);
-  const bool isChosen = entry && (lookupOf(*entry) || showsCodes(entry->style));
-  const bool isLongText = type.type == VnValueType::character && (type.size == 0 || type.size > longestText);
-  return {.isNumberOrDate = isNumericType(type.type) || isDateTimeType(type.type),
-          .isMasked = isMasked,
-          .takesLineBreaks = entry && entry->multiLine && isLongText && !isMasked && !isChosen};
+  return parseEditedText(text, shownItem(object, evaluation), toDbValue(viewOf(vantile).cells(row)[column], type.type), type);
 }
 
 // The results of vnrte_update_inputfield.
@@ -437,15 +389,6 @@ int vnrte_update_inputfield(VnWindow window, int row, int column, const char* te
   });
 }
 
-const char* vnrte_text_to_paste(VnWindow window, int column, const char* copied) {
-  return serveControl(window, [&](VnInstance& vantile) -> const char* {
-    if (!tableColumnAt(vantile, column)) return nullptr;
-
-    const std::optional<std::string> text = vm::textToPasteInto(pasteTargetOf(vantile, column), platform::textOrEmpty(copied));
-    return text ? (servicesOf(vantile).pastedText = *text).c_str() : nullptr;
-  });
-}
-
 int vnrte_insert_row(VnWindow window, int row) {
   return serveControl(window, [&](VnInstance& vantile) {
     const ChangeByControl change(vantile);
@@ -461,18 +404,6 @@ int vnrte_delete_row(VnWindow window, int row) {
     const ChangeByControl change(vantile);
     removeRow(vantile, row - 1L);
     return VN_DONE;
-  });
-}
-
-void vnrte_remember_record(VnWindow window, int row) {
-  serveControl(window,
-               [&](VnInstance& vantile) { servicesOf(vantile).rememberedRecord.emplace(vantile, row - 1L, /*findsInsertedRows=*/true); });
-}
-
-int vnrte_has_remembered_record(VnWindow window, int row) {
-  return serveControl(window, [&](VnInstance& vantile) {
-    const std::optional<IdentifiedRow>& record = servicesOf(vantile).rememberedRecord;
-    return record && row >= 1 && row <= viewOf(vantile).rowCount() && record->isAt(vantile, row - 1L);
   });
 }
 

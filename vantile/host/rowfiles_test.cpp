@@ -350,7 +350,7 @@ TEST_P(RowFile, ForgetsTheDeletedRowsOfAnEarlierSave) {
   VnStorage* storage = nullptr;
   ASSERT_EQ(KQStgOpenStorage(file.c_str(), 0, 0, 0, 0, &storage), KQSTG_OK);
   EXPECT_EQ(vnSaveDataStorage(storage, saved.window.id()), VN_OK);
-  EXPECT_EQ(outlineOf(*storage->storage), "data neststg(filters(data))");
+  EXPECT_EQ(outlineOf(*storage->storage), "data neststg()");
   EXPECT_EQ(vnLoadDataStorage(storage, loaded.window.id(), /*withState=*/0), VN_OK);
   EXPECT_EQ(listBuffers(loaded.vantile()), "1:B | | ");
   KQStgRelease(storage);

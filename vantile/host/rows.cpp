@@ -150,11 +150,13 @@ int vnSetCurrentRowCol(VnWindow window, int row, int column) {
     VnColumnObject* const object = findTabStop(vantile, row - 1L, column);
     if (!object || !moveToCell(vantile, {row - 1L, object})) return VNE_FAILED;
 
+    confirmCurrentCell(vantile);
+
     // While cells are selected, nothing can be typed into the current one.
     deselectCells(vantile);
 
-    // The call does not scroll, except that a window which shows only one record always displays the current one.
-    if (showsOneRecord(vantile)) performNavigation(vantile, NavigationAction::ensureVisible);
+    // The call does not scroll, except that a window which is lower than a row always displays the current one.
+    if (isRowTallerThanWindow(vantile)) performNavigation(vantile, NavigationAction::ensureVisible);
     return VN_OK;
   });
 }

@@ -243,14 +243,6 @@ TEST(HtmlPage, ShowsOnlyTheComputedFieldsOfAReportWithoutColumns) {
   EXPECT_EQ(page.find("12.5"), page.npos) << page;
 }
 
-TEST(HtmlPage, HasTheDatesOfAPlainTableAsFilesOfRowsDo) {
-  const WindowFixture fixture(
-      "release 8; vantile(processing=5) table(column=(type=datetime name=a dbname='a') column=(type=date name=b dbname='b') "
-      "column=(type=time name=c dbname='c')) data(2024-02-05 09:05:00, 1980-02-29, 23:59:58)");
-  const std::string page = fixture.describe("vantile.data.htmltable");
-  EXPECT_NE(page.find("<TD>2024-02-05 09:05:00</TD><TD>1980-02-29</TD><TD>23:59:58</TD>"), page.npos) << page;
-}
-
 TEST(HtmlForm, NeedsBandsWithColumns) {
   for (const char* definition : {"release 8; vantile(processing=5) table(column=(type=long name=a dbname='a'))",
                                  "release 8; vantile() table(column=(type=long name=a dbname='a')) detail(height=9)"}) {

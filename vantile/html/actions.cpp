@@ -5,10 +5,8 @@
 #include <optional>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "hostapi/text.h"
-#include "platform/support/transactionoutcome.h"
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
 #include "vantile/expr/attributepool.h"
@@ -18,11 +16,9 @@
 #include "vantile/html/context/readcontext.h"
 #include "vantile/html/context/writecontext.h"
 #include "vantile/html/settings.h"
-#include "vantile/record/columns.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
-#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
@@ -55,18 +51,6 @@ bool isOnPage(VnInstance& vantile, long row) {
 // There may be fewer rows than before, and the user must not see an empty page.
 void keepPageOnRows(VnInstance& vantile) {
   if (pageStateOf(vantile).firstRow >= rowCountOf(vantile)) showPageBefore(vantile, rowCountOf(vantile));
-}
-
-// Turns to the page with the first row whose changes were refused, unless one of these rows is on the current page.
-void showOneOf(VnInstance& vantile, const std::vector<RefusedChange>& changes) {
-  std::vector<long> rows;
-  for (const RefusedChange& change : changes) {
-    if (const std::optional<long> row = change.row.find(*viewOf(vantile).displayedRows())) rows.push_back(*row);
-  }
-  if (rows.empty() || std::ranges::any_of(rows, [&](long row) { return isOnPage(vantile, row); })) return;
-
-  const long firstRow = std::ranges::min(rows);
-  pageStateOf(vantile).firstRow = firstRow - firstRow % rowsPerPage(vantile);
 }
 
 int turnToFirstPage(VnInstance& vantile) {
@@ -153,25 +137,18 @@ int deletePostedRow(VnInstance& vantile) {
 // Returns the number of rows, or a negative code.
 int retrieveAgain(VnInstance& vantile) {
   VnInstance& primary = primaryVantile(vantile);
-  const IdentifiedRow shownRow(vantile, pageStateOf(vantile).firstRow);
   const long result = callForeign(vantile, [&] {
-    const long count = retrievalOf(primary).startAgain();
-    retrievalOf(primary).fetchMore(/*all=*/true);
+    const long oldRows = viewOf(primary).rows->idEpoch();
+    const bool isComplete = retrievalOf(primary).startAgain() >= 0 && fetchRemainingRows(primary);
+    if (isComplete) return viewOf(primary).rows->count();
 
-    // The user would take a part of the rows for all.
-    if (retrievalOf(primary).lacksRows()) {
-      discardRows(primary);
-      return long(VNE_FAILED);
-    }
-    return count < 0 ? count : viewOf(primary).rows->count();
+    // The user would take a part of the new rows for all. If the owner has refused the retrieve, the old ones are still there.
+    if (viewOf(primary).rows->idEpoch() != oldRows) discardRows(primary);
+    return long(VNE_FAILED);
   });
 
   // The rows have been read, so the transaction need not hold locks any longer.
   if (rowCountOf(vantile) > 0) commitLentTransaction(vantile);
-
-  // In a form with one row on each page, the user stays in his own.
-  const std::optional<long> row = rowsPerPage(vantile) == 1 ? shownRow.find(vantile) : std::nullopt;
-  if (row) pageStateOf(vantile).firstRow = *row;
   keepPageOnRows(vantile);
   return int(result);
 }
@@ -186,39 +163,29 @@ int retrieveRows(VnInstance& vantile) {
   return result;
 }
 
+struct SentChanges {
+  int result = VN_DONE;
+
+  // The connection was lost during the COMMIT, so the database may have the changes.
+  bool mayBeSaved = false;
+};
+
 // The rows count as unmodified only after the commit, so that they keep their changes if it fails.
-int sendChanges(VnInstance& vantile) {
+SentChanges sendChanges(VnInstance& vantile) {
   constexpr bool ignoresTypedText = false;
   constexpr bool keepsChangeFlags = true;
   const int result = int(sendToWindow(vantile, VNM_UPDATE, ignoresTypedText, keepsChangeFlags));
   if (result < 0) {
     rollBackLentTransaction(vantile);
-    return result;
+    return {result};
   }
-  if (!commitLentTransaction(vantile)) return VNE_FAILED;
+
+  const Transaction* const database = connectionOf(primaryVantile(vantile)).ownerTransaction;
+  const std::shared_ptr<const platform::TransactionOutcome> outcome = database ? database->outcome() : nullptr;
+  if (!commitLentTransaction(vantile)) return {VNE_FAILED, outcome && *outcome == platform::TransactionOutcome::unknown};
 
   acceptCommittedUpdate(vantile);
-  return VN_DONE;
-}
-
-// The connection may have been lost during the COMMIT of the last update. What has become of its changes must be known before anything
-// else happens to them, because they are also on pages that the user can go back to and save again. Returns VN_OK if they are either saved
-// or still to be saved.
-int settleLastUpdate(VnInstance& vantile) {
-  VnInstance& primary = primaryVantile(vantile);
-  if (!isUpdateInDoubt(primary)) return VN_OK;
-
-  const std::optional<platform::TransactionOutcome> outcome = callForeign(vantile, [&] { return findOutcomeOfUpdate(primary); });
-  if (!outcome) return VNE_FAILED;
-  commitLentTransaction(vantile);
-  if (*outcome == platform::TransactionOutcome::rolledBack) return VN_OK;
-
-  vantile.state.get<IssuedPages>().notePendingChangesSaved();
-  if (*outcome == platform::TransactionOutcome::committed) return VN_OK;
-
-  // The user has to look at the rows, and then to enter again what is missing.
-  retrieveAgain(vantile);
-  return VNE_BADROW;
+  return {};
 }
 
 int updateRows(VnInstance& vantile) {
@@ -226,19 +193,16 @@ int updateRows(VnInstance& vantile) {
   const VnInstance& primary = primaryVantile(vantile);
   if (!primary.table || !primary.table->isUpdatable()) return VNE_NOTEDITABLE;
 
-  // While nobody knows whether the changes are in the database, the rows keep them, and the next update finds out.
-  const int result = sendChanges(vantile);
-  if (result < 0 && isUpdateInDoubt(primaryVantile(vantile))) return result;
-
+  const SentChanges sent = sendChanges(vantile);
   retrieveAgain(vantile);
 
-  // The user may go back to an older page and save it again.
+  // The user may go back to an older page and save it again. New rows that the database may have must not come twice.
   auto& issued = vantile.state.get<IssuedPages>();
-  if (result < 0)
+  if (sent.result < 0 && !sent.mayBeSaved)
     issued.setPendingChangesLost(true);
   else
     issued.notePendingChangesSaved();
-  return result;
+  return sent.result;
 }
 
 // ---- Sorting ----
@@ -316,60 +280,26 @@ int performUnlessForbidden(VnInstance& vantile, const Action& action) {
   return action.needsEditableColumn && tabStopCount(vantile) == 0 ? int(VNE_NOTEDITABLE) : action.perform(vantile);
 }
 
-// The last page whose rows have been saved or deleted, or may have been saved. A double click posts the same page twice, and its user must
-// not hear that somebody else has changed the rows. After a lost connection, the page must not add its new rows once more to those that the
-// Vantile still has.
-struct FinishedPage {
-  const Action* action = nullptr;
-  std::string context{};
+// The last update that has succeeded. A double click posts the same page twice, and its user must not hear that somebody else has changed
+// the rows.
+struct SavedPage {
+  std::string context;
   long rowsVersion = -1;
-  int result = VN_OK;
 };
 
-bool isRepeated(VnInstance& vantile, const Action* action, std::string_view context) {
-  const auto& finished = vantile.state.get<FinishedPage>();
-  return action && action == finished.action && finished.context == context && finished.rowsVersion == viewOf(vantile).rows->version();
-}
-
-bool isFinished(VnInstance& vantile, const Action& action, std::string_view contextText, int result) {
-  if (action.perform == updateRows) return result == VN_DONE || isUpdateInDoubt(primaryVantile(vantile));
-  if (action.perform != deletePostedRow || result < 0) return false;
-
-  // Without a page that this Vantile has made, the same text can mean the next row.
-  const std::optional<Context> context = readContext(vantile, contextText);
-  return context && vantile.state.get<IssuedPages>().find(context->generation);
-}
-
-// Tells the owner which rows have not taken what the user has typed. Only some of them may be on the next page.
-void reportRefusedChanges(VnInstance& vantile, const std::vector<RefusedChange>& changes) {
-  const auto report = [&](const RefusedChange& change, int column, std::string_view text) {
-    const std::optional<long> row = change.row.find(*viewOf(vantile).displayedRows());
-    notify(vantile, itemError, row ? *row + 1 : 0, columnReference(vantile, column), text);
-  };
-  for (const RefusedChange& change : changes) {
-    if (change.values.empty()) report(change, /*column=*/0, "");
-    for (const PostedItem& item : change.values) {
-      if (columnAt(vantile, item.column))
-        report(change, item.column, plainValueText(cellOf(item.value), itemTypeOf(vantile, item.column).type));
-    }
-  }
+bool isAlreadySaved(VnInstance& vantile, const Action* action, std::string_view context) {
+  const auto& saved = vantile.state.get<SavedPage>();
+  return action && action->perform == updateRows && saved.context == context && saved.rowsVersion == viewOf(vantile).rows->version();
 }
 
 // The whole context is read before anything changes.
-int applyPostedPage(VnInstance& vantile, const Action* action, std::string_view contextText) {
+int applyPostedPage(VnInstance& vantile, std::string_view contextText) {
   const std::optional<Context> context = readContext(vantile, contextText);
   if (!context) return VNE_BADARGUMENT;
 
   const AppliedContext applied = applyContext(vantile, *context);
   if (applied.result == VN_OK) vantile.state.get<PostedPage>() = {context->currentRow, context->sort, applied};
-
-  // The user has to see what somebody else has changed, also if that was on another page.
-  showOneOf(vantile, applied.refusedChanges);
-  reportRefusedChanges(vantile, applied.refusedChanges);
-
-  // The next page shows all changes, and can save them.
-  const bool savesUnseenChanges = applied.hasUnseenChanges && action && action->perform == updateRows;
-  return applied.result == VN_OK && savesUnseenChanges ? int(VNE_BADROW) : applied.result;
+  return applied.result;
 }
 
 }  // namespace
@@ -386,22 +316,17 @@ int performAction(VnInstance& vantile, std::string_view name, std::string_view c
   // Pages count all rows. The windows of a server may be too small to ask for them.
   fetchRemainingRows(vantile);
 
-  const bool isDoubleClick = isRepeated(vantile, action, contextText);
-  if (isDoubleClick && action->perform == deletePostedRow) return vantile.state.get<FinishedPage>().result;
-  if (const int problem = settleLastUpdate(vantile); problem != VN_OK) return problem;
-
   const bool discardsChanges = action && action->perform == retrieveRows;
-  const bool bringsChanges = !contextText.empty() && !discardsChanges && !isDoubleClick;
-  int result = bringsChanges ? applyPostedPage(vantile, action, contextText) : int(VN_OK);
+  const bool bringsChanges = !contextText.empty() && !discardsChanges && !isAlreadySaved(vantile, action, contextText);
+  int result = bringsChanges ? applyPostedPage(vantile, contextText) : int(VN_OK);
   if (name.empty()) return result;
 
   constexpr int refusal = 1;
   if (result == VN_OK && notify(vantile, htmlAction, name) == refusal) result = VNE_ACTIONREFUSED;
-  const bool isPerformed = result == VN_OK;
-  if (isPerformed) result = action ? performUnlessForbidden(vantile, *action) : int(VNE_BADARGUMENT);
+  if (result == VN_OK) result = action ? performUnlessForbidden(vantile, *action) : int(VNE_BADARGUMENT);
   vantile.state.get<PostedPage>().sort.reset();
-  if (isPerformed && action && isFinished(vantile, *action, contextText, result))
-    vantile.state.get<FinishedPage>() = {action, std::string(contextText), viewOf(vantile).rows->version(), result};
+  if (action && action->perform == updateRows && result == VN_DONE)
+    vantile.state.get<SavedPage>() = {std::string(contextText), viewOf(vantile).rows->version()};
   return result;
 }
 

@@ -96,23 +96,6 @@ TEST_F(WebActions, UpdateSavesPostedValues) {
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.90");
 }
 
-// A browser that goes back to such a page must not enter its texts again.
-TEST_F(WebActions, LaterPagesNameThoseWhoseChangesAreSaved) {
-  const std::string page = makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '6.9')))");
-  const std::string generation = std::to_string(readContext(form.vantile(), page)->generation.value());
-  const struct {
-    const char* action;
-    std::string context;
-    bool isSaved;
-  } steps[] = {{"PageNext", page, false}, {"Retrieve", "", false}, {"Update", makePage(), false},
-               {"PageNext", page, false}, {"Update", "", true},    {"Retrieve", "", true}};
-  for (const auto& [action, context, isSaved] : steps) {
-    post(action, context);
-    const std::string html = form.describe("vantile.data.html");
-    EXPECT_NE(html.find(isSaved ? "stock.savedPages = [" + generation + "];" : "stock.savedPages = [];"), std::string::npos) << action;
-  }
-}
-
 TEST_F(WebActions, ReturnTheirResultAndTurnThePages) {
   addTools(8);
   const struct {
@@ -157,14 +140,11 @@ TEST_F(WebActions, DeletesOnlyRowsThatTheUserHasSeen) {
   vnSetCurrentRowCol(form.window.id(), 9, 1);
   EXPECT_EQ(post("DeleteRow", makePage()), VNE_BADROW);
 
-  // The second click on a button that deletes the third row has the same answer, and must not delete the fourth.
+  // The second click on a button that deletes the third row must not delete the fourth.
   const std::string page = makePage("(row 2)");
-  for (int click = 0; click < 2; click++) EXPECT_EQ(post("DeleteRow", page), 1);
-  EXPECT_EQ(names(), "Saw,Awl,T12,T13,T14,T15,T16,T17,T18");
-
-  // This is no double click any more.
-  EXPECT_EQ(post("AppendRow", makePage()), 10);
+  EXPECT_EQ(post("DeleteRow", page), 1);
   EXPECT_EQ(post("DeleteRow", page), VNE_BADROW);
+  EXPECT_EQ(names(), "Saw,Awl,T12,T13,T14,T15,T16,T17,T18");
 }
 
 TEST_F(WebActions, FollowTheRowThatTheUserHasSeen) {
@@ -293,18 +273,6 @@ TEST_F(WebActions, CriteriaOfQueryModeAreTexts) {
   EXPECT_EQ(other.item(1, 2) + other.item(2, 2), "AwlSaw");
 }
 
-TEST_F(WebActions, TypedCriteriaMeanWhatTheyMeanInTheCells) {
-  ASSERT_TRUE(form.modify("price.format='0%' vantile.querymode=yes"));
-  EXPECT_EQ(post("", makePage("(ModifyRow 0 () ((3 0 '> 1000')))")), 0);
-  EXPECT_EQ(form.item(1, 3), "> 1000%");
-
-  // The next page has the criterion already.
-  EXPECT_EQ(post("", makePage()), 0);
-  ASSERT_TRUE(form.modify("vantile.querymode=no"));
-  EXPECT_EQ(vnRetrieve(form.window.id(), 0, nullptr), 1);
-  EXPECT_EQ(form.item(1, 2), "Saw");
-}
-
 // The page holds one change that the Vantile had before, and one that the user has made on it.
 TEST_F(WebActions, PageOfAFailedUpdateCanBeSavedAgain) {
   EXPECT_EQ(post("PageFirst", makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))")), VN_OK);
@@ -361,31 +329,15 @@ TEST_F(WebActions, OlderPageBringsBackOnlyWhatWasNotSaved) {
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t7.00|8\tBolt\t|9\tNut\t");
 }
 
-// The user goes back to a page, or has opened it in a second tab, and has changed something else on another page meanwhile.
-TEST_F(WebActions, OlderPageSavesOnlyWhatItShows) {
-  const std::string own = "(ModifyRow 1 ((1 0 '5')) ((3 0 '7')))";
-  const std::string newPrice = "(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))";
-  const struct {
-    const char* action;
-    std::string userChanges;
-  } cases[] = {{"DeleteRow", "(row 0 ((1 0 '3')))"}, {"PageNext", newPrice}, {"AppendRow", ""}};
-  for (const auto& [action, userChanges] : cases) {
-    vnRetrieve(form.window.id(), 0, nullptr);
-    const std::string olderPage = makePage(own);
-    ASSERT_GE(post(action, makePage(userChanges)), VN_OK);
-    for (int click = 0; click < 2; click++) EXPECT_EQ(post("Update", olderPage), VNE_BADROW) << action;
-    EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00") << action;
-    EXPECT_NE(makePage().find("((3 0 '7'))"), std::string::npos) << "The next page has lost the change of the older one.";
-  }
-
-  // The browser can also remember what the user has entered there.
-  vnRetrieve(form.window.id(), 0, nullptr);
-  const std::string page = makePage(newPrice);
-  EXPECT_EQ(post("PageNext", page), VN_OK);
-  EXPECT_EQ(post("Update", page.substr(0, page.size() - 1) + own + ")"), VN_DONE);
+// Each tab has a page of the same Vantile, and a change in another row.
+TEST_F(WebActions, UpdateSavesTheChangesOfAllPages) {
+  const std::string first = makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))");
+  const std::string second = makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '7')))");
+  EXPECT_EQ(post("PageNext", first), VN_OK);
+  EXPECT_EQ(post("Update", second), VN_DONE);
   EXPECT_EQ(database.rows(), "3\tSaw\t30.00|5\tAwl\t7.00");
 
-  // This one shows a change that another page has discarded.
+  // This page shows a change that a Retrieve has discarded.
   EXPECT_EQ(post("PageNext", makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '40')))")), VN_OK);
   const std::string discardedPage = makePage();
   EXPECT_EQ(post("Retrieve", discardedPage), 2);
@@ -393,50 +345,11 @@ TEST_F(WebActions, OlderPageSavesOnlyWhatItShows) {
   EXPECT_EQ(database.rows(), "3\tSaw\t40.00|5\tAwl\t7.00");
 }
 
-// The user has two pages of a Vantile that no longer exists, and posts both to this one. The second page has other unsaved changes than the
-// first, or the user has corrected them there.
-TEST_F(WebActions, OlderPageOfAnotherVantileReplacesNoNewerValue) {
-  const std::string price30 = "(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))";
-  const std::string price35 = "(ModifyRow 0 ((1 0 '3')) ((3 0 '35.00')))";
-  const std::string nameAxe = "(ModifyRow 0 ((1 0 '3')) ((2 0 'Axe')))";
-  const std::string deletion = "(DeleteRow ((1 0 '3')))";
-  const struct {
-    std::string pendingOnFirst, typedOnFirst, pendingOnSecond;
-    const char* savedRow;
-    bool isSavedAtOnce = false;
-  } cases[] = {
-      {price30, price35, price30, "3\tSaw\t35.00|"},
-      {price35, "", price30, "3\tSaw\t35.00|"},
-      {"", price35, deletion, "3\tSaw\t35.00|"},
-      {"", price35, nameAxe, "3\tAxe\t35.00|"},
-      {price35, "", "(ModifyRow 0 ((1 0 '3')) ((3 0 '35')))", "3\tSaw\t35.00|", true},
-      {deletion, "", deletion, "", true},
-  };
-  int generation = 1;
-  for (const auto& [pendingOnFirst, typedOnFirst, pendingOnSecond, savedRow, isSavedAtOnce] : cases) {
-    SCOPED_TRACE(pendingOnFirst + typedOnFirst + ", then " + pendingOnSecond);
-    database.run("delete tools insert tools values (3, 'Saw', 24.5) insert tools values (5, 'Awl', 6)");
-    vmCommit(database.connection);
-    const WindowFixture other(toolsTable.definition());
-    const VnWindow window = other.window.id();
-    vnSetTrans(window, database.connection);
-    vnRetrieve(window, 0, nullptr);
-    const auto postPage = [&](const char* action, const std::string& pending, const std::string& typed) {
-      const std::string page = "(stock 0)(" + std::to_string(generation) + " " + pending + ")(" + typed + ")";
-      return vnSetHTMLAction(window, action, page.c_str());
-    };
-
-    EXPECT_EQ(postPage("PageNext", pendingOnFirst, typedOnFirst), VN_OK);
-    generation++;
-    const std::string typedOnSecond = "(ModifyRow 1 ((1 0 '5')) ((3 0 '7')))";
-    for (int click = 0; click < 2; click++)
-      EXPECT_EQ(postPage("Update", pendingOnSecond, typedOnSecond), isSavedAtOnce ? VN_DONE : VNE_BADROW);
-    if (!isSavedAtOnce) {
-      EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00");
-      EXPECT_EQ(vnSetHTMLAction(window, "Update", ""), VN_DONE);
-    }
-    EXPECT_EQ(database.rows(), savedRow + std::string("5\tAwl\t7.00"));
-  }
+// A server that makes a Vantile for each request gets the page of another one, and the browser can post it again.
+TEST_F(WebActions, NewRowOfAnotherVantileComesOnce) {
+  const std::string page = "(stock 0)(7 (InsertRow 2 ((1 0 '8')(2 0 'Nut'))))";
+  for (int post = 0; post < 2; post++) EXPECT_EQ(vnSetHTMLAction(form.window.id(), "PageFirst", page.c_str()), VN_OK);
+  EXPECT_EQ(names(), "Saw,Awl,Nut");
 }
 
 TEST_F(WebActions, SortCallsNothingThatRevealsSettingsOrRunsScripts) {
@@ -466,7 +379,7 @@ TEST_F(WebActions, SecondVisitorDoesNotOverwriteTheFirst) {
   // Nothing of the second page is saved. It keeps the change of the other row, which the next click saves.
   form.owner->takeLog();
   EXPECT_EQ(post("Update", second), VNE_BADROW);
-  EXPECT_EQ(form.owner->takeLog(), "ITEMERROR (1, price, 30)");
+  EXPECT_EQ(form.owner->takeLog(), "");
   EXPECT_EQ(database.rows(), "3\tSaw\t20.00|5\tAwl\t6.00");
   EXPECT_EQ(form.item(1, 3) + " " + form.item(2, 3), "20 7");
   EXPECT_EQ(post("DeleteRow", deletion), VNE_BADROW);
@@ -477,24 +390,6 @@ TEST_F(WebActions, SecondVisitorDoesNotOverwriteTheFirst) {
   // Pages of earlier versions have no row versions.
   EXPECT_EQ(post("Update", "(stock 0)(1390145327 )((ModifyRow 1 ((1 0 '5')) ((3 0 '8')))(row 1 ((1 0 '5'))))"), VN_DONE);
   EXPECT_EQ(database.rows(), "3\tSaw\t20.00|5\tAwl\t8.00");
-}
-
-// The row that now has the number of the deleted one is not to blame.
-TEST_F(WebActions, TellTheOwnerWhichChangedRowsAreDeleted) {
-  const std::string page = makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))");
-  database.run("delete tools where id = 3");
-  vmCommit(database.connection);
-  vnRetrieve(form.window.id(), 0, nullptr);
-  form.owner->takeLog();
-  EXPECT_EQ(post("Update", page), VNE_BADROW);
-  EXPECT_EQ(form.owner->takeLog(), "ITEMERROR (0, price, 30)");
-
-  // A hidden row is not deleted.
-  form.modify("vantile.table.filter='id > 5'");
-  form.send(VNM_FILTER);
-  form.owner->takeLog();
-  EXPECT_EQ(post("", "(stock 0)(1 )((ModifyRow 0 ((1 0 '5')) ((3 0 '7'))))"), VNE_BADROW);
-  EXPECT_EQ(form.owner->takeLog(), "");
 }
 
 // A page finds the same conflicts as a window that has been open since the page was made, whatever the other user and this one change.

@@ -14,13 +14,10 @@
 #include "vantile/record/buttonaction.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
-#include "vantile/render/criteriontext.h"
-#include "vantile/render/displayedcontent.h"
-#include "vantile/render/editedtext.h"
-#include "vantile/render/listedtext.h"
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/query/querystyle.h"
+#include "vantile/rows/textvalue.h"
 #include "vantile/rows/valuekey.h"
 
 namespace vn::html {
@@ -124,36 +121,16 @@ Choices codeTableChoices(const VnColumnObject& column, Evaluation& evaluation) {
   return choices;
 }
 
-// Returns the text that a page offers for the list's row of `listEvaluation`. There it is also what the cell shows. So dates have the
-// format of the column, and percentages come from the value with all its digits, because the list may round it. `format` is the result of
-// formatOfListedValues, or nullopt if the column has no format of its own.
-std::string choiceText(const VnColumnObject& column, const Lookup& lookup, const std::optional<vm::DisplayFormat>& format,
-                       Evaluation& evaluation, Evaluation& listEvaluation) {
-  const std::string listed = listedText(lookup, listEvaluation);
-  const Cell& value = lookup.display.value(listEvaluation.row());
-  if (!format || value.isNull()) return listed;
-  if (isDateTimeType(lookup.display.type())) return format->formatDateTime(value.dateTime()).text;
-
-  const std::string number = lookup.display.text(listEvaluation.row());
-  const std::string typed = numberAsTyped(column, number, evaluation);
-  return typed == number ? listed : typed;
-}
-
 // `nullChoice` is the value of a row of the list that stands for null.
-Choices lookupChoices(const VnColumnObject& column, Evaluation& evaluation, std::string_view nullChoice) {
+Choices lookupChoices(const VnColumnObject& column, const Evaluation& evaluation, std::string_view nullChoice) {
   Choices choices;
   const Lookup* lookup = lookupOf(column);
   if (!lookup) return choices;
 
-  const bool hasOwnFormat = !isGeneralFormat(evalText(column.format, evaluation));
-  const std::optional<vm::DisplayFormat> format = hasOwnFormat ? formatOfListedValues(column, *lookup, evaluation) : std::nullopt;
-  Evaluation listEvaluation(lookup->list, viewOf(lookup->list));
   const long count = viewOf(lookup->list).rowCount();
   for (long row = 0; row < count; row++) {
-    listEvaluation.moveTo(row);
     const bool isNull = lookup->data.value(row).isNull();
-    choices.all.push_back(
-        {choiceText(column, *lookup, format, evaluation, listEvaluation), isNull ? std::string(nullChoice) : lookup->data.text(row)});
+    choices.all.push_back({lookup->display.text(row), isNull ? std::string(nullChoice) : lookup->data.text(row)});
   }
 
   const std::size_t index = std::size_t(column.column.value);
@@ -214,36 +191,24 @@ class ObjectWriter {
   void writeColumn(const VnColumnObject& column);
   void writeCompute(const VnCompute& compute);
   void writeText(std::string_view text);
-
-  // Writes the lines of the element, of which none is broken. Whoever copies the text gets it without the ends of the lines.
-  template <class WritePart>
-  void writeLines(WritePart writePart);
   void writePicture();
 
   // Netscape Navigator needs a layer and a form for each control in a layout of layers. `write` writes the control.
   template <class Write>
   void writeControl(Write write);
 
-  // The item as the client object posts it. A null item gives an empty text.
-  std::string postedValue(const VnColumnObject& column) const {
+  // The value of a list's option for the item itself.
+  std::string ownChoice(const VnColumnObject& column) const {
     const int number = column.column.value;
     const Cell* const cells = evaluation_.rows().cells(evaluation_.row());
-    return cells && !cells[number].isNull() ? plainValueText(cells[number], itemTypeOf(page_.vantile, number).type) : "";
+    return cells && !cells[number].isNull() ? rawText(cells[number], itemTypeOf(page_.vantile, number).type) : std::string(nullValueText);
   }
 
-  // Returns the item as it stands in its text input, with the format that reads what is typed there.
-  ShownItem editedItem(const VnColumnObject& column) const {
-    ShownItem shown = editableItem(column, evaluation_);
-    const auto* const edit = std::get_if<VnEdit>(&column.style);
-    if (!edit || !edit->format) return shown;
-
-    const bool isNumber = isNumericType(itemTypeOf(page_.vantile, column.column.value).type);
-    const auto kind = isNumber ? vm::DisplayFormat::Kind::number : vm::DisplayFormat::Kind::text;
-    if (auto format = vm::DisplayFormat::compile(kind, evalText(edit->format, evaluation_))) shown.format = std::move(format);
-    return shown;
+  // The width of a text input in characters. A part of a number or a date would read as another one.
+  int inputSize() const {
+    const int size = element_.charWidth ? element_.width.value_or(0) / element_.charWidth : 0;
+    return element_.mustBeWhole ? std::max(size, int(element_.text.size())) : size;
   }
-
-  int inputSize() const { return element_.charWidth ? element_.width.value_or(0) / element_.charWidth : 0; }
   void writeTextInput(const VnColumnObject& column);
   void writeList(const VnColumnObject& column, Choices choices);
   void writeCheckBox(const VnColumnObject& column, const VnCheckBox& style);
@@ -265,7 +230,7 @@ std::string ObjectWriter::events(std::string_view section, ScriptArguments argum
   std::string events;
   if (!hasClientObject()) return events;
 
-  const std::string name = objectName(page_, object_);
+  const std::string name = objectName(object_);
   arguments.row = page_.currentRow;
   arguments.name = name;
   page_.sections.expand(events, section, arguments);
@@ -305,43 +270,21 @@ void ObjectWriter::writeText(std::string_view text) {
 
   // Netscape Navigator joins the blanks in a layer. Texts of several lines need them to wrap, though, and so do the values of columns.
   const bool keepsBlanks = wrapsElements_ && isForNavigator() && object_.type != VnObjectType::column && !element_.isMultiLine;
-  const auto writePart = [&](std::string_view part) {
-    if (keepsBlanks)
-      markup_.text(keepBlanks(isLabel ? labelText(part) : part));
-    else if (isLabel)
-      markup_.text(labelText(part));
-    else
-      markup_.text(part);
-  };
+
   // Without a line, the border of an empty field would be a bar.
   if (text.empty() && wrapsElements_ && element_.look.border > 0)
     markup_.raw("&nbsp;");
   else if (evalBool(html.valueIsHtml, evaluation_))
     markup_.raw(text);
-  else if (element_.textLines.empty())
-    writePart(text);
+  else if (keepsBlanks)
+    markup_.text(keepBlanks(isLabel ? labelText(text) : text));
+  else if (isLabel)
+    markup_.text(labelText(text));
   else
-    writeLines(writePart);
+    markup_.text(text);
 
   if (!address.empty()) markup_.endLink();
   if (wrapsElements_) markup_.endSpan();
-}
-
-template <class WritePart>
-void ObjectWriter::writeLines(WritePart writePart) {
-  for (const std::string& line : element_.textLines) {
-    const bool endsParagraph = line.ends_with('\n');
-    const bool endsWithBlank = line.ends_with(' ');
-    markup_.beginNoBreak();
-    writePart(std::string_view(line).substr(0, line.size() - (endsParagraph || endsWithBlank)));
-    markup_.endNoBreak();
-    if (endsParagraph)
-      markup_.lineBreak();
-    else if (endsWithBlank)
-      markup_.raw(" ");
-    else if (&line != &element_.textLines.back())
-      markup_.possibleBreak();
-  }
 }
 
 void ObjectWriter::writePicture() {
@@ -381,7 +324,9 @@ void ObjectWriter::writeColumn(const VnColumnObject& column) {
 }
 
 void ObjectWriter::writeCompute(const VnCompute& compute) {
-  if (displaysNamedPicture(compute, evaluation_)) return writePicture();
+  const bool isPicture =
+      compute.expression && compute.expression->expression && compute.expression->expression->type() == ResultType::bitmap;
+  if (isPicture && !page_.vantile.showDefinition) return writePicture();
   if (!hasOwnBorder(page_, compute, element_)) return writeText(element_.text);
 
   // The client computes the field anew whenever the user changes a column that it depends on.
@@ -429,9 +374,10 @@ void ObjectWriter::writeTextInput(const VnColumnObject& column) {
   // The text of a password is a row of asterisks.
   const std::string_view value = options.isPassword ? itemText(column, evaluation_).text : element_.text;
 
-  // A criterion can be longer than the values for which it searches.
-  const VnValueType type = itemTypeOf(page_.vantile, column.column.value).type;
-  const int maxLength = page_.settings.holdsCriteria ? 0 : limitOfEditedText(options.limit, editedItem(column), type);
+  // Only a text has several lines. A criterion can be longer than the values for which it searches, and the browser must not cut off a part
+  // of a number or a date.
+  const bool isText = itemTypeOf(page_.vantile, column.column.value).type == VnValueType::character;
+  const int maxLength = isText && !page_.settings.holdsCriteria ? options.limit : 0;
   const InputAttributes input{
       .name = name, .value = value, .size = inputSize(), .maxLength = maxLength, .events = handlers, .attributes = appended};
 
@@ -441,7 +387,7 @@ void ObjectWriter::writeTextInput(const VnColumnObject& column) {
   writeControl([&] {
     if (options.isPassword)
       markup_.passwordInput(input, element_);
-    else if (options.isMultiLine || hasLineBreak)
+    else if (isText && (options.isMultiLine || hasLineBreak))
       markup_.textArea(input, element_, wraps);
     else
       markup_.textInput(input, element_);
@@ -452,7 +398,7 @@ void ObjectWriter::writeList(const VnColumnObject& column, Choices choices) {
   // The list must offer the item's own value too. The client object needs it without its format.
   if (choices.selected < 0) {
     choices.selected = std::ssize(choices.all);
-    choices.all.push_back({std::string(element_.text), hasClientObject() ? postedValue(column) : std::string(element_.text)});
+    choices.all.push_back({std::string(element_.text), hasClientObject() ? ownChoice(column) : std::string(element_.text)});
   }
 
   writeControl([&] {

@@ -71,9 +71,6 @@ int linesNeeded(const Element& element) {
   return lines;
 }
 
-// Returns whether the text is a single word with digits, such as "AB-12" or "19%".
-bool isCode(std::string_view text) { return text.find_first_of("0123456789") < text.size() && text.find(' ') == std::string_view::npos; }
-
 std::string pictureFile(const VnBitmap& bitmap, Evaluation& evaluation) {
   std::string file(evalText(bitmap.fileName, evaluation));
   std::ranges::replace(file, '\\', '/');
@@ -290,7 +287,7 @@ void Elements::readText(const VnObject& object, Evaluation& evaluation, CachedEl
     element.isMultiLine = element.growsWithText = true;
     element.lines = linesNeeded(element);
   }
-  element.mustBeWhole = !element.isMultiLine && (formatted.kind != FormattedText::Kind::text || isCode(formatted.text));
+  element.mustBeWhole = !element.isMultiLine && formatted.kind != FormattedText::Kind::text;
   if (formatted.color) element.look.textColor = formatted.color;
 }
 

@@ -6,7 +6,6 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <vector>
 
 #include "platform/draw/geometry.h"
 #include "platform/draw/style.h"
@@ -43,10 +42,6 @@ struct ElementLook {
   // The fonts that a browser takes if it lacks the face, such as ", sans-serif".
   std::string otherFonts{};
 
-  // The width of "0" in thousandths of the font's size, or 0 for that of the font. A browser that lacks the font scales the letters of the
-  // one that it takes instead.
-  int digitWidth = 0;
-
   auto operator<=>(const ElementLook&) const = default;
 };
 
@@ -54,10 +49,6 @@ struct Element {
   // A copy, because a function of the host that an expression calls may change the rows.
   std::string text{};
   ElementLook look{};
-
-  // The lines of the text, if the browser must not end them elsewhere. A line with others behind it ends with the blank or the line feed
-  // that separates them, or with neither if a word is divided.
-  std::vector<std::string> textLines{};
 
   // The place within the band, in the pixels of the Scale.
   std::optional<int> x{}, y{}, width{}, height{};
@@ -71,20 +62,12 @@ struct Element {
   int fontHeight = 0;
   int charWidth = 0;
 
-  // The size of the letters and the distance between two lines of the text, in the pixels of the Scale, or 0 for those of the browser.
-  int letterHeight = 0;
-  int lineHeight = 0;
-
   // The number of lines that the height holds.
   int lines = 1;
 
-  // The text shows no more lines than this, or all of them if it is 0.
-  int maxLines = 0;
-
   bool isMultiLine = false;
 
-  // The text is not wrapped, and if it is cut off, it ends at the edge of its field.
-  bool isOneLine = false;
+  // What is larger than the element is cut off at its edges.
   bool isCutOff = false;
 
   // The element is as high as its text, and grows with it. Its lines are only an estimate.
@@ -92,7 +75,7 @@ struct Element {
 
   bool isReadOnly = false;
 
-  // The text is a number, a date or a code, which would read as another one if its field cut it off.
+  // The text is a number or a date, which would read as another one if its field cut it off.
   bool mustBeWhole = false;
 
   // The element has no place of its own, but begins below the one before it. A printed page does not cut it in two.

@@ -1,15 +1,11 @@
 #include "vantile/html/layers.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 #include <span>
 #include <utility>
 
-#include "mbcs/mbcs.h"
 #include "platform/draw/constants.h"
-#include "platform/draw/fontface.h"
-#include "platform/draw/textlines.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/html/controls.h"
 #include "vantile/html/escape.h"
@@ -18,7 +14,6 @@
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/painters/checkmarks.h"
-#include "vantile/render/painters/common.h"
 
 namespace vn::html {
 
@@ -47,61 +42,6 @@ bool isShownAsText(const VnObject& object) {
   return object.type == VnObjectType::text;
 }
 
-// Returns the width of "0", in thousandths of the letters' height, at which the letters of a text are no wider than in this font. Each
-// width of the font is rounded to pixels, but those of a browser need not be.
-int digitWidthOf(const platform::Font& font) {
-  constexpr int exactHeight = 1000;
-  constexpr std::string_view sentence = "The tenant has called twice about the heating and wants some money back";
-  platform::LogFont description = font.logFont();
-  description.width = 0;
-  description.height = -exactHeight;
-  const platform::Font exact(description);
-  const platform::TextMetrics& metrics = font.getTextMetrics();
-  const double letterHeight = std::max(metrics.height - metrics.internalLeading, 1);
-  const double widening = font.getTextExtent(sentence).cx * exactHeight / letterHeight / exact.getTextExtent(sentence).cx;
-  return int(std::lround(exact.getCharWidth()['0'] * std::min(widening, 1.0)));
-}
-
-// Lists the fonts that a browser takes if it lacks this one. They are like the one that replaces it here, because the capitals of others
-// can be much wider beside their digits, by which the browser scales them.
-std::string fontsLike(const platform::LogFont& font) {
-  struct SimilarFonts {
-    std::string_view family, face, generic;
-  };
-  constexpr SimilarFonts serifFonts{platform::serifFamily, "Times New Roman", "serif"};
-  constexpr SimilarFonts monoFonts{platform::monoFamily, "Courier New", "monospace"};
-  constexpr SimilarFonts sansFonts{platform::sansFamily, "Arial", "sans-serif"};
-
-  const std::string_view family = platform::substituteFamily(font);
-  const SimilarFonts& fonts = family == serifFonts.family ? serifFonts : family == monoFonts.family ? monoFonts : sansFonts;
-  const bool isNamed = mbcs::compareNoCase(font.faceName, fonts.face) == 0;
-  return (isNamed ? "" : std::string(fonts.face) + ", ") + std::string(fonts.generic);
-}
-
-// The rows are as high as the lines that are displayed elsewhere. Those of a browser may be higher.
-void setLineHeight(const platform::Font& font, Element& element) {
-  const platform::TextMetrics& metrics = font.getTextMetrics();
-  element.lineHeight = metrics.height;
-  element.letterHeight = metrics.height - metrics.internalLeading;
-}
-
-// Returns the lines of a text as Element::textLines has them, or none if the text is much shorter than a line.
-std::vector<std::string> textLinesOf(const GrowingText& text, const Appearance& appearance) {
-  const int width = appearance.rect.width();
-  if (vm::surelyFits(text.text, appearance.font, width)) return {};
-
-  std::vector<std::string> lines;
-  const char* end = nullptr;
-  for (const platform::TextLine& line : appearance.font.linesOf(text.text, width, text.flags)) {
-    const bool isBehindBlank = line.text.data() > end;
-    if (!lines.empty() && !lines.back().ends_with('\n') && isBehindBlank) lines.back() += ' ';
-    lines.push_back(std::string(line.text) + (line.isWrapped ? "" : "\n"));
-    end = line.text.data() + line.text.size();
-  }
-  if (!lines.empty()) lines.back().pop_back();
-  return lines;
-}
-
 }  // namespace
 
 // Without the color of the rectangle itself, there would be holes between the texts that lie on it.
@@ -127,65 +67,21 @@ BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale
 void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& element) {
   if (!isShownAsText(object)) return;
 
+  const bool hasControl = hasOwnBorder(page_, object, element);
+  if (!hasControl && !object.heightAutosize) {
+    element.height = scale.toPixelsY(evalInt(object.height, evaluation_));
+    element.isCutOff = true;
+  }
+
+  // Without a client object, the browser would post what the field shows.
+  const bool isPosted = hasControl && !(page_.settings.isInteractive && page_.settings.hasScript);
+  if (!element.mustBeWhole || isPosted || evalBool(htmlOf(object).valueIsHtml, evaluation_)) return;
+
   const Target target{.mode = Target::picture, .scale = scale, .hasReports = false};
   BandAppearances& appearances = appearances_.try_emplace(object.band, page_.vantile, *object.band, target).first->second;
   const Appearance& appearance = appearances.of(object, evaluation_);
-  element.look.digitWidth = digitWidthOf(appearance.font);
-  const bool hasFace = !element.look.font.ends_with(' ');
-  element.look.otherFonts = (hasFace ? ", " : "") + fontsLike(appearance.font.logFont());
-
-  // What the user edits must be whole. A number that the client keeps up to date stays in its field, as in a window.
-  const bool hasControl = hasOwnBorder(page_, object, element);
-  const bool isEdited = hasControl && object.type != VnObjectType::compute;
-  if (isEdited) return fitTextArea(object, appearance, scale, element);
-  if (evalBool(htmlOf(object).valueIsHtml, evaluation_)) return;
-
-  const TextSpace space{appearance.font, appearance.rect, platform::DT_SINGLELINE};
-  if (element.mustBeWhole) {
-    const FormattedText fitting = fittingDisplayText(object, displayText(object, evaluation_), space, evaluation_);
-    element.text = fitting.text;
-    element.mustBeWhole = !hasControl || fitting.kind == FormattedText::Kind::text;
-  }
-  if (hasControl) return;
-
-  element.isOneLine = !object.heightAutosize && !hasSeveralLines(appearance.font, appearance.rect);
-  if (!element.isOneLine) {
-    element.textLines = textLinesOf(growingText(page_.vantile, object, {.text = element.text}, appearance, scale), appearance);
-    setLineHeight(appearance.font, element);
-
-    // A line without its descent can be read.
-    const bool isCutAtBottom = !object.heightAutosize && object.type != VnObjectType::text;
-    const platform::TextMetrics& metrics = appearance.font.getTextMetrics();
-    if (isCutAtBottom) element.maxLines = std::max((appearance.rect.height() + metrics.descent) / std::max(metrics.height, 1), 1);
-    return;
-  }
-
-  // A static text may leave its field, as it does on paper.
-  const std::string line = onOneLine(element.text);
-  element.isCutOff = object.type != VnObjectType::text && !fitsOnOneLine(space, line);
-  element.text = element.isCutOff ? fittingText(fittingDisplayText(object, {.text = line}, space, evaluation_).text, space) : line;
-}
-
-void LayerLayout::fitTextArea(const VnObject& object, const Appearance& appearance, const Scale& scale, Element& element) const {
-  if (!element.growsWithText) return;
-
-  const GrowingText text = growingText(page_.vantile, object, {.text = element.text}, appearance, scale);
-  const int textHeight = appearance.font.calcRect(text.text, appearance.rect.width(), text.flags).cy;
-  setLineHeight(appearance.font, element);
-  element.height = std::max({textHeight, appearance.rect.height(), element.lineHeight});
-  element.lines = *element.height / std::max(element.lineHeight, 1);
-
-  // The same letters are a hair wider in some browsers, which must not break the lines earlier.
-  if (element.width) *element.width += element.lineHeight / 8;
-}
-
-void LayerLayout::keepInBand(const VnObject& object, const Element& background, Element& element) const {
-  const bool isCut = object.heightAutosize && !object.band->heightAutosize && element.fontHeight > 0;
-  if (!isCut || hasOwnBorder(page_, object, element)) return;
-
-  // Unless they are told otherwise, browsers leave a fifth of the font's height between two lines.
-  const int lineHeight = element.lineHeight > 0 ? element.lineHeight : element.fontHeight + element.fontHeight / 5;
-  element.maxLines = std::max((background.height.value_or(0) - element.y.value_or(0)) / lineHeight, 1);
+  TextSpace space{appearance.font, appearance.rect, platform::DT_SINGLELINE};
+  element.text = fittingDisplayText(object, space, evaluation_).text;
 }
 
 void LayerLayout::beginPage() {
@@ -201,6 +97,7 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
   background.isInFlow = true;
   background.height = scale.toPixelsY(band.height);
   BandObjects* const moving = movingObjectsOf(band, scale);
+  background.isCutOff = !band.heightAutosize;
   if (band.heightAutosize) background.height = moving->placer.heightNeeded(evaluation_, line.end);
 
   // A browser may print on shorter sheets than those of the labels. It cuts no label in two if each row of them has an element of its own.
@@ -234,6 +131,7 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
       const Rect rect = moving->placer.rectOf(*placed.object, moving->appearances.of(*placed.object, evaluation_));
       element.x = rect.left;
       element.y = rect.top;
+      if (placed.object->heightAutosize) element.height = rect.height();
     }
     fitText(*placed.object, scale, element);
 
@@ -241,7 +139,6 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
     const bool isCollapsed = placed.object->heightAutosize && isShownAsText(*placed.object) && element.text.empty();
     if (isCollapsed && !hasOwnBorder(page_, *placed.object, element)) continue;
 
-    keepInBand(*placed.object, background, element);
     if (element.x) *element.x += placed.labelCorner.x;
     if (element.x && element.width) width_ = std::max(width_, *element.x + *element.width);
     markup.raw("     ");

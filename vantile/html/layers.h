@@ -27,15 +27,8 @@ class LayerLayout : public PageLayout {
   // Returns the color of a filled rectangle on which a text lies. All other objects of a page need none.
   std::optional<Color> colorBehindTexts(const VnObject& object, Color bandColor);
 
-  // Keeps the text of a field from covering others: a field of one line does not wrap, and shows "#" in place of a number or a date that is
-  // too wide. What the user edits stays.
+  // Cuts the text of a field that does not grow, as a window does. "#" takes the place of a number or a date that is too wide.
   void fitText(const VnObject& object, const Scale& scale, Element& element);
-
-  // Makes the text area of a growing field as high as the text in the row. If the user types more, it scrolls.
-  void fitTextArea(const VnObject& object, const Appearance& appearance, const Scale& scale, Element& element) const;
-
-  // Cuts a text that grows in a band that does not. It must not cover the next band.
-  void keepInBand(const VnObject& object, const Element& background, Element& element) const;
 
   // Returns null for a band whose objects stay where the definition places them.
   BandObjects* movingObjectsOf(const VnBand& band, const Scale& scale);

@@ -49,12 +49,6 @@ void Markup::text(std::string_view text) { appendText(text_, text); }
 
 void Markup::lineBreak() { raw("<BR>"); }
 
-void Markup::beginNoBreak() { raw("<NOBR>"); }
-
-void Markup::endNoBreak() { raw("</NOBR>"); }
-
-void Markup::possibleBreak() { raw("<WBR>"); }
-
 void Markup::beginTable(const TableAttributes& attributes, const Element* element) {
   raw("<TABLE");
   style(element, Use::display);

@@ -84,11 +84,6 @@ class Markup {
 
   void lineBreak();
 
-  // The browser breaks no line between the first two, and may break one at the third.
-  void beginNoBreak();
-  void endNoBreak();
-  void possibleBreak();
-
   void text(std::string_view text);
 
   // Appends text that is markup or script already.

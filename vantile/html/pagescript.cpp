@@ -74,12 +74,6 @@ void writeControlScript(PageWriter& page) {
                         .d = page.settings.isEmbedded ? "true" : "false",
                         .numbers = {int(rows.count()), int(rows.count(Rows::deleted)), int(rows.count(Rows::filtered)), modifiedCount}});
   page.sections.expand(script, "AssignContext", {.a = context});
-  if (page.settings.isInputForm) {
-    std::string savedPages;
-    for (const int generation : page.vantile.state.get<IssuedPages>().savedPages)
-      savedPages += (savedPages.empty() ? "" : ", ") + std::to_string(generation);
-    page.sections.expand(script, "PageGenerations", {.a = savedPages, .numbers = {page.settings.generation}});
-  }
   page.sections.expand(script, "IntlDateFormats", {.a = shortDate, .b = longDate, .d = time, .e = dateSeparator});
   page.sections.expand(script, "IntlNumberFormats", {.a = currency, .b = negativeCurrency, .d = decimalSeparator, .e = thousandsSeparator});
   page.markup.beginScript();

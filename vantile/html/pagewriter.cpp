@@ -10,14 +10,10 @@ PageWriter::PageWriter(VnInstance& vantile, View& view, const Settings& settings
       sections(settings, markup),
       formName(settings.objectName + "_dataForm") {}
 
-std::string objectName(const PageWriter& page, const VnObject& object) {
-  if (!object.name.empty()) return object.name;
-  const auto found = page.fieldNames.find(&object);
-  return found == page.fieldNames.end() ? "no_name" : found->second;
-}
+std::string objectName(const VnObject& object) { return object.name.empty() ? "no_name" : object.name; }
 
 std::string elementName(const PageWriter& page, const VnObject& object) {
-  const std::string name = objectName(page, object);
+  const std::string name = objectName(object);
   return object.band == &page.vantile.detail ? name + "_" + std::to_string(page.currentRow) : name;
 }
 

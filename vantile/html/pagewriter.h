@@ -1,7 +1,6 @@
 #pragma once
 // What the modules that write one page share.
 
-#include <map>
 #include <set>
 #include <string>
 
@@ -34,13 +33,10 @@ struct PageWriter {
 
   // The columns and computed fields that the client script knows.
   std::set<const VnObject*> scriptedObjects{};
-
-  // The names that the client script uses for computed fields without one.
-  std::map<const VnObject*, std::string> fieldNames{};
 };
 
-// The name of an object on the page: its own, that of `fieldNames`, or "no_name".
-std::string objectName(const PageWriter& page, const VnObject& object);
+// The name of an object on the page, which is "no_name" if the definition gives it none.
+std::string objectName(const VnObject& object);
 
 // The name of an object's element on the current row, such as "price_4".
 std::string elementName(const PageWriter& page, const VnObject& object);

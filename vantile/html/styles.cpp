@@ -51,7 +51,6 @@ void appendTextRules(std::string& out, const ElementLook& look, Browser browser)
 
   out += ";COLOR:" + colorText(look.textColor, browser);
   appendFontRules(out, look.font + look.otherFonts, browser);
-  if (look.digitWidth > 0) out += ";font-size-adjust:ch-width " + std::to_string(look.digitWidth) + "e-3";
   out += look.isItalic ? ";FONT-STYLE:italic" : ";FONT-STYLE:normal";
   out += look.weight > boldest ? ";FONT-WEIGHT:bold" : ";FONT-WEIGHT:normal";
   out.append(";TEXT-DECORATION:").append(decorations[look.isUnderlined + 2 * look.isStruckOut]);
@@ -110,15 +109,7 @@ std::string Styles::positionOf(const Element& element) const {
   }
   append("; width:", element.width);
   append("; height:", element.height);
-  if (element.lineHeight > 0) {
-    const std::string unit = vantile_.units == pixelUnits ? "px" : "";
-    position += "; font-size:" + lengthText(vantile_, element.letterHeight) + unit +
-                "; line-height:" + lengthText(vantile_, element.lineHeight) + unit;
-  }
-  if (element.maxLines > 0) position += "; max-height:" + std::to_string(element.maxLines) + "lh; overflow:visible clip";
-  if (element.isOneLine) position += "; white-space:nowrap";
   if (element.isCutOff) position += "; overflow:hidden";
-  if (element.mustBeWhole) position += "; min-width:min-content; field-sizing:content";
   return position;
 }
 
@@ -155,28 +146,21 @@ std::string Styles::inheritanceRules() const {
          "{font:inherit;color:inherit;text-align:inherit}\r\nINPUT[onFocus][TABINDEX=\"-1\"]{border-color:transparent;background:none}\r\n";
 }
 
-// A control that is sized by its characters would widen its column and squeeze the others. It is as wide as its column, and wider only if
-// its text is, because a part of a number reads as another one. Browsers without "field-sizing" ignore the second rule. With it, a list
-// whose chosen text is empty would have no height.
+// A control in a layer of its own is as wide as the layer. In a table, it is at least as wide as its column, and a text area exactly so.
 std::string Styles::widthRules() const {
   if (settings_.styling == Styling::plain || !settings_.isInputForm) return {};
-
-  const std::string heightOfLists = "[CLASS^=\"" + classPrefix() + "\"] SELECT{min-height:calc(1lh + 4px)}\r\n";
-
-  // A control in a layer of its own is as wide as the layer, or as its text if that is true of the layer.
-  if (settings_.styling == Styling::positions) {
-    const std::string form = "[CLASS^=\"" + classPrefix() + "\"]>FORM";
-
-    // A computed number has all the width that it has in a window.
-    const std::string sides = settings_.browser == Browser::navigator ? "padding-inline:0;border-inline-width:0" : "padding-inline:0";
-    return form + ">:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n" + form + "," + form +
-           ">:is(INPUT[SIZE],SELECT){min-width:inherit;field-sizing:inherit}\r\nINPUT[onFocus][TABINDEX=\"-1\"]{box-sizing:content-box;" +
-           sides + "}\r\n" + heightOfLists;
+  if (settings_.styling != Styling::positions) {
+    const std::string cell = "TD[CLASS^=\"" + classPrefix() + "\"]>";
+    return cell + ":is(INPUT[SIZE],SELECT,TEXTAREA){min-width:100%;box-sizing:border-box}\r\n" + cell + "TEXTAREA{width:100%}\r\n";
   }
 
-  const std::string cell = "TD[CLASS^=\"" + classPrefix() + "\"]>";
-  return cell + ":is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n@supports (field-sizing:content){" + cell +
-         ":is(INPUT[SIZE],SELECT){width:auto;min-width:100%;field-sizing:content}}\r\n" + heightOfLists;
+  // A number has all the width that it has in a window.
+  const std::string_view numberRule =
+      settings_.browser == Browser::navigator
+          ? "INPUT[onFocus][TABINDEX=\"-1\"]{box-sizing:content-box;padding-inline:0;border-inline-width:0}\r\n"
+          : "INPUT[SIZE]{box-sizing:content-box;padding-inline:0}\r\n";
+  return ("[CLASS^=\"" + classPrefix() + "\"]>FORM>:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n")
+      .append(numberRule);
 }
 
 // Browsers paint a field white unless it has a color, and on a dark page its text may be white too. As in a window, the page shows through,
@@ -218,7 +202,8 @@ std::string colorText(Color color, Browser browser) {
 }
 
 std::string lengthText(const VnInstance& vantile, int length) {
-  if (vantile.units == pixelUnits) return std::to_string(length);
+  // In a document of today's kind, browsers ignore a length without a unit.
+  if (vantile.units == pixelUnits) return std::to_string(length) + "px";
 
   constexpr int thousandths = 1000;
   char text[32];

@@ -78,9 +78,6 @@ bool isEmptyRow(const std::vector<GridCell>& cells) {
 
 std::string_view headingOf(const VnColumn& column) { return column.name.empty() ? vm::lastNamePart(column.dbName) : column.name; }
 
-// Dates look as in a file of rows.
-std::string savedText(const Cell& item, VnValueType type) { return vm::textOfItem(toDbValue(item, type)).value_or(rawText(item, type)); }
-
 }  // namespace
 
 TableLayout::TableLayout(PageWriter& page, Evaluation& evaluation, ColumnRange columns) : PageLayout(page, evaluation) {
@@ -283,7 +280,7 @@ void writeDataTable(PageWriter& page) {
       for (std::size_t column = 0; column < columns.size(); column++) {
         if (columns[column].dropped) continue;
         markup.beginCell();
-        markup.text(savedText(rows.row(index).cells()[column + 1], columns[column].type.type));
+        markup.text(rawText(rows.row(index).cells()[column + 1], columns[column].type.type));
         markup.endCell();
       }
       markup.endRow();

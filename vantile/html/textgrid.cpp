@@ -118,7 +118,7 @@ void TextGrid::writeBand(const VnBand& band, RowRange line, BandUse) {
 }  // namespace
 
 bool saveTextGrid(VnInstance& vantile, std::string_view file, const TextGridFormat& format) {
-  if (!fetchAllRows(vantile)) return false;
+  if (!fetchRemainingRows(vantile)) return false;
   platform::FileWriter writer(file);
   if (!writer) return false;
 

@@ -68,7 +68,7 @@ std::optional<std::string> evaluateRequest(Tokenizer& tokens, VnInstance& vantil
 
   if (hasAggregate(*parsed.expression())) fetchRemainingRows(vantile);
   Evaluation evaluation(vantile, viewOf(vantile), long(std::clamp<double>(*row, INT_MIN, INT_MAX)) - 1);
-  return evaluateToText(*parsed.expression(), evaluation);
+  return evaluateToText(*parsed.expression(), evaluation, vm::readableDigits);
 }
 
 // Returns nullopt if the request is invalid.

@@ -6,9 +6,7 @@
 #include <utility>
 
 #include "vantile/children/lists.h"
-#include "vantile/crosstab/crosstab.h"
 #include "vantile/crosstab/expand.h"
-#include "vantile/crosstab/headingspace.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/expr/expression.h"
 #include "vantile/props/modification.h"
@@ -177,7 +175,6 @@ ModifyResult modify(VnInstance& vantile, std::string_view statements) {
 
   Modification modification{.vantile = vantile};
   const TimerSettings timerBefore(vantile);
-  const bool hadDynamicColumns = vantile.crosstabDynamic;
 
   Tokenizer tokens(statements);
   bool ok = true;
@@ -189,8 +186,6 @@ ModifyResult modify(VnInstance& vantile, std::string_view statements) {
     ok = false;
     errorOffset = modification.lastCrosstabStatement;
   }
-  const bool hasFixedColumns = hadDynamicColumns && !vantile.crosstabDynamic;
-  if (hasFixedColumns && crosstab::runningCrosstabOf(vantile)) crosstab::makeSpaceForLongestDates(vantile);
   if (modification.effects != Effects::none) applyEffects(modification, timerBefore);
   if (ok) return {};
   return {.ok = false, .errorOffset = errorOffset, .message = syntaxErrorMessage(statements, errorOffset)};

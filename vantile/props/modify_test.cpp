@@ -47,7 +47,6 @@ TEST(Modify, FailingStatementChangesNothingAndEndsTheList) {
       {"sal.ddlb.limit=x", "16"},
       {"sal.type=text", "10"},
       {"#1.coltype='char(5)'", "12"},
-      {"#2.initial=abc", "12"},
       {"sal.name=name", "10"},
       {"sal.name='a.b'", "10"},
       {"sal.row_in_detail=2", "19"},
@@ -276,16 +275,16 @@ TEST(Modify, UnfinishedDropDownIsWrittenAsAPlainEdit) {
   }
 }
 
-TEST(Modify, CheckBoxLeavesTheCodeTableAlone) {
+TEST(Modify, CheckBoxWithValuesReplacesTheCodeTable) {
   const PropertyFixture fixture(staffDefinition);
   ASSERT_EQ(fixture.modify("#1.values='Yes\tY/No\tN' #1.edit.style=checkbox #1.checkbox.text='Paid'"), "done");
   const PropertyFixture saved(fixture.describe("vantile.syntax"));
   EXPECT_EQ(saved.describe("#1.edit.style #1.values"), "checkbox\nYes\tY/No\tN");
 
   ASSERT_EQ(saved.modify("#1.checkbox.on='1' #1.checkbox.off='0'"), "done");
-  EXPECT_EQ(PropertyFixture(saved.describe("vantile.syntax")).describe("#1.values"), "Yes\tY/No\tN");
+  EXPECT_EQ(PropertyFixture(saved.describe("vantile.syntax")).describe("#1.values"), "Paid\t1/Paid\t0");
 
-  // A column without one gets that of the box, which follows its changes. The text of the box stands for none of the values.
+  // The code table follows later changes of the box, whose text stands for none of the values.
   const PropertyFixture other(staffDefinition);
   ASSERT_EQ(other.modify("#1.checkbox.text=Paid #1.checkbox.on=Ann #1.checkbox.off='0'"), "done");
   ASSERT_EQ(other.modify("#1.checkbox.off=Bo"), "done");

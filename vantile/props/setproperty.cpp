@@ -18,7 +18,6 @@
 #include "vantile/record/columns.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/graphs/graphcache.h"
-#include "vantile/rows/initialvalues.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
@@ -156,14 +155,6 @@ bool setEditStyleProperty(VnInstance& vantile, VnColumnObject& column, const Pro
   return true;
 }
 
-bool setInitialValue(VnInstance& vantile, VnColumn& column, const PropertyEntry& entry, const std::string& text) {
-  const std::string previous = column.initial;
-  Evaluation evaluation(vantile);
-  if (setMember(vantile, entry, column, text) && suitsInitialValue(column, evaluation)) return true;
-  column.initial = previous;
-  return false;
-}
-
 bool canBeSet(const VnInstance& vantile, const PropertyOptions& options) {
   if (options.has(PropertyFlag::readOnly)) return false;
   if (options.has(PropertyFlag::richTextOnly) && vantile.processing != richTextStyle) return false;
@@ -178,9 +169,6 @@ bool setDefinitionProperty(const ResolvedProperty& property, const AssignedValue
   if (entry.hasType<std::vector<VnRetrieveArgument>>()) return setRetrieveArguments(vantile, entry, value.text);
   if (entry.hasType<VnBand*>()) return moveToBand(vantile, *property.subject.object, entry, value.text);
   if (entry.hasType<VnColumnNumber>()) return setColumnNumber(vantile, *property.subject.object, entry, value.text);
-
-  if (property.record == property.subject.column && entry.name == "initial")
-    return setInitialValue(vantile, *property.subject.column, entry, value.text);
 
   if (auto* const column = cast<VnColumnObject>(property.subject.object)) {
     if (entry.editStyle) return setEditStyleProperty(vantile, *column, entry, value.text);

@@ -23,12 +23,8 @@ std::string checkBoxCodeTable(const VnCheckBox& box) {
 }  // namespace
 
 void makeCodeTable(VnColumn& column, const VnCheckBox& box) {
-  // A definition can be stored together with this code table.
-  const std::string values = checkBoxCodeTable(box);
-  if (!column.values.empty() && column.values != values && !hasCodeTableOfCheckBox(column)) return;
-
-  column.values = values;
-  column.state.get<ValuesOfCheckBox>().text = values;
+  column.values = checkBoxCodeTable(box);
+  column.state.get<ValuesOfCheckBox>().text = column.values;
 }
 
 bool hasCodeTableOfCheckBox(const VnColumn& column) {

@@ -1,6 +1,6 @@
 #pragma once
-// A check box makes a code table for its column from the values of its states, if the column has none of its own. Each entry has the text
-// of the box, which stands for none of the values.
+// A check box makes the code table of its column from the values of its states. Each entry has the text of the box, which stands for none
+// of the values, so other fields of the column show the values.
 
 #include "vantile/record/editstyles.h"
 #include "vantile/record/table.h"
@@ -10,9 +10,10 @@ namespace vn {
 // Returns false for a box that has been given no value yet. Its column keeps the code table that it had.
 inline bool hasValues(const VnCheckBox& box) { return !box.on.empty() || !box.off.empty() || !box.other.empty(); }
 
-// Gives the column the code table of the box, unless it has one that no check box has made.
+// Replaces the column's code table by that of the box.
 void makeCodeTable(VnColumn& column, const VnCheckBox& box);
 
+// Returns false if an application has replaced the code table afterwards.
 bool hasCodeTableOfCheckBox(const VnColumn& column);
 
 }  // namespace vn

@@ -1,11 +1,8 @@
 #include "vantile/record/gridtable.h"
 
 #include <algorithm>
-#include <iterator>
 #include <memory>
-#include <string_view>
 #include <tuple>
-#include <unordered_set>
 
 #include "platform/draw/device.h"
 #include "vantile/record/lengths.h"
@@ -35,7 +32,13 @@ bool isInUpperHeader(const VnInstance& vantile, const VnObject& object) {
   return object.band->kind == VnBand::header && object.band != vantile.headers.back().get();
 }
 
-bool isClosed(const VnObject& column) { return column.width.integer() <= 0; }
+// The horizontal extent of an object in pixels.
+struct GridSpan {
+  int left;
+  int width;
+
+  bool operator==(const GridSpan&) const = default;
+};
 
 GridSpan gridSpanOf(const VnObject& object, const Scale& scale) {
   const auto* const line = cast<VnLine>(&object);
@@ -77,9 +80,6 @@ void makeConstant(VnAttr& attribute, int units) {
   if (!attribute || attribute->expression || attribute.integer() != units) setLength(attribute, units, OldExpression::drop);
 }
 
-// What differs between the parts of a shape.
-constexpr std::string_view propertiesOfPart[] = {"name", "band", "x", "width", "x1", "x2"};
-
 // Lengths stay far enough from the limits of an int for sums of them not to overflow.
 int limitedLength(long units) {
   constexpr long maxLength = 1 << 29;
@@ -88,18 +88,24 @@ int limitedLength(long units) {
 
 void addToLength(VnAttr& attribute, long delta) { makeConstant(attribute, limitedLength(attribute.integer() + delta)); }
 
+void widenGridMember(VnObject& object, long delta) {
+  if (auto* const line = cast<VnLine>(&object)) {
+    // The right end of a line follows the border, and a vertical line stays vertical.
+    if (line->x1.integer() < line->x2.integer())
+      return addToLength(line->x2, std::max<long>(delta, long(line->x1.integer()) - line->x2.integer()));
+    if (line->x2.integer() < line->x1.integer())
+      return addToLength(line->x1, std::max<long>(delta, long(line->x2.integer()) - line->x1.integer()));
+    return;
+  }
+  addToLength(object.width, std::max<long>(delta, -long(object.width.integer())));
+}
+
 void shiftGridMember(VnObject& object, long delta) {
   auto* const line = cast<VnLine>(&object);
   if (!line) return addToLength(object.x, delta);
 
   addToLength(line->x1, delta);
   addToLength(line->x2, delta);
-}
-
-// A text cannot be divided, and stands over the widest run.
-const ColumnRun& mainRun(const std::vector<ColumnRun>& runs, const VnObject& object) {
-  if (isShape(object)) return runs.front();
-  return *std::ranges::max_element(runs, {}, [](const ColumnRun& run) { return run.right - run.left; });
 }
 
 }  // namespace
@@ -121,12 +127,11 @@ bool GridTable::isUpToDate(const VnObject& object) const {
 }
 
 bool GridTable::update() {
-  const bool hasLostParts = updateSpread();
   std::vector<VnObject*> changed;
   forEachObject(vantile_, [&](VnObject& object) {
-    if (canBeGridMember(object) && !isUpToDate(object) && &wholeOf(object) == &object) changed.push_back(&object);
+    if (canBeGridMember(object) && !isUpToDate(object)) changed.push_back(&object);
   });
-  if (changed.empty() && !hasLostObject_ && !hasLostParts) return false;
+  if (changed.empty() && !hasLostObject_) return false;
 
   std::vector<VnObject*> unassigned;
   for (VnObject* object : changed) {
@@ -144,99 +149,11 @@ bool GridTable::update() {
 
   sortByX();
   assignMembers(unassigned);
-  placeWithSpread();
+  place();
   return true;
-}
-
-void GridTable::placeWithSpread() {
-  std::vector<Follower> followers;
-  for (const Spread& spread : spread_) followers.push_back({spread.object, spread.covered, /*hasExtentOfColumns=*/true});
-  placeWith(followers);
-}
-
-std::optional<GridTable::Arrangement> GridTable::arrangement() const {
-  const auto isMoved = [&](const VnObject* member) {
-    return !isShape(*member) && std::ranges::count(spread_, member, &Spread::object) == 0 && member->x != placed_.at(member).x;
-  };
-  if (std::ranges::any_of(entries_, [&](const Entry& entry) { return std::ranges::any_of(entry.members, isMoved); })) return std::nullopt;
-
-  Arrangement result{.entries = entries_, .spread = spread_};
-  for (const Entry& entry : entries_)
-    if (placed_.at(entry.column).isClosedByProgram) result.closedByProgram.push_back(entry.column);
-  return result;
-}
-
-bool GridTable::arrange(Arrangement arrangement) {
-  if (!isArrangementOfTheseObjects(arrangement)) return false;
-
-  entries_ = std::move(arrangement.entries);
-  spread_ = std::move(arrangement.spread);
-  for (Spread& spread : spread_) {
-    spread.place = gridSpanOf(*spread.object);
-    spread.covered.before = limitedLength(spread.covered.before);
-    spread.covered.behind = limitedLength(spread.covered.behind);
-    for (const VnObject* part : spread.parts) placed_.erase(part);
-  }
-  for (const VnObject* column : arrangement.closedByProgram) placed_.at(column).isClosedByProgram = true;
-
-  sortByX();
-  placeWithSpread();
-  return true;
-}
-
-// The arrangement may come from a damaged file.
-bool GridTable::isArrangementOfTheseObjects(const Arrangement& arrangement) const {
-  using Objects = std::vector<const VnObject*>;
-  const auto append = [](Objects& all, const auto& objects) { all.insert(all.end(), objects.begin(), objects.end()); };
-  const auto sorted = [](Objects objects) {
-    std::ranges::sort(objects);
-    return objects;
-  };
-  const auto columnsOf = [&](const std::vector<Entry>& entries) {
-    Objects columns;
-    for (const Entry& entry : entries) columns.push_back(entry.column);
-    return sorted(std::move(columns));
-  };
-  const auto membersOf = [&](const std::vector<Entry>& entries) {
-    Objects members;
-    for (const Entry& entry : entries) append(members, entry.members);
-    return members;
-  };
-
-  // Each object has exactly one place.
-  const Objects columns = columnsOf(entries_);
-  const Objects members = sorted(membersOf(arrangement.entries));
-  Objects placed = members;
-  Objects spread;
-  for (const Spread& each : arrangement.spread) {
-    append(placed, each.parts);
-    spread.push_back(each.object);
-  }
-  if (columnsOf(arrangement.entries) != columns || sorted(std::move(placed)) != sorted(membersOf(entries_))) return false;
-
-  const auto areDistinctAndIn = [&](const Objects& all, const Objects& objects) {
-    const Objects some = sorted(objects);
-    return std::ranges::adjacent_find(some) == some.end() && std::ranges::includes(all, some);
-  };
-  const auto hasItsColumn = [](const Entry& entry) { return std::ranges::count(entry.members, entry.column) > 0; };
-  const auto isPossible = [&](const Spread& each) {
-    const auto canBePart = [&](const VnObject* part) {
-      return isShape(*part) && part->type == each.object->type && part->band == each.object->band;
-    };
-    return canStandOverColumns(*each.object) && !each.covered.columns.empty() && areDistinctAndIn(columns, each.covered.columns) &&
-           std::ranges::all_of(each.parts, canBePart);
-  };
-  return areDistinctAndIn(members, spread) && areDistinctAndIn(columns, arrangement.closedByProgram) &&
-         std::ranges::all_of(arrangement.entries, hasItsColumn) && std::ranges::all_of(arrangement.spread, isPossible);
 }
 
 void GridTable::remove(const VnObject& object) {
-  forgetSpread(object);
-  for (Spread& spread : spread_) {
-    std::erase(spread.covered.columns, &object);
-    std::erase(spread.parts, &object);
-  }
-
   const auto release = [&](VnObject* member) {
     followVisibility(*member, *member);
     placed_.erase(member);
@@ -280,31 +197,10 @@ void GridTable::assignMembers(std::span<VnObject* const> objects) {
     const std::optional<std::size_t> match = columnMatching(*object, entries_, scale_);
     entries_[match ? *match : columnContaining(gridSpanOf(*object, scale_), columns, maySpanColumns)].members.push_back(object);
   }
-
-  // A bar over several columns stays in sight when one of them is hidden.
-  const auto findVisibleColumnUnder = [&](const VnObject& bar) {
-    std::size_t index = 0;
-    while (index < visibleCount_ && !standsOver(bar, index)) index++;
-    return index;
-  };
-  for (Entry& hidden : std::span(entries_).subspan(visibleCount_)) {
-    std::erase_if(hidden.members, [&](VnObject* member) {
-      if (!isShape(*member) || isAlwaysHidden(*member)) return false;
-
-      const std::size_t other = findVisibleColumnUnder(*member);
-      if (other == visibleCount_) return false;
-      entries_[other].members.push_back(member);
-      return true;
-    });
-  }
 }
 
 bool GridTable::move(std::size_t from, std::size_t before) {
   if (before == from || before == from + 1) return false;
-
-  // A crosstab places the headings of its keys and the bars behind them itself.
-  std::vector<Follower> objects = followers();
-  std::erase_if(objects, [](const Follower& follower) { return follower.object->state.find<StandsOverKeys>(); });
 
   const auto at = [&](std::size_t index) { return entries_.begin() + std::ptrdiff_t(index); };
   if (from < before) {
@@ -312,283 +208,42 @@ bool GridTable::move(std::size_t from, std::size_t before) {
   } else {
     std::rotate(at(before), at(from), at(from + 1));
   }
-  placeWith(objects);
-  return true;
-}
-
-// The columns must have been placed, so that their middles are in order.
-std::span<const GridTable::Entry> GridTable::entriesUnder(const VnObject& object) const {
-  if (!canStandOverColumns(object)) return {};
-
-  const GridSpan span = gridSpanOf(object);
-  const std::span<const Entry> visible = std::span(entries_).first(visibleCount_);
-  const auto first = std::ranges::partition_point(visible, [&](const Entry& entry) { return middleOfColumn(*entry.column) < span.left; });
-  const auto end =
-      std::partition_point(first, visible.end(), [&](const Entry& entry) { return middleOfColumn(*entry.column) <= span.right(); });
-  return span.width > 0 ? std::span(first, end) : std::span<const Entry>();
-}
-
-std::vector<const VnObject*> GridTable::openColumnsUnder(const VnObject& object) const {
-  // A frame may touch a very narrow column beside it.
-  const int right = gridSpanOf(object).right();
-  std::vector<const VnObject*> columns;
-  for (const Entry& entry : entriesUnder(object))
-    if (!isClosed(*entry.column) && entry.column->x.integer() < right) columns.push_back(entry.column);
-  return columns;
-}
-
-// Returns the members that do not simply take the place of their column. Whatever covers no column follows its own.
-std::vector<GridTable::Follower> GridTable::followers() const {
-  std::unordered_set<const VnObject*> known;
-  std::vector<Follower> result;
-  for (const Spread& spread : spread_) {
-    known.insert(spread.object);
-    result.push_back({spread.object, spread.covered, /*hasExtentOfColumns=*/true});
-  }
-
-  for (const Entry& entry : entries_) {
-    for (VnObject* member : entry.members) {
-      const bool isHeading = isUpperHeading(vantile_, *member);
-      if ((movesWithGridColumn(*member) && !isHeading) || known.contains(member)) continue;
-
-      Covered covered = coveredBy(*member);
-      const bool hasExtentOfColumns = covered.columns.size() > (isHeading ? 1 : 0);
-      if (covered.columns.empty()) covered = {{entry.column}, entry.column->x.integer() - gridSpanOf(*member).left, 0};
-      if (hasExtentOfColumns || !isHeading) result.push_back({member, std::move(covered), hasExtentOfColumns});
-    }
-  }
-  return result;
-}
-
-// A shape covers the closed columns in a gap if it reaches over the whole gap.
-GridTable::Covered GridTable::coveredBy(const VnObject& object) const {
-  const std::vector<const VnObject*> open = openColumnsUnder(object);
-  if (open.empty()) return {};
-
-  const GridSpan span = gridSpanOf(object);
-  const bool isText = movesWithGridColumn(object);
-  const int before = isText ? 0 : open.front()->x.integer() - span.left;
-  Covered covered{{}, before, span.right() - gridSpanOf(*open.back()).right()};
-  const std::size_t first = placed_.at(open.front()).index;
-  const std::size_t last = placed_.at(open.back()).index;
-  const ClosedColumns closedBefore = closedBeside(first, Side::before);
-  const ClosedColumns closedBehind = closedBeside(last, Side::behind);
-  const std::size_t start = covered.before >= closedBefore.gap ? first - closedBefore.count : first;
-  const std::size_t end = last + 1 + (covered.behind >= closedBehind.gap ? closedBehind.count : 0);
-  const std::span<const Entry> under = entriesUnder(object);
-  for (std::size_t index = first - closedBefore.count; index < last + 1 + closedBehind.count; index++) {
-    const VnObject& column = *entries_[index].column;
-
-    // A heading begins with its first open column, and a program that closes a column leaves the shapes where they are.
-    const bool isClosedByProgram = placed_.at(&column).isClosedByProgram;
-    const bool isKept = index < first ? open.size() > 1 && (isText || isClosedByProgram) : isClosedByProgram;
-    const bool isReached = index >= start && index < end;
-    if (isReached || (isKept && std::ranges::count(under, &column, &Entry::column) > 0)) covered.columns.push_back(&column);
-  }
-  return covered;
-}
-
-GridTable::ClosedColumns GridTable::closedBeside(std::size_t index, Side side) const {
-  const auto isVisibleAndClosed = [&](std::size_t other) { return other < visibleCount_ && isClosed(*entries_[other].column); };
-  const VnObject& column = *entries_[index].column;
-  ClosedColumns closed;
-  if (side == Side::behind) {
-    while (isVisibleAndClosed(index + closed.count + 1)) closed.count++;
-    if (closed.count > 0) closed.gap = entries_[index + 1].column->x.integer() - gridSpanOf(column).right();
-  } else {
-    while (closed.count < index && isVisibleAndClosed(index - closed.count - 1)) closed.count++;
-    const std::size_t firstClosed = index - closed.count;
-    closed.gap = column.x.integer() - (firstClosed > 0 ? gridSpanOf(*entries_[firstClosed - 1].column).right() : 0);
-  }
-  closed.gap = std::max(closed.gap, 1);
-  return closed;
-}
-
-std::vector<ColumnRun> GridTable::runsOf(std::span<const VnObject* const> columns, bool areDividedByClosed) const {
-  const auto isOther = [&](const Entry& entry) {
-    return !isClosed(*entry.column) || (areDividedByClosed && std::ranges::count(columns, entry.column) == 0);
-  };
-  std::vector<std::size_t> indexes;
-  for (const VnObject* column : columns) {
-    const auto placed = placed_.find(column);
-    if (placed != placed_.end() && placed->second.index < visibleCount_ && !isClosed(*column)) indexes.push_back(placed->second.index);
-  }
-  std::ranges::sort(indexes);
-
-  std::vector<ColumnRun> runs;
-  std::size_t behindLast = 0;
-  for (const std::size_t index : indexes) {
-    const VnObject& column = *entries_[index].column;
-    const int right = limitedLength(long(column.x.integer()) + column.width.integer());
-    const bool isApart =
-        runs.empty() || std::any_of(entries_.begin() + std::ptrdiff_t(behindLast), entries_.begin() + std::ptrdiff_t(index), isOther);
-    if (isApart) runs.push_back({&column, column.x.integer(), right});
-    runs.back().right = right;
-    behindLast = index + 1;
-  }
-  return runs;
-}
-
-// Places the columns, and then the objects that follow them.
-void GridTable::placeWith(std::span<const Follower> followers) {
   place();
-
-  // What covers columns is hidden with the first of them.
-  bool hasChanged = false;
-  for (const auto& [object, covered, hasExtentOfColumns] : followers) {
-    const std::vector<ColumnRun> runs = hasExtentOfColumns ? runsOf(covered.columns) : std::vector<ColumnRun>();
-    if (!runs.empty() && joinColumn(*mainRun(runs, *object).first, *object)) hasChanged = true;
-  }
-  if (hasChanged) place();
-  for (const Follower& follower : followers) follow(follower);
-}
-
-// Returns false if the object is a member of the column already.
-bool GridTable::joinColumn(const VnObject& column, VnObject& object) {
-  std::vector<VnObject*>& members = entries_[placed_.at(&column).index].members;
-  if (std::ranges::count(members, &object) > 0) return false;
-
-  for (Entry& entry : entries_) std::erase(entry.members, &object);
-  members.push_back(&object);
   return true;
-}
-
-// Returns the places of an object over its open columns, from left to right. A shape also has a place without width over each closed column
-// that the others do not reach, so that a saved definition says what it covers.
-std::vector<ColumnRun> GridTable::placesOver(const Covered& covered, bool isText) const {
-  std::vector<ColumnRun> places = runsOf(covered.columns, /*areDividedByClosed=*/!isText);
-  const bool areApart = places.size() > 1;
-  const int gap = scale_.toUnitsX(gridColumnGap);
-  const auto isCovered = [&](std::size_t index) { return std::ranges::count(covered.columns, entries_[index].column) > 0; };
-
-  // A frame around the columns may reach into the gap beside them, but not over another column that follows there.
-  std::unordered_set<const VnObject*> reached;
-  const auto reachBeside = [&](std::size_t index, Side side, int frame) {
-    const ClosedColumns closed = closedBeside(index, side);
-    const auto neighbour = [&](std::size_t distance) { return side == Side::behind ? index + distance : index - distance; };
-    if (areApart && frame < -2 * gap) frame = 0;
-    if (areApart || neighbour(closed.count + 1) < visibleCount_) frame = std::min(frame, gap);
-    if (closed.count == 0) return frame;
-
-    std::size_t count = 0;
-    while (count < closed.count && isCovered(neighbour(count + 1))) count++;
-    if (count < closed.count) {
-      // Two parts with only closed columns between them look like one.
-      const std::size_t next = neighbour(closed.count + 1);
-      return next < visibleCount_ && isCovered(next) ? closed.gap - 1 : std::min(frame, closed.gap - 1);
-    }
-
-    for (std::size_t distance = 1; distance <= count; distance++) reached.insert(entries_[neighbour(distance)].column);
-    return std::max(frame, closed.gap);
-  };
-  for (ColumnRun& place : places) {
-    const std::size_t first = placed_.at(place.first).index;
-    std::size_t last = first;
-    for (std::size_t index = first; index < visibleCount_ && entries_[index].column->x.integer() < place.right; index++) {
-      if (!isClosed(*entries_[index].column)) last = index;
-      reached.insert(entries_[index].column);
-    }
-    const int left = isText ? place.left : place.left - reachBeside(first, Side::before, covered.before);
-    place = {place.first, left, place.right + reachBeside(last, Side::behind, covered.behind)};
-  }
-
-  const auto addClosed = [&](const VnObject& column) { places.push_back({&column, column.x.integer(), column.x.integer()}); };
-  for (std::size_t index = 0; index < visibleCount_ && !isText; index++) {
-    const VnObject& column = *entries_[index].column;
-    if (isClosed(column) && isCovered(index) && !reached.contains(&column)) addClosed(column);
-  }
-  if (places.empty()) addClosed(*covered.columns.front());
-  return places;
-}
-
-void GridTable::follow(const Follower& follower) {
-  const auto& [object, covered, hasExtentOfColumns] = follower;
-  if (!hasExtentOfColumns) {
-    const long shift = long(covered.columns.front()->x.integer()) - covered.before - gridSpanOf(*object).left;
-    if (shift != 0) shiftGridMember(*object, shift);
-    return;
-  }
-
-  forgetSpread(*object);
-  if (covered.columns.empty()) return;
-
-  const std::vector<ColumnRun> places = placesOver(covered, movesWithGridColumn(*object));
-  const ColumnRun& main = mainRun(places, *object);
-  placeBetween(main.left, main.right, *object);
-
-  const auto isOpen = [&](const VnObject* column) { return !isClosed(*column) && placed_.at(column).index < visibleCount_; };
-  const bool isPlaceClear = places.size() == 1 && std::ranges::all_of(covered.columns, isOpen) && coveredBy(*object) == covered;
-  if (isPlaceClear || object->state.find<StandsOverKeys>()) return;
-
-  Spread spread{object, covered, gridSpanOf(*object)};
-  if (isShape(*object)) {
-    for (const ColumnRun& place : std::span(places).subspan(1))
-      spread.parts.push_back(&repeatBetween(place.left, place.right, *object, vantile_));
-  }
-  spread_.push_back(std::move(spread));
-}
-
-VnObject& GridTable::wholeOf(VnObject& object) const {
-  const auto whole = std::ranges::find_if(spread_, [&](const Spread& spread) { return std::ranges::count(spread.parts, &object) > 0; });
-  return whole == spread_.end() ? object : *whole->object;
-}
-
-void GridTable::forgetSpread(const VnObject& object) {
-  const auto found = std::ranges::find(spread_, &object, &Spread::object);
-  if (found == spread_.end()) return;
-
-  const std::vector<VnObject*> parts = std::move(found->parts);
-  spread_.erase(found);
-  for (VnObject* part : parts) vantile_.removeObject(*part);
-}
-
-// Gives the parts of each shape its present properties. Returns whether an object has lost them because the application has placed it anew.
-bool GridTable::updateSpread() {
-  std::vector<const VnObject*> moved;
-  for (const Spread& spread : spread_) {
-    const VnObject& whole = *spread.object;
-    if (gridSpanOf(whole) != spread.place) moved.push_back(&whole);
-
-    const PropertyTable& properties = propertiesOf(whole.type);
-    for (VnObject* part : spread.parts) copyProperties(properties, whole, properties, *part, propertiesOfPart);
-  }
-  for (const VnObject* object : moved) forgetSpread(*object);
-  return !moved.empty();
 }
 
 void GridTable::resize(std::size_t index, int width) {
-  const VnObject* const column = entries_[index].column;
-  const int delta = limitedLength(long(width) - column->width.integer());
-  const std::vector<Follower> objects = followers();
+  const int delta = limitedLength(long(width) - entries_[index].column->width.integer());
+  widenSpanningHeadings(index, delta);
+  for (VnObject* member : entries_[index].members) widenGridMember(*member, delta);
 
-  // Whatever has the extent of its columns is placed with them.
-  std::vector<VnObject*> widened = entries_[index].members;
-  for (const auto& [object, covered, hasExtentOfColumns] : objects) {
-    std::erase(widened, object);
-    if (!hasExtentOfColumns && covered.columns.front() == column) widened.push_back(object);
+  // The later columns shift by more than `delta` if this one opens or closes, because a closed column has no gap.
+  std::vector<int> oldPositions;
+  for (const Entry& entry : entries_) oldPositions.push_back(entry.column->x.integer());
+  place();
+
+  for (std::size_t later = index + 1; later < entries_.size(); later++) {
+    const long shift = long(entries_[later].column->x.integer()) - oldPositions[later];
+    for (VnObject* member : entries_[later].members)
+      if (!movesWithGridColumn(*member)) shiftGridMember(*member, shift);
   }
-  for (VnObject* object : widened) widenGridMember(*object, delta);
-  placed_.at(column).width = column->width;
-  placed_.at(column).isClosedByProgram = false;
-  placeWith(objects);
 }
 
-bool GridTable::canStandOverColumns(const VnObject& object) const { return isShape(object) || isUpperHeading(vantile_, object); }
-
-// Returns whether a heading or a bar that can stand over several columns reaches over the column at `index`.
-bool GridTable::standsOver(const VnObject& object, std::size_t index) const {
-  if (!canStandOverColumns(object)) return false;
-
-  const GridSpan span = gridSpanOf(object);
-  const int middle = middleOfColumn(*entries_[index].column);
-  return span.width > 0 && span.left <= middle && span.left + span.width >= middle;
+// Widens the headings of earlier columns that reach over the column at `index`.
+void GridTable::widenSpanningHeadings(std::size_t index, int delta) {
+  const int left = gridSpanOf(*entries_[index].column, scale_).left;
+  for (const Entry& entry : entries().first(index)) {
+    for (VnObject* member : entry.members) {
+      const GridSpan span = gridSpanOf(*member, scale_);
+      const bool isUpperHeading = member->type == VnObjectType::text && isInUpperHeader(vantile_, *member);
+      if (isUpperHeading && span.width > 0 && span.left + span.width >= left) widenGridMember(*member, delta);
+    }
+  }
 }
 
 void GridTable::place() {
   int x = gridColumnGap;
-  for (std::size_t index = 0; index < entries_.size(); index++) {
-    const Entry& entry = entries_[index];
-    placed_[entry.column].index = index;
+  for (const Entry& entry : entries_) {
     for (VnObject* member : entry.members) placeMember(*member, *entry.column, scale_.toUnitsX(x));
 
     const int width = gridSpanOf(*entry.column, scale_).width;
@@ -606,8 +261,6 @@ void GridTable::placeMember(VnObject& member, const VnObject& column, int x) {
   followVisibility(member, column);
 
   Placed& placed = placed_[&member];
-  const bool wasOpen = placed.width && placed.width.integer() > 0;
-  placed.isClosedByProgram = isClosed(column) && (wasOpen || placed.isClosedByProgram);
   placed.x = member.x;
   placed.width = member.width;
   placed.visible = member.visible;
@@ -638,40 +291,6 @@ void GridTable::renumberTabOrder() {
   }
 }
 
-GridSpan gridSpanOf(const VnObject& object) { return gridSpanOf(object, {.units = pixelUnits}); }
-
-void widenGridMember(VnObject& object, long delta) {
-  if (auto* const line = cast<VnLine>(&object)) {
-    const bool isPoint = line->x1.integer() == line->x2.integer() && line->y1.integer() == line->y2.integer();
-    if (line->x1.integer() < line->x2.integer() || isPoint)
-      return addToLength(line->x2, std::max<long>(delta, long(line->x1.integer()) - line->x2.integer()));
-    if (line->x2.integer() < line->x1.integer())
-      return addToLength(line->x1, std::max<long>(delta, long(line->x2.integer()) - line->x1.integer()));
-    return;
-  }
-  addToLength(object.width, std::max<long>(delta, -long(object.width.integer())));
-}
-
-void placeBetween(int left, int right, VnObject& object) {
-  const GridSpan span = gridSpanOf(object);
-  const auto* const line = cast<VnLine>(&object);
-  const bool isSloping = line && line->y1.integer() != line->y2.integer();
-  const int width = std::max(right - left, isSloping ? 1 : 0);
-  if (left != span.left) shiftGridMember(object, long(left) - span.left);
-  if (width != span.width) widenGridMember(object, long(width) - span.width);
-}
-
-VnObject& repeatBetween(int left, int right, const VnObject& object, VnInstance& vantile) {
-  std::unique_ptr<VnObject> copy = object.clone();
-  copy->name.clear();
-  placeBetween(left, right, *copy);
-
-  VnBand& band = *object.band;
-  VnObject& repeated = vantile.addObject(band, std::move(copy));
-  band.moveLastObjectTo(band.positionOf(object) + 1);
-  return repeated;
-}
-
 Scale gridScaleOf(const VnInstance& vantile) {
   const platform::Device& screen = platform::screenDevice();
   return {.units = vantile.units, .screenDpiX = screen.logPixelsX, .screenDpiY = screen.logPixelsY};
@@ -686,10 +305,6 @@ bool updateGridTable(VnInstance& vantile) {
 
   if (!gridTableOf(vantile)) vantile.state.set(std::make_shared<GridTable>(vantile));
   return gridTableOf(vantile)->update();
-}
-
-bool isUpperHeading(const VnInstance& vantile, const VnObject& object) {
-  return object.type == VnObjectType::text && isGrid(vantile) && isInUpperHeader(vantile, object);
 }
 
 bool movesWithGridColumn(const VnObject& object) {

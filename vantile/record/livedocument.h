@@ -28,9 +28,6 @@ class LiveDocument {
 
   virtual void showPreview(bool shows) = 0;
 
-  // Returns the number of pages that a print has, or 0 if the control cannot print now.
-  virtual int printedPageCount() = 0;
-
   // Returns a text for the user if the document is missing because its initial file could not be read, or else an empty string.
   virtual std::string unreadDocument() = 0;
 };

@@ -175,16 +175,6 @@ enum class Message : int {
   unknownPaperSize = 300,
   newRowNotFound = 301,
   rolledBackDuringUpdate = 302,
-  keyLacksLetters = 303,
-  newRowNotStored = 304,
-  newRowNotNumbered = 305,
-  rowWithoutKey = 306,
-  timeWithoutDate = 307,
-  labelsExceedPaper = 308,
-  selectHasDestroyedColumn = 309,
-  changeNotConfirmed = 310,
-  unclearDate = 315,
-  storedRowNotFound = 316,
 
   // The texts of graphs.
   graphNoTitle = 1008,

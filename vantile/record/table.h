@@ -78,9 +78,6 @@ struct VnColumn : Record {
   // "destroy column" has removed the column. It keeps its number and its items, but is neither written nor updated.
   bool dropped = false;
 
-  // "create tablecolumn" has added the column, so the SELECT of the definition does not return it.
-  bool created = false;
-
   // The number that the definition gives. It has no effect, since a column is numbered by its position.
   int id = 0;
 
@@ -153,9 +150,6 @@ struct VnTable : Record {
   std::string retrieve;
   std::string procedure;
   std::string unbound;
-
-  // The SELECT with which the definition was read. It returns all columns of the definition, also those that have been destroyed since.
-  std::string definedSelect;
 
   std::string language;
 

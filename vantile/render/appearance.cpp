@@ -9,10 +9,8 @@
 #include "platform/draw/lengthunits.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
-#include "vantile/render/displayedcontent.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/painters/dropdown.h"
-#include "vantile/render/strips.h"
 
 namespace vn {
 
@@ -69,7 +67,6 @@ class BandAppearances::AttributeReader {
  public:
   const VnInstance& vantile;
   const Target& target;
-  const CoveredColumns& coveredColumns;
   Evaluation* evaluation = nullptr;
   bool hasMetExpression = false;
 
@@ -189,18 +186,7 @@ Rect lineBounds(Point start, Point end) {
   return {std::min(start.x, end.x), std::min(start.y, end.y), std::max(start.x, end.x) + 1, std::max(start.y, end.y) + 1};
 }
 
-// A field that grows with its text does not become wider than a sheet, where the ends of its lines would be on the next one. Near the left
-// edge of the first sheet it ends with that.
-int widestOnPaper(const VnObject& object, const Target& target, int left) {
-  const bool breaksLines = showsText(object) && object.heightAutosize && object.band->kind == VnBand::detail;
-  const int sheetWidth = target.page.cx;
-  if (!breaksLines || !target.hasSheets() || sheetWidth == 0) return Scale::maxPixels;
-
-  const int onSheet = sheetWidth - target.start.x - left;
-  return onSheet >= mostOf(sheetWidth) && onSheet < sheetWidth ? onSheet : sheetWidth;
-}
-
-void readDefinedRect(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
+void readRect(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
   if (const auto* line = cast<VnLine>(&object)) {
     const Point start{reader.pixelsX(line->x1), reader.pixelsY(line->y1)};
     const Point end{reader.pixelsX(line->x2), reader.pixelsY(line->y2)};
@@ -212,21 +198,10 @@ void readDefinedRect(AttributeReader& reader, const VnObject& object, Appearance
 
   const int left = reader.pixelsX(object.x);
   const int top = reader.pixelsY(object.y);
-  appearance.isNarrower = false;
-  const int width = std::min(reader.pixelsX(object.width), widestOnPaper(object, reader.target, left));
-  appearance.rect = {left, top, left + width, top + reader.pixelsY(object.height)};
+  appearance.rect = {left, top, left + reader.pixelsX(object.width), top + reader.pixelsY(object.height)};
   if (const auto* rounded = cast<VnRoundRectangle>(&object)) {
     appearance.cornerEllipse = {reader.pixelsX(rounded->ellipseWidth), reader.pixelsY(rounded->ellipseHeight)};
   }
-}
-
-void readRect(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
-  readDefinedRect(reader, object, appearance);
-  appearance.placesOnSheets = reader.coveredColumns.placesOf(object, {appearance.rect.left, appearance.rect.right});
-  if (appearance.placesOnSheets.empty()) return;
-
-  appearance.rect.left = appearance.placesOnSheets.front().left;
-  appearance.rect.right = appearance.placesOnSheets.back().right;
 }
 
 }  // namespace
@@ -246,6 +221,11 @@ std::uint8_t pitchAndFamilyOf(int pitch, int family) {
   const int familyBits = family > 0 && family <= lastFamily ? family << 4 : 0;
   const int pitchBits = pitch > 0 && pitch <= lastPitch ? pitch : 0;
   return std::uint8_t(familyBits | pitchBits);
+}
+
+bool showsText(const VnObject& object) {
+  using enum VnObjectType;
+  return object.type == column || object.type == compute || object.type == text;
 }
 
 LineEnds lineEndsOf(const Appearance& appearance, const Rect& rect) {
@@ -271,24 +251,30 @@ Rect designRectOf(const VnObject& object, const Scale& scale) {
   return {origin.x, origin.y, scale.toPixelsX(right), scale.toPixelsY(bottom)};
 }
 
-BandAppearances::BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target, std::span<const GridColumn> columns)
-    : vantile_(vantile), target_(target), coveredColumns_(columns, target) {
+BandAppearances::BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target) : vantile_(vantile), target_(target) {
   for (const auto& object : band.objects) {
     Entry& entry = entries_[object.get()];
     const auto readConstants = [&](ReadFunction read, std::vector<ReadFunction>& varying) {
-      AttributeReader reader{vantile_, target_, coveredColumns_};
+      AttributeReader reader{vantile_, target_};
       read(reader, *object, entry.appearance);
       if (reader.hasMetExpression) varying.push_back(read);
     };
     for (const ReadFunction read : {readRect, readOutline}) readConstants(read, entry.varyingFrame);
     for (const ReadFunction read : {readFont, readColors, readAlignment}) readConstants(read, entry.varyingStyle);
   }
-  findGridSpans(band, columns);
-  for (const auto& object : band.objects) fitHorizontally(*object, entries_[object.get()]);
+  fitToGridColumns(band);
+  for (const auto& object : band.objects) endWithNewspaperColumn(*object, entries_[object.get()].appearance);
 }
 
-void BandAppearances::findGridSpans(const VnBand& band, std::span<const GridColumn> columns) {
-  for (const GridColumn& column : columns) {
+// The next newspaper column would cover the rest of the field. Where the last column would leave the paper, all of them are narrower.
+void BandAppearances::endWithNewspaperColumn(const VnObject& object, Appearance& appearance) const {
+  Rect& rect = appearance.rect;
+  const bool mayGoOn = target_.columnWidth == 0 || object.hideSnaked || !showsText(object);
+  if (!mayGoOn && rect.left < target_.columnWidth) rect.right = std::min(rect.right, target_.columnWidth);
+}
+
+void BandAppearances::fitToGridColumns(const VnBand& band) {
+  for (const GridColumn& column : gridColumnsOf(vantile_, target_)) {
     for (const VnObject* member : column.members) {
       if (member->band != &band) continue;
       Entry& entry = entries_[member];
@@ -297,32 +283,24 @@ void BandAppearances::findGridSpans(const VnBand& band, std::span<const GridColu
 
       // A heading may span several columns, and the application may have moved it since the columns were placed.
       const int left = column.left + target_.scale.toPixelsX(long(member->x.integer()) - column.object->x.integer());
-      entry.gridSpan = {left, left + column.widthOfMember(std::max(target_.scale.toPixelsX(member->width.integer()), 0))};
+      entry.gridSpan = {left, left + std::max(target_.scale.toPixelsX(member->width.integer()), 0)};
+      entry.applyGridSpan();
     }
   }
 }
 
-void BandAppearances::fitHorizontally(const VnObject& object, Entry& entry) const {
-  Appearance& appearance = entry.appearance;
-  if (entry.gridSpan) {
-    appearance.rect.left = entry.gridSpan->left;
-    appearance.rect.right = entry.gridSpan->right;
-  }
-
-  // What begins behind the edge is left out anyway. An object that ends there can reach beyond it by a pixel after rounding.
-  const auto* const column = cast<VnColumnObject>(&object);
-  const bool showsText = (column && !column->bitmapName) || cast<VnCompute>(&object) || cast<VnText>(&object);
-  const int edge = target_.reportWidth;
-  if (!showsText || edge == 0 || appearance.rect.left >= edge || appearance.rect.right <= edge + 1) return;
-  appearance.rect.right = edge;
-  appearance.isNarrower = true;
+void BandAppearances::Entry::applyGridSpan() {
+  if (!gridSpan) return;
+  appearance.rect.left = gridSpan->left;
+  appearance.rect.right = gridSpan->right;
 }
 
 void BandAppearances::reevaluate(Entry& entry, const std::vector<ReadFunction>& functions, const VnObject& object,
                                  Evaluation& evaluation) const {
-  AttributeReader reader{vantile_, target_, coveredColumns_, &evaluation};
+  AttributeReader reader{vantile_, target_, &evaluation};
   for (const ReadFunction read : functions) read(reader, object, entry.appearance);
-  fitHorizontally(object, entry);
+  entry.applyGridSpan();
+  endWithNewspaperColumn(object, entry.appearance);
 }
 
 const Appearance& BandAppearances::frameOf(const VnObject& object, Evaluation& evaluation) {

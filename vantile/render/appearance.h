@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -15,7 +14,6 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/value.h"
-#include "vantile/render/coveredcolumns.h"
 #include "vantile/render/target.h"
 
 namespace vn {
@@ -39,14 +37,12 @@ int fontHeightInPixels(int height, const Scale& scale);
 int fontWidthInPixels(int width, const Scale& scale);
 std::uint8_t pitchAndFamilyOf(int pitch, int family);
 
-struct Appearance {
-  // The rectangle relative to the band, before the object slides or grows. For a line it contains both end points. A text that would cross
-  // the edge of a nested report has become narrower.
-  Rect rect;
-  bool isNarrower = false;
+// Whether the object is a field: a column, a computed field or a text.
+bool showsText(const VnObject& object);
 
-  // Where a shape, picture or the like of a grid stands on each sheet of paper. The rectangle reaches from the first place to the last.
-  std::vector<Span> placesOnSheets{};
+struct Appearance {
+  // The rectangle relative to the band, before the object slides or grows. For a line it contains both end points.
+  Rect rect;
 
   Font font;
   Color color = 0;
@@ -85,8 +81,7 @@ Rect designRectOf(const VnObject& object, const Scale& scale);
 // An instance is valid until the definition changes. A returned reference is overwritten by the next call for the same object.
 class BandAppearances {
  public:
-  BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target)
-      : BandAppearances(vantile, band, target, gridColumnsOf(vantile, target)) {}
+  BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target);
 
   // The appearance of an object on the evaluation's row.
   const Appearance& of(const VnObject& object, Evaluation& evaluation);
@@ -100,6 +95,11 @@ class BandAppearances {
   // Fills in one group of related members of an Appearance.
   using ReadFunction = void (*)(AttributeReader& reader, const VnObject& object, Appearance& appearance);
 
+  struct HorizontalSpan {
+    int left;
+    int right;
+  };
+
   struct Entry {
     Appearance appearance;
 
@@ -108,17 +108,17 @@ class BandAppearances {
     std::vector<ReadFunction> varyingStyle;
 
     // In a grid the column decides the horizontal position, whatever the object's own properties say.
-    std::optional<Span> gridSpan{};
+    std::optional<HorizontalSpan> gridSpan{};
+
+    void applyGridSpan();
   };
 
-  BandAppearances(const VnInstance& vantile, const VnBand& band, const Target& target, std::span<const GridColumn> columns);
-  void findGridSpans(const VnBand& band, std::span<const GridColumn> columns);
-  void fitHorizontally(const VnObject& object, Entry& entry) const;
+  void fitToGridColumns(const VnBand& band);
+  void endWithNewspaperColumn(const VnObject& object, Appearance& appearance) const;
   void reevaluate(Entry& entry, const std::vector<ReadFunction>& functions, const VnObject& object, Evaluation& evaluation) const;
 
   const VnInstance& vantile_;
   Target target_;
-  const CoveredColumns coveredColumns_;
   std::unordered_map<const VnObject*, Entry> entries_;
 };
 

@@ -160,7 +160,6 @@ void CellSelection::normalize(long rowCount) {
   for (CellRange& range : ranges) {
     std::erase_if(range.columns, [](const auto& column) { return !column.get(); });
     if (range.columns.empty() || range.topRow() >= rowCount) continue;
-    if (range.hasAllRows) range.lastRow = rowCount - 1;
     range.firstRow = std::min(range.firstRow, rowCount - 1);
     range.lastRow = std::min(range.lastRow, rowCount - 1);
 
@@ -169,7 +168,6 @@ void CellSelection::normalize(long rowCount) {
     };
     if (const auto earlier = std::ranges::find_if(merged, hasSameRows); earlier != merged.end()) {
       earlier->columns.insert(earlier->columns.end(), range.columns.begin(), range.columns.end());
-      earlier->hasAllRows |= range.hasAllRows;
     } else {
       merged.push_back(std::move(range));
     }

@@ -22,9 +22,6 @@ struct CellRange {
 
   std::vector<Tracked<const VnObject>> columns{};
 
-  // The range follows the number of rows.
-  bool hasAllRows = false;
-
   // Where the mouse began the range, in pixels relative to the detail band of `firstRow`.
   std::optional<Point> anchor{};
 
@@ -36,9 +33,8 @@ struct CellSelection {
   // Returns nullopt if the text is malformed, or names a row or an object that does not exist.
   static std::optional<CellSelection> parse(std::string_view text, const VnInstance& vantile, long rowCount);
 
-  // Takes out the objects that were destroyed and the rows from `rowCount` on, stretches the ranges that have all rows, merges those that
-  // have the same rows, and sorts the columns of each range from left to right. `toText` and `data` need a selection that was normalized
-  // after the last such change.
+  // Takes out the objects that were destroyed and the rows from `rowCount` on, merges ranges that have the same rows, and sorts the columns
+  // of each range from left to right. `toText` and `data` need a selection that was normalized after the last such change.
   void normalize(long rowCount);
 
   bool contains(const VnObject& object, long row) const;

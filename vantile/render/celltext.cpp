@@ -18,7 +18,6 @@
 #include "vantile/expr/formatting.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/criteriontext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/maskkind.h"
 #include "vantile/rows/query/query.h"
@@ -192,8 +191,15 @@ FormattedValue applyFormat(const DisplayFormat& format, const Cell& value, const
   return formatting.formatKind == FormatKind::number ? format.formatNumber(value.number(), limit) : format.formatDateTime(value.dateTime());
 }
 
+// Returns null if the cell shows the value as it is. It does so with a text that has more characters than its format has places.
+const DisplayFormat* formatFor(ObjectFormatter& formatter, const Cell& value, Evaluation& evaluation) {
+  const DisplayFormat* const format = formatter.format->forRow(evaluation);
+  const bool isText = format && formatter.formatting->formatKind == FormatKind::text && !value.isNull();
+  return isText && !format->hasPlacesFor(value.text()) ? nullptr : format;
+}
+
 FormattedText formatCell(ObjectFormatter& formatter, const Cell& value, Evaluation& evaluation, DigitLimit limit = allDigits) {
-  const DisplayFormat* format = formatter.format->forRow(evaluation);
+  const DisplayFormat* format = formatFor(formatter, value, evaluation);
   if (!format) return {withoutPadding(value.text(), formatter.type)};
 
   const Cell shown = withoutPadding(value, formatter.type);
@@ -253,27 +259,23 @@ std::optional<FormattedText> findLookupText(const VnColumnObject& column, Object
   return formatted;
 }
 
-// A criterion appears as the user would type it. The sort row is blank where it does not sort.
+// A criterion appears as it was typed or chosen. The sort row is blank where it does not sort.
 FormattedText criterionDisplayText(const VnColumnObject& column, const ObjectFormatter& formatter, std::string_view text,
                                    Evaluation& evaluation) {
   if (text.empty()) return {};
   if (isSortRow(evaluation.vantile(), evaluation.row())) return {text.starts_with('(') ? "" : text};
 
-  const std::string_view typed = evaluation.storeText(criterionAsTyped(column, text, evaluation));
-  if (queryEditStyle(evaluation.vantile(), column, evaluation.row())) return {typed};
+  if (queryEditStyle(evaluation.vantile(), column, evaluation.row())) return {text};
   if (formatter.isPassword) return {evaluation.storeText(std::string(mbcs::charCount(text), '*'))};
 
   // A chosen value such as "OR" has been put in quotes.
-  const std::string code = valueOfCriterion(evaluation.vantile(), text, {evaluation.row(), column.column.value});
+  const std::string code = textOfCriterion(text);
   const Lookup* const lookup = lookupOf(column);
-  const bool isDateOfList = lookup && lookup->displaysValues() && isDateTimeType(lookup->data.type());
-  const std::optional<long> listRow = lookup && !isDateOfList ? lookup->data.rowOfText(code) : std::nullopt;
-  if (listRow) {
-    const std::string listed = lookup->display.text(*listRow);
-    return {evaluation.storeText(formatOfListedValues(column, *lookup, evaluation) ? numberAsTyped(column, listed, evaluation) : listed)};
-  }
+  const std::optional<long> listRow = lookup ? lookup->data.rowOfText(code) : std::nullopt;
+  if (listRow) return {evaluation.storeText(lookup->display.text(*listRow))};
+
   const std::optional<int> entry = formatter.codes ? formatter.codes->findValue(UserText(code)) : std::nullopt;
-  return {entry ? formatter.codes->displayOf(*entry) : typed};
+  return {entry ? formatter.codes->displayOf(*entry) : text};
 }
 
 FormattedText columnDisplayText(const VnColumnObject& column, ObjectFormatter& formatter, Evaluation& evaluation, DigitLimit limit) {
@@ -358,7 +360,7 @@ ShownItem shownItem(const VnColumnObject& column, Evaluation& evaluation) {
   ObjectFormatter& formatter = formatterOf(column, evaluation);
   if (!value || !formatter.formatting) return {};
 
-  const DisplayFormat* const format = formatter.format->forRow(evaluation);
+  const DisplayFormat* const format = formatFor(formatter, *value, evaluation);
   if (!format) return {.text = std::string(value->text())};
   return {.text = applyFormat(*format, *value, *formatter.formatting, allDigits).text, .format = *format};
 }
@@ -373,11 +375,11 @@ ShownItem editableItem(const VnColumnObject& column, Evaluation& evaluation) {
   if (!value || value->isNull()) {
     shown.text.clear();
   } else if (formatter.isCriterion) {
-    return {.text = isSortRow(evaluation.vantile(), evaluation.row()) ? shown.text : criterionAsTyped(column, value->text(), evaluation)};
+    return {.text = std::string(value->text())};
   } else if (formatter.formatting->formatKind == FormatKind::text) {
     const std::string_view text = withoutPadding(value->text(), formatter.type);
-    if (!shown.format || !shown.format->hasPlaces()) return {.text = std::string(text)};
-    shown.text = shown.format->textForEditing(trimTrailingBlanks(text));
+    const std::string_view visible = trimTrailingBlanks(text);
+    shown.text = shown.format && !visible.empty() ? shown.format->textForEditing(visible) : std::string(text);
   }
   return shown;
 }
@@ -403,7 +405,7 @@ std::optional<int> codeOfItem(const VnColumnObject& column, Evaluation& evaluati
   const CodeTable* const codes = readsCriteria(evaluation) ? codeTableAt(vantile, number, evaluation.row()) : codeTableOf(vantile, number);
   if (!codes) return std::nullopt;
   if (!value || value->isNull()) return codes->findValue(Cell());
-  if (readsCriteria(evaluation)) return codes->findValue(UserText(valueOfCriterion(vantile, value->text(), {evaluation.row(), number})));
+  if (readsCriteria(evaluation)) return codes->findValue(UserText(textOfCriterion(value->text())));
 
   const std::optional<int> code = codes->findValue(*value);
   return code ? code : codes->findWrittenValue(itemText(column, evaluation).text);

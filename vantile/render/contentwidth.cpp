@@ -4,13 +4,10 @@
 #include <vector>
 
 #include "vantile/expr/attributes.h"
-#include "vantile/record/lifetime.h"
 #include "vantile/render/border.h"
-#include "vantile/render/coveredcolumns.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/nestedlayout.h"
-#include "vantile/render/strips.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -29,23 +26,15 @@ int drawnRightEdge(const VnObject& object, const Target& target) {
   const auto* const report = cast<VnReport>(&object);
   if (!report) return definedRightEdge(object, target.scale);
 
-  const Span place{target.scale.toPixelsX(object.x.integer()), definedRightEdge(object, target.scale)};
-  const int width = target.hasSheets() ? drawnReportWidth(*report, target, place) : reportWidth(*report, target, place);
-  return width > 0 ? place.left + width : 0;
-}
-
-// The same in a grid, where most objects follow the columns that they cover.
-int rightEdgeOnColumns(const VnObject& object, const CoveredColumns& columns, const Target& target) {
-  const int right = drawnRightEdge(object, target);
-  if (right <= 0) return 0;
-
-  const std::vector<Span> places = columns.placesOf(object, {designRectOf(object, target.scale).left, right});
-  return places.empty() ? right : places.back().right;
+  const int left = target.scale.toPixelsX(object.x.integer());
+  const int objectWidth = definedRightEdge(object, target.scale) - left;
+  const int width = target.hasSheets() ? drawnReportWidth(*report, target, objectWidth) : reportWidth(*report, target, objectWidth);
+  return width > 0 ? left + width : 0;
 }
 
 bool countsAsVisible(const VnObject& object, VnInstance& vantile, const Target& target) {
   if (!object.visible || !object.visible->expression) return object.visible.integer(1) != 0;
-  if (target.mode == Target::screen || target.isNested) return true;
+  if (target.mode != Target::picture || target.isNested) return true;
 
   const View& view = viewOf(vantile);
   const long rowsToTry = std::max(view.rowCount(), 1L);
@@ -57,32 +46,22 @@ bool countsAsVisible(const VnObject& object, VnInstance& vantile, const Target& 
   return false;
 }
 
-// Whether the object is printed with each row, so that the next newspaper column must not cover it.
-bool isPartOfColumn(const VnObject& object) {
-  return object.band->kind == VnBand::detail && !object.hideSnaked && !isShape(object) && !cast<VnButton>(&object);
-}
+}  // namespace
 
-// Returns the right edge of the rightmost visible object for which `counts` returns true.
-template <class Predicate>
-int rightEdgeOf(VnInstance& vantile, const Target& target, const Predicate& counts) {
+int contentWidth(VnInstance& vantile, const Target& target) {
   // Labels beyond the right margin are cut off and get no sheet of their own.
   if (vantile.processing == labelStyle) {
     const int width = labelSheetWidth(vantile.label, target.scale);
     return target.hasSheets() && !target.isNested ? std::min(width, target.page.cx) : width;
   }
 
-  // An expression can call a function of the host, which must not change the objects meanwhile.
-  const DefinitionInUse guard(vantile);
   int width = 0;
-  const std::vector<GridColumn> columns = gridColumnsOf(vantile, target);
-  const CoveredColumns coveredColumns(columns, target);
   const auto include = [&](const VnObject& object) {
-    if (!counts(object)) return;
-
-    const int right = rightEdgeOnColumns(object, coveredColumns, target);
+    const int right = drawnRightEdge(object, target);
     if (right > width && countsAsVisible(object, vantile, target)) width = right;
   };
 
+  const std::vector<GridColumn> columns = gridColumnsOf(vantile, target);
   if (columns.empty()) {
     for (const VnBand* band : vantile.bands()) {
       for (const auto& object : band->objects) include(*object);
@@ -106,25 +85,6 @@ int rightEdgeOf(VnInstance& vantile, const Target& target, const Predicate& coun
     for (const auto& object : layer->objects) include(*object);
   }
   return width;
-}
-
-}  // namespace
-
-int contentWidth(VnInstance& vantile, const Target& target) {
-  return rightEdgeOf(vantile, target, [](const VnObject&) { return true; });
-}
-
-NewspaperColumns newspaperColumnsOf(VnInstance& vantile, const Target& target, int available) {
-  const int requestedCount = vantile.print.columns;
-  if (requestedCount <= 1) return {1, available};
-
-  // Each column can be a pixel too wide after rounding.
-  const int roundingErrors = requestedCount;
-  const int requestedWidth = target.scale.toPixelsX(vantile.print.columnsWidth);
-  const int rowsWidth = rightEdgeOf(vantile, target, isPartOfColumn);
-  const int width = std::max({requestedWidth > 0 ? requestedWidth : available / requestedCount, rowsWidth, 1});
-  const int count = std::clamp((available + roundingErrors - rowsWidth) / width + 1, 1, requestedCount);
-  return {count, requestedWidth > 0 ? width : available / count};
 }
 
 int definedWidth(const VnInstance& vantile, const Scale& scale) {

@@ -5,7 +5,6 @@
 #include <variant>
 
 #include "hostapi/text.h"
-#include "mbcs/mbcs.h"
 #include "vantile/record/columns.h"
 
 namespace vn {
@@ -25,20 +24,19 @@ int limitOfEditedText(int limit, const ShownItem& shown, VnValueType type) {
 
   const vm::DisplayFormat::Section& section = shown.format->sections().front();
   int marks = 0;
-  for (const vm::DisplayFormat::Piece& piece : section.pieces) marks += int(mbcs::charCount(piece.text));
+  for (const vm::DisplayFormat::Piece& piece : section.pieces) marks += int(piece.text.size());
 
-  // The pieces already have the separators that the format itself writes, as in "# ##0".
-  if (section.groupsThousands) marks += (limit - 1) / vm::digitsPerGroup - int(section.digitMarks.size());
+  if (section.groupsThousands) marks += (limit - 1) / vm::digitsPerGroup;
 
   // The decimals that the format adds to a number can be erased and typed again.
-  const int shownLength = section.isGeneral ? 0 : int(mbcs::charCount(shown.text));
+  const int shownLength = section.isGeneral ? 0 : int(shown.text.size());
   return std::max(limit + marks, shownLength);
 }
 
 bool exceedsTextLimit(const DbValue& value, const DbValue& oldValue, int limit) {
   const auto* const text = std::get_if<std::string>(&value);
   const auto* const oldText = std::get_if<std::string>(&oldValue);
-  return limit > 0 && text && mbcs::charCount(*text) > std::max(std::size_t(limit), oldText ? mbcs::charCount(*oldText) : 0);
+  return limit > 0 && text && text->size() > std::max(std::size_t(limit), oldText ? oldText->size() : 0);
 }
 
 bool hasOnlyMarks(std::string_view text, const ShownItem& shown) {

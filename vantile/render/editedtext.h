@@ -10,10 +10,10 @@
 
 namespace vn {
 
-// Returns the most characters of a value that can be typed, or 0 if there is no limit.
+// Returns the most bytes of a value that can be typed, or 0 if there is no limit.
 int textLimitOf(const VnEditStyle& style);
 
-// Returns how many characters a control must hold so that values up to `limit` can be typed as the format writes them. 0 stands for any
+// Returns how many bytes a control must hold so that values up to `limit` can be typed as the format writes them. 0 stands for any
 // number, and is also the result for dates with a format, which are as long as that says.
 int limitOfEditedText(int limit, const ShownItem& shown, VnValueType type);
 

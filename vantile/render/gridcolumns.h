@@ -20,10 +20,6 @@ struct GridColumn {
   int left = 0;
   int width = 0;
 
-  // The difference to the width of the definition. A sheet of paper adds it for a long word in a heading above the column. It is negative
-  // for a column of a crosstab that would be wider than the sheet.
-  int addedWidth = 0;
-
   // Hiding a column also hides all its members.
   bool isHidden = false;
 
@@ -31,9 +27,6 @@ struct GridColumn {
   std::span<const VnObject* const> members = {};
 
   int right() const { return left + width; }
-
-  // Returns the width on this sheet of a member that has `memberWidth` pixels in the definition.
-  int widthOfMember(int memberWidth) const;
 
   // A column that is not hidden takes up no space either if the user has closed it by dragging its border.
   bool takesUpSpace() const { return !isHidden && width > 0; }

@@ -76,46 +76,6 @@ TEST(GridColumns, ALineBelowTheHeadingsGetsNoSheetOfItsOwn) {
   EXPECT_EQ(contentWidth(*vantile, {.mode = Target::paper, .scale = {.units = 1}, .page = {30, 0}}), 30);
 }
 
-// Columns "a" and "b" are on the first sheet and "c" on the second, which begins at 80.
-TEST(GridColumns, WhatCoversThemFollowsThem) {
-  const struct {
-    std::string type;
-    std::string place;
-    const char* onScreen;
-    const char* zoomed;
-    const char* onPaper;
-  } cases[] = {
-      {"rectangle", "x='2' width='104'", "2-106", "2-206", "2-74 82-112"},
-      {"roundrectangle", "x='2' width='72'", "2-74", "2-144", "2-74"},
-      {"ellipse", "x='39' width='52'", "39-91", "74-176", "39-74 82-97"},
-      {"rectangle", "x='73' width='36'", "73-109", "140-212", "80-115"},  // A frame around "c"
-      {"rectangle", "x='0' width='300'", "0-300", "-2-594", "0-80 80-306"},
-      {"line", "x1='105' x2='76'", "76-106", "146-205", "82-112"},
-      {"line", "x1='75' x2='75'", "75-76", "146-147", "75-76"},  // Behind "b"
-      {"groupbox", "x='34' width='72'", "34-106", "64-206", "34-74 82-112"},
-      {"button", "x='80' width='90'", "80-170", "154-334", "86-176"},
-      {"graph", "x='2' width='104'", "2-106", "2-210", "2-106"},
-  };
-  for (const auto& [type, place, onScreen, zoomed, onPaper] : cases) {
-    const std::string height = type == "line" ? " y1='0' y2='9' " : " y='0' height='9' ";
-    const auto vantile = makeGrid(gridCell("a", 1, 0, 30) + gridCell("b", 2, 40, 40) + gridCell("c", 3, 90, 30) + type +
-                                  "(band=summary name=o" + height + place + ")");
-    Evaluation evaluation(*vantile, viewOf(*vantile), 0);
-    const auto placesOn = [&](const Target& target) {
-      const Appearance appearance = BandAppearances(*vantile, vantile->summary, target).of(*vantile->findObject("o"), evaluation);
-      std::string places;
-      for (const Span span : appearance.placesOnSheets)
-        places += (places.empty() ? "" : " ") + std::to_string(span.left) + "-" + std::to_string(span.right);
-      EXPECT_EQ(appearance.rect.left, appearance.placesOnSheets.front().left);
-      EXPECT_EQ(appearance.rect.right, appearance.placesOnSheets.back().right);
-      return places;
-    };
-    EXPECT_EQ(placesOn({.scale = {.units = 1}}), onScreen) << type << place;
-    EXPECT_EQ(placesOn({.scale = {.units = 1, .zoom = 200}}), zoomed) << type << place;
-    EXPECT_EQ(placesOn({.mode = Target::paper, .scale = {.units = 1}, .page = {80, 0}}), onPaper) << type << place;
-  }
-}
-
 std::string gridLinePixels(VnInstance& vantile, Size size) {
   const PaintedVantile painted(vantile, size);
   return pixelsAsText(painted.picture, {{getSysColor(COLOR_BTNFACE), '+'}, {getSysColor(COLOR_BTNSHADOW), '#'}});
@@ -136,16 +96,6 @@ TEST(GridLines, DivideTheHeaderBands) {
             "...+..+...+.\n");
 }
 
-TEST(GridLines, RunThroughNoHeadingOfTheFirstBand) {
-  const auto vantile = makeGrid("header[2](height=2) " + gridCell("a", 1, 0, 1) + gridCell("b", 2, 3, 1) + gridCell("c", 3, 6, 1) +
-                                gridText("header[1]", "over_a_and_b", 0, 4));
-  EXPECT_EQ(gridLinePixels(*vantile, {11, 4}),
-            "++++++++++.\n"
-            "......+..+.\n"
-            "++++++++++.\n"
-            "...+..+..+.\n");
-}
-
 TEST(GridLines, FollowGroupBandsAndTheSummary) {
   const auto vantile = makeGrid(
       "detail(height=2) summary(height=3) group(level=1 by=('a') header.height=2 trailer.height=2)"
@@ -160,24 +110,6 @@ TEST(GridLines, FollowGroupBandsAndTheSummary) {
             "....+.\n+++++.\n"          // The trailer
             "....+.\n....+.\n+++++.\n"  // The summary
             "......\n......\n......\n");
-}
-
-// The second column ends with the first sheet, and leaves no space for the line behind it.
-TEST(GridLines, CloseTheTableOnAFullSheetOfPaper) {
-  const auto vantile = makeGrid(gridCell("a", 1, 0, 3) + gridCell("b", 2, 3, 3) + gridCell("c", 3, 6, 4));
-  const Rect sheet{0, 0, 10, 9};
-  const Target paper{.mode = Target::paper, .scale = {.units = 1}, .page = {sheet.right, 6}};
-  const PaintedVantile painted(*vantile, paper, {.deviceRect = sheet}, sheet);
-  EXPECT_EQ(pixelsAsText(painted.picture, {{getSysColor(COLOR_BTNFACE), '+'}}),
-            "++++++++++\n"
-            "+....+...+\n"
-            "++++++++++\n"
-            "+....+...+\n"
-            "+....+...+\n"
-            "++++++++++\n"
-            "+....+...+\n"
-            "+....+...+\n"
-            "++++++++++\n");
 }
 
 TEST(GridLines, AreDarkerOnAGreyBand) {

@@ -6,10 +6,10 @@
 #include <utility>
 #include <vector>
 
+#include "vantile/crosstab/headers.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/repeatedvalues.h"
-#include "vantile/render/upperheadings.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -41,7 +41,7 @@ class GridLinePainter {
   // Outside a window the grid also has lines along its top and left edges.
   bool hasOuterFrame() const { return context_.target.mode != Target::screen || context_.target.isNested; }
   int lineXBefore(const GridColumn& column) const { return column.left - gap_ + gap_ / 2 - 1; }
-  int lineXAfter(const GridColumn& column) const;
+  int lineXAfter(const GridColumn& column) const { return column.right() + gap_ / 2 - 1; }
 
   void drawLine(const Rect& line, const Rect& clip);
   void drawLeftFrame(int top, int bottom, const Rect& clip);
@@ -49,8 +49,7 @@ class GridLinePainter {
   void drawColumnLines(int top, int bottom, const Rect& clip);
   void drawLineAcross(const GridColumn& column, int y, const Rect& clip);
   void drawLineAboveBand(int y, const PlacedBand& above, const PlacedBand& below);
-  bool endsUpperHeading(std::size_t index, const VnBand& header) const;
-  bool sharesUpperHeading(std::size_t index, const VnBand& header) const;
+  bool endsUpperHeading(std::size_t index, std::size_t level) const;
   void paintUpperHeaderLines(const PlacedBand& header, std::size_t position);
 
   PaintContext& context_;
@@ -89,19 +88,6 @@ GridLinePainter::GridLinePainter(PaintContext& context, const PageGeometry& geom
     spans_.back().right = std::min(lineXAfter(column) + 1, deviceRect.right);
     previous = &column;
   }
-}
-
-// The line that closes a sheet of paper is on that sheet, even if the last column leaves no space for it.
-int GridLinePainter::lineXAfter(const GridColumn& column) const {
-  const int x = column.right() + gap_ / 2 - 1;
-  const Target& target = context_.target;
-  if (!target.hasSheets()) return x;
-
-  const int sheetLeft = target.margins.left;
-  for (const int edge : {sheetLeft, sheetLeft + target.page.cx}) {
-    if (column.right() <= edge) return std::min(x, edge - 1);
-  }
-  return x;
 }
 
 void GridLinePainter::drawLine(const Rect& line, const Rect& clip) {
@@ -144,21 +130,18 @@ void GridLinePainter::drawLineAboveBand(int y, const PlacedBand& above, const Pl
   }
 }
 
-// Each sheet has its own headings.
-bool GridLinePainter::endsUpperHeading(std::size_t index, const VnBand& header) const {
+// Between the first and the last header band, neighbouring columns share one heading. A computed field has its own, and so has each sheet.
+// In a crosstab, so has each row column and each header of the band's level.
+bool GridLinePainter::endsUpperHeading(std::size_t index, std::size_t level) const {
   if (index + 1 == columns_.size()) return true;
-  if (context_.target.hasSheets() && columns_[index + 1].left >= geometry_.viewport().deviceRect.right) return true;
-  return !haveOneUpperHeading(context_.vantile, *columns_[index].object, *columns_[index + 1].object, header);
-}
 
-// The neighbour may be on another sheet.
-bool GridLinePainter::sharesUpperHeading(std::size_t index, const VnBand& header) const {
-  const auto sharesWith = [&](std::size_t neighbour) {
-    return haveOneUpperHeading(context_.vantile, *columns_[std::min(index, neighbour)].object, *columns_[std::max(index, neighbour)].object,
-                               header);
-  };
-  return columns_[index].object->type != VnObjectType::compute || (index > 0 && sharesWith(index - 1)) ||
-         (index + 1 < columns_.size() && sharesWith(index + 1));
+  const bool isLastOnSheet = context_.target.hasSheets() && columns_[index + 1].left >= geometry_.viewport().deviceRect.right;
+  const auto* const left = cast<VnColumnObject>(columns_[index].object);
+  const auto* const right = cast<VnColumnObject>(columns_[index + 1].object);
+  if (isLastOnSheet || !left || !right) return true;
+
+  const auto* const shape = primaryVantile(context_.vantile).state.find<crosstab::TableShape>();
+  return shape && !shape->standUnderOneHeader(left->column.value, right->column.value, level);
 }
 
 // Paints the lines inside and below a header band that is not the last. The heading of a computed field is divided only once.
@@ -168,8 +151,9 @@ void GridLinePainter::paintUpperHeaderLines(const PlacedBand& header, std::size_
   const int bottom = header.rect.bottom + gapBelowHeader;
   for (std::size_t index = 0; index < columns_.size(); index++) {
     const GridColumn& column = columns_[index];
-    if (endsUpperHeading(index, *header.band)) drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
-    if (isFirst || sharesUpperHeading(index, *header.band)) drawLineAcross(column, bottom - 1, clip);
+    if (isFirst || endsUpperHeading(index, position - 1))
+      drawLine({lineXAfter(column), header.rect.top, lineXAfter(column) + 1, bottom}, clip);
+    if (isFirst || column.object->type != VnObjectType::compute) drawLineAcross(column, bottom - 1, clip);
   }
   drawLeftFrame(header.rect.top, bottom, clip);
 }

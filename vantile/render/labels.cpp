@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "vantile/rows/store/view.h"
-
 namespace vn {
 
 namespace {
@@ -36,23 +34,6 @@ int topOfLabelsAt(const VnLabel& label, int y, const Scale& scale) {
 int labelSheetWidth(const VnLabel& label, const Scale& scale) {
   const long columns = std::min(labelsAcross(label), maxLabelSheetValue);
   return scale.toPixelsX((long(label.columnsSpacing) + label.width) * (columns - 1) + label.width) + 1;
-}
-
-bool labelsFitPage(VnInstance& vantile, const Target& paper) {
-  if (vantile.processing != labelStyle) return true;
-
-  // The sizes of paper and labels are rounded. Half a millimeter does not count as a label that is cut off.
-  constexpr int roundingErrorsPerInch = 50;
-  const int tolerance = paper.device.logPixelsY / roundingErrorsPerInch;
-
-  const long rowCount = viewOf(vantile).rowCount();
-  const long sheet = vantile.rowsPerDetail;
-  const long usedLabels = rowCount > 0 ? std::min(rowCount, sheet) : sheet;
-  for (long index = 0; index < usedLabels; index++) {
-    const Rect label = labelRect(vantile.label, index, paper.scale);
-    if (label.right > paper.page.cx + tolerance || label.bottom > paper.page.cy + tolerance) return false;
-  }
-  return true;
 }
 
 std::optional<Rect> cutToLabel(const VnObject& object, const Rect& rect, const VnLabel& label, const Scale& scale) {

@@ -9,7 +9,6 @@
 #include "vantile/record/labelsettings.h"
 #include "vantile/record/units.h"
 #include "vantile/render/painters.h"
-#include "vantile/render/target.h"
 
 namespace vn {
 
@@ -25,10 +24,6 @@ int topOfLabelsAt(const VnLabel& label, int y, const Scale& scale);
 
 // The width in pixels from the left edge of the first label to the right edge of the last in a row of labels.
 int labelSheetWidth(const VnLabel& label, const Scale& scale);
-
-// Returns whether the page has space for all labels of a sheet that the rows take up, or for the whole sheet while there are no rows. Other
-// styles have no such sheets.
-bool labelsFitPage(VnInstance& vantile, const Target& paper);
 
 // Cuts the rectangle of an object, which is relative to its label, to that label. Returns nullopt if nothing is left to paint.
 std::optional<Rect> cutToLabel(const VnObject& object, const Rect& rect, const VnLabel& label, const Scale& scale);

@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "vantile/children/nestedrows.h"
 #include "vantile/render/gridcolumns.h"
@@ -69,14 +70,10 @@ VisibleRows Layout::visibleRowsFrom(long top) const {
   return {first, includesLastLine ? firstRowOfNextLine(last) : last};
 }
 
-VisibleRows Layout::rowsBeginningOnPages(std::size_t first, std::size_t count) const {
-  if (rowCount_ == 0) return {};
-
-  const auto firstRowFrom = [&, all = pages()](std::size_t index) {
-    if (index >= all.size()) return rowCount_;
-    return all[index].continuesRow ? firstRowOfNextLine(all[index].firstRow) : all[index].firstRow;
-  };
-  return {firstRowFrom(first), firstRowFrom(first + count)};
+VisibleRows Layout::rowsStartingFrom(long top) const {
+  VisibleRows rows = visibleRowsFrom(top);
+  while (rows.first < rows.end && detailTop(rows.first) < top) rows.first = firstRowOfNextLine(rows.first);
+  return rows;
 }
 
 std::span<const Page> Layout::pages() const {
@@ -110,16 +107,14 @@ const Page& Layout::pageAt(long y) const {
 
 const Page& Layout::pageOf(long row) const { return pageAt(detailTop(row)); }
 
-// Group headers stand at the top of every page, whether they belong to its first row or are repeated. What is left is the same on all.
 PagePosition Layout::positionAt(long y, const Page& page) const {
-  return {.y = int(y - page.top) + heightForDividedRow() - capacityOf(page), .pageHeight = heightForDividedRow()};
+  return {.y = int(y - page.top) + pageHeight_ - capacityOf(page), .pageHeight = pageHeight_};
 }
 
 int Layout::usedHeightOfPageAt(long top) const {
   const std::span<const Page> all = pages();
   const auto next = std::upper_bound(all.begin(), all.end(), top, isAbovePage);
-  const int available = pageHeight_ - repeatedHeadersHeightAt(top);
-  return next == all.end() ? available : int(std::min<long>(available, next->top - top));
+  return next == all.end() ? pageHeight_ : int(std::min<long>(pageHeight_, next->top - top));
 }
 
 void setRowsOfPage(View& view, const VisibleRows& rows) { view.setPageRows(std::max(rows.first, 0L), std::max(rows.end, 0L)); }
@@ -143,6 +138,7 @@ struct LayoutKey {
   long nestedVersion = 0;
   Scale scale{};
   Size page{};
+  std::vector<int> stripLefts{};
   int start = 0;
   int shortPageCount = 0;
   int reportWidth = 0;
@@ -189,6 +185,7 @@ std::shared_ptr<const Layout> layoutOf(const VnInstance& vantile, View& view, co
                       .nestedVersion = nestedVersionOf(view),
                       .scale = target.scale,
                       .page = target.page,
+                      .stripLefts = target.stripLefts,
                       .start = target.start.y,
                       .shortPageCount = target.shortPageCount,
                       .reportWidth = target.reportWidth};

@@ -6,7 +6,6 @@
 // A row's "block" is its detail band together with the group headers above it.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -27,9 +26,6 @@ struct Page {
   int number = 1;
   int numberInSection = 1;
   bool startsSection = false;
-
-  // Whether the page begins with the rest of its first row, or with the group trailers below that row.
-  bool continuesRow = false;
 };
 
 // The rows from `first` up to, but not including, `end`. Both are -1 if there are no rows.
@@ -48,9 +44,8 @@ struct PagePosition {
   // This is 0 where nothing breaks.
   int pageHeight = 0;
 
-  // The top left corner of the band in those coordinates.
+  // The top of the band in those coordinates.
   int bandTop = 0;
-  int bandLeft = 0;
 
   int offsetInBand(int position) const { return position - bandTop; }
 
@@ -67,16 +62,9 @@ class Layout {
   // The height available to rows on each page, or 0 if the target has no space for rows.
   int pageHeight() const { return pageHeight_; }
 
-  // The height that a row which is divided between pages has on each of them, below the group headers that are repeated there.
-  int heightForDividedRow() const { return pageHeight_ - repeatedHeadersHeight_; }
-
   // The height that is used on the page which begins at `top`. It is less than pageHeight() if a tall row breaks early so that no line of
   // text is cut in two.
   int usedHeightOfPageAt(long top) const;
-
-  // The height of the group headers that are repeated on the page which begins at `top`, above a row that continues there. They take up
-  // space on that page, but none in the layout.
-  int repeatedHeadersHeightAt(long top) const { return repeatedHeadersHeight_ == 0 ? 0 : repeatedHeadersHeightOn(pageAt(top)); }
 
   long detailTop(long row) const { return detailTops_.empty() ? row / rowsPerLine_ * rowHeight_ : detailTops_[row]; }
   long detailBottom(long row) const { return detailTop(row) + rowHeight(row); }
@@ -100,9 +88,9 @@ class Layout {
   // The rows of a page that begins at `top`: the line at that position, and the following lines that fit completely.
   VisibleRows visibleRowsFrom(long top) const;
 
-  // The rows that begin on `count` successive pages, of which there may be fewer. A row that continues there from the page before is left
-  // out, so that each row begins on exactly one page.
-  VisibleRows rowsBeginningOnPages(std::size_t first, std::size_t count) const;
+  // The rows whose detail band begins on the page that begins at `top`. A row that continues there from the page before is left out, so
+  // that the pages have no row in common.
+  VisibleRows rowsStartingFrom(long top) const;
 
   // There is always at least one page. A row that is taller than a page continues on the following pages.
   std::span<const Page> pages() const;
@@ -116,11 +104,8 @@ class Layout {
  private:
   friend class LayoutBuilder;
 
-  int repeatedHeadersHeightOn(const Page& page) const { return page.continuesRow ? repeatedHeadersHeight_ : 0; }
-  int capacityOf(const Page& page) const {
-    return pageHeight_ - (page.number <= shortPageCount_ ? start_ : 0) - repeatedHeadersHeightOn(page);
-  }
-  int capacityAt(long y) const { return start_ == 0 && repeatedHeadersHeight_ == 0 ? pageHeight_ : capacityOf(pageAt(y)); }
+  int capacityOf(const Page& page) const { return page.number <= shortPageCount_ ? pageHeight_ - start_ : pageHeight_; }
+  int capacityAt(long y) const { return start_ == 0 ? pageHeight_ : capacityOf(pageAt(y)); }
   const Page& pageAt(long y) const;
   void findPages() const;
   PagePosition positionAt(long y, const Page& page) const;
@@ -133,12 +118,9 @@ class Layout {
   int start_ = 0;
   int shortPageCount_ = 0;
 
-  // Whether each object of a line avoids the edges of the pages for itself, which are then a fixed distance apart.
+  // Whether each object of a row avoids the edges of the pages for itself, which are then a fixed distance apart.
   bool breaksObjects_ = false;
   int summaryHeight_ = 0;
-
-  // This is 0 if no row can continue, and if the headers would leave too little space for it.
-  int repeatedHeadersHeight_ = 0;
 
   // Pages that have no influence on the positions of the rows are only found when they are first asked for. Until then the vector is empty.
   mutable std::vector<Page> pages_{Page{}};
@@ -154,7 +136,7 @@ class Layout {
 };
 
 // Lays out the rows of `view` without using the cache of layoutOf.
-Layout buildLayout(const VnInstance& vantile, View& view, const Target& target);
+Layout buildLayout(const VnInstance& vantile, const View& view, const Target& target);
 
 // Returns the layout of the Vantile's rows. One layout is cached for each mode and rebuilt when the rows, the definition or the target
 // have changed. An expression that calls this while the layout is being built gets a layout without rows.

@@ -7,7 +7,6 @@
 #include <string>
 
 #include "platform/print/printer.h"
-#include "vantile/expr/layoutinfo.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {
@@ -94,15 +93,6 @@ TEST(Layout, RowsFillPagesInOrder) {
       {paper100, "detail(height=200)", "1,2", "0@0 0@100 1@200 1@300", "0 200"},
       {screen100, "detail(height=250)", "1,2", "0@0 1@250", "0 250"},
 
-      // Where a tall row continues, the group header takes up 10 pixels of the page, even if only the trailer is left.
-      {paper100, "detail(height=250) " + group, "1,2", "0@0 0@100 0@190 1@280 1@380 1@470", "10 290"},
-      {paper100, "detail(height=90) " + group + " text(band=trailer.1 x='0' y='0' height='5' width='9' text='')", "1,1", "0@0 1@100 1@200",
-       "10 110"},
-
-      // A trailer without objects is only free space, which gets no sheet of its own.
-      {paper100, "detail(height=90) " + group, "1,1", "0@0 1@100", "10 110"},
-      {paper100, "detail(height=250) group(level=1 by=('n') header.height=60)", "1", "0@0 0@100 0@200 0@300", "60"},
-
       // A trailer stays with the last row of its group, and every page repeats the group header.
       {paper100, detail + group, "1,1,2,2,2,3", "0@0 2@100 4@200", "10 40 110 140 210 255"},
       {screen100, detail + group, "1,1,2,2,2,3", "0@0 2@100 4@200", "10 40 110 140 210 255"},
@@ -135,9 +125,8 @@ TEST(Layout, RowsBelongToThePageOnWhichTheyBegin) {
   const Layout layout = buildLayout(*vantile, viewOf(*vantile), paper100);
   ASSERT_EQ(pagesOf(layout), "0@0 0@100 1@200 1@300");
   const VisibleRows expected[] = {{0, 1}, {1, 1}, {1, 2}, {2, 2}};
-  for (std::size_t page = 0; page < std::size(expected); page++) EXPECT_EQ(layout.rowsBeginningOnPages(page, 1), expected[page]) << page;
-  EXPECT_EQ(layout.rowsBeginningOnPages(1, 2), VisibleRows(1, 2));
-  EXPECT_EQ(layout.rowsBeginningOnPages(2, 5), VisibleRows(1, 2));
+  for (std::size_t page = 0; page < std::size(expected); page++)
+    EXPECT_EQ(layout.rowsStartingFrom(layout.pages()[page].top), expected[page]) << page;
 }
 
 TEST(Layout, RowsSideBySideShareALine) {
@@ -174,46 +163,6 @@ TEST(Layout, FindsRowsAndPagesByPosition) {
   EXPECT_EQ(layout.pageOf(5).numberInSection, 1);
   EXPECT_EQ(layout.blockTop(4), 200);
   EXPECT_EQ(layout.blockTop(5), 240);
-}
-
-// The object of a nested report may be exactly as high as all bands together. Rounding each of them to whole pixels must not add up.
-TEST(Layout, NestedReportsAreAsHighAsTheirBandsTogether) {
-  const struct {
-    int units;
-    int bandHeight;
-  } cases[] = {{0, 70}, {0, 75}, {1, 17}, {2, 172}, {2, 185}, {2, 180}, {3, 450}, {3, 600}};
-  const std::string total = " text(band=summary x='0' y='0' height='9' width='9' text='')";
-  for (const auto& [units, bandHeight] : cases) {
-    const std::string height = std::to_string(bandHeight);
-    const std::string ungrouped = "detail(height=" + height + ") summary(height=" + height + ")" + total;
-    const std::string group = " group(level=1 by=('int(n / 3)') header.height=" + height + " trailer.height=" + height + ")";
-    const struct {
-      std::string bands;
-      int bandCount;
-    } reports[] = {{ungrouped, 26}, {ungrouped + group, 26 + 2 * 9}};
-    for (const auto& [bands, bandCount] : reports) {
-      const auto vantile = makeBandsOnly("units=" + std::to_string(units), bands, countTo(25));
-      for (const Target::Mode mode : {Target::screen, Target::paper}) {
-        Target target{.mode = mode, .scale = {.units = units}, .page = {1000, Target::endlessPage}, .isNested = true};
-        if (mode == Target::paper) target.scale.deviceDpiY = 600;
-        target.scale.printing = mode == Target::paper;
-        const Layout layout = buildLayout(*vantile, viewOf(*vantile), target);
-        EXPECT_LE(layout.height(), target.scale.toPixelsY(bandCount * bandHeight)) << bands << " in units " << units << ", mode " << mode;
-        EXPECT_GE(layout.rowHeight(0), target.scale.toPixelsY(bandHeight) * 7 / 8) << bands << " in units " << units << ", mode " << mode;
-      }
-    }
-  }
-}
-
-// A frame around a growing row takes the height of that row, which must not be the height in the window.
-TEST(Layout, RowsOnPaperDoNotDependOnTheirHeightInTheWindow) {
-  struct HighRows : NoWindowInfo {
-    double rowHeight(long) const override { return 70; }
-  };
-  const auto vantile = makeBandsOnly(
-      "units=1", "detail(height=20 height.autosize=yes) rectangle(band=detail x='0' y='0' width='9' height='20~trowheight()')", "1,2,3");
-  vantile->state.set<LayoutInfo>(std::make_shared<HighRows>());
-  EXPECT_EQ(detailTopsOf(buildLayout(*vantile, viewOf(*vantile), paper100)), "0 20 40");
 }
 
 TEST(Layout, IsRebuiltOnlyWhenItWouldDiffer) {

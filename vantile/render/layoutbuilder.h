@@ -16,6 +16,6 @@ bool canUpdateLayout(const VnInstance& vantile, const View& view, const Target& 
 
 // Returns the current layout of the view's rows. `old` is an earlier one, and only the rows of `changed` may have changed since. The
 // height of the target's page may have changed too, but nothing else.
-Layout updateLayout(Layout old, const ChangedRows& changed, const VnInstance& vantile, View& view, const Target& target);
+Layout updateLayout(Layout old, const ChangedRows& changed, const VnInstance& vantile, const View& view, const Target& target);
 
 }  // namespace vn

@@ -105,7 +105,7 @@ std::optional<platform::MetafilePict> drawAsMetafile(VnInstance& vantile, Size r
   if (vantile.processing == richTextStyle) return std::nullopt;
 
   loadNestedReports(vantile, pictureTarget(vantile));
-  if (!fetchAllRows(vantile)) return std::nullopt;
+  if (!fetchRemainingRows(vantile)) return std::nullopt;
   const Target target = pictureTarget(vantile);
   const Size size = metafileSize(vantile, target, requestedSize);
   if (size.cx > maxMetafileExtent || size.cy > maxMetafileExtent) return std::nullopt;

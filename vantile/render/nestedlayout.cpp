@@ -5,15 +5,15 @@
 #include <span>
 
 #include "vantile/children/child.h"
+#include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/contentwidth.h"
-#include "vantile/render/gridcolumns.h"
-#include "vantile/render/objectplacer.h"
-#include "vantile/render/upperheadings.h"
 
 namespace vn {
 
 namespace {
+
+bool fillsObject(const VnInstance& child) { return child.processing == graphStyle || child.processing == oleStyle; }
 
 bool isCompositeRoot(const VnInstance& vantile) { return vantile.processing == compositeStyle && !childLinkOf(vantile); }
 
@@ -27,23 +27,8 @@ bool mayForcePageBreak(const VnInstance& child) {
          });
 }
 
-// Returns the target with an endless page. The columns of a grid avoid the edges of the sheets only if the object reaches one.
-Target nestedTarget(const VnReport& report, const VnInstance& child, const Target& parent, int left, int width = 0) {
-  Target target = parent;
-  target.isNested = true;
-  target.scale.units = child.units;
-  target.start = {parent.start.x + left, 0};
-  target.reportWidth = widthWithinParent(parent, left, width);
-  target.page.cy = Target::endlessPage;
-
-  const bool reachesEdge = target.start.x + parent.scale.toPixelsX(report.width.integer()) > parent.page.cx;
-  if (!parent.hasSheets() || target.start.x < 0 || !(reachesEdge || child.processing == crosstabStyle)) target.page.cx = 0;
-  return target;
-}
-
-// Whoever makes an object as high as the bands in it does not know of the gaps below the headers, nor that lengths are rounded to whole
-// pixels, which the layout only levels out between its rows. So the bands may be higher than the object by these gaps and a little more.
-// That much is cut off at the end.
+// Whoever makes an object as high as the bands in it does not know of the gaps below the headers, nor that each band is rounded to whole
+// pixels. So the bands may be higher than the object by these gaps and a little more. That much is cut off at the end.
 int heightToleranceOf(const VnInstance& child, const Target& target) {
   constexpr int thousandthsForRounding = 20;
   Scale inches = target.scale;
@@ -51,18 +36,53 @@ int heightToleranceOf(const VnInstance& child, const Target& target) {
   return int(child.headers.size()) * gapBelowHeader + inches.toPixelsY(thousandthsForRounding);
 }
 
-NewspaperColumns columnsInObject(const VnReport& report, VnInstance& child, const Target& parent, const Target& target) {
-  if (!target.hasSheets()) return {};
+// Columns that would begin beyond the edge of the object are not used, because their rows would be lost.
+struct NewspaperColumns {
+  int count = 1;
+  int width = 0;
+};
 
-  // The edge of a sheet that the object reaches would cut the reports in the newspaper columns.
-  const bool reachesEdge = target.page.cx > 0;
-  if (reachesEdge && hasNestedReports(child)) return {};
-  return newspaperColumnsOf(child, target, std::max(parent.scale.toPixelsX(report.width.integer()), 1));
+NewspaperColumns newspaperColumnsOf(const VnReport& report, const VnInstance& child, const Target& parent, const Target& target) {
+  if (child.print.columns <= 1 || !target.hasSheets() || hasNestedReports(child)) return {};
+
+  const int available = std::max(parent.scale.toPixelsX(report.width.integer()), 1);
+  const int requested = target.scale.toPixelsX(child.print.columnsWidth);
+  const int width = requested > 0 ? requested : std::max(available / child.print.columns, 1);
+  return {std::min(child.print.columns, (available + width - 1) / width), width};
+}
+
+// Returns the width at which the fields of the child end, or 0 if its rows can be wider than the object; see reportWidth().
+int widthForFields(const VnReport& report, const VnInstance& child, const Target& parent, const Target& target) {
+  const bool avoidsEdgesOfSheets = target.page.cx > 0 && (isGrid(child) || hasNestedReports(child));
+  if (avoidsEdgesOfSheets || child.processing == crosstabStyle || hasExpression(report.width)) return 0;
+
+  // The edges around the report hold for it, too.
+  const int left = parent.scale.toPixelsX(report.x.integer());
+  int width = parent.scale.toPixelsX(report.width.integer());
+  if (parent.reportWidth > 0) width = std::min(width, parent.reportWidth - left);
+  if (parent.columnWidth > 0 && !report.hideSnaked) width = std::min(width, parent.columnWidth - left);
+  return std::max(width, 1);
 }
 
 }  // namespace
 
-bool fillsObject(const VnInstance& child) { return child.processing == graphStyle || child.processing == oleStyle; }
+// The columns of a grid avoid the edges of the sheets only if the object reaches one.
+Target nestedTarget(const VnReport& report, const VnInstance& child, const Target& parent) {
+  Target target = parent;
+  target.isNested = true;
+  target.scale.units = child.units;
+  target.start = {parent.start.x + parent.scale.toPixelsX(report.x.integer()), 0};
+  target.page.cy = Target::endlessPage;
+
+  const int width = parent.scale.toPixelsX(report.width.integer());
+  const bool reachesEdge = target.start.x + width > parent.page.cx;
+  if (!parent.hasSheets() || target.start.x < 0 || !(reachesEdge || child.processing == crosstabStyle)) target.page.cx = 0;
+
+  target.reportWidth = widthForFields(report, child, parent, target);
+  const NewspaperColumns columns = newspaperColumnsOf(report, child, parent, target);
+  target.columnWidth = columns.count > 1 ? std::min(columns.width, width - (columns.count - 1) * columns.width) : 0;
+  return target;
+}
 
 bool growsWithRows(const VnReport& report) {
   const VnInstance* const child = childOf(report);
@@ -81,49 +101,42 @@ bool startsNewPage(const VnInstance& parent, const VnReport& report, const Targe
   });
 }
 
-int reportWidth(const VnReport& report, const Target& parent, Span place) {
+int reportWidth(const VnReport& report, const Target& parent, int objectWidth) {
   VnInstance* const child = childOf(report);
-  if (!child || !(isGrid(*child) || hasNestedReports(*child))) return place.width();
+  if (!child || !(isGrid(*child) || hasNestedReports(*child))) return objectWidth;
 
-  Target target = nestedTarget(report, *child, parent, place.left);
-
-  // The line behind the last column is in the middle of the gap before the next.
-  if (child->processing == crosstabStyle) return contentWidth(*child, target) + gapBetweenColumns(target.scale) / 2;
-  if (target.page.cx == 0) return place.width();
+  Target target = nestedTarget(report, *child, parent);
+  if (child->processing == crosstabStyle) return contentWidth(*child, target) + 1;
+  if (target.page.cx == 0) return objectWidth;
 
   // The object becomes wider by as much as the columns of a grid, at any depth, have moved to avoid the edges of the sheets.
   const int widthOnSheets = contentWidth(*child, target);
   target.page.cx = 0;
-  return place.width() + widthOnSheets - contentWidth(*child, target);
+  return objectWidth + widthOnSheets - contentWidth(*child, target);
 }
 
-int drawnReportWidth(const VnReport& report, const Target& parent, Span place) {
+int drawnReportWidth(const VnReport& report, const Target& parent, int objectWidth) {
   VnInstance* const child = childOf(report);
   if (!child) return 0;
 
-  const int width = reportWidth(report, parent, place);
+  const int width = reportWidth(report, parent, objectWidth);
   if (fillsObject(*child) || report.border.integer() != 0) return width;
 
-  const Target target = nestedTarget(report, *child, parent, place.left);
-  const NewspaperColumns columns = columnsInObject(report, *child, parent, target);
+  const Target target = nestedTarget(report, *child, parent);
+  const NewspaperColumns columns = newspaperColumnsOf(report, *child, parent, target);
   return std::min(width, (columns.count - 1) * columns.width + contentWidth(*child, target));
-}
-
-int widthWithinParent(const Target& parent, int left, int width) {
-  return parent.reportWidth > left ? std::min(width, parent.reportWidth - left) : width;
 }
 
 PlacedReport::PlacedReport(const VnReport& report, const NestedRows& rows, const Target& parent, PagePosition origin, const Rect& wanted)
     : report_(report),
       rows_(rows),
-      width_(reportWidth(report, parent, {wanted.left - origin.bandLeft, wanted.right - origin.bandLeft})),
-      target_(nestedTarget(report, rows.vantile, parent, wanted.left - origin.bandLeft, width_)),
+      target_(nestedTarget(report, rows.vantile, parent)),
       layout_(layoutOf(rows.vantile, *rows.view, target_)),
       rect_(wanted),
-      headersHeight_(headersHeight(rows.vantile, target_)),
+      headersHeight_(headersHeight(rows.vantile, target_.scale)),
       footerHeight_(bandHeight(rows.vantile.footer, target_.scale)),
       heightTolerance_(heightToleranceOf(rows.vantile, target_)) {
-  const NewspaperColumns columns = columnsInObject(report, rows.vantile, parent, target_);
+  const NewspaperColumns columns = newspaperColumnsOf(report, rows.vantile, parent, target_);
   columnCount_ = columns.count;
   columnWidth_ = columns.width;
 
@@ -155,51 +168,16 @@ void PlacedReport::layOutOnPages(int pageHeight, int start) {
 
 void PlacedReport::placeFirstPage(int height) {
   rect_.bottom = rect_.top + height;
-  if (height <= fixedBandsHeight()) return;
-
   const bool isCutOff = naturalHeight() > height + heightTolerance_;
   const bool mayBreak = target_.hasSheets() && mayForcePageBreak(rows_.vantile);
-  if (!isCutOff && !mayBreak) return;
-
-  const int available = height - fixedBandsHeight();
-  const long lastRow = isCutOff && !mayBreak && columnCount_ == 1 ? lastWholeLineAbove(available) : -1;
-  if (lastRow < 0) return layOutOnPages(height + heightTolerance_, 0);
-
-  // The page is high enough for the bands below the last line, but if these are cut off, they are left out.
-  const long end = layout_->nextBlockTop(lastRow);
-  if (end > available + heightTolerance_) rowsHeight_ = int(std::min<long>(layout_->detailBottom(lastRow), available));
-  layOutOnPages(int(end) + fixedBandsHeight(), 0);
+  if (height > fixedBandsHeight() && (isCutOff || mayBreak)) layOutOnPages(height + heightTolerance_, 0);
 }
 
-// Whether the objects of a line end above a position in the layout. The band below them need not.
-bool PlacedReport::isLineWholeAbove(long row, long limit) const {
-  if (layout_->detailBottom(row) <= limit + heightTolerance_) return true;
-
-  Evaluation evaluation(rows_.vantile, *rows_.view, row);
-  const std::shared_ptr<BandObjects> objects = bandObjectsOf(rows_.vantile, rows_.vantile.detail, target_);
-  objects->placer.placeObjects(evaluation, layout_->firstRowOfNextLine(row));
-  return std::ranges::all_of(rows_.vantile.detail.objects, [&](const auto& object) {
-    const Rect rect = objects->placer.rectOf(*object, objects->appearances.frameOf(*object, evaluation));
-    return layout_->detailTop(row) + rect.bottom <= limit || !objects->placer.isVisible(*object, evaluation);
-  });
-}
-
-// Returns the first row of the line, or -1 if there are no rows. The first line counts as whole, because its beginning says more than an
-// empty object.
-long PlacedReport::lastWholeLineAbove(long limit) const {
-  const long row = layout_->rowAt(limit - 1);
-  return row <= 0 || isLineWholeAbove(row, limit) ? row : layout_->firstRowOfLine(row - 1);
-}
-
-// The first row must fit between the headers and the footer. Of a row that no page can hold, the height of its band must fit, or half a
-// page if not even the band does. A sheet of labels that is too high begins its own page.
+// The first row must fit between the headers and the footer. Of a row that no page can hold, the height of its band must fit.
 int PlacedReport::heightNeededToBegin() const {
   const long wholeRow = layout_->nextBlockTop(0) + fixedBandsHeight();
   const long startOfRow = layout_->detailTop(0) + std::max(bandHeight(rows_.vantile.detail, target_.scale), 1) + fixedBandsHeight();
-  for (const long height : {wholeRow, startOfRow}) {
-    if (height <= parentPageHeight_) return int(height);
-  }
-  return rows_.vantile.processing == labelStyle ? parentPageHeight_ : parentPageHeight_ / 2;
+  return int(std::min<long>(wholeRow <= parentPageHeight_ ? wholeRow : startOfRow, parentPageHeight_));
 }
 
 void PlacedReport::placeOnPages(PagePosition origin, bool fillsLastPage) {
@@ -221,8 +199,7 @@ void PlacedReport::placeOnPages(PagePosition origin, bool fillsLastPage) {
   const long lastPageEnd = space + long(fragmentCount() - 1) * parentPageHeight_;
   const long lastTop = fragmentCount() > 1 ? lastPageEnd - parentPageHeight_ : 0;
   const bool hasFullColumn = (std::ssize(layout_->pages()) - 1) % columnCount_ > 0;
-  const long lastPageTop = layout_->pages().back().top;
-  const long rowsEnd = lastTop + layout_->repeatedHeadersHeightAt(lastPageTop) + layout_->height() - lastPageTop + fixedBandsHeight();
+  const long rowsEnd = lastTop + layout_->height() - layout_->pages().back().top + fixedBandsHeight();
   rect_.bottom = rect_.top + int(std::min<long>(fillsLastPage || hasFullColumn ? lastPageEnd : rowsEnd, Target::endlessPage));
 }
 
@@ -232,7 +209,6 @@ std::vector<PlacedReport::Fragment> PlacedReport::fragmentsBetween(int top, int 
   const int first = parentPageHeight_ > 0 ? std::max(top - firstPageTop, 0) / parentPageHeight_ : 0;
   for (int index = first; index < fragmentCount(); index++) {
     Rect area = rect_;
-    area.right = area.left + width_;
     if (parentPageHeight_ > 0) {
       area.top = std::max(firstPageTop + index * parentPageHeight_, rect_.top);
       area.bottom = std::min(firstPageTop + (index + 1) * parentPageHeight_, rect_.bottom);
@@ -240,16 +216,9 @@ std::vector<PlacedReport::Fragment> PlacedReport::fragmentsBetween(int top, int 
     if (area.top >= bottom || area.bottom <= top) break;
 
     Fragment& fragment = fragments.emplace_back(Fragment{.rect = area});
-    const std::size_t firstPage = std::size_t(index * columnCount_);
-    const std::span<const Page> pages = layout_->pages().subspan(firstPage);
+    const std::span<const Page> pages = layout_->pages().subspan(std::size_t(index * columnCount_));
     for (int column = 0; column < columnCount_ && column < std::ssize(pages); column++) {
-      const bool hasNext = column + 1 < columnCount_ && column + 1 < std::ssize(pages);
-      fragment.viewports.push_back({.deviceRect = area,
-                                    .scrollY = pages[std::size_t(column)].top,
-                                    .rowsHeight = rowsHeight_,
-                                    .newspaperColumn = column,
-                                    .nextNewspaperColumn = hasNext ? area.left + columnWidth_ : Scale::maxPixels,
-                                    .rowsOfPage = layout_->rowsBeginningOnPages(firstPage, std::size_t(columnCount_))});
+      fragment.viewports.push_back({.deviceRect = area, .scrollY = pages[std::size_t(column)].top, .newspaperColumn = column});
       area.left += columnWidth_;
     }
   }

@@ -4,7 +4,6 @@
 // Only a report with "height.autosize" in a detail band with "height.autosize" grows and breaks. Any other shows its first page only.
 #pragma once
 
-#include <limits>
 #include <memory>
 #include <vector>
 
@@ -16,10 +15,7 @@
 
 namespace vn {
 
-// Whether the child is a graph or a document, which always has the size of the object.
-bool fillsObject(const VnInstance& child);
-
-// Whether the report takes the height of its rows.
+// Whether the report takes the height of its rows. A graph or a document always has the size of the object.
 bool growsWithRows(const VnReport& report);
 
 bool breaksAcrossPages(const VnReport& report);
@@ -27,13 +23,12 @@ bool breaksAcrossPages(const VnReport& report);
 // Whether the report of a composite Vantile begins a page of its own because of "newpage".
 bool startsNewPage(const VnInstance& parent, const VnReport& report, const Target& target);
 
-// The width in pixels of the area to which the child is clipped, and the width of what it draws there. They depend on where the object has
-// its place in the band, because the columns of a grid are not cut by the edges of the sheets.
-int reportWidth(const VnReport& report, const Target& parent, Span place);
-int drawnReportWidth(const VnReport& report, const Target& parent, Span place);
+// The target for the rows of the child, with an endless page.
+Target nestedTarget(const VnReport& report, const VnInstance& child, const Target& parent);
 
-// The width in pixels that a report's parent, which may be nested itself, leaves to it.
-int widthWithinParent(const Target& parent, int left, int width);
+// The width in pixels of the area to which the child is clipped, and the width of what it draws there.
+int reportWidth(const VnReport& report, const Target& parent, int objectWidth);
+int drawnReportWidth(const VnReport& report, const Target& parent, int objectWidth);
 
 // The result is a pure function of the constructor's arguments, so measuring and painting agree. Placing a report at the rectangle that it
 // was given before changes nothing.
@@ -48,9 +43,6 @@ class PlacedReport {
   const Target& target() const { return target_; }
   const Layout& layout() const { return *layout_; }
 
-  // The height of the headers and the footer of the child, which every page repeats.
-  int fixedBandsHeight() const { return headersHeight_ + footerHeight_; }
-
   struct Fragment {
     Rect rect{};
 
@@ -62,20 +54,16 @@ class PlacedReport {
   std::vector<Fragment> fragmentsBetween(int top, int bottom) const;
 
  private:
+  int fixedBandsHeight() const { return headersHeight_ + footerHeight_; }
   int naturalHeight() const;
   int fragmentCount() const;
   void layOutOnPages(int pageHeight, int start);
   int heightNeededToBegin() const;
-  bool isLineWholeAbove(long row, long limit) const;
-  long lastWholeLineAbove(long limit) const;
   void placeFirstPage(int height);
   void placeOnPages(PagePosition origin, bool fillsLastPage);
 
   const VnReport& report_;
   const NestedRows rows_;
-
-  // The columns of a grid can need more than the object.
-  int width_;
   Target target_;
   std::shared_ptr<const Layout> layout_;
   Rect rect_;
@@ -87,9 +75,6 @@ class PlacedReport {
 
   int columnCount_ = 1;
   int columnWidth_ = 0;
-
-  // See Viewport::rowsHeight.
-  int rowsHeight_ = std::numeric_limits<int>::max();
 
   // The height of the parent's pages, or 0 if there is a single fragment.
   int parentPageHeight_ = 0;

@@ -3,19 +3,19 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
-#include <limits>
 #include <optional>
 #include <set>
-#include <utility>
+#include <string_view>
 
 #include "vantile/children/child.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
-#include "vantile/render/displayedcontent.h"
+#include "vantile/render/celltext.h"
 #include "vantile/render/dividedtext.h"
+#include "vantile/render/fittingtext.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/nestedlayout.h"
-#include "vantile/render/strips.h"
+#include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -31,18 +31,28 @@ bool hasVerticalExpression(const VnObject& object) {
 
 bool displaysValue(const VnObject& object) { return object.type == VnObjectType::column || object.type == VnObjectType::compute; }
 
-bool displaysText(const VnObject& object) { return displaysValue(object) || object.type == VnObjectType::text; }
-
-bool mustNotBeCut(const VnObject& object) {
-  const auto* const report = cast<VnReport>(&object);
-  return report ? !breaksAcrossPages(*report) : !isShape(object);
-}
-
 bool growsWithContent(const VnInstance& vantile, const VnObject& object) {
   if (object.type == VnObjectType::report) return object.heightAutosize;
 
   const bool showsNameInstead = vantile.showDefinition && displaysValue(object);
-  return object.heightAutosize && displaysText(object) && !showsNameInstead;
+  return object.heightAutosize && showsText(object) && !showsNameInstead;
+}
+
+// The width in which the text of a field stands.
+int textWidthOf(const Appearance& appearance, const Target& target) {
+  return std::min(appearance.rect.right, target.endOfText(appearance.rect.left)) - appearance.rect.left;
+}
+
+int heightOfText(const VnObject& object, const Appearance& appearance, const Target& target, Evaluation& evaluation) {
+  const FormattedText value = displayText(object, evaluation);
+  const std::string_view text = value.text;
+  if (text.find_first_not_of(' ') == text.npos) return 0;
+
+  // Most texts are too short to wrap even in the widest characters, and need not be measured.
+  const TextMetrics& metrics = appearance.font.getTextMetrics();
+  const int width = textWidthOf(appearance, target);
+  if (std::ssize(text) * metrics.maxCharWidth <= width && text.find_first_of("\r\n") == text.npos) return metrics.height;
+  return appearance.font.calcRect(text, width, growingTextFlags(appearance)).cy;
 }
 
 std::optional<NestedRows> nestedRowsAt(const VnReport& report, const Evaluation& evaluation) {
@@ -51,37 +61,37 @@ std::optional<NestedRows> nestedRowsAt(const VnReport& report, const Evaluation&
 }
 
 // A report without rows uses no width. A grid that slides uses that of its columns.
-int widthOfReport(const VnReport& report, Span place, const Evaluation& evaluation, const Target& target) {
+int widthOfReport(const VnReport& report, int objectWidth, const Evaluation& evaluation, const Target& target) {
   if (!nestedRowsAt(report, evaluation)) return 0;
-  return report.slideLeft && isGrid(*childOf(report)) ? drawnReportWidth(report, target, place) : place.width();
+  return report.slideLeft && isGrid(*childOf(report)) ? drawnReportWidth(report, target, objectWidth) : objectWidth;
 }
 
-// The size of a pixel of the screen in the units of the definition, rounded up.
-Size screenPixelOf(const VnInstance& vantile) {
-  constexpr int many = 1000;
-  const Scale scale = gridScaleOf(vantile);
-  return {(scale.toUnitsX(many) + many - 1) / many, (scale.toUnitsY(many) + many - 1) / many};
+// The width that an object really uses on the evaluation's row. Only left-aligned text can leave space on its right.
+int widthOfContent(const VnObject& object, const Appearance& appearance, const Target& target, Evaluation& evaluation) {
+  if (!showsText(object) || appearance.alignment != alignLeft || hasMarks(object)) return appearance.rect.width();
+
+  // In a static text "&" marks a mnemonic, and the text may be wider than its rectangle.
+  const std::string_view text = displayText(object, evaluation).text;
+  if (object.type == VnObjectType::text) return appearance.font.calcRect(text, 0, DT_LEFT).cx;
+  return std::min(appearance.font.calcRect(text, 0, DT_NOPREFIX).cx, textWidthOf(appearance, target));
 }
 
-// The next two relations compare rectangles in the units of the definition. Objects that overlap by less than a pixel of the screen touch.
-// The relations are strict orders even for empty rectangles, so that no two objects can depend on each other.
-bool isLeftOf(const Rect& other, const Rect& own, Size pixel) {
-  const bool overlapsVertically = other.top + pixel.cy <= own.bottom && own.top + pixel.cy <= other.bottom;
-  return overlapsVertically && other.right >= 0 && other.right - pixel.cx < own.left && other.left < own.left;
+// The next two relations are strict orders even for empty rectangles, so that no two objects can depend on each other.
+bool isLeftOf(const Rect& other, const Rect& own) {
+  const bool overlapsVertically = other.top < own.bottom && own.top < other.bottom;
+  return overlapsVertically && other.right >= 0 && other.right < own.left && other.left < own.left;
 }
 
-bool isAbove(const Rect& other, const Rect& own, SlideUp mode, Size pixel) {
-  const bool overlapsHorizontally = other.left + pixel.cx <= own.right && own.left + pixel.cx <= other.right;
-  return (overlapsHorizontally || mode == SlideUp::allAbove) && other.bottom - pixel.cy < own.top && other.top < own.top;
+// Objects that overlap by a pixel of the screen touch. Programs that convert pixels to other units write such definitions.
+bool isAbove(const Rect& other, const Rect& own, SlideUp mode, int screenPixel) {
+  const bool overlapsHorizontally = other.left < own.right && own.left < other.right;
+  return (overlapsHorizontally || mode == SlideUp::allAbove) && other.bottom <= own.top + screenPixel && other.top < own.top;
 }
-
-// The rectangle in the units of the definition.
-Rect definedRectOf(const VnObject& object) { return designRectOf(object, {.units = pixelUnits}); }
 
 }  // namespace
 
 bool hasSeveralGrowingTexts(const VnBand& band) {
-  return std::ranges::count_if(band.objects, [](const auto& object) { return object->heightAutosize; }) > 1;
+  return std::ranges::count_if(band.objects, [](const auto& object) { return showsText(*object) && object->heightAutosize; }) > 1;
 }
 
 long dataRowOf(const VnObject& object, long firstRow) {
@@ -94,23 +104,19 @@ ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAp
   int lowestBottom = 0;
   for (const auto& object : band.objects) {
     if (object->type == VnObjectType::crosstab || object->sizeToDisplay) continue;
-    items_.push_back({.object = object.get(),
-                      .designRect = designRectOf(*object, target.scale),
-                      .definedRect = definedRectOf(*object),
-                      .grows = growsWithContent(vantile, *object)});
+    items_.push_back(
+        {.object = object.get(), .designRect = designRectOf(*object, target.scale), .grows = growsWithContent(vantile, *object)});
     if (const auto* const report = cast<VnReport>(object.get())) items_.back().startsPage = startsNewPage(vantile, *report, target);
     if (object->visible.integer(1)) lowestBottom = std::max(lowestBottom, items_.back().designRect.bottom);
   }
-  const bool hasHeadings = vantile.processing == crosstabStyle && &band == vantile.headers.back().get();
-  growsWithHeadings_ = hasHeadings && std::ranges::any_of(items_, &Item::grows);
   if (!items_.empty()) bottomGap_ = std::max(minimumHeight_ - lowestBottom, 0);
-  std::ranges::stable_sort(items_, {}, [](const Item& item) { return item.definedRect.top; });
+  std::ranges::stable_sort(items_, {}, [](const Item& item) { return item.designRect.top; });
 
-  const Size pixel = screenPixelOf(vantile);
+  const int screenPixel = std::max(target.scale.deviceDpiY / std::max(target.scale.screenDpiY, 1), 1);
   std::set<int> moving;
   for (int index = 0; index < std::ssize(items_); index++) {
     Item& item = items_[index];
-    findNeighbours(item, pixel);
+    findNeighbours(item, screenPixel);
     moving.insert(item.leftNeighbours.begin(), item.leftNeighbours.end());
     moving.insert(item.upperNeighbours.begin(), item.upperNeighbours.end());
     if (variesByRow(item)) moving.insert(index);
@@ -124,18 +130,18 @@ ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAp
   }
 
   movingByLeft_.assign(moving.begin(), moving.end());
-  std::ranges::stable_sort(movingByLeft_, {}, [&](int index) { return items_[index].definedRect.left; });
+  std::ranges::stable_sort(movingByLeft_, {}, [&](int index) { return items_[index].designRect.left; });
 }
 
-void ObjectPlacer::findNeighbours(Item& item, Size pixel) {
+void ObjectPlacer::findNeighbours(Item& item, int screenPixel) {
   const VnObject& object = *item.object;
   if (!object.slideLeft && object.slideUp == SlideUp::no) return;
 
   for (int index = 0; index < std::ssize(items_); index++) {
     Item& other = items_[index];
-    if (object.slideUp != SlideUp::no && isAbove(other.definedRect, item.definedRect, object.slideUp, pixel))
-      item.upperNeighbours.push_back(index);
-    if (object.slideLeft && isLeftOf(other.definedRect, item.definedRect, pixel)) {
+    const bool slidesBelow = object.slideUp != SlideUp::no && isAbove(other.designRect, item.designRect, object.slideUp, screenPixel);
+    if (slidesBelow) item.upperNeighbours.push_back(index);
+    if (object.slideLeft && isLeftOf(other.designRect, item.designRect)) {
       item.leftNeighbours.push_back(index);
       other.isLeftNeighbour = true;
     }
@@ -149,7 +155,7 @@ void ObjectPlacer::findNeighbours(Item& item, Size pixel) {
 bool ObjectPlacer::variesByRow(const Item& item) const {
   const bool slides = !item.leftNeighbours.empty() || !item.upperNeighbours.empty();
   const bool sometimesEnlargesBand = hasExpression(item.object->visible) && item.designRect.bottom + bottomGap_ > minimumHeight_;
-  return item.grows || slides || growsWithHeadings_ || sometimesEnlargesBand || hasVerticalExpression(*item.object);
+  return item.grows || slides || sometimesEnlargesBand || hasVerticalExpression(*item.object);
 }
 
 // Moves the evaluation to the row that the object displays. Returns false, without moving it, if the line has no such row.
@@ -181,17 +187,12 @@ void ObjectPlacer::slideLeft(Item& item) const {
   const Item* rightmost = nullptr;
   for (const int index : item.leftNeighbours) {
     const Item& neighbour = items_[index];
-    if (!neighbour.isVisible) continue;
-
-    // An empty field ends where the text before it does. The distance is that to the nearer field.
-    const auto edges = [](const Item& each) { return std::pair(each.contentRight, each.unmovedRect.right); };
-    if (!rightmost || edges(neighbour) > edges(*rightmost)) rightmost = &neighbour;
+    if (neighbour.isVisible && (!rightmost || neighbour.contentRight > rightmost->contentRight)) rightmost = &neighbour;
   }
   if (!rightmost) return;
 
-  // The neighbour ends on the left of the item, but after rounding it can reach a pixel into it.
   const bool isEmptyReport = rightmost->object->type == VnObjectType::report && rightmost->contentRight == rightmost->rect.left;
-  const int oldEdge = isEmptyReport ? item.unmovedRect.left : std::min(rightmost->unmovedRect.right, item.unmovedRect.left);
+  const int oldEdge = isEmptyReport ? item.unmovedRect.left : rightmost->unmovedRect.right;
   item.rect = item.rect.offsetRect(rightmost->contentRight - oldEdge, 0);
 }
 
@@ -227,35 +228,27 @@ void ObjectPlacer::placeReport(Item& item, const Evaluation& evaluation, PagePos
 }
 
 // An object that would cross the edge of a page moves below it. A text that no page can hold is divided between its lines.
-void ObjectPlacer::avoidPageEdge(Item& item, const Appearance& appearance, Evaluation& evaluation, PagePosition position) const {
+void ObjectPlacer::avoidPageEdge(Item& item, const Appearance& appearance, PagePosition position) {
   const VnObject& object = *item.object;
-  if (!mustNotBeCut(object)) return;
-
-  // The field of a text is moved whole, but that of a turned text need not be as high as the text.
-  const bool hasLines = contentKindOf(object, appearance, evaluation) == ContentKind::text;
-  const int height = hasLines ? item.rect.height() : wholePartOf(object, appearance, item.rect, target_, evaluation).height();
+  const auto* const report = cast<VnReport>(&object);
+  const bool isPicture = object.type == VnObjectType::bitmap || object.type == VnObjectType::graph;
+  const bool mustNotBeCut = showsText(object) || isPicture || (report && !breaksAcrossPages(*report));
   const int space = position.spaceBelow(item.rect.top);
-  if (height <= space) return;
+  if (!mustNotBeCut || item.rect.height() <= space) return;
 
   const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
-  const bool isDivided = hasLines && isDividedBetweenPages(height, lineHeight, position);
-  if (height <= position.pageHeight || (isDivided && space < lineHeight)) item.rect = item.rect.offsetRect(0, space);
+  const bool isDivided = showsText(object) && isDividedBetweenPages(item.rect.height(), lineHeight, position);
+  if (item.rect.height() <= position.pageHeight || (isDivided && space < lineHeight)) item.rect = item.rect.offsetRect(0, space);
   if (isDivided) item.rect.bottom = item.rect.top + heightWithGaps(item.rect.top, item.rect.height(), lineHeight, position);
 }
 
-// What has moved because of the edge of a page pushes down the objects that it would now cover. Objects that overlap without pages, such as
-// boxes that share a line, keep their distance. A shape whose height is computed is where the definition wants it.
+// What has moved below the edge of a page pushes down the objects that it would now cover, but that were below it before.
 void ObjectPlacer::stayBelow(const std::vector<const Item*>& pushed, Item& item) {
-  if (isShape(*item.object) && hasVerticalExpression(*item.object)) return;
-
   for (const Item* const other : pushed) {
     const bool isSideBySide = other->rect.right <= item.rect.left || item.rect.right <= other->rect.left;
-    if (isSideBySide) continue;
-
-    const int distance = item.unmovedRect.top - other->endlessRect.bottom;
-    const int top = distance >= 0 ? other->rect.bottom + distance : item.unmovedRect.top + other->rect.top - other->endlessRect.top;
-    const bool wouldBeCovered = item.rect.top < (distance >= 0 ? other->rect.bottom : top);
-    if (wouldBeCovered) item.rect = item.rect.offsetRect(0, top - item.rect.top);
+    const int distance = item.unmovedRect.top - other->unmovedRect.bottom;
+    if (!isSideBySide && distance >= 0 && item.rect.top < other->rect.bottom)
+      item.rect = item.rect.offsetRect(0, other->rect.bottom + distance - item.rect.top);
   }
 }
 
@@ -273,39 +266,16 @@ void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
     item.unmovedRect = appearance.rect;
     item.rect = appearance.rect;
     const bool isReport = object.type == VnObjectType::report;
-    if (item.isVisible && item.grows && !isReport)
-      item.rect.bottom = item.rect.top + heightOfContent(object, appearance, target_, evaluation);
+    if (item.isVisible && item.grows && !isReport) item.rect.bottom = item.rect.top + heightOfText(object, appearance, target_, evaluation);
     slideUp(item);
     if (item.isVisible && isReport) placeReport(item, evaluation, line.position);
     if (!item.isVisible || !isOnPages_) continue;
 
-    item.endlessRect = isReport ? item.unmovedRect : item.rect;
     const bool slides = !item.upperNeighbours.empty();
     if (!slides) stayBelow(pushed, item);
-    avoidPageEdge(item, appearance, evaluation, line.position);
-    const bool hasMoved = item.rect.top != item.endlessRect.top || (!isReport && item.rect.bottom != item.endlessRect.bottom);
-    if (!slides && hasMoved) pushed.push_back(&item);
-  }
-  if (growsWithHeadings_) followHeadings();
-}
-
-// A bar behind the headings grows with them, and a rule or another object below them moves down.
-void ObjectPlacer::followHeadings() {
-  int growth = 0;
-  int middle = std::numeric_limits<int>::max();
-  for (const Item& heading : items_) {
-    if (!heading.grows || !heading.isVisible) continue;
-    growth = std::max(growth, heading.rect.bottom - heading.unmovedRect.bottom);
-    middle = std::min(middle, (heading.unmovedRect.top + heading.unmovedRect.bottom) / 2);
-  }
-
-  for (Item& item : items_) {
-    const bool slides = !item.upperNeighbours.empty();
-    if (item.grows || slides) continue;
-    const bool isBelow = item.unmovedRect.top >= middle;
-    const bool isBehind = isShape(*item.object) && item.unmovedRect.bottom > middle;
-    if (isBelow) item.rect.top += growth;
-    if (isBelow || isBehind) item.rect.bottom += growth;
+    const int top = item.rect.top;
+    avoidPageEdge(item, appearance, line.position);
+    if (!slides && (item.rect.top != top || top != item.unmovedRect.top)) pushed.push_back(&item);
   }
 }
 
@@ -317,8 +287,9 @@ void ObjectPlacer::placeHorizontally(Evaluation& evaluation, const Line& line) {
 
     moveToRowOf(*item.object, line, evaluation);
     const auto* const report = cast<VnReport>(item.object);
-    item.contentRight = item.rect.left + (report ? widthOfReport(*report, {item.rect.left, item.rect.right}, evaluation, target_)
-                                                 : widthOfContent(*item.object, appearances_.of(*item.object, evaluation), evaluation));
+    item.contentRight =
+        item.rect.left + (report ? widthOfReport(*report, item.rect.width(), evaluation, target_)
+                                 : widthOfContent(*item.object, appearances_.of(*item.object, evaluation), target_, evaluation));
   }
 }
 
@@ -359,73 +330,24 @@ int ObjectPlacer::heightNeeded(Evaluation& evaluation, long endRow, PagePosition
   return height;
 }
 
-int ObjectPlacer::heightOnPages(Evaluation& evaluation, long endRow, PagePosition position, int height) {
-  placeVertically(evaluation, {evaluation.row(), endRow, position});
-
-  int result = height;
-  for (const Item& item : items_) {
-    // What reaches below the band is cut off there.
-    const int hiddenHeight = std::max(item.unmovedRect.bottom - height, 0);
-    if (item.isVisible && item.unmovedRect.top < height) result = std::max(result, item.rect.bottom - hiddenHeight);
-  }
-  return result;
-}
-
-bool ObjectPlacer::hasObjectBelow(Evaluation& evaluation, int y) {
-  return std::ranges::any_of(items_, [&](const Item& item) {
-    const VnObject& object = *item.object;
-    const Appearance& appearance = appearances_.of(object, evaluation);
-    return wholePartOf(object, appearance, rectOf(object, appearance), target_, evaluation).bottom > y && isVisible(object, evaluation);
-  });
-}
-
-int ObjectPlacer::heightOfHighestText(Evaluation& evaluation) {
-  int result = 0;
-  for (const Item& item : items_) {
-    const VnObject& object = *item.object;
-    if (!isVisible(object, evaluation)) continue;
-
-    const Appearance& appearance = appearances_.of(object, evaluation);
-    const ContentKind kind = contentKindOf(object, appearance, evaluation);
-    const bool hasMark = kind == ContentKind::checkBox || kind == ContentKind::radioButtons;
-    if (kind != ContentKind::text && !hasMark) continue;
-
-    // The only line of a field can be higher than its letters, because the border belongs to it.
-    const Rect rect = rectOf(object, appearance);
-    const bool isOnlyLine = !hasMark && heightBetweenBreaks(object, appearance, rect, target_, evaluation) == 0;
-    result = std::max(
-        result, isOnlyLine ? wholePartOf(object, appearance, rect, target_, evaluation).height() : appearance.font.getTextMetrics().height);
-  }
-  return result;
-}
-
-CutContent ObjectPlacer::contentCutAt(Evaluation& evaluation, int y, int maxHeight) {
-  CutContent cut{y, y};
-  for (const Item& item : items_) {
-    const VnObject& object = *item.object;
-    if (!mustNotBeCut(object) || !isVisible(object, evaluation)) continue;
-
-    const Appearance& appearance = appearances_.of(object, evaluation);
-    const Rect rect = wholePartOf(object, appearance, rectOf(object, appearance), target_, evaluation);
-    if (rect.top >= y || rect.bottom <= y) continue;
-
-    const int distance = heightBetweenBreaks(object, appearance, rect, target_, evaluation);
-    const int top = distance > 0 ? rect.top + (y - rect.top) / distance * distance : rect.top;
-    const int bottom = distance > 0 ? std::min(top + distance, rect.bottom) : rect.bottom;
-    if (top == y || bottom - top > maxHeight) continue;
-
-    cut.top = std::min(cut.top, top);
-    cut.bottom = std::max(cut.bottom, bottom);
-  }
-  return cut;
-}
-
 int ObjectPlacer::pageBreakAbove(Evaluation& evaluation, int y) {
   // Moving the break up for one object may make it cut another, so this repeats until the break stays where it is.
   int previousY;
   do {
     previousY = y;
-    y = contentCutAt(evaluation, y, std::numeric_limits<int>::max()).top;
+    for (const Item& item : items_) {
+      const VnObject& object = *item.object;
+      const bool mustNotBeCut = showsText(object) || object.type == VnObjectType::bitmap;
+      if (!mustNotBeCut || !evalInt(object.visible, evaluation, 1)) continue;
+
+      const Appearance& appearance = appearances_.of(object, evaluation);
+      const Rect rect = rectOf(object, appearance);
+      if (rect.top >= y || rect.bottom <= y) continue;
+
+      const int lineHeight = std::max(appearance.font.getTextMetrics().height, 1);
+      const bool hasSeveralLines = showsText(object) && rect.height() >= lineHeight * 3 / 2;
+      y = hasSeveralLines ? rect.top + (y - rect.top) / lineHeight * lineHeight : rect.top;
+    }
   } while (y < previousY);
   return y;
 }
@@ -436,10 +358,12 @@ struct BandObjectsKey {
   long definitionVersion = 0;
   Scale scale{};
 
-  // The columns of a grid are distributed over the sheets, so their positions depend on the width of the paper.
+  // The columns of a grid are distributed over the sheets, and fields end at their edges.
   int sheetWidth = 0;
+  std::vector<int> stripLefts{};
   int left = 0;
   int reportWidth = 0;
+  int columnWidth = 0;
 
   bool operator==(const BandObjectsKey&) const = default;
 };
@@ -456,8 +380,13 @@ struct BandObjectsCache {
 }  // namespace
 
 std::shared_ptr<BandObjects> bandObjectsOf(const VnInstance& vantile, const VnBand& band, const Target& target) {
-  const BandObjectsKey key{definitionVersion(vantile), target.scale, target.hasSheets() ? target.page.cx : 0, target.start.x,
-                           target.reportWidth};
+  const BandObjectsKey key{.definitionVersion = definitionVersion(vantile),
+                           .scale = target.scale,
+                           .sheetWidth = target.hasSheets() ? target.page.cx : 0,
+                           .stripLefts = target.stripLefts,
+                           .left = target.start.x,
+                           .reportWidth = target.reportWidth,
+                           .columnWidth = target.columnWidth};
 
   // The cache is no part of the definition, and no caller can observe its creation.
   CachedBandObjects& cached = const_cast<VnBand&>(band).state.get<BandObjectsCache>().byMode[target.mode];

@@ -22,16 +22,8 @@ namespace vn {
 // side by side, and it may lie beyond the last row.
 long dataRowOf(const VnObject& object, long firstRow);
 
-// Returns whether several objects of the band grow with their texts. In a row that is higher than a page, each object of such a band avoids
-// the edges of the pages for itself, because the texts need not have lines at the same heights.
+// Whether several texts of a band grow, so that their lines need not be at the same heights.
 bool hasSeveralGrowingTexts(const VnBand& band);
-
-// Reaches from the top of the highest to the bottom of the lowest object or line of text that an edge cuts. If there is none, both are the
-// position of the edge.
-struct CutContent {
-  int top = 0;
-  int bottom = 0;
-};
 
 // A line is passed as an evaluation positioned on its first row, and the row `endRow` that follows its last.
 // Coordinates are pixels relative to the band.
@@ -40,8 +32,8 @@ class ObjectPlacer {
   // `appearances` must belong to the same band and outlive the placer.
   ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAppearances& appearances, const Target& target);
 
-  // Computes the rectangles for a line. The functions rectOf, pageBreakAbove and contentCutAt then refer to that line.
-  // With a `position` on pages, nested reports break at their edges and other objects move below them.
+  // Computes the rectangles for a line. The functions rectOf and pageBreakAbove then refer to that line.
+  // With a `position` on pages, each object avoids their edges for itself: texts and nested reports break there, and others move below.
   void placeObjects(Evaluation& evaluation, long endRow, PagePosition position = {});
 
   // The rectangle of an object after sliding and growing. `appearance` is the object's appearance on the same line.
@@ -53,29 +45,13 @@ class ObjectPlacer {
   // The height that a band with "height.autosize" needs for all visible objects of a line. It is at least the height of the band.
   int heightNeeded(Evaluation& evaluation, long endRow, PagePosition position = {});
 
-  // The height that a line needs on pages if its band has the fixed height `height`. It is higher if objects have moved to the next page.
-  int heightOnPages(Evaluation& evaluation, long endRow, PagePosition position, int height);
-
   // The nearest position at or above `y` at which a page break cuts neither a line of text nor a picture.
   int pageBreakAbove(Evaluation& evaluation, int y);
-
-  // The lines of text and the pictures that the edge of a window or a page at `y` cuts. What is higher than `maxHeight` does not count.
-  CutContent contentCutAt(Evaluation& evaluation, int y, int maxHeight);
-
-  // The height that a page must have so that it can show the highest line of text whole.
-  int heightOfHighestText(Evaluation& evaluation);
-
-  // Whether a visible object of the line reaches below `y`.
-  bool hasObjectBelow(Evaluation& evaluation, int y);
 
  private:
   struct Item {
     const VnObject* object;
     Rect designRect;
-
-    // The same in the units of the definition. It decides which objects slide, so that they slide on every target.
-    Rect definedRect;
-
     bool grows;
 
     // This is set for a nested report that begins a page of its own.
@@ -88,16 +64,13 @@ class ObjectPlacer {
     // Whether another item has this item among its left neighbours.
     bool isLeftNeighbour = false;
 
-    // Whether the item varies by row, or has such a neighbour. On pages every item can move.
+    // Whether the item varies by row or is the neighbour of one that does. The others are placed only on pages.
     bool moves = false;
 
     // The remaining members describe the current line.
     bool isVisible = true;
     Rect unmovedRect{};
     Rect rect{};
-
-    // The place that an item which does not slide would have without pages.
-    Rect endlessRect{};
     int contentRight = 0;  // Where the displayed text ends
   };
 
@@ -107,7 +80,7 @@ class ObjectPlacer {
     PagePosition position;
   };
 
-  void findNeighbours(Item& item, Size pixel);
+  void findNeighbours(Item& item, int screenPixel);
   bool variesByRow(const Item& item) const;
 
   // Returns false, and does not move, if the line is too short to have a row for the object.
@@ -118,9 +91,8 @@ class ObjectPlacer {
   void moveToNewPage(Item& item, PagePosition position) const;
   void placeReport(Item& item, const Evaluation& evaluation, PagePosition position) const;
   static void stayBelow(const std::vector<const Item*>& pushed, Item& item);
-  void avoidPageEdge(Item& item, const Appearance& appearance, Evaluation& evaluation, PagePosition position) const;
+  static void avoidPageEdge(Item& item, const Appearance& appearance, PagePosition position);
   void placeVertically(Evaluation& evaluation, const Line& line);
-  void followHeadings();
   void placeHorizontally(Evaluation& evaluation, const Line& line);
 
   BandAppearances& appearances_;
@@ -128,18 +100,15 @@ class ObjectPlacer {
 
   const bool isLabel_;
 
-  // Whether the band is as high as its highest heading, which is so in the last header band of a crosstab.
-  bool growsWithHeadings_ = false;
-
   // All objects of the band, from top to bottom.
   std::vector<Item> items_;
 
   std::unordered_map<const VnObject*, int> indexes_;
 
-  // The indexes of the items that move without pages, from left to right.
+  // The indexes of those that move, from left to right.
   std::vector<int> movingByLeft_;
 
-  // Whether the current line was placed on pages.
+  // Whether the objects of the current line avoid the edges of pages.
   bool isOnPages_ = false;
 
   // The height needed on every row, by the band itself and by the items that never move.

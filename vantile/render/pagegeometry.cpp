@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cstddef>
 
-#include "vantile/render/bandstack.h"
-#include "vantile/render/upperheadings.h"
 #include "vantile/rows/ordering/groups.h"
 
 namespace vn {
@@ -24,18 +22,15 @@ PageGeometry::PageGeometry(VnInstance& vantile, const View& view, const Target& 
       scale_(target.scale),
       viewport_(viewport),
       visibleRows_(layout.visibleRowsFrom(viewport.scrollY)),
-      repeatedHeadersHeight_(layout.repeatedHeadersHeightAt(viewport.scrollY)),
-      headerHeights_(headerHeightsOf(vantile, target)),
       rowsArea_(viewport.deviceRect) {
   const Rect& device = viewport.deviceRect;
-  rowsArea_.top += headersHeight(vantile, target) + repeatedHeadersHeight_;
+  rowsArea_.top += headersHeight(vantile, scale_);
   footerTop_ = std::max(device.bottom - bandHeight(vantile.footer, scale_), rowsArea_.top);
 
   // On the screen a page can be taller than the window, if a single row is.
   const int usedHeight =
       mode_ == Target::screen ? std::min(layout.pageHeight(), target.page.cy) : layout.usedHeightOfPageAt(viewport.scrollY);
-  const long rowsHeight = std::min<long>(layout.pageHeight() > 0 ? usedHeight : footerTop_ - rowsArea_.top, viewport.rowsHeight);
-  rowsArea_.bottom = int(std::min<long>(rowsArea_.top + rowsHeight, footerTop_));
+  rowsArea_.bottom = layout.pageHeight() > 0 ? int(std::min<long>(rowsArea_.top + long(usedHeight), footerTop_)) : footerTop_;
 }
 
 int PageGeometry::deviceY(long layoutY) const {
@@ -47,17 +42,11 @@ Rect PageGeometry::detailRect(long row) const { return fullWidth(deviceY(layout_
 std::vector<PlacedBand> PageGeometry::headers() const {
   std::vector<PlacedBand> bands;
   int top = viewport_.deviceRect.top;
-  for (std::size_t index = 0; index < headerHeights_.size(); index++) {
-    const int bottom = top + headerHeights_[index];
-    bands.push_back(place(*vantile_.headers[index], top, bottom, visibleRows_.first));
+  for (const auto& header : vantile_.headers) {
+    const int bottom = top + bandHeight(*header, scale_);
+    bands.push_back(place(*header, top, bottom, visibleRows_.first));
     top = std::min(bottom + gapBelowHeader, rowsArea_.top);
   }
-  return bands;
-}
-
-std::vector<PlacedBand> PageGeometry::repeatedGroupHeaders() const {
-  std::vector<PlacedBand> bands;
-  if (repeatedHeadersHeight_ > 0) appendGroupHeaders(0, rowsArea_.top, visibleRows_.first, bands);
   return bands;
 }
 
@@ -69,29 +58,34 @@ PlacedBand PageGeometry::layer(VnBand& band) const {
   return place(band, viewport_.deviceRect.top, viewport_.deviceRect.bottom, lastVisibleRow());
 }
 
-// Places the headers of the groups from `firstLevel` inwards, the last of which ends at `bottom`.
-void PageGeometry::appendGroupHeaders(std::size_t firstLevel, int bottom, long row, std::vector<PlacedBand>& bands) const {
-  if (groupCount() == 0) return;
-  visitGroupHeaders(vantile_, firstLevel, scale_, bottom,
-                    [&](VnBand& header, int top, int end) { bands.push_back(place(header, top, end, row)); });
-}
-
 // The order is: group headers from the outermost inwards, the detail band, group trailers from the innermost outwards, the summary.
 void PageGeometry::appendBandsOfLine(long row, std::vector<PlacedBand>& bands) const {
+  const std::size_t levelCount = view_.criteria ? 0 : vantile_.groups.size();
   const long endRow = layout_.firstRowOfNextLine(row);
   const Rect detail = detailRect(row);
 
-  appendGroupHeaders(std::size_t(layout_.firstHeaderLevel(row)), detail.top, row, bands);
+  const auto headerTop = [&](std::size_t level) { return detail.top - groupBandsHeight(vantile_, &VnGroup::header, level, scale_); };
+  for (std::size_t level = std::size_t(layout_.firstHeaderLevel(row)); level < levelCount; level++) {
+    bands.push_back(place(vantile_.groups[level]->header, headerTop(level), headerTop(level + 1), row));
+  }
+
   bands.push_back({&vantile_.detail, detail, row, endRow});
 
-  const std::size_t endingLevel = groupCount() > 0 ? std::size_t(view_.groups().levelEndingAt(endRow - 1)) : vantile_.groups.size();
-  visitBandsBelow(vantile_, endingLevel, endRow == layout_.rowCount(), scale_, detail.bottom,
-                  [&](VnBand& band, int top, int bottom) { bands.push_back(place(band, top, bottom, endRow - 1)); });
+  const std::size_t endingLevel = levelCount > 0 ? std::size_t(view_.groups().levelEndingAt(endRow - 1)) : 0;
+  for (std::size_t level = levelCount; level-- > endingLevel;) {
+    const int bottom = detail.bottom + groupBandsHeight(vantile_, &VnGroup::trailer, level, scale_);
+    bands.push_back(place(vantile_.groups[level]->trailer, bands.back().rect.bottom, bottom, endRow - 1));
+  }
+
+  if (endRow == layout_.rowCount() && !vantile_.summary.objects.empty()) {
+    const int top = bands.back().rect.bottom;
+    bands.push_back(place(vantile_.summary, top, top + summaryHeight(vantile_, scale_), endRow - 1));
+  }
 }
 
 std::vector<PlacedBand> PageGeometry::rowBandsBetween(int top, int bottom) const {
   std::vector<PlacedBand> bands;
-  long row = top == rowsArea_.top ? visibleRows_.first : layout_.rowAt(viewport_.scrollY + top - rowsArea_.top);
+  long row = top > rowsArea_.top ? layout_.rowAt(viewport_.scrollY + top - rowsArea_.top) : visibleRows_.first;
   while (row >= 0 && row < layout_.rowCount() && deviceY(layout_.blockTop(row)) < std::min(bottom, rowsArea_.bottom)) {
     appendBandsOfLine(row, bands);
 
@@ -124,9 +118,6 @@ std::optional<PlacedBand> PageGeometry::bandAt(int y) const {
   // The gap below a header counts as part of that header.
   for (const PlacedBand& header : headers()) {
     if (header.rect.height() > 0 && y >= header.rect.top && y < header.rect.bottom + gapBelowHeader) return header;
-  }
-  for (const PlacedBand& header : repeatedGroupHeaders()) {
-    if (contains(header.rect)) return header;
   }
   if (contains(footer().rect)) return footer();
   if (!contains(rowsArea_)) return std::nullopt;

@@ -2,8 +2,6 @@
 // their group headers, group trailers and summary. Painting and hit testing both take their positions from here, so they cannot disagree.
 #pragma once
 
-#include <cstddef>
-#include <limits>
 #include <optional>
 #include <vector>
 
@@ -11,7 +9,6 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 #include "vantile/render/layout.h"
-#include "vantile/render/strips.h"
 #include "vantile/render/target.h"
 
 namespace vn {
@@ -24,23 +21,11 @@ struct Viewport {
   // The position in the layout that appears directly below the header bands.
   long scrollY = 0;
 
-  // The rows end at this distance below the headers, although there may be space for a part of what follows.
-  int rowsHeight = std::numeric_limits<int>::max();
-
   // The number of device pixels that are scrolled out of view on the left.
   int scrollX = 0;
 
   // The newspaper column being printed, counted from 0. Some objects appear only in the first.
   int newspaperColumn = 0;
-
-  // Where the next newspaper column begins, if there is one.
-  int nextNewspaperColumn = Scale::maxPixels;
-
-  // The part of a divided page to which `scrollX` leads.
-  VisibleStrip strip{};
-
-  // The rows that aggregates "for page" cover, in all newspaper columns. By default they are the visible ones.
-  std::optional<VisibleRows> rowsOfPage{};
 };
 
 // One occurrence of a band on the device.
@@ -75,10 +60,6 @@ class PageGeometry {
   Rect detailRect(long row) const;
 
   std::vector<PlacedBand> headers() const;
-
-  // The group headers that are repeated above a row which continues from the page before.
-  std::vector<PlacedBand> repeatedGroupHeaders() const;
-
   PlacedBand footer() const;
 
   // Places the background or foreground band, which covers the whole viewport.
@@ -106,9 +87,7 @@ class PageGeometry {
   int deviceY(long layoutY) const;
   Rect fullWidth(int top, int bottom) const { return {viewport_.deviceRect.left, top, viewport_.deviceRect.right, bottom}; }
   PlacedBand place(VnBand& band, int top, int bottom, long row) const { return {&band, fullWidth(top, bottom), row, row + 1}; }
-  std::size_t groupCount() const { return view_.criteria ? 0 : vantile_.groups.size(); }
   long lastVisibleRow() const { return visibleRows_.first < 0 ? -1 : visibleRows_.end - 1; }
-  void appendGroupHeaders(std::size_t firstLevel, int bottom, long row, std::vector<PlacedBand>& bands) const;
   void appendBandsOfLine(long row, std::vector<PlacedBand>& bands) const;
 
   VnInstance& vantile_;
@@ -118,8 +97,6 @@ class PageGeometry {
   const Scale scale_;
   const Viewport viewport_;
   const VisibleRows visibleRows_;
-  const int repeatedHeadersHeight_;
-  const std::vector<int> headerHeights_;
   Rect rowsArea_;
   int footerTop_ = 0;
 };

@@ -11,8 +11,4 @@ namespace vn {
 // The background colour of the Vantile itself is left to the caller.
 void paintBands(PaintContext& context, const Layout& layout, const Viewport& viewport);
 
-// Returns the area in which the objects of a part of a sheet may be painted. At its left and right edges their borders need a little more
-// than the part itself. In a window the result is `area`.
-Rect withSpaceForBorders(Rect area, const Target& target);
-
 }  // namespace vn

@@ -63,30 +63,6 @@ TEST(PaintBands, ClipsTallRowAboveFooter) {
   EXPECT_EQ(pixelsAsText(PaintedVantile(*vantile, {2, 5}).picture, {{1, 'd'}, {2, 'f'}}), "..\nd.\nd.\n.f\n.f\n");
 }
 
-// Without its lower half, a comma would be a point.
-TEST(PaintBands, ShowsTheMiddleOfTextThatIsHigherThanItsField) {
-  const auto pixelsOf = [](const std::string& text) {
-    const auto vantile = makeVantile("release 8; vantile(units=1) detail(height=20) table(column=(type=char(9) name=a dbname='a')) data('" +
-                                     text + "') column(id=1 x='0' y='0' width='10' height='12' font.face='Arial' font.height='-10')");
-    return pixelsAsText(PaintedVantile(*vantile, {10, 20}).picture, {{0, '#'}});
-  };
-  EXPECT_NE(pixelsOf(","), pixelsOf("."));
-}
-
-TEST(PaintBands, ShowsNothingOfAClosedGridColumn) {
-  for (const std::string look : {"border='2'", "checkbox.on='y' checkbox.off='n' checkbox.text=''", "ddlb.useasborder=yes"}) {
-    const auto marksAt = [&](const std::string& width) {
-      const auto vantile = makeVantile(
-          "release 8; vantile(units=1 processing=1 grid.lines=1) detail(height=20) table(column=(type=char(9) name=a dbname='a')) data('y')"
-          "column(id=1 x='2' y='2' height='16' width='" +
-          width + "' " + look + ")");
-      return pixelsAsText(PaintedVantile(*vantile, {60, 20}).picture, {{0, '#'}}).find('#');
-    };
-    EXPECT_NE(marksAt("40"), std::string::npos) << look;
-    EXPECT_EQ(marksAt("0"), std::string::npos) << look;
-  }
-}
-
 TEST(PaintBands, EvaluatesOnlyDirtyObjects) {
   struct PageRecorder : NoWindowInfo {
     double page(long row) const override {

@@ -2,10 +2,6 @@
 // A painter sets everything that it needs in the device context, and keeps no state between calls.
 #pragma once
 
-#include <functional>
-#include <optional>
-#include <vector>
-
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
 #include "platform/draw/region.h"
@@ -16,7 +12,6 @@
 #include "vantile/render/appearance.h"
 #include "vantile/render/cellselection.h"
 #include "vantile/render/layout.h"
-#include "vantile/render/strips.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/store/view.h"
 
@@ -30,27 +25,6 @@ struct ObjectOnRow {
   bool operator==(const ObjectOnRow&) const = default;
 };
 
-// What an object of a band fills, so that nothing below it can be seen, or where it only has letters.
-struct PaintedArea {
-  Rect rect;
-  bool isEllipse = false;
-  bool hasOnlyLetters = false;
-
-  // Whether it is a picture through which one can read what is below.
-  bool isTransparent = false;
-
-  // This is unknown for a picture.
-  std::optional<Color> color{};
-
-  // The field of a text that one of the edges has moved inwards. Other texts end before it.
-  std::optional<Span> fieldOfMoved{};
-
-  // Whether it is painted after the object that asks for it.
-  bool isAbove = false;
-};
-
-using PaintedAreaSearch = std::function<std::vector<PaintedArea>(const Rect& place, int strip)>;
-
 // Everything that one pass of painting works with.
 struct PaintContext {
   Dc& dc;
@@ -60,6 +34,9 @@ struct PaintContext {
 
   // When a painter is called, this is positioned on the row to paint.
   Evaluation& evaluation;
+
+  // The strip of a wide page that is being painted.
+  int strip = 0;
 
   // The part of the device that has to be painted.
   Region dirtyRegion;
@@ -73,33 +50,12 @@ struct PaintContext {
   // Only a window has selected cells.
   const CellSelection* selectedCells = nullptr;
 
-  // If one of these is set, nothing is painted. The first becomes true if there is a word or a picture to paint. The second receives what
-  // the objects would paint in the dirty region, from the lowest to the highest.
-  bool* hasContent = nullptr;
-  std::vector<PaintedArea>* foundAreas = nullptr;
-
-  bool isPainting() const { return !hasContent && !foundAreas; }
-
-  // The strip of the page on which the object being painted is displayed.
-  VisibleStrip strip{};
-
-  // The visible part of the band being painted, and where the band ends, be it visible or not. A label is a band of its own.
+  // The visible part of the band being painted, and the position of the device's origin on the pages. Nested reports need both.
   Rect bandArea{};
-  int bandBottom = 0;
-
-  // The edges that cut whatever a band draws further left or right: those of the sheet, of the label, or of the nested report on it. They
-  // do not depend on the part of the device that has to be painted.
-  Span sides{-Scale::maxPixels, Scale::maxPixels};
-
-  // Where the next newspaper column begins, which repeats most objects of this one.
-  int nextNewspaperColumn = Scale::maxPixels;
-
-  // Returns what other objects paint near a rectangle, from the lowest to the highest. `strip` is the index of the page's strip that is
-  // asked for, as if it were the one on the device. This moves the evaluation, which discards the texts stored there.
-  PaintedAreaSearch paintedAreas{};
-
-  // The position of the device's origin on the pages, which nested reports need.
   PagePosition deviceOrigin{};
+
+  // The position on the device where the text of the object ends at the latest.
+  int endOfText = Scale::maxPixels;
 };
 
 // `rect` is the object's final rectangle in device coordinates.

@@ -15,7 +15,6 @@
 #include "platform/window/input.h"
 #include "platform/window/typeahead.h"
 #include "vantile/record/messages.h"
-#include "vantile/render/labels.h"
 #include "vantile/render/nestedpages.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
@@ -44,7 +43,7 @@ class Job {
   Status status() const { return status_; }
   void cancel() { status_ = Status::cancelled; }
 
-  bool hasSpaceForRows() const { return vn::hasSpaceForRows(vantile_, sheets_.target()); }
+  bool hasSpaceForRows() const { return sheets_.hasSpaceForRows(); }
 
   void openProgressDialog(const Printer& printer);
 
@@ -140,11 +139,10 @@ void Job::printCopy(int copy) {
     const bool keysMustWait = !progressDialog_.isWindow();
     const bool applicationQuits = !callForeign(vantile_, [&] { return pumpMessagesExceptKeys([&] { return keysMustWait; }); });
     if (applicationQuits) cancel();
-    if (loadNestedReports(vantile_, sheets_.target()) && !fetchAllRows(vantile_)) status_ = Status::cancelled;
+    loadNestedReports(vantile_, sheets_.target());
+    if (!fetchRemainingRows(vantile_)) status_ = Status::cancelled;
 
-    for (const int strip : sheets_.stripsToPrint(page - 1)) {
-      if (status_ == Status::ok) printSheet({page - 1, strip});
-    }
+    for (int strip = 0; strip < sheets_.stripCount() && status_ == Status::ok; strip++) printSheet({page - 1, strip});
   }
 }
 
@@ -195,11 +193,6 @@ int reportPrintFailure(VnInstance& vantile, PrintDialogs dialogs, const std::str
 }  // namespace
 
 std::optional<DevMode> settingsForJob(VnInstance& vantile, const Printer& printer, PrintDialogs dialogs) {
-  if (const std::optional<std::string> error = pageRangeError(vantile.print.pageRange)) {
-    reportPrintFailure(vantile, dialogs, *error);
-    return std::nullopt;
-  }
-
   constexpr int askedOrientation = 3;
   const DevMode mode = paperSettings(vantile);
   const bool prompts = vantile.print.prompt || vantile.print.orientation == askedOrientation;
@@ -230,12 +223,13 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
 
   const std::optional<Printer> printer = printerOf(vantile);
   if (!printer) return reportPrintFailure(vantile, dialogs, message(Message::noPrinter));
+
   const std::optional<DevMode> settings = settingsForJob(vantile, *printer, dialogs);
   if (!settings) return VNE_FAILED;
 
   const std::unique_ptr<PrinterDc> document = printer->createDC(*settings);
   loadNestedReports(vantile, paperTarget(vantile, document->device()));
-  if (!fetchAllRows(vantile)) return VNE_FAILED;
+  if (!fetchRemainingRows(vantile)) return VNE_FAILED;
   auto job = std::make_shared<Job>(vantile, *document);
   if (!job->hasSpaceForRows()) return reportPrintFailure(vantile, dialogs, message(Message::bandsExceedPage));
 
@@ -247,21 +241,17 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
 
   const Job::Status status = runJob(vantile, std::move(job), &Job::printDocument, previousFocus);
   if (status == Job::Status::failed) return reportPrintFailure(vantile, dialogs, message(Message::printingFailed, {printer->device}));
-  if (status != Job::Status::ok) return VNE_FAILED;
-
-  const bool isComplete = labelsFitPage(vantile, paperTarget(vantile, document->device()));
-  return isComplete ? VN_OK : reportPrintFailure(vantile, dialogs, message(Message::labelsExceedPaper));
+  return status == Job::Status::ok ? VN_OK : VNE_FAILED;
 }
 
 int printInto(VnInstance& vantile, PrinterDc& document) {
-  if (isPrinting(vantile) || pageRangeError(vantile.print.pageRange)) return VNE_FAILED;
+  if (isPrinting(vantile)) return VNE_FAILED;
 
   loadNestedReports(vantile, paperTarget(vantile, document.device()));
-  if (!fetchAllRows(vantile)) return VNE_FAILED;
+  if (!fetchRemainingRows(vantile)) return VNE_FAILED;
   auto job = std::make_shared<Job>(vantile, document);
   if (!job->hasSpaceForRows()) return VNE_FAILED;
-  const Job::Status status = runJob(vantile, std::move(job), &Job::printAllPages, getFocus());
-  return status == Job::Status::ok && labelsFitPage(vantile, paperTarget(vantile, document.device())) ? VN_OK : VNE_FAILED;
+  return runJob(vantile, std::move(job), &Job::printAllPages, getFocus()) == Job::Status::ok ? VN_OK : VNE_FAILED;
 }
 
 }  // namespace vn

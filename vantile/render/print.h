@@ -25,8 +25,7 @@ int cancelPrint(VnInstance& vantile);
 bool isPrinting(const VnInstance& vantile);
 
 // Returns the paper settings for a job that is about to start. The result is nullopt if the definition asks for a prompt and the user
-// cancels it. It is also nullopt if the printer does not have the paper, or if it is unclear which pages to print, which `dialogs` may
-// report.
+// cancels it, or if the printer does not have the paper, which `dialogs` may report.
 std::optional<platform::DevMode> settingsForJob(VnInstance& vantile, const platform::Printer& printer, PrintDialogs dialogs);
 
 }  // namespace vn

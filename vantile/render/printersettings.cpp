@@ -5,7 +5,6 @@
 #include <iterator>
 #include <string>
 
-#include "hostapi/pagerange.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/labels.h"
@@ -15,8 +14,6 @@ namespace vn {
 using namespace platform;
 
 namespace {
-
-constexpr Message unclearPagesText = Message(5435);
 
 struct ChosenPrinter {
   std::string device;
@@ -90,11 +87,6 @@ std::optional<std::string> paperSizeError(const Printer& printer, const DevMode&
   const bool isKnown = !settings.paperSize || *settings.paperSize >= DMPAPER_USER || std::ranges::any_of(printer.papers(), hasWantedSize);
   if (isKnown) return std::nullopt;
   return message(Message::unknownPaperSize, {long(*settings.paperSize)});
-}
-
-std::optional<std::string> pageRangeError(const std::string& pages) {
-  if (vm::PageRange(pages, vm::PageRange::allPages).isMeaningful()) return std::nullopt;
-  return message(unclearPagesText, {pages});
 }
 
 }  // namespace vn

@@ -25,7 +25,4 @@ DevMode paperSettings(const VnInstance& vantile);
 // Returns an error message if the settings name a paper size that the printer does not have.
 std::optional<std::string> paperSizeError(const Printer& printer, const DevMode& settings);
 
-// Returns an error message if a text such as "2,5-7" does not say which pages to print. An empty text means all pages.
-std::optional<std::string> pageRangeError(const std::string& pages);
-
 }  // namespace vn

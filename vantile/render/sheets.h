@@ -5,9 +5,7 @@
 // round: one printed page holds several pages of the layout side by side. Printed pages and strips are counted from 0.
 #pragma once
 
-#include <map>
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "hostapi/formats/datetime.h"
@@ -15,11 +13,9 @@
 #include "platform/draw/region.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
-#include "vantile/render/contentwidth.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/pagegeometry.h"
 #include "vantile/render/painters.h"
-#include "vantile/render/strips.h"
 #include "vantile/render/target.h"
 
 namespace vn {
@@ -39,10 +35,6 @@ struct SheetNumbers {
   int pageCountAcross = 1;
 };
 
-// Whether the bands that are repeated on each page leave enough space on the paper for each line of text in the rows. The nested reports
-// must have been loaded (nestedpages.h).
-bool hasSpaceForRows(VnInstance& vantile, const Target& paper);
-
 // What the user is doing with a sheet in the preview. The members are those of PaintContext.
 struct SheetHighlights {
   ObjectOnRow pressedButton{};
@@ -50,7 +42,7 @@ struct SheetHighlights {
   const CellSelection* selectedCells = nullptr;
 };
 
-// The strips and columns are fixed at their first use, but the pages follow the rows. The Vantile must outlive the object.
+// The strips and columns are fixed, but the pages follow the rows. The Vantile must outlive the object.
 class Sheets {
  public:
   // `mode` is Target::paper or Target::preview.
@@ -59,12 +51,12 @@ class Sheets {
   const Target& target() const { return target_; }
   std::shared_ptr<const Layout> layout() const { return layoutOf(vantile_, target_); }
 
+  // Whether the margins, headers and footer leave any space for rows.
+  bool hasSpaceForRows() const { return target_.page.cy > 0; }
+
   // Both counts are at least 1.
   int pageCount() const;
-  int stripCount() const { return int(strips().lefts.size()); }
-
-  // Returns the strips that show a word or a picture on a printed page, but at least one. No other sheet is worth its paper.
-  std::vector<int> stripsToPrint(int page) const;
+  int stripCount() const { return int(target_.stripLefts.size()); }
 
   // The printed page on which a row begins. The row must exist.
   int pageOfRow(long row) const;
@@ -72,10 +64,10 @@ class Sheets {
   // The rows on a printed page, in all its newspaper columns.
   VisibleRows rowsOn(int page) const;
 
-  // The rows that aggregates "for page" cover on a printed page. Those that continue from the page before are left out.
+  // The rows that begin on a printed page, in all its newspaper columns. Aggregates "for page" cover them.
   VisibleRows rowsBeginningOn(int page) const;
 
-  // The numbers that a strip of one page of the layout displays. Sheets that are not printed do not count.
+  // The numbers that a strip of one page of the layout displays.
   SheetNumbers numbersOf(const Page& page, int strip) const;
 
   // The numbers that an existing sheet displays.
@@ -88,13 +80,7 @@ class Sheets {
   void paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHighlights& highlights = {}) const;
 
  private:
-  const NewspaperColumns& columns() const;
-  int columnCount() const { return columns().count; }
-  const PageStrips& strips() const;
-  bool showsContent(Sheet sheet) const;
-
-  // If `hasContent` is not null, nothing is painted; see PaintContext.
-  void paint(Dc& dc, Sheet sheet, const Region& dirtyRegion, const SheetHighlights& highlights, bool* hasContent) const;
+  void placeNewspaperColumns();
 
   VnInstance& vantile_;
   Target target_;
@@ -102,13 +88,9 @@ class Sheets {
   // All printed sheets display the same time.
   const VnDateTime startTime_ = vm::currentDateTime();
 
-  // These are empty until they are first needed. With more than one newspaper column there is a single strip.
-  mutable std::optional<NewspaperColumns> columns_;
-  mutable std::optional<PageStrips> strips_;
-
-  // The results of stripsToPrint for the pages of one layout.
-  mutable std::weak_ptr<const Layout> knownLayout_;
-  mutable std::map<int, std::vector<int>> knownStrips_;
+  // The newspaper columns and the distance in pixels from one to the next. With more than one column there is a single strip.
+  int columnCount_ = 1;
+  int columnDistance_ = 0;
 };
 
 }  // namespace vn

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "vantile/render/upperheadings.h"
-
 namespace vn {
 
 using namespace platform;
@@ -44,19 +42,28 @@ Rect printMargins(const VnInstance& vantile, const Device& printer, const Scale&
   const auto* setting = vantile.state.find<MarginSetting>();
   if (setting && setting->printsWithoutMargins) return {};
 
-  // The sizes of the labels say where a sheet of them ends.
   const VnPrint& print = vantile.print;
-  const bool hasEndMargins = vantile.processing != labelStyle;
-  const AxisMargins horizontal = printableMargins({print.marginLeft, hasEndMargins ? print.marginRight : 0},
-                                                  {printer.physicalWidth, printer.physicalOffsetX, printer.horzRes},
-                                                  [&](long length) { return scale.toPixelsX(length); });
-  const AxisMargins vertical = printableMargins({print.marginTop, hasEndMargins ? print.marginBottom : 0},
-                                                {printer.physicalHeight, printer.physicalOffsetY, printer.vertRes},
-                                                [&](long length) { return scale.toPixelsY(length); });
+  const AxisMargins horizontal =
+      printableMargins({print.marginLeft, print.marginRight}, {printer.physicalWidth, printer.physicalOffsetX, printer.horzRes},
+                       [&](long length) { return scale.toPixelsX(length); });
+  const AxisMargins vertical =
+      printableMargins({print.marginTop, print.marginBottom}, {printer.physicalHeight, printer.physicalOffsetY, printer.vertRes},
+                       [&](long length) { return scale.toPixelsY(length); });
   return {horizontal.start, vertical.start, horizontal.end, vertical.end};
 }
 
 }  // namespace
+
+int Target::stripAt(int x) const {
+  const auto next = std::ranges::upper_bound(stripLefts, x);
+  return std::max(int(next - stripLefts.begin()) - 1, 0);
+}
+
+int Target::endOfText(int left) const {
+  const int reportEnd = reportWidth > 0 ? reportWidth : Scale::maxPixels;
+  if (stripLefts.empty()) return reportEnd;
+  return std::min(reportEnd, stripLefts[std::size_t(stripAt(start.x + left))] + stripWidth - start.x);
+}
 
 Target paperTarget(const VnInstance& vantile, const Device& printer) {
   Target paper{.mode = Target::paper, .device = printer};
@@ -71,9 +78,8 @@ Target paperTarget(const VnInstance& vantile, const Device& printer) {
   paper.margins = printMargins(vantile, printer, paper.scale);
   paper.scale.zoom = vantile.zoom;
 
-  // The width of the paper decides how high the headers are.
+  const int fixedBands = headersHeight(vantile, paper.scale) + bandHeight(vantile.footer, paper.scale);
   paper.page.cx = printer.horzRes - paper.margins.left - paper.margins.right;
-  const int fixedBands = headersHeight(vantile, paper) + bandHeight(vantile.footer, paper.scale);
   paper.page.cy = printer.vertRes - paper.margins.top - paper.margins.bottom - fixedBands;
   return paper;
 }

@@ -2,8 +2,8 @@
 // Layout and painting take it as an argument, so the same code serves every device.
 #pragma once
 
-#include <algorithm>
 #include <cstddef>
+#include <vector>
 
 #include "platform/draw/device.h"
 #include "platform/draw/geometry.h"
@@ -30,6 +30,14 @@ struct Target {
   // A web page has no nested reports, so those that grow with their rows take no space.
   bool hasReports = true;
 
+  // A page that is wider than the paper is divided into strips of the same width, each for a sheet of its own (strips.h). These are their
+  // left edges, in pixels from the left edge of the page.
+  std::vector<int> stripLefts{};
+  int stripWidth = 0;
+
+  // The width of the newspaper columns in which fields end, or 0 if there is a single column.
+  int columnWidth = 0;
+
   // The remaining members describe the place of a nested report (nestedlayout.h).
   bool isNested = false;
 
@@ -41,20 +49,20 @@ struct Target {
   Point start{};
   int shortPageCount = 1;
 
-  // The width in pixels of the report, whose right edge no text crosses, or 0 if there is no such edge.
+  // The width of the report, or 0 if nothing ends at its edge.
   int reportWidth = 0;
 
   // Whether the rows are divided into sheets of paper, either real or previewed.
   bool hasSheets() const { return mode == paper || mode == preview; }
-};
 
-// Positions are pixels of a target from the left edge of the page.
-struct Span {
-  int left = 0;
-  int right = 0;
+  // Two objects that meet in the definition can overlap by this many pixels after rounding.
+  static constexpr int roundingError = 1;
 
-  int width() const { return right - left; }
-  Span intersect(Span other) const { return {std::max(left, other.left), std::min(right, other.right)}; }
+  // The strip that shows a position of the page.
+  int stripAt(int x) const;
+
+  // The position in the rows where the text of a field at `left` ends at the latest, because its strip or the nested report ends there.
+  int endOfText(int left) const;
 };
 
 // Returns the target for printing on `printer` with the margins and the zoom of the definition.
@@ -69,7 +77,7 @@ int bandHeight(const VnBand& band, const Scale& scale);
 // Every header band is followed by a gap of this many pixels, in which a grid draws its line.
 inline constexpr int gapBelowHeader = 1;
 
-// The height in pixels that the definition gives to all header bands, including the gap below each.
+// The height in pixels of all header bands, including the gap below each.
 int headersHeight(const VnInstance& vantile, const Scale& scale);
 
 // The height in pixels of the summary band, which takes up space only if it contains objects.

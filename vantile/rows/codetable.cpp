@@ -88,7 +88,7 @@ std::string CodeTable::listedText(std::string_view typed) const {
 bool CodeTable::isAmbiguous(std::string_view display) const { return ambiguousDisplays_.contains(listedText(display)); }
 
 std::optional<std::string> CodeTable::valueFor(std::string_view display) const {
-  const std::optional<int> index = isAmbiguous(display) ? std::nullopt : lookUp(entryByDisplay_, listedText(display));
+  const std::optional<int> index = lookUp(entryByDisplay_, listedText(display));
   return index ? std::optional(valueOf(*index)) : std::nullopt;
 }
 

@@ -34,7 +34,7 @@ class CodeTable {
   // Returns the text that the user sees for the value that a user would type as `value`, or nullopt if it is not listed.
   std::optional<std::string> displayFor(vm::UserText value) const;
 
-  // Returns the value for a displayed text, as a user would type it, or nullopt if the text is not listed or is ambiguous. Null is
+  // Returns the value of the first entry with this displayed text, as a user would type it, or nullopt if there is none. Null is
   // nullValueText. A typed or copied text may have blanks around it that the list does not have, and blanks of another kind in it.
   std::optional<std::string> valueFor(std::string_view display) const;
 

@@ -16,9 +16,7 @@
 #include "vantile/expr/parser.h"
 #include "vantile/expr/rowscan.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/database/update.h"
 #include "vantile/rows/initialvalues.h"
-#include "vantile/rows/loadedchildren.h"
 #include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/ordering/radixsort.h"
 #include "vantile/rows/ordering/sort.h"
@@ -26,7 +24,6 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/rows/typingwindow.h"
 
 namespace vn {
 
@@ -44,8 +41,8 @@ struct AppliedFilter {
   std::optional<ExpressionPtr> expression;
 };
 
-// Moves the rows that fail the filter to the filter buffer, except those with the ids `typedRows`.
-bool hideFailingRows(const View& view, const Expression& filter, const std::vector<RowId>& typedRows) {
+// Moves the rows that fail the filter to the filter buffer.
+bool hideFailingRows(const View& view, const Expression& filter) {
   const long generation = view.rows->generation();
 
   // The rows that pass come first. Applications can see the order of the filter buffer: the other rows enter it from the last to the first.
@@ -53,14 +50,8 @@ bool hideFailingRows(const View& view, const Expression& filter, const std::vect
   auto passingEnd = order.begin();
   auto failingStart = order.end();
   Evaluation evaluation(view.vantile(), view);
-  const auto isTyped = [&](long row) {
-    const bool hasRow = !typedRows.empty() && view.rows->generation() == generation;
-    return hasRow && std::ranges::find(typedRows, view.rows->row(row).id()) != typedRows.end();
-  };
-  forEachRow(filter, evaluation, 0, view.rowCount(), [&] {
-    const bool stays = filter.boolean(evaluation) || isTyped(evaluation.row());
-    (stays ? *passingEnd++ : *--failingStart) = unsigned(evaluation.row());
-  });
+  forEachRow(filter, evaluation, 0, view.rowCount(),
+             [&] { (filter.boolean(evaluation) ? *passingEnd++ : *--failingStart) = unsigned(evaluation.row()); });
   if (view.rows->generation() != generation) return false;
   if (failingStart == order.end()) return true;
 
@@ -72,7 +63,7 @@ bool hideFailingRows(const View& view, const Expression& filter, const std::vect
   return true;
 }
 
-bool filterRows(const View& view, const std::vector<RowId>& typedRows) {
+bool filterRows(const View& view) {
   const ExpressionPtr filter = filterOf(*view.vantile().table);
   Rows& rows = *view.rows;
   AppliedFilter& applied = rows.state.get<AppliedFilter>();
@@ -84,7 +75,7 @@ bool filterRows(const View& view, const std::vector<RowId>& typedRows) {
     // The filter may refer to groups and other rows, so it needs all rows in their places.
     if (!sortRows(view)) return false;
   }
-  if (filter && !hideFailingRows(view, *filter, typedRows)) return false;
+  if (filter && !hideFailingRows(view, *filter)) return false;
   applied.expression = filter;
   return true;
 }
@@ -150,30 +141,39 @@ struct ArrangedView : View {
   explicit ArrangedView(const View& shown) : View(shown.vantile(), shown.rows) { arguments = shown.arguments; }
 };
 
-bool runArrangeSteps(VnInstance& primary, unsigned steps, const std::vector<RowId>& typedRows = {}) {
+bool runArrangeSteps(VnInstance& primary, unsigned steps) {
   const ArrangedView view(viewOf(primary));
 
   // An aggregate can depend on more than the rows, and is computed again even if none of them moves.
   view.rows->invalidateDerivedValues();
 
   if ((steps & sortStep) && !sortRows(view)) return false;
-  if ((steps & filterStep) && !filterRows(view, typedRows)) return false;
+  if ((steps & filterStep) && !filterRows(view)) return false;
   return !(steps & groupSortStep) || reorderGroups(view);
 }
 
-unsigned stepsForLoadedRows(VnInstance& vantile) {
-  const VnTable* const table = primaryVantile(vantile).table.get();
+// If there is no filter, rows that arrived hidden stay hidden.
+unsigned stepsForNewRows(VnInstance& vantile) {
+  const auto& table = primaryVantile(vantile).table;
   return table && filterOf(*table) ? unsigned(allArrangeSteps) : sortStep | groupSortStep;
 }
 
-// Unlike `arrangeRows`, this reports the change as a move, and does not hide a row from somebody who is typing into it. `mapping` dates
-// from the order that the listeners know.
+// Returns whether the filter gives the same result for rows that it has already passed. One such as "price > average" would hide more of
+// them each time.
+bool canFilterAgain(const VnInstance& vantile) {
+  const ExpressionPtr filter = vantile.table ? filterOf(*vantile.table) : nullptr;
+  return filter && ownRowColumnsReadBy(vantile, *filter);
+}
+
+unsigned stepsForLoadedRows(VnInstance& vantile) {
+  return canFilterAgain(primaryVantile(vantile)) ? unsigned(allArrangeSteps) : sortStep | groupSortStep;
+}
+
+// Unlike `arrangeRows`, this reports the change as a move. `mapping` dates from the order that the listeners know.
 void arrangeInPlace(VnInstance& vantile, unsigned steps, const RowMapping& mapping) {
   VnInstance& primary = primaryVantile(vantile);
   if (!primary.table) return;
-
-  const std::vector<RowId> typedRows = steps & filterStep ? typedRowsOf(vantile, mapping) : std::vector<RowId>();
-  callForeign(vantile, [&] { runArrangeSteps(primary, steps, typedRows); });
+  callForeign(vantile, [&] { runArrangeSteps(primary, steps); });
   notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.rowsMoved(mapping); });
 }
 
@@ -204,59 +204,24 @@ bool arrangeRows(VnInstance& vantile, unsigned steps) {
   return isArranged;
 }
 
-bool isFilterApplied(VnInstance& vantile) {
-  VnInstance& primary = primaryVantile(vantile);
-  return isFilterApplied(primary, viewOf(primary));
-}
+void arrangeLoadedRows(VnInstance& vantile) { arrangeRows(vantile, stepsForLoadedRows(vantile)); }
 
-bool isFilterApplied(const VnInstance& child, const View& childView) {
-  const auto* const applied = childView.rows->state.find<AppliedFilter>();
-  return child.table && applied && applied->expression == filterOf(*child.table);
-}
+void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping) { arrangeInPlace(vantile, stepsForNewRows(vantile), mapping); }
 
-void arrangeLoadedRows(VnInstance& vantile, LoadedRows state) {
-  unsigned steps = stepsForLoadedRows(vantile);
-  if (state == LoadedRows::filtered) {
-    VnInstance& primary = primaryVantile(vantile);
-    noteLoadedRows(primary, viewOf(primary), state);
-    steps &= ~filterStep;
-  }
-  arrangeRows(vantile, steps);
-}
+void arrangeChangedRows(VnInstance& vantile, const RowMapping& mapping) { arrangeInPlace(vantile, stepsForLoadedRows(vantile), mapping); }
 
-LoadedRows stateOfArrangedRows(VnInstance& vantile) {
-  VnInstance& primary = primaryVantile(vantile);
-  const ExpressionPtr filter = primary.table ? filterOf(*primary.table) : nullptr;
-  const bool havePassed = filter && viewOf(primary).rows->count() > 0 && isFilterApplied(primary);
-  return havePassed && !ownRowColumnsReadBy(primary, *filter) ? LoadedRows::filtered : LoadedRows::unfiltered;
-}
-
-void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping, LoadedRows state) {
-  const unsigned steps = stepsForLoadedRows(vantile);
-  arrangeInPlace(vantile, state == LoadedRows::filtered ? steps & ~filterStep : steps, mapping);
-}
-
-void noteLoadedRows(const VnInstance& child, View& childView, LoadedRows state) {
-  AppliedFilter& applied = childView.rows->state.get<AppliedFilter>();
-  applied.expression.reset();
-  if (child.table && state == LoadedRows::filtered) applied.expression = filterOf(*child.table);
-}
-
-void arrangeChildRows(VnInstance& child, View& childView) {
-  noteLoadedRows(child, childView, LoadedRows::unfiltered);
-  arrangeLoadedChildRows(child, childView);
-}
-
-void arrangeLoadedChildRows(VnInstance& child, View& childView) {
+void arrangeChildRows(VnInstance& child, View& childView, RowSource source) {
   if (!child.table) return;
 
   const std::shared_ptr<Rows> rows = childView.rows;
   const ArrangedView view(childView);
   sortRows(view);
   const ExpressionPtr filter = filterOf(*child.table);
-  if (filter && !isFilterApplied(child, childView)) {
-    hideFailingRows(view, *filter, {});
-    rows->state.get<AppliedFilter>().expression = filter;
+  AppliedFilter& applied = rows->state.get<AppliedFilter>();
+  applied.expression.reset();
+  if (filter && (source == RowSource::database || canFilterAgain(child))) {
+    hideFailingRows(view, *filter);
+    applied.expression = filter;
   }
   reorderGroups(view);
   callForeign(child, [&] { rows->notifyListeners([](RowsListener& listener) { listener.rowsReplaced(); }); });
@@ -312,7 +277,7 @@ void loadDataStatement(VnInstance& vantile) {
   Rows& rows = *viewOf(vantile).rows;
   const std::vector<std::vector<DbValue>> data = std::exchange(vantile.table->data, {});
   for (const std::vector<DbValue>& values : data) appendValues(rows, values);
-  arrangeLoadedRows(vantile, data.empty() ? stateOfArrangedRows(vantile) : LoadedRows::unfiltered);
+  data.empty() ? arrangeLoadedRows(vantile) : void(arrangeRows(vantile));
 }
 
 void discardRows(VnInstance& vantile) {
@@ -351,8 +316,7 @@ long insertRow(VnInstance& vantile, long before) {
 
   std::vector<DbValue> values;
   if (!isInQueryMode(vantile)) {
-    Evaluation evaluation(primary);
-    for (const VnColumn& column : primary.table->columns) values.push_back(initialValue(column, evaluation));
+    for (const VnColumn& column : primary.table->columns) values.push_back(initialValue(column));
   }
   if (isSortRow(vantile, before)) before++;
 
@@ -367,13 +331,7 @@ long insertRow(VnInstance& vantile, long before) {
 }
 
 void removeRow(VnInstance& vantile, long row) {
-  Rows& rows = *viewOf(vantile).displayedRows();
-
-  // The database may have the new row already. Then the next update has to delete it.
-  if (rows.row(row).hasFlag(Row::inserted) && isUpdateInDoubt(primaryVantile(vantile)))
-    rows.move(Rows::primary, row, row + 1, Rows::deleted, rows.count(Rows::deleted));
-  else
-    rows.remove(row);
+  viewOf(vantile).displayedRows()->remove(row);
   notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.rowRemoved(row); });
 }
 

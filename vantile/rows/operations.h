@@ -40,26 +40,22 @@ ExpressionPtr filterOf(const VnTable& table);
 // steps.
 bool arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
 
-// Returns whether the rows have been arranged with the filter that the table has now.
-bool isFilterApplied(VnInstance& vantile);
+// Arranges rows that have come from a file or a full state. The filter runs only if it reads nothing but a row's own columns: one such as
+// "price > average" would hide more rows each time. Otherwise rows that arrived hidden stay hidden.
+void arrangeLoadedRows(VnInstance& vantile);
 
-// Whether rows that are loaded were arranged with the same filter before they were saved.
-enum class LoadedRows { unfiltered, filtered };
+// Does the same after a partner's changes have been stored. The windows keep their current cell and scroll position. `mapping` dates from
+// before the change.
+void arrangeChangedRows(VnInstance& vantile, const RowMapping& mapping);
 
-// Runs all steps on rows that have come from a file or a full state, but does not test filtered rows again: a filter such as "price >
-// average" would hide more of them each time. If there is no filter, rows that arrived hidden stay hidden.
-void arrangeLoadedRows(VnInstance& vantile, LoadedRows state = LoadedRows::unfiltered);
+// Does the same after new rows have joined those that were there. The filter tests all of them.
+void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping);
 
-// Returns `filtered` if the visible rows have passed a filter that depends on more than a row's own values. Such a filter must not test
-// them again when a full state gets its window or a partner's changes arrive.
-LoadedRows stateOfArrangedRows(VnInstance& vantile);
+enum class RowSource { database, file };
 
-// Does the same as `arrangeLoadedRows` after rows have joined those that were there, or a partner's changes have been stored. The windows
-// keep their current cell and scroll position. `mapping` dates from before the change.
-void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping, LoadedRows state = LoadedRows::unfiltered);
-
-// Runs all steps on the new rows of a child Vantile, which may have a view for each row of its parent.
-void arrangeChildRows(VnInstance& child, View& childView);
+// Runs all steps on the new rows of a child Vantile, which may have a view for each row of its parent. Those from a file are filtered as
+// `arrangeLoadedRows` does it.
+void arrangeChildRows(VnInstance& child, View& childView, RowSource source = RowSource::database);
 
 // Filters and groups the rows that a retrieve as needed has added. The windows keep their current cell and scroll position.
 void arrangeAppendedRows(VnInstance& vantile);

@@ -69,11 +69,6 @@ int notify(VnInstance& vantile, int code, NotificationMask mask, std::span<const
   return callForeign(vantile, [&] { return owner->onNotification(vantile, code, arguments); });
 }
 
-bool isOwnerNotified(const VnInstance& vantile) {
-  const auto* state = vantile.state.find<OwnerState>();
-  return state && *state->notificationCount > 0;
-}
-
 bool mayShowMessageBox(const VnInstance& vantile) {
   return windowOf(vantile) && unattendedScopes == 0 && !vantile.noUserPrompt && !(vantile.host && vantile.host->noMessages);
 }

@@ -86,9 +86,6 @@ int notify(VnInstance& vantile, const Notification<Arguments...>& notification, 
   return notify(vantile, notification.code, notification.mask, std::array<NotificationArg, sizeof...(Arguments)>{arguments...});
 }
 
-// Returns whether the owner is handling a notification.
-bool isOwnerNotified(const VnInstance& vantile);
-
 // Returns whether the Vantile has a window, and neither its definition, nor the host, nor an UnattendedScope forbids message boxes.
 bool mayShowMessageBox(const VnInstance& vantile);
 

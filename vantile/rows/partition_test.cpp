@@ -51,10 +51,10 @@ TEST(Partition, AgreesWithAnOrderedMap) {
       EXPECT_EQ(parts.differsAt(part), part > 0 && std::get<0>(std::prev(each)->first) == std::get<0>(key) ? 1u : 0u);
 
       Evaluation& evaluation = evaluator.on(parts.rows(part));
-      EXPECT_EQ(evaluation.computedField("total").number.number(), (std::get<1>(key) + 1) * double(rows.size()));
-      EXPECT_EQ(evaluation.computedField("running").number.number(), 1);
+      EXPECT_EQ(evaluation.computedField("total").number, (std::get<1>(key) + 1) * double(rows.size()));
+      EXPECT_EQ(evaluation.computedField("running").number, 1);
       evaluation.moveTo(rows.back());
-      EXPECT_EQ(evaluation.computedField("running").number.number(), double(rows.size()));
+      EXPECT_EQ(evaluation.computedField("running").number, double(rows.size()));
     }
   });
 }

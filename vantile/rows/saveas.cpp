@@ -21,13 +21,11 @@
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/initialvalues.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
-#include "vantile/rows/valuekey.h"
 
 namespace vn {
 
@@ -82,15 +80,12 @@ struct SavedItems {
   int column;
   VnColumnType type;
 
-  // What is written for null.
-  DbValue null{};
-
   // The item of the current row. Reusing it saves an allocation for each long text.
   DbValue value{};
 
   const DbValue& valueIn(const Row& row) {
     const Cell& cell = row.cells()[column];
-    if (cell.isNull()) return null;
+    if (cell.isNull()) return value = DbValue();
 
     if (type.type == VnValueType::character) {
       auto* const previousText = std::get_if<std::string>(&value);
@@ -104,18 +99,10 @@ struct SavedItems {
   }
 };
 
-// Returns what tab-separated text has for null, so that an import reads it again. An empty item leaves the initial value, and a line
-// without any text is skipped. An empty text in quotes is null unless the column holds texts.
-DbValue nullInText(const VnColumn& column, std::size_t columnCount, Evaluation& evaluation) {
-  const bool isNullWhenEmpty = std::holds_alternative<std::monostate>(initialValue(column, evaluation));
-  if (isNullWhenEmpty && columnCount > 1) return {};
-  return std::string(column.type.type == VnValueType::character ? nullValueText : "");
-}
-
 bool saveWithType(VnInstance& vantile, std::string_view file, int type) {
   const platform::WaitCursor waitCursor;
   acceptTypedCriterion(vantile);
-  if (!fetchAllRows(vantile)) return false;
+  if (!fetchRemainingRows(vantile)) return false;
 
   const DataRowsScope dataRows(vantile);
   return saveFormatOf(std::labs(type)).save(vantile, file, type < 0 ? vm::Headings::with : vm::Headings::without);
@@ -163,11 +150,6 @@ bool saveTable(VnInstance& vantile, std::string_view file, SaveType type, vm::He
     if (!saved) continue;
     columns.push_back(std::move(*saved));
     items.push_back({number, column->type});
-  }
-
-  if (type == SaveType::text || type == SaveType::clipboard) {
-    Evaluation evaluation(vantile);
-    for (SavedItems& item : items) item.null = nullInText(*columnAt(vantile, item.column), items.size(), evaluation);
   }
 
   const auto writer = vm::TableWriter::open(type, file, std::move(columns), headings);

@@ -40,64 +40,46 @@ NumberLimits limitsOfType(VnValueType type) {
 
 bool isInteger(VnValueType type) { return type == VnValueType::long_ || type == VnValueType::ulong; }
 
-bool isWhole(VnColumnType type) { return isInteger(type.type) || (type.type == VnValueType::decimal && type.size == 0); }
-
-bool isUnclear(const Decimal& typed, VnColumnType type, NumberParsing parsing) {
-  return parsing == NumberParsing::strict && isWhole(type) && vm::canMeanThousands(typed);
-}
-
-bool cutsOffFraction(VnValueType type, NumberParsing parsing) { return parsing == NumberParsing::truncating && isInteger(type); }
-
 // A double holds all decimals with fewer units than this.
 constexpr std::uint64_t exactUnits = 1'000'000'000'000'000;
-
-// Rounds a decimal to the places of its column. But a typed fraction is refused where there are none, as in other columns of whole numbers.
-std::optional<Decimal> fitDecimal(const Decimal& typed, int places, NumberParsing parsing) {
-  const Decimal rounded = roundToPlaces(typed, places);
-  const bool losesFraction = places == 0 && rounded != typed;
-  return losesFraction && parsing == NumberParsing::strict ? std::nullopt : std::optional(rounded);
-}
 
 // Returns the decimal for a text that has been read as a double because it has more digits than a Decimal holds. Returns nullopt if the
 // column would show digits that the double has lost, unless the parsing is lenient.
 std::optional<Decimal> decimalOfLongText(double number, int places, NumberParsing parsing) {
   const std::optional<Decimal> decimal = exactDecimal(number);
-  const std::optional<Decimal> rounded = decimal ? fitDecimal(*decimal, places, parsing) : std::nullopt;
+  const std::optional<Decimal> rounded = decimal ? std::optional(roundToPlaces(*decimal, places)) : std::nullopt;
   const bool isExact = rounded && rounded->scale == places && rounded->magnitude() < exactUnits;
   return isExact || parsing == NumberParsing::lenient ? rounded : std::nullopt;
 }
 
-std::string allDigitsOf(const vm::Digits& number) { return number.toGeneralText('.', vm::Digits::Notation::fixed); }
-
-// Returns whether the column stores a typed number as it reads. A number with decimals may lose the last of them, but not all.
-bool isStoredAsTyped(const vm::Digits& typed, double stored) {
-  const vm::Digits kept(stored);
-  const auto hasDecimals = [](const vm::Digits& number) { return number.count > number.pointPosition; };
-  return (hasDecimals(typed) && hasDecimals(kept)) || allDigitsOf(typed) == allDigitsOf(kept);
+std::string digitsBeforePoint(const vm::Digits& number) {
+  const std::string digits = number.toGeneralText('.', vm::Digits::Notation::fixed);
+  return digits.substr(0, digits.find('.'));
 }
 
-// Converts a typed number for a column that holds doubles. `exact` is nullopt if the text has more digits than a Decimal holds.
-std::optional<DbValue> fitTypedNumber(const std::optional<Decimal>& exact, double number, VnValueType type, NumberParsing parsing) {
+// Converts a typed number for a column that holds doubles. Returns nullopt if that would change a digit before the point. `exact` is
+// nullopt if the text has more digits than a Decimal holds.
+std::optional<DbValue> fitTypedNumber(const std::optional<Decimal>& exact, double number, VnValueType type) {
   const std::optional<DbValue> value = numberValue(number, {type});
-  if (!value || cutsOffFraction(type, parsing) || parsing == NumberParsing::lenient) return value;
+  if (!value) return value;
 
   // Comparing the texts would take most of the time of an import.
   const double stored = std::get<double>(*value);
   if (exact && exact->magnitude() < exactUnits && stored == number) return value;
 
   const vm::Digits typed = exact ? vm::Digits(*exact) : vm::Digits(number);
-  return isStoredAsTyped(typed, stored) ? value : std::nullopt;
+  return digitsBeforePoint(typed) == digitsBeforePoint(vm::Digits(stored)) ? value : std::nullopt;
 }
 
 // Converts a number that a display format has parsed.
-std::optional<DbValue> fitNumber(const DbValue& number, VnColumnType type, NumberParsing parsing) {
+std::optional<DbValue> fitNumber(const DbValue& number, VnColumnType type) {
   const auto* const decimal = std::get_if<Decimal>(&number);
   if (type.type != VnValueType::decimal)
-    return decimal ? fitTypedNumber(*decimal, decimal->toDouble(), type.type, parsing)
-                   : fitTypedNumber(std::nullopt, std::get<double>(number), type.type, parsing);
+    return decimal ? fitTypedNumber(*decimal, decimal->toDouble(), type.type)
+                   : fitTypedNumber(std::nullopt, std::get<double>(number), type.type);
 
   const std::optional<Decimal> rounded =
-      decimal ? fitDecimal(*decimal, type.size, parsing) : decimalOfLongText(std::get<double>(number), type.size, NumberParsing::strict);
+      decimal ? roundToPlaces(*decimal, type.size) : decimalOfLongText(std::get<double>(number), type.size, NumberParsing::strict);
   return rounded ? std::optional<DbValue>(*rounded) : std::nullopt;
 }
 
@@ -107,12 +89,11 @@ std::optional<DbValue> parseNumberValue(vm::UserText text, VnValueType type, Num
   if (parsing == NumberParsing::lenient)
     return numberValue(std::clamp(vm::parseLeadingNumber(text), limits.least, limits.greatest), {type});
 
-  if (const std::optional<Decimal> exact = vm::parseDecimal(text))
-    return isUnclear(*exact, {type}, parsing) ? std::nullopt : fitTypedNumber(exact, exact->toDouble(), type, parsing);
+  if (const std::optional<Decimal> exact = vm::parseDecimal(text)) return fitTypedNumber(exact, exact->toDouble(), type);
 
   const std::optional<double> number = vm::parseNumber(text);
-  const bool isWhollyRead = number && (cutsOffFraction(type, parsing) || vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or("")));
-  return isWhollyRead ? fitTypedNumber(std::nullopt, *number, type, parsing) : std::nullopt;
+  const bool isAsWritten = number && vm::isAsWritten(*number, vm::toNumberLiteral(text).value_or(""));
+  return isAsWritten ? fitTypedNumber(std::nullopt, *number, type) : std::nullopt;
 }
 
 std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberParsing parsing) {
@@ -120,8 +101,7 @@ std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberPa
   if (!decimal && parsing == NumberParsing::lenient && !vm::isNumber(text)) decimal = Decimal::parse(text.text);
 
   if (decimal) {
-    if (isUnclear(*decimal, {VnValueType::decimal, places}, parsing)) return std::nullopt;
-    decimal = fitDecimal(*decimal, places, parsing);
+    decimal = roundToPlaces(*decimal, places);
   } else if (const auto number = vm::parseNumber(text)) {
     decimal = decimalOfLongText(*number, places, parsing);
   }
@@ -132,15 +112,13 @@ std::optional<DbValue> parseDecimalValue(vm::UserText text, int places, NumberPa
 }
 
 // Returns nullopt if the text is no number literal, or if the column cannot hold the number.
-std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type, NumberParsing parsing) {
+std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type) {
   if (type.type == VnValueType::decimal) {
     // A double could not hold all the digits of a decimal.
-    const std::optional<Decimal> exact = Decimal::parse(text.text);
-    if (const auto decimal = exact ? fitDecimal(*exact, type.size, parsing) : std::nullopt) return *decimal;
+    if (const std::optional<Decimal> exact = Decimal::parse(text.text)) return roundToPlaces(*exact, type.size);
   }
   const std::optional<double> number = vm::parseNumber(text);
-  const bool losesFraction = number && isWhole(type) && std::trunc(*number) != *number;
-  return number && !(losesFraction && parsing == NumberParsing::strict) ? numberValue(*number, type) : std::nullopt;
+  return number ? numberValue(*number, type) : std::nullopt;
 }
 
 // Returns what `parse` makes of a text for a column of this type. Databases write a date with its midnight, which a date column does not
@@ -184,7 +162,7 @@ std::optional<DbValue> parseValue(vm::UserText text, VnColumnType type, NumberPa
 std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, NumberParsing parsing) {
   if (isDateTimeType(type.type)) return parseDateTimeValue(text, type.type);
   if (isNumericType(type.type)) {
-    if (std::optional<DbValue> value = parseLiteral(vm::ProgramText(vm::trimSurroundingBlanks(text.text)), type, parsing)) return value;
+    if (std::optional<DbValue> value = parseLiteral(vm::ProgramText(vm::trimSurroundingBlanks(text.text)), type)) return value;
   }
   return parseValue(vm::UserText(text.text), type, parsing);
 }
@@ -192,33 +170,21 @@ std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, Numbe
 std::optional<DbValue> parseDefinedValue(std::string_view text, VnColumnType type) {
   if (!isNumericType(type.type)) return parseValue(vm::ProgramText(text), type, NumberParsing::strict);
 
-  const std::string_view number = vm::trimSurroundingBlanks(text);
-  if (const std::optional<DbValue> value = parseLiteral(vm::ProgramText(number), type, NumberParsing::strict)) return value;
-
   // The default settings have the notation of definitions. A currency does not change the number, so the user's own is known too.
+  const std::string_view number = vm::trimSurroundingBlanks(text);
   vm::LocaleSettings notation;
   if (number.find(notation.currencySymbol) == number.npos) notation.currencySymbol = vm::localeSettings().currencySymbol;
-  const std::optional<std::string> literal = vm::toNumberLiteral(vm::UserText(number), notation);
-  return literal ? parseLiteral(vm::ProgramText(*literal), type, NumberParsing::strict) : std::nullopt;
+  if (const std::optional<std::string> literal = vm::toNumberLiteral(vm::UserText(number), notation)) {
+    if (const auto value = parseLiteral(vm::ProgramText(*literal), type)) return value;
+  }
+
+  const NumberLimits limits = limitsOfType(type.type);
+  return numberValue(std::clamp(vm::parseLeadingNumber(vm::ProgramText(number)), limits.least, limits.greatest), type);
 }
 
 vm::DateKind dateKindOf(VnValueType type) {
   if (type == VnValueType::date) return vm::DateKind::date;
   return type == VnValueType::time ? vm::DateKind::time : vm::DateKind::dateTime;
-}
-
-bool canMeanThousands(std::string_view typed, const std::optional<vm::DisplayFormat>& format, VnColumnType type) {
-  if (!isWhole(type)) return false;
-
-  if (!format) {
-    const std::optional<Decimal> decimal = vm::parseDecimal(vm::UserText(typed));
-    return decimal && vm::canMeanThousands(*decimal);
-  }
-
-  // A cell such as one with the format 0.000 shows these decimals itself.
-  const std::optional<DbValue> number = format->parse(typed, "", DbValue());
-  const auto* const decimal = number ? std::get_if<Decimal>(&*number) : nullptr;
-  return decimal && vm::canMeanThousands(*decimal) && format->formatDecimal(*decimal).text != typed;
 }
 
 vm::MaskKind maskKindOf(VnValueType type) {
@@ -236,8 +202,7 @@ vm::MaskKind maskKindOf(VnValueType type) {
   }
 }
 
-std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type,
-                                       NumberParsing parsing) {
+std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type) {
   if (text == shown.text) return oldValue;
 
   const bool isText = !isNumericType(type.type) && !isDateTimeType(type.type);
@@ -245,16 +210,14 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
 
   // A list can show 100 as "100 %", which is 1 for a format. The number 1 is no correction of that, and an empty text is no number.
   const bool isNewNumber = shown.isListText && isNumericType(type.type);
-  if (!shown.format || (isNewNumber && text.empty())) return parseValue(vm::UserText(text), type, parsing);
-
-  if (parsing == NumberParsing::strict && canMeanThousands(text, shown.format, type)) return std::nullopt;
+  if (!shown.format || (isNewNumber && text.empty())) return parseValue(vm::UserText(text), type, NumberParsing::strict);
 
   const auto parse = [&](vm::DateKind kind) { return shown.format->parse(text, shown.text, oldValue, kind); };
   if (isDateTimeType(type.type)) return parseForDateType(type.type, parse);
 
   const std::optional<DbValue> value = isNewNumber ? shown.format->parse(text, "", DbValue()) : parse(vm::DateKind::dateTime);
   const bool isNumber = value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value);
-  return isNumber ? fitNumber(*value, type, parsing) : value;
+  return isNumber ? fitNumber(*value, type) : value;
 }
 
 Decimal roundToPlaces(const Decimal& number, int places) { return number.rescaled(places).value_or(number); }

@@ -14,11 +14,9 @@
 namespace vn {
 
 enum class NumberParsing {
-  // The whole text must be a number that the column can hold as it is written, except that a decimal is rounded to the column's places.
-  // This suits what a user types or imports.
+  // The whole text must be a number whose digits before the point the column can hold. A decimal is rounded to the column's places, and a
+  // column of whole numbers cuts off the fraction.
   strict,
-  // Does the same, but cuts off the fraction for long and ulong. This suits what a program sets.
-  truncating,
   // The text is read as far as it is a number, and the number is clamped to the column's range. A decimal that does not fit becomes null.
   lenient
 };
@@ -31,15 +29,11 @@ std::optional<DbValue> parseValue(vm::UserText text, VnColumnType type, NumberPa
 std::optional<DbValue> parseValue(vm::ProgramText text, VnColumnType type, NumberParsing parsing);
 
 // Does the same for a value in the definition itself, which is the same under all settings. A number may be written like "1,250.5", "5.5%"
-// or "$12", always with a decimal point and with commas between thousands.
+// or "$12", always with a decimal point and with commas between thousands. Any other text is read as far as it is a number.
 std::optional<DbValue> parseDefinedValue(std::string_view text, VnColumnType type);
 
 // Returns which parts the values of a date or time column have.
 vm::DateKind dateKindOf(VnValueType type);
-
-// Returns whether the column has whole numbers, and the typed one can mean a thousand, as 1.000 where the point separates no thousands. It
-// does not if the format writes the number in this way.
-bool canMeanThousands(std::string_view typed, const std::optional<vm::DisplayFormat>& format, VnColumnType type);
 
 // An item as it is shown while a person edits it.
 struct ShownItem {
@@ -54,8 +48,7 @@ struct ShownItem {
 
 // Returns the value that a person means who has changed `shown`, the text of `oldValue`, to `text`. A text that does not follow the format
 // is read in the user's notation. Returns nullopt if it is no value of the type.
-std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type,
-                                       NumberParsing parsing = NumberParsing::strict);
+std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type);
 
 // Rounds a decimal to the places of its column. A number that has no room for all their zeros keeps its own places, as in retrieved rows.
 Decimal roundToPlaces(const Decimal& number, int places);

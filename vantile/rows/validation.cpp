@@ -215,7 +215,7 @@ ValidatedText validateText(VnInstance& vantile, std::optional<std::string> text,
   const VnColumn* const definition = entered.text && !isInQueryMode(vantile) ? columnAt(vantile, column) : nullptr;
   if (definition) {
     Evaluation evaluation(vantile, row);
-    entered.value = parseGivenText(*entered.text, *definition, evaluation, NumberParsing::strict);
+    entered.value = parseGivenText(*entered.text, *definition, evaluation);
   }
   return validateText(vantile, entered, row, column, object);
 }

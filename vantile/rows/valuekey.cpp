@@ -19,7 +19,7 @@ namespace {
 
 // Adding 0 turns the negative zero into the positive one. The digits of a code that a double cannot hold follow the number.
 std::string numberKey(const Cell& value) {
-  const double normalized = vm::comparableNumber(value.number()) + 0.0;
+  const double normalized = vm::roundTo15Digits(value.number()) + 0.0;
   std::string key(reinterpret_cast<const char*>(&normalized), sizeof normalized);
 
   constexpr std::uint64_t exactUnits = 1'000'000'000'000'000;

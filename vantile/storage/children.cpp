@@ -22,9 +22,8 @@
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
-#include "vantile/rows/loadedchildren.h"
+#include "vantile/rows/operations.h"
 #include "vantile/storage/crosstabrows.h"
-#include "vantile/storage/savedfilter.h"
 
 namespace vn {
 
@@ -152,10 +151,6 @@ bool putChildrenOf(const ChildStorages& into, VnInstance& parent, View& view, Ro
     if (!succeeded) return;
 
     target.createStream(address.streamName) = writeRowStream(*saved, Rows::primary, RowState::dropped);
-
-    // The filter of a nested report may be newer than the rows, because the application filters those of one parent row at a time.
-    const bool isArranged = !dropDownColumnOf(child) || isFilterApplied(child.vantile, child.view);
-    if (isArranged) putSavedFilter(target, address.streamName, savedFilterOf(child.vantile));
     succeeded = putChildrenOf({storage}, child.vantile, child.view, RowState::dropped, address.path);
   });
   return succeeded && rows->generation() == savedGeneration;
@@ -198,21 +193,15 @@ const SavedChildren* savedChildrenOf(View& view) {
   return nullptr;
 }
 
-struct SavedChild {
-  // Null if the child has not been saved.
-  const std::string* rows = nullptr;
-  const std::string* filter = nullptr;
-};
-
-SavedChild findSavedChild(const platform::Storage& storage, const ChildAddress& address) {
+// Returns null if the child has not been saved.
+const std::string* findChildStream(const platform::Storage& storage, const ChildAddress& address) {
   const platform::Storage* const overflow = storage.storage(address.overflowName());
   const platform::Storage& place = overflow && overflow->stream(address.streamName) ? *overflow : storage;
-  if (place.contains(address.streamName) || !address.streamName.starts_with("datanest"))
-    return {place.stream(address.streamName), findSavedFilter(&place, address.streamName)};
+  if (place.contains(address.streamName) || !address.streamName.starts_with("datanest")) return place.stream(address.streamName);
 
   std::string oldName = address.streamName;
   std::erase(oldName, '_');
-  return {storage.stream(oldName)};
+  return storage.stream(oldName);
 }
 
 // A nested crosstab has one set of rows, which the views of all parent rows display.
@@ -228,15 +217,14 @@ SavedRows restoreChild(const VnInstance& parent, const SavedChildren& saved, con
     if (child.row != 0 && (child.row <= section.idOffset || child.row > section.lastId)) continue;
     const RowId number = child.row != 0 ? child.row - section.idOffset : 0;
     const ChildAddress address = addressOf(child.shownBy, number, parent, saved.path);
-    const SavedChild found = findSavedChild(*section.storage, address);
-    if (!found.rows) continue;
+    const std::string* const stream = findChildStream(*section.storage, address);
+    if (!stream) continue;
 
-    if (derivedRowsOf(child.vantile)) return restoreCrosstab(child, *found.rows);
+    if (derivedRowsOf(child.vantile)) return restoreCrosstab(child, *stream);
 
-    const bool isIntact = RowStreamReader(child.view, RowState::dropped).readRows(*found.rows, Rows::primary);
+    const bool isIntact = RowStreamReader(child.view, RowState::dropped).readRows(*stream, Rows::primary);
     rememberChildrenOf(child.view, {section.storage}, RowState::dropped, address.path);
-    noteLoadedRows(child.vantile, child.view, stateOfSavedRows(child.vantile, found.filter));
-    if (dropDownColumnOf(child)) arrangeLoadedChildRows(child.vantile, child.view);
+    if (dropDownColumnOf(child)) arrangeChildRows(child.vantile, child.view, RowSource::file);
     return isIntact ? SavedRows::restored : SavedRows::damaged;
   }
   return SavedRows::missing;

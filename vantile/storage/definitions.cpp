@@ -15,7 +15,6 @@
 #include "vantile/record/livedocument.h"
 #include "vantile/rows/attached.h"
 #include "vantile/storage/file.h"
-#include "vantile/storage/gridarrangement.h"
 #include "vantile/storage/image/image.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/writer.h"
@@ -26,7 +25,6 @@ namespace {
 
 constexpr std::string_view imageStreamName = "object";
 constexpr std::string_view sourceStreamName = "source";
-constexpr std::string_view gridStreamName = "grid";
 constexpr std::string_view lookupStreamName = "vnlookup";
 
 // The lookup table is a 32-bit count followed by the entries. Each is a name, filled up with zeros, and the 16-bit index of its definition.
@@ -90,40 +88,6 @@ std::unique_ptr<VnInstance> withHostSettings(std::unique_ptr<VnInstance> vantile
   return vantile;
 }
 
-// Returns a hash of the image and the text of a definition.
-std::uint64_t fingerprintOf(const Storage& storage, int index) {
-  constexpr std::uint64_t start = 0xCBF29CE484222325;
-  constexpr std::uint64_t multiplier = 0x100000001B3;
-  std::uint64_t hash = start;
-  for (const std::string_view name : {imageStreamName, sourceStreamName}) {
-    const std::string* const stream = storage.stream(indexedName(name, index));
-    if (!stream) continue;
-    for (const char byte : *stream) hash = (hash ^ std::uint8_t(byte)) * multiplier;
-    hash = (hash ^ stream->size()) * multiplier;
-  }
-  return hash;
-}
-
-void putGridArrangement(Storage& into, const VnInstance& vantile, int index) {
-  const std::string name = indexedName(gridStreamName, index);
-  const std::string arrangement = writeGridArrangement(vantile);
-  into.remove(name);
-  if (arrangement.empty()) return;
-
-  platform::ByteWriter out(into.createStream(name));
-  out.put<std::uint64_t>(fingerprintOf(into, index));
-  out.putBytes(arrangement);
-}
-
-// Without the stream, or if somebody has changed the definition beside it, the places of the objects have to say what belongs together.
-void takeGridArrangement(const Storage& from, VnInstance& vantile, int index) {
-  const std::string* const stream = from.stream(indexedName(gridStreamName, index));
-  if (!stream) return;
-
-  platform::ByteReader in(*stream);
-  if (in.take<std::uint64_t>() == fingerprintOf(from, index)) readGridArrangement(in.take(in.left()), vantile);
-}
-
 std::unique_ptr<VnInstance> readDefinition(const Storage& storage, int index, const vm::HostReference& host) {
   const std::string* const image = storage.stream(indexedName(imageStreamName, index));
   if (!image) return nullptr;
@@ -131,7 +95,6 @@ std::unique_ptr<VnInstance> readDefinition(const Storage& storage, int index, co
   auto vantile = readImage(*image, host);
   const std::string* const source = storage.stream(indexedName(sourceStreamName, index));
   if (!vantile && source) vantile = compileSyntax(*source, host).vantile;
-  if (vantile) takeGridArrangement(storage, *vantile, index);
   return withHostSettings(std::move(vantile));
 }
 
@@ -196,7 +159,6 @@ class NestedDefinitionWriter {
 void putDefinition(Storage& into, std::string_view syntax, const VnInstance& vantile, int index) {
   into.createStream(indexedName(sourceStreamName, index)) = syntax;
   into.createStream(indexedName(imageStreamName, index)) = writeImage(vantile).value_or("");
-  putGridArrangement(into, vantile, index);
 }
 
 bool putOleBytes(Storage& root, const VnInstance& vantile, int index) {
@@ -291,9 +253,7 @@ std::unique_ptr<VnInstance> loadNamed(const VnInstance& parent, std::string_view
 }
 
 std::unique_ptr<VnInstance> copyOfDefinition(const VnInstance& vantile) {
-  const VnInstance& written = crosstab::definitionToWrite(vantile);
-  auto copy = compileSyntax(writeSyntax(written, WrittenProperties::all), vantile.host).vantile;
-  if (copy) readGridArrangement(writeGridArrangement(written), *copy);
+  auto copy = compileSyntax(writeSyntax(crosstab::definitionToWrite(vantile), WrittenProperties::all), vantile.host).vantile;
 
   // The texts of a letter that is displayed already contain the document from this file, if it could be read.
   if (LiveDocument* const document = liveDocumentOf(vantile); copy && document && document->unreadDocument().empty())

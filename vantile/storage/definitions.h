@@ -2,7 +2,6 @@
 // Keeps definitions in storages and libraries. A storage holds these elements:
 //
 //   "object", "source"   the image of the top definition, and its text, which is compiled if the image is damaged
-//   "grid"               how the columns of a grid are arranged (see gridarrangement.h), after a fingerprint of those two streams
 //   "vnstg"              the nested definitions as "object_1", "source_1" and so on, and "vnlookup", the table of their names
 //   "olestg"             the contents of the OLE objects of all these definitions
 
@@ -26,7 +25,7 @@ constexpr int topDefinition = 0;
 constexpr std::string_view nestedStorageName = "vnstg";
 constexpr std::string_view oleStorageName = "olestg";
 
-// Writes the image and the text of a definition, and the arrangement of its grid.
+// Writes the image and the text of a definition.
 void putDefinition(Storage& into, std::string_view syntax, const VnInstance& vantile, int index = topDefinition);
 
 // Writes the contents of the Vantile's OLE objects into the "olestg" of `root`. Returns false if that storage does not exist.

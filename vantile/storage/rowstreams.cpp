@@ -114,16 +114,6 @@ void putRowState(ByteWriter& out, const Row& row, const RowOrigin& origin) {
   for (const std::uint32_t field : {row.id(), origin.id, row.changeCount(), origin.source}) out.put(field);
 }
 
-// Without its state, a new row counts as saved.
-void putMarks(ByteWriter& out, const Row& row, RowState state) {
-  const bool isStoredAsNew = state == RowState::dropped && row.hasFlag(Row::isNew);
-  constexpr unsigned marksOfNewRow = Row::hasUnsentNulls | Row::wasStoredAsNew | Row::wasSavedElsewhere;
-  const std::uint8_t marks = markByteOf(isStoredAsNew ? marksOfNewRow : row.flags());
-  if (marks == 0) return out.put(noValueLength);
-  out.put<std::uint32_t>(sizeof marks);
-  out.put(marks);
-}
-
 void putOriginals(ByteWriter& out, const Rows& rows, const Row& row, std::span<const StreamColumn> columns) {
   out.put(noValueLength);
   for (const StreamColumn& column : columns) {
@@ -154,10 +144,9 @@ void putArguments(ByteWriter& out, std::span<const VnRetrieveArgument> declared,
   out.put(count);
   for (std::size_t i = 0; i < count; i++) {
     const Cell value = cellOf(values[i]);
-    const VnValueType type = hasMoreDigitsThanDouble(value) ? VnValueType::decimal : VnValueType(declared[i].type);
-    out.put(std::uint8_t(type));
+    out.put<std::uint8_t>(declared[i].type);
     out.put(declared[i].isList ? listArgumentMark : singleArgumentMark);
-    putSizedValue(out, value, type);
+    putSizedValue(out, hasMoreDigitsThanDouble(value) ? Cell() : value, VnValueType(declared[i].type));
   }
 }
 
@@ -200,13 +189,6 @@ void skipSizedValue(ByteReader& in) {
   if (const auto length = in.take<std::uint32_t>(); length < nullOriginalLength) in.take(length);
 }
 
-// Returns the flags. Anything but a single byte comes from another program and has no meaning here.
-unsigned takeMarks(ByteReader& in) {
-  const auto length = in.take<std::uint32_t>();
-  const std::string_view bytes = length < nullOriginalLength ? in.take(length) : "";
-  return bytes.size() == 1 ? flagsOfMarkByte(std::uint8_t(bytes[0])) : 0;
-}
-
 Cell takeDocument(std::string_view bytes, ByteReader& in) {
   ByteReader document(bytes, in.order());
   if (document.take<std::uint32_t>() != document.left()) in.fail();
@@ -237,12 +219,16 @@ std::optional<Cell> takeOriginalValue(ByteReader& in, VnValueType type) {
 DbValue takeArgument(ByteReader& in) {
   const auto type = VnValueType(in.take<std::uint8_t>());
   const bool isList = in.take<std::uint16_t>() != singleArgumentMark;
-  if ((type < VnValueType::character || type > VnValueType::time) && type != VnValueType::decimal) in.fail();
+  if (type == VnValueType::decimal) {
+    // Some older files have such arguments.
+    skipSizedValue(in);
+    return {};
+  }
+  if (type < VnValueType::character || type > VnValueType::time) in.fail();
 
   const Cell value = takeSizedValue(in, type);
   if (isList || value.isNull()) return {};
   if (type == VnValueType::character) return std::string(value.text());
-  if (value.isDecimal()) return value.decimal();
   return type == VnValueType::number ? DbValue(value.number()) : DbValue(value.dateTime());
 }
 
@@ -267,7 +253,7 @@ std::string writeRowStream(const View& view, Rows::Buffer buffer, RowState state
   for (long index = 0; index < rows.count(buffer); index++) {
     const Row& row = rows.row(index, buffer);
     if (state == RowState::kept) putRowState(out, row, rows.origin(row));
-    putMarks(out, row, state);
+    out.put(noValueLength);
     for (const StreamColumn& column : columns) {
       if (column.type.type == VnValueType::blob)
         putDocument(out, rows.blob(row, column.number));
@@ -382,8 +368,8 @@ bool RowStreamReader::readRows(std::string_view stream, Rows::Buffer buffer) {
 
   std::vector<Cell> values(std::size_t(rows_.columnCount()));
   for (std::uint32_t i = 0; i < rowCount; i++) {
-    Rows::State state = takeState(in);
-    state.flags |= takeMarks(in);
+    const Rows::State state = takeState(in);
+    skipSizedValue(in);
     for (const StreamColumn& column : header.columns) values[std::size_t(column.number) - 1] = takeSizedValue(in, column.type.type);
     if (!in) return false;
     rows_.restore(buffer, values, state);

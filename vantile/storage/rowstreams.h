@@ -4,12 +4,11 @@
 //   header      "DAT080", byte order, whether there are retrieval arguments, the number of columns plus 1
 //   row stream  header, a descriptor for each column (primary buffer only), number of rows, rows, arguments (primary buffer only)
 //   originals   header, number of rows, rows
-//   row         its state (only in a row stream with state), its marks, a cell for each column
-//   marks       a cell without a value, or for the few rows that need it, a cell with the byte of markByteOf()
+//   row         its state (only in a row stream with state), a cell without a value, a cell for each column
 //   cell        a 32-bit length and the bytes of values.h; the highest lengths stand for "no value" and "the original was null"
 //
-// A stream does not say whether its rows have their state, so the reader must know. Dropped columns are not written. Other programs skip
-// the marks.
+// A stream does not say whether its rows have their state, so the reader must know. Dropped columns are not written. The first cell
+// of a row can have a value in older files, which is skipped.
 
 #include <optional>
 #include <string>

@@ -11,7 +11,6 @@
 #include "vantile/rows/operations.h"
 #include "vantile/storage/children.h"
 #include "vantile/storage/crosstabrows.h"
-#include "vantile/storage/savedfilter.h"
 
 namespace vn {
 
@@ -32,9 +31,6 @@ constexpr BufferElements bufferElements[] = {
 };
 constexpr const BufferElements& primaryElements = bufferElements[0];
 
-// Some files have the filter of the rows in this stream beside them. No file is written so any more.
-constexpr std::string_view oldFilterStreamName = "filter";
-
 void removeRowElements(Storage& storage) {
   for (const BufferElements& elements : bufferElements)
     for (const std::string_view name : {elements.rows, elements.originals, elements.children}) storage.remove(name);
@@ -45,10 +41,6 @@ std::shared_ptr<Storage> putBuffer(Storage& into, const BufferElements& elements
   into.createStream(elements.rows) = std::move(rowStream);
   into.createStorage(elements.children);
   return into.sharedStorage(elements.children);
-}
-
-void putFilter(Storage& children, VnInstance& vantile) {
-  if (isFilterApplied(vantile)) putSavedFilter(children, primaryElements.rows, savedFilterOf(primaryVantile(vantile)));
 }
 
 void putSources(Storage& into, Rows& rows) {
@@ -70,17 +62,17 @@ bool readAllStreams(const Storage& from, View& view, RowState state) {
   return true;
 }
 
-// Does the same as fetchAllRows, and loads the children that nobody has needed yet.
-bool fetchAllRowsAndChildren(VnInstance& vantile) {
-  if (!fetchAllRows(vantile)) return false;
+// Also loads the children that nobody has needed yet.
+bool fetchRemainingRowsAndChildren(VnInstance& vantile) {
+  if (!fetchRemainingRows(vantile)) return false;
   loadAttached(vantile);
-  return fetchAllRows(vantile);
+  return true;
 }
 
 }  // namespace
 
 bool putRows(Storage& into, VnInstance& vantile, RowState state) {
-  if (!fetchAllRowsAndChildren(vantile)) return false;
+  if (!fetchRemainingRowsAndChildren(vantile)) return false;
 
   const View* const saved = viewToSave(vantile, viewOf(vantile));
   if (!saved) return false;
@@ -95,19 +87,17 @@ bool putRows(Storage& into, VnInstance& vantile, RowState state) {
     children[elements.buffer] = putBuffer(into, elements, writeRowStream(view, elements.buffer, state));
     into.createStream(elements.originals) = writeOriginalsStream(view, elements.buffer);
   }
-  putFilter(*children[Rows::primary], vantile);
   return putChildRows(children, vantile, state);
 }
 
 bool putPrimaryRows(Storage& into, VnInstance& vantile) {
-  if (!fetchAllRowsAndChildren(vantile)) return false;
+  if (!fetchRemainingRowsAndChildren(vantile)) return false;
 
   const View* const saved = viewToSave(vantile, viewOf(vantile));
   if (!saved) return false;
 
   removeRowElements(into);
   const auto children = putBuffer(into, primaryElements, writeRowStream(*saved, Rows::primary, RowState::dropped));
-  putFilter(*children, vantile);
   return putChildRows({children}, vantile, RowState::dropped);
 }
 
@@ -144,9 +134,7 @@ bool takeRows(std::shared_ptr<const Storage> from, VnInstance& vantile, RowState
 
   // The lists come first, because the windows and the sort order may need their texts.
   const bool areListsIntact = isIntact && restoreDropDownRows(vantile);
-  const std::string* filter = findSavedFilter(children[Rows::primary].get(), primaryElements.rows);
-  if (!filter) filter = from->stream(oldFilterStreamName);
-  arrangeLoadedRows(vantile, stateOfSavedRows(primaryVantile(vantile), filter));
+  arrangeLoadedRows(vantile);
   return areListsIntact;
 }
 

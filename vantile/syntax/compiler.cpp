@@ -122,7 +122,6 @@ bool createTableColumn(VnInstance& vantile, Tokenizer& tokens) {
   // A dropped column gives up its name. The new column is appended before compiling because its validation rule may refer to it.
   if (isNameInUse) columns[namesakeIndex].name.clear();
   columns.push_back(std::move(parsed.front()));
-  columns.back().created = true;
   if (attributes.compilePending(*makeNameResolver(vantile)) != ParseOutcome::failed) {
     if (isNameInUse) renewExpressions(vantile, name);
     return true;

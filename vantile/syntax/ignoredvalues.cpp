@@ -10,7 +10,6 @@
 #include "hostapi/text.h"
 #include "vantile/expr/expression.h"
 #include "vantile/record/columns.h"
-#include "vantile/record/crosstabdata.h"
 #include "vantile/record/messages.h"
 #include "vantile/syntax/compoundvalues.h"
 #include "vantile/syntax/propertyvalues.h"
@@ -63,7 +62,7 @@ class IgnoredValueCollector {
 
   std::vector<std::string> collect() {
     // The settings of a dynamic crosstab can name the columns of its keys, which come with the rows. The first retrieve checks them.
-    const bool namesColumnsOfKeys = vantile_.table && hasCrosstabDataOfDesign(*vantile_.table);
+    const bool namesColumnsOfKeys = vantile_.processing == crosstabStyle && vantile_.crosstabDynamic;
     if (!namesColumnsOfKeys) addSettings();
     addSparseNames();
     forEachObject(vantile_, [&](const VnObject& object) {

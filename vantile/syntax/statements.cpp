@@ -92,7 +92,6 @@ bool parseTable(SyntaxContext& context) {
     return false;
   }
 
-  table->definedSelect = table->retrieve;
   context.vantile.table = std::move(table);
   return true;
 }

@@ -80,7 +80,7 @@ TEST_P(RandomPairs, OperationsInStates) {
   const NumbersDatabase database(rowCount);
   const char* const items =
       "create table items (id int primary key, amount int null, day datetime null, price decimal(9, 2) null, timestamp) "
-      "insert items (id, amount, day, price) select id, amount, '2024-01-31 13:45', amount / 3.0 from numbers";
+      "insert items (id, amount, day, price) select id, amount, '2024-01-31', amount / 3.0 from numbers";
   ASSERT_EQ(vmExecute(database.connection(), items), 0) << vmErrorText(database.connection());
   vmCommit(database.connection());
 

@@ -39,7 +39,6 @@
 #include "vantile/window/editing/deleterow.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/popup.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/taborder.h"
@@ -221,11 +220,7 @@ Param onGetColumn(VnInstance& vantile, Param wantsName, Param) {
 
 template <NavigationAction action>
 Param onNavigate(VnInstance& vantile, Param column, Param row) {
-  if (action == NavigationAction::toRow) {
-    performNavigation(vantile, action, row);
-  } else {
-    moveForProgram(vantile, [&] { performNavigation(vantile, action, column); });
-  }
+  performNavigation(vantile, action, action == NavigationAction::toRow ? row : column);
   return visibleRows(vantile).first + 1;
 }
 
@@ -237,7 +232,7 @@ Param onRestoreText(VnInstance& vantile, Param, Param) {
 }
 
 Param onCloseDropDown(VnInstance& vantile, Param, Param) {
-  finishDropDown(vantile);
+  closeOrdinaryDropDown(vantile);
   return VN_OK;
 }
 
@@ -329,7 +324,7 @@ Param onNestedRowCount(VnInstance& vantile, Param, Param) { return nestedRowCoun
 
 Param onPrint(VnInstance& vantile, Param suppressesDialogs, Param printerDc) {
   acceptTypedTextInAllWindows(vantile);
-  if (!fetchAllRows(vantile)) return VNE_FAILED;
+  if (!fetchRemainingRows(vantile)) return VNE_FAILED;
   return printerDc ? printInto(vantile, object<PrinterDc>(printerDc))
                    : printJob(vantile, suppressesDialogs ? PrintDialogs::suppressed : PrintDialogs::shown);
 }

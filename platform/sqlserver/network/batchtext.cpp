@@ -37,40 +37,6 @@ bool beginsWithName(const Token& first) {
   return first.kind == Token::Kind::bracketedName || (first.kind == Token::Kind::word && !isReserved(first.value));
 }
 
-// A batch with such a word may leave out its last statement, or names INSERT, UPDATE or DELETE without running it, as in ON DELETE CASCADE.
-bool makesChangesUnclear(const Token& token) {
-  return isOneOf(
-      token, {"if", "while", "goto", "return", "break", "continue", "create", "alter", "grant", "revoke", "deny", "statistics", "trigger"});
-}
-
-// These statements set @@rowcount to something else than a number of changed rows. An UPDATE contains a SET of its own.
-bool beginsOtherStatement(const Token& token) {
-  return isOneOf(
-      token, {"begin", "commit",   "rollback", "save",  "declare", "set",        "use",     "print", "raiserror", "exec",      "execute",
-              "drop",  "truncate", "open",     "fetch", "close",   "deallocate", "waitfor", "dbcc",  "writetext", "updatetext"});
-}
-
-// Returns whether @@rowcount behind the batch belongs to an INSERT, UPDATE or DELETE, or to a query that follows it.
-bool endsWithChange(std::span<const Token> tokens) {
-  bool isChange = false;
-  bool expectsAssignments = false;
-  bool isAfterBegin = false;
-  for (const Token& token : tokens) {
-    // TRY is not reserved, so a column can have this name.
-    if (makesChangesUnclear(token) || (isAfterBegin && token.is("try"))) return false;
-    isAfterBegin = token.is("begin");
-    if (isOneOf(token, {"insert", "update", "delete"})) {
-      isChange = true;
-      expectsAssignments = token.is("update");
-    } else if (token.is("set") && expectsAssignments) {
-      expectsAssignments = false;
-    } else if (beginsOtherStatement(token)) {
-      isChange = false;
-    }
-  }
-  return isChange;
-}
-
 void readSteps(std::span<const Token> tokens, BatchText& batch) {
   using Kind = TransactionStep::Kind;
   for (std::size_t i = 0; i + 1 < tokens.size(); i++) {
@@ -126,7 +92,6 @@ BatchText readBatchText(std::string_view sql) {
   for (const Token& token : tokens) {
     if (isOneOf(token, {"insert", "update", "delete", "exec", "execute"})) batch.endsWithInsert = token.is("insert");
   }
-  batch.endsWithChange = endsWithChange(tokens);
   readSteps(tokens, batch);
 
   // "commit tran name" is the longest such statement, and the last token marks the end.

@@ -41,9 +41,6 @@ struct BatchText {
   // True if the last change is an INSERT, and further statements can be added to the batch.
   bool endsWithInsert = false;
 
-  // True if nothing but queries follows the last INSERT, UPDATE or DELETE, so that @@rowcount is known behind it.
-  bool endsWithChange = false;
-
   // True if the text contains the word NOEXEC.
   bool changesNoExecute = false;
 

@@ -55,7 +55,7 @@ class NetworkProcess final : public DbProcess {
   Row nextRow() override { return results_.nextRow(); }
   const Value& value(int column) const override { return results_.value(column); }
   long count() const override {
-    const auto changed = text_.endsWithChange ? numberIn(results_.hiddenValue(changedRowsColumn)) : std::nullopt;
+    const auto changed = isCall_ ? std::nullopt : numberIn(results_.hiddenValue(changedRowsColumn));
     return changed ? long(*changed) : results_.count();
   }
   void skipRows() override { results_.skipRows(); }
@@ -108,10 +108,10 @@ class NetworkProcess final : public DbProcess {
     return session_->wire()->transactions();
   }
 
-  // The columns of the hidden query behind a batch whose changes must be counted.
+  // The columns of the hidden query behind a statement whose changes must be counted.
   enum HiddenColumn { changedRowsColumn = 1, newIdentityColumn };
 
-  // Returns that query, or an empty text if the batch needs none.
+  // Returns that query, or an empty text if nobody has asked for the count.
   std::string questionBehind(const BatchText& text) const;
 
   std::string identityFunction() const { return session_->knowsScopeIdentity() ? "scope_identity()" : "@@identity"; }
@@ -199,8 +199,7 @@ bool NetworkProcess::convertVariants(const std::string& sql) {
 // The counts that the server sends by itself are no help here: SET NOCOUNT ON suppresses them, and behind the rows of a trigger's query the
 // library does not tell which count is that of the statement. But the query changes @@rowcount, which the next batch of a script may read.
 std::string NetworkProcess::questionBehind(const BatchText& text) const {
-  const bool changesRows = text.endsWithInsert || text.endsWithChange;
-  if (!asksForCount_ || !changesRows || mustNotExecute_ || session_->showsPlan()) return "";
+  if (!asksForCount_ || mustNotExecute_ || session_->showsPlan()) return "";
   return std::string("\nselect @@rowcount as ") + hiddenColumnName + (text.endsWithInsert ? ", " + identityFunction() : "");
 }
 

@@ -165,13 +165,7 @@ TEST_F(NetworkServer, CountsTheRowsOfTheLastChange) {
       {"update w set a = a", 3, 3},
       {"insert w (a) values (4) delete w where a = 4", 1, 1},
       {"delete w where a = 9", 0, 0},
-      {"update w set a = a select a from w where a = 1", 1, 1},
       {"update w set a = a where try is null", 3, 3},
-
-      // Behind these, the server has forgotten the number, or tells that of another statement.
-      {"update w set a = a declare @b int", 3, -1},
-      {"if 1 = 1 update w set a = a", 3, -1},
-      {"update w set a = a exec change", 2, -1},
   };
   const auto countOf = [&](const char* batch) {
     client.run(batch);

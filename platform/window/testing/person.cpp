@@ -5,7 +5,6 @@
 
 #include "platform/window/display.h"
 #include "platform/window/input.h"
-#include "platform/window/typeahead.h"
 
 namespace platform {
 namespace {
@@ -39,7 +38,6 @@ void queueClick(Point screen, int button) {
 Point queueMove(Window window, Point point) {
   bringToFront(topLevelOf(window));
   const Point screen = window.clientToScreen(point);
-  locatePointer();
   mouseInput(screen);
   return screen;
 }
@@ -97,13 +95,11 @@ Person::~Person() {
 }
 
 void Person::type(std::string_view text) {
-  noteWindowsSeen();
   for (const char character : text) queueKeystroke(keyForCharacter(character), std::string(1, character == '\n' ? '\r' : character));
   pumpMessages();
 }
 
 void Person::press(int key, int modifiers) {
-  noteWindowsSeen();
   perform(modifiers, [&] { queueKeystroke(key, charactersForKey(key, modifiers)); });
 }
 

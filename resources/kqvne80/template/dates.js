@@ -114,28 +114,32 @@ function VN_dayOfWeek(year, month, day)
 
 // ---- Reading dates and times ----
 
-// Returns the order in which the page shows the parts of a date, such as ["month", "day", "year"].
-function VN_dateOrder()
+// The places of the parts of a time. Those of a date depend on the settings of the user, and stand with these.
+var VN_PARSEDT_hourseq = 3;
+var VN_PARSEDT_minseq = 4;
+var VN_PARSEDT_secseq = 5;
+var VN_PARSEDT_msecseq = 6;
+
+// Returns the names of the parts that a text of this kind can have, in their order.
+function VN_partsOfKind(parseKind)
 {
-    var partOfLetter = {d: "day", m: "month", y: "year"};
-    var order = [];
-    var letters = VN_shortDateFormat.toLowerCase().replace(/[^dmy]/g, "");
-    for (var i = 0; i < letters.length; i++) {
-        var part = partOfLetter[letters.charAt(i)];
-        if (order.indexOf(part) < 0) order.push(part);
-    }
-    return order.length == 3 ? order : ["month", "day", "year"];
+    var parts = [];
+    parts[VN_PARSEDT_monseq] = "month";
+    parts[VN_PARSEDT_dayseq] = "day";
+    parts[VN_PARSEDT_yearseq] = "year";
+    parts[VN_PARSEDT_hourseq] = "hour";
+    parts[VN_PARSEDT_minseq] = "min";
+    parts[VN_PARSEDT_secseq] = "sec";
+    parts[VN_PARSEDT_msecseq] = "msec";
+    if (parseKind == VN_PARSEDT_TIME) return parts.slice(VN_PARSEDT_hourseq);
+    return parseKind == VN_PARSEDT_DATE ? parts.slice(0, VN_PARSEDT_hourseq) : parts;
 }
 
-// Returns 1 to 12, or 0 if the name is unknown. A name may be cut to three letters or more.
+// Returns 1 to 12, or 0 if the name is unknown.
 function VN_monthOfName(name)
 {
-    name = name.toLowerCase();
-    for (var month = 0; month < 12; month++) {
-        var isLongName = name.length >= 3 && VN_longMonthNames[month].toLowerCase().indexOf(name) == 0;
-        if (isLongName || name == VN_shortMonthNames[month].toLowerCase()) return month + 1;
-    }
-    return 0;
+    var isName = function (each) { return each.toLowerCase() == name.toLowerCase(); };
+    return (VN_shortMonthNames.findIndex(isName) + 1) || (VN_longMonthNames.findIndex(isName) + 1);
 }
 
 // Returns the value of a number in a date or time, or -1 if it is not possible there.
@@ -145,139 +149,70 @@ function VN_valueOfPart(part, digits)
     var value = parseInt(digits, 10);
     if (value < limits[part][0] || value > limits[part][1]) return -1;
     if (part == "msec") return digits.length <= 6 ? parseInt((digits + "00000").substring(0, 6), 10) : -1;
-    if (part != "year") return digits.length <= 2 ? value : -1;
-    if (digits.length <= 2) return value + (value < 50 ? 2000 : 1900);
+    if (part != "year") return value;
+    if (digits.length == 2) return value + (value < 50 ? 2000 : 1900);
     return digits.length == 4 && value > 0 ? value : -1;
 }
 
-// Takes the text of a date or time from left to right.
-function VN_DateTextClass(text)
+// Applies "am" or "pm" to the hour. Returns false if the two do not go together.
+function VN_applyHalfOfDay(found, isAfternoon)
 {
-    this.rest = VN_Trim(VN_plainBlanks(String(text)));
-
-    // Whether two parts of the date have the format's separator between them. They are then in the order of the format too.
-    this.hasDateSeparator = false;
-
-    // The part before the next one, or null where a separator is not needed.
-    this.lastPart = null;
-    this.lastPartIsName = false;
+    if (found.hour === undefined) return false;
+    if (isAfternoon) {
+        if (found.hour != 12) found.hour += 12;
+        return found.hour <= 23;
+    }
+    if (found.hour == 0 && !(found.min > 0)) return false;
+    if (found.hour == 12) found.hour = 0;
+    return true;
 }
 
-// Removes what matches the pattern from the start of the text, and returns it or an empty text.
-VN_DateTextClass.prototype.take = function (pattern)
+// Returns the parts of a date or time by their names, or null if the text is not valid. It may have blanks, separators, names of months and "am" or
+// "pm" between its numbers.
+function VN_findDateParts(text, parseKind)
 {
-    var found = pattern.exec(this.rest);
-    var taken = found && found.index == 0 ? found[0] : "";
-    this.rest = this.rest.substring(taken.length);
-    return taken;
-};
+    var parts = VN_partsOfKind(parseKind);
 
-// Takes the name of a weekday and returns its number, with 0 for Sunday, or -1 if there is none.
-VN_DateTextClass.prototype.takeDayName = function ()
-{
-    var name = (/^[A-Za-z]{3,}/.exec(this.rest) || [""])[0].toLowerCase();
-    var beginsWithName = VN_longDayNames.map(function (day) { return name != "" && day.toLowerCase().indexOf(name) == 0; });
-    var weekday = beginsWithName.indexOf(true);
-    if (weekday >= 0) this.rest = this.rest.substring(name.length);
-    return weekday;
-};
+    // A year in front changes the order for this text.
+    if (parseKind != VN_PARSEDT_TIME && /^\s*\d{4}(\D|$$)/.test(text)) parts.splice(0, 3, "year", "month", "day");
 
-// Takes the three parts of a date, which has exactly one separator between two of them, and stores their values in `found`. Returns false if there
-// is something else in the text, or the name of another weekday. A year of four digits in front changes the order.
-VN_DateTextClass.prototype.takeDate = function (order, found)
-{
-    var weekday = this.takeDayName();
-    if (weekday >= 0) this.take(/^ *[-\/.,]? */);
+    var found = {};
+    var next = 0;
+    var tokens = String(text).match(/\s+|\d+|[A-Za-z]+|[^]/g) || [];
+    for (var i = 0; i < tokens.length; i++) {
+        var token = tokens[i];
+        if (/^\s/.test(token)) continue;
 
-    var numbers = [];
-    var separators = [];
-    while (numbers.length + (found.month ? 1 : 0) < 3) {
-        if (numbers.length > 0 || found.month) {
-            var separator = this.take(found.month ? /^ *[-\/.,] *|^ +/ : /^ *[-\/.] *|^ +/);
-            if (separator == "") return false;
-            separators.push(separator);
-        }
-        var digits = this.take(/^\d+/);
-        if (digits != "") {
-            numbers.push(digits);
-        } else {
-            if (found.month) return false;
-            found.month = VN_monthOfName(this.take(/^[A-Za-z]+/));
-            if (found.month == 0) return false;
-            var namePart = numbers.length;
+        if (/^[ap]m$$/i.test(token)) {
+            if (!VN_applyHalfOfDay(found, /^p/i.test(token))) return null;
+            next = parts.length;
+        } else if (next == parts.length) {
+            return null;
+        } else if (/^\d/.test(token)) {
+            found[parts[next]] = VN_valueOfPart(parts[next], token);
+            if (found[parts[next++]] < 0) return null;
+        } else if (/^[A-Za-z]/.test(token)) {
+            if (parts[next] != "month") return null;
+            found.month = VN_monthOfName(token);
+            if (found.month == 0) return null;
+            next++;
+        } else if (next == 0 || !/[-\/,.:]/.test(token)) {
+            return null;
         }
     }
-
-    // In "2024 09.15", the year is followed by a time.
-    var hasYearInFront = numbers[0].length == 4;
-    found.hasNamedMonth = found.month !== undefined;
-
-    // Nobody writes "Apr 2026 7" or "3/11 Mar". In "mar 3/11", the name can be that of a weekday in another language.
-    var isNumericDate = /[-\/.]/.test(separators[1]) && separators[0] != separators[1];
-    if (namePart == 0 && (hasYearInFront || (isNumericDate && numbers[1].length != 4))) return false;
-    if (namePart == 2 && !hasYearInFront) return false;
-    found.hasMixedSeparators = !found.month && separators[0] != separators[1];
-    found.isInternational = hasYearInFront && separators.join("") == "--";
-    if (hasYearInFront && !found.month && VN_Trim(separators[0]) != VN_Trim(separators[1])) return false;
-
-    if (hasYearInFront) order = ["year", "month", "day"];
-
-    // Where dates begin with the year, "5 March 27" can be in 2005 and in 2027.
-    if (found.month && !hasYearInFront && order[0] == "year" && numbers[1].length != 4) return false;
-    if (found.month) order = hasYearInFront ? ["year", "day"] : ["day", "year"];
-    var areValid = order.every(function (part, index) {
-        found[part] = VN_valueOfPart(part, numbers[index]);
-        if (part == "year") found.yearDigits = numbers[index].length;
-        return found[part] >= 0;
-    });
-    return areValid && (weekday < 0 || VN_dayOfWeek(found.year, found.month, found.day) == weekday);
-};
-
-// Takes a time such as "6:05", "18:05:30.25" or "6 pm", and stores its parts in `found`. Behind a date, an hour on its own is not a time.
-VN_DateTextClass.prototype.takeTime = function (found)
-{
-    var separator = "[:\\" + VN_timeFormat.charAt(2) + "]";
-    var seconds = "(?:" + separator + "(\\d+)(?:(" + separator + "|[.])(\\d+))?)?";
-    var written = new RegExp("^(\\d+)(?:" + separator + "(\\d+)" + seconds + ")?(?: *([ap])m?)?", "i").exec(this.rest);
-    if (written == null || (found.day && !written[2] && !written[6])) return false;
-
-    // Behind a separator, the fourth number can be the seconds of 1:07:34:13, which begins with a day. Only six digits are surely a fraction.
-    var fractionMark = written.splice(4, 1)[0];
-    var hasDecimalPoint = fractionMark == "." && written[0].indexOf(".") == written[0].lastIndexOf(".");
-    if (fractionMark !== undefined && !hasDecimalPoint && written[4].length != 6) return false;
-
-    this.rest = this.rest.substring(written[0].length);
-    found.hasSeconds = written[3] !== undefined;
-    var areValid = ["hour", "min", "sec", "msec"].every(function (part, index) {
-        found[part] = written[index + 1] ? VN_valueOfPart(part, written[index + 1]) : 0;
-        return found[part] >= 0;
-    });
-    if (!areValid || !written[5]) return areValid;
-    if (found.hour > 12) return false;
-    found.hour = found.hour % 12 + (/p/i.test(written[5]) ? 12 : 0);
-    return true;
-};
-
-// Returns the parts of a date or time by their names, or null if the text is not valid. `order` has the parts of a date.
-function VN_findDateParts(text, parseKind, order)
-{
-    var found = {};
-    var input = new VN_DateTextClass(text);
-    if (parseKind != VN_PARSEDT_TIME && !input.takeDate(order, found)) return null;
-
-    var hasTime = parseKind == VN_PARSEDT_TIME || (parseKind == VN_PARSEDT_DATETIME && input.rest != "");
-    if (hasTime && parseKind == VN_PARSEDT_DATETIME && input.take(/^( +|T)/i) == "") return null;
-    if (hasTime && !input.takeTime(found)) return null;
-    return input.rest == "" ? found : null;
+    return found;
 }
 
 // Returns whether the text is a date, a time or both, as `parseKind` tells, and fills `output` unless it is null.
 function VN_parseDatetimeString(text, output, parseKind)
 {
-    var found = text == null ? null : VN_findDateParts(text, parseKind, VN_dateOrder());
+    var found = text == null ? null : VN_findDateParts(text, parseKind);
     if (found == null) return false;
 
-    if (parseKind != VN_PARSEDT_TIME) {
+    if (parseKind == VN_PARSEDT_TIME) {
+        if (found.hour === undefined) return false;
+    } else {
+        if (found.month === undefined || found.day === undefined || found.year === undefined) return false;
         if (found.day > VN_dayTable[VN_isLeap(found.year) ? 1 : 0][found.month]) return false;
         if (output != null) VN_setDate(output, found.year - 1900, found.month - 1, found.day);
     }
@@ -318,6 +253,44 @@ function VN_IsDatetime(text, emptyIsNull)
 function VN_IsTime(text, emptyIsNull)
 {
     return text === "" ? emptyIsNull === true : VN_parseDatetimeString(text, null, VN_PARSEDT_TIME);
+}
+
+// ---- Dates that somebody edits ----
+
+// Returns the text of a date with its whole year, and of a time unless it is midnight.
+function VN_plainDateText(value)
+{
+    var pad = function (number, width) { return ("00000" + number).slice(-width); };
+    var time = pad(value.hour, 2) + ":" + pad(value.min, 2) + ":" + pad(value.sec, 2);
+    if (value.msec != 0) time += "." + pad(value.msec, 6).replace(/0+$$/, "");
+    if (value instanceof VN_TimeClass) return time;
+
+    var texts = {month: value.month + 1, day: value.day, year: pad(value.year + 1900, 4)};
+    var date = VN_partsOfKind(VN_PARSEDT_DATE).map(function (part) { return texts[part]; }).join(VN_dateSeparator);
+    return time == "00:00:00" ? date : date + " " + time;
+}
+
+// Two digits of a year mean one within ten years of the old one. Returns the text with such a year in full, and any other text as it is.
+function VN_withWholeYear(text, oldValue)
+{
+    var hasWholeYear = /^[^:]*(^|\D)\d{4}(?!\d)/.test(text);
+    var value = oldValue instanceof VN_TimeClass || hasWholeYear ? null : VN_DatetimeParse(text);
+    if (value == null) return text;
+
+    var difference = ((value.year - oldValue.year) % 100 + 150) % 100 - 50;
+    var year = oldValue.year + difference;
+    var isInYear = value.day <= VN_dayTable[VN_isLeap(year + 1900) ? 1 : 0][value.month + 1];
+    if (Math.abs(difference) > 10 || !isInYear) return text;
+
+    var date = VN_plainDateText(new VN_DateClass(year, value.month, value.day));
+    return VN_IsDate(text) ? date : date + " " + VN_plainDateText(new VN_TimeClass(value.hour, value.min, value.sec, value.msec));
+}
+
+// Returns the value of a text that somebody has typed over an old value. A date alone keeps the time of day.
+function VN_withTimeOf(oldValue, value, text)
+{
+    if (value instanceof VN_DatetimeClass && VN_IsDate(text)) VN_setTime(value, oldValue.hour, oldValue.min, oldValue.sec, oldValue.msec);
+    return value;
 }
 
 // ---- The clock ----

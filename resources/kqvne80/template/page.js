@@ -53,12 +53,6 @@ $N.rowHeight = $A;
 $N.context = "$A";
 #es
 
-// $0 this page, $A the pages whose changes are in the database
-#s PageGenerations
-$N.generation = $0;
-$N.savedPages = [$A];
-#es
-
 // The key, the status and the values of the row follow.
 #s RowCreation $N.rows[$R] = new HTVN_RowClass( #es
 
@@ -75,15 +69,6 @@ $N.cols[$C].maximum = $A;
 
 #s ColumnCountsBytes
 $N.cols[$C].countsBytes = true;
-#es
-
-// $0 the decimal places of a column of decimals
-#s ColumnPlaces
-$N.cols[$C].places = $0;
-#es
-
-#s ColumnIsReal
-$N.cols[$C].isReal = true;
 #es
 
 #s InputEvents  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$G);#if AUTOSELECT this.select();#eif}" onClick="{var ret; #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onChange="{this.bChanged = true;}" onBlur="{$N.itemLoseFocus (this);}"#es
@@ -117,31 +102,6 @@ $N.cols[$C].addDepend(new HTVN_DependColumn($N.gobs.$G));
 // $E edit format
 #s DefineColumnGob
 $N.gobs.$G = new HTVN_ColumnGob('$G',$C, $0, $1, $5, $6, $7, $S, $D, $E, $N.cols[$C]);
-#es
-
-// $D the placeholders of the edit mask
-#s MaskPlaceholders
-$N.gobs.$G.placeholders = "$D";
-#es
-
-// $D the placeholder of edit masks that stands for the letter case
-#s LetterCase
-$N.gobs.$G.letterCase = "$D";
-#es
-
-// $0 the most characters of the value, without the marks of its format
-#s TextLimit
-$N.gobs.$G.textLimit = $0;
-#es
-
-// Only the texts of the column's list of values can be typed.
-#s ListedTextsOnly
-$N.gobs.$G.takesOnlyListedTexts = true;
-#es
-
-// $S format function, $D format, $B its sections. A browser may still have the script files of an older version, which compile every format.
-#s CompiledFormat
-if ($S.compiled) $S.compiled[" $D"] = $B;
 #es
 
 // $0 index of the value, $D display value, $E data value
@@ -179,6 +139,15 @@ var VN_shortDateFormat = "$A";
 var VN_longDateFormat = "$B";
 var VN_timeFormat = "$D";
 var VN_dateSeparator = "$E";
+
+#ifdef INPUTFORM
+// The places of month, day and year in a typed date. A page can set others.
+var VN_PARSEDT_order = VN_shortDateFormat.toLowerCase().replace(/[^dmy]/g, "").replace(/(.)\1+/g, "$$1");
+if (VN_PARSEDT_order.length != 3) VN_PARSEDT_order = "mdy";
+var VN_PARSEDT_monseq = VN_PARSEDT_order.indexOf("m");
+var VN_PARSEDT_dayseq = VN_PARSEDT_order.indexOf("d");
+var VN_PARSEDT_yearseq = VN_PARSEDT_order.indexOf("y");
+#endif
 #es
 
 // $A positive amounts, $B negative amounts, $D decimal point, $E thousands separator

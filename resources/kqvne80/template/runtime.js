@@ -80,8 +80,6 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
 
     this.action = "";
     this.context = "";
-    this.generation = 0;
-    this.savedPages = [];
     this.sortString = null;
     this.rowCount = 0;
     this.deletedCount = 0;
@@ -110,18 +108,11 @@ function HTVN_VantileClass(name, submitForm, actionField, contextField)
     this.forcingBackFocusTo = null;
 #ifdef INPUTFORM
     this.acceptOnEnter();
-    document.addEventListener("click", HTVN_VantileClass.clickPressedElement, true);
     document.addEventListener("click", HTVN_VantileClass.focusClickedChoice, true);
-    document.addEventListener("mousedown", HTVN_VantileClass.beginClick, true);
-    document.addEventListener("mouseup", HTVN_VantileClass.endClick, true);
-    document.addEventListener("keydown", HTVN_VantileClass.forgetClick, true);
-    document.addEventListener("beforeinput", HTVN_VantileClass.refuseUnfitPaste);
+    document.addEventListener("mousedown", HTVN_VantileClass.placeCaretByClick, true);
     document.addEventListener("beforeinput", HTVN_VantileClass.refuseUndoElsewhere);
-    document.addEventListener("DOMContentLoaded", HTVN_VantileClass.convertTypedLetters);
     document.addEventListener("DOMContentLoaded", HTVN_VantileClass.makeTabOrderEven);
-    document.addEventListener("DOMContentLoaded", function () { HTVN_VantileClass.setTextMemory(HTVN_isReachedByHistory()); });
-    window.addEventListener("pagehide", function () { HTVN_VantileClass.setTextMemory(true); });
-    window.addEventListener("pageshow", this.enterRestoredTexts.bind(this));
+    document.addEventListener("DOMContentLoaded", HTVN_VantileClass.preventRestoredTexts);
 #endif
 }
 

@@ -33,8 +33,8 @@ HTVN_VantileClass.prototype.SetItem = function (row, column, value)
     var col = this.getColNum(column);
     if (!this.rows[row - 1] || col == -1) return -1;
 
-    // The column may round a number, or be unable to hold it.
-    if (typeof value == "number" && this.cols[col].isNumber()) value = String(value);
+    // The column may be unable to hold a number.
+    if (typeof value == "number" && this.cols[col].isNumber()) value = String(value).replace("+", "");
 
     var exactText;
     if (typeof value == "string") {
@@ -134,11 +134,11 @@ HTVN_VantileClass.prototype.ScrollPriorPage = function () { return this.acceptAn
 #es // CommonClass
 
 #s VN_ShowCodeTableDisplayValue
-// Returns the text that the list of values has for a value, or null. It is called as a member of an object that displays a column.
+// Returns the text that the list of values has for a value. It is called as a member of an object that displays a column.
 function VN_ShowCodeTableDisplayValue(format, value, control, exactText)
 {
     var index = this.column.indexOfChoice(value, exactText);
-    return index >= 0 ? this.column.displayValue[index] : null;
+    return index >= 0 ? this.column.displayValue[index] : HTVN_plainText(value, exactText);
 }
 
 #es

@@ -20,7 +20,7 @@ function VN_RightTrim(text)
 // Gives each word a capital, and makes all other letters small.
 function VN_WordCap(text)
 {
-    return HTVN_convertCase(text, "^").replace(/(^| )[^ ]/g, function (start) { return HTVN_convertCase(start, "!"); });
+    return text.toLowerCase().replace(/(^| )[^ ]/g, function (start) { return start.toUpperCase(); });
 }
 
 #es
@@ -166,8 +166,7 @@ function VN_MatchPattern(pattern)
 
 #es
 #s VN_ConvertLike
-// Converts a pattern of LIKE to a regular expression for the whole text, except for blanks at its end. The character after an escape character
-// is taken literally. A pattern with a trailing escape character matches nothing.
+// Converts a pattern of LIKE to a regular expression for the whole text. The character after an escape character is taken literally. A pattern with a trailing escape character matches nothing.
 function VN_ConvertLike(pattern, escape)
 {
     pattern = String(pattern);
@@ -188,7 +187,7 @@ function VN_ConvertLike(pattern, escape)
         }
         expression += character;
     }
-    return new RegExp("^" + expression + " *$$");
+    return new RegExp("^" + expression + "$$");
 }
 
 #es

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>
-#include <iterator>
-#include <set>
 #include <string>
 
 #include "platform/window/input.h"
@@ -55,13 +53,6 @@ class ParagraphDialog : public RecordDialog {
   // A paragraph has at most 255 stops, three of which are its indents.
   static constexpr std::size_t maxStops = 252;
 
-  // As the user reads them: the right indent counts from the right edge of the text, and the first line's from the left indent.
-  struct Indents {
-    int left = 0;
-    int right = 0;
-    int first = 0;
-  };
-
   void start() override;
   void command(int id, int code) override;
   void drawItem(const DrawItem& entry) override;
@@ -71,46 +62,38 @@ class ParagraphDialog : public RecordDialog {
   void onTabKind();
   void addStop();
   void deleteStop();
-  void deleteAllStops();
-  void changeKind(TabStop& stop);
 
   // Fills the box anew from `stops_`, and gives it the focus.
   void showChangedStops();
   void fillTabBox() const;
   void enableButtons() const;
 
+  // A text that the dialog itself sets leaves the edit unmodified.
+  bool isTyped(int id, int code) const { return code == EN_CHANGE && item(id).sendMessage(EM_GETMODIFY) != 0; }
+
   // Returns the stop whose position is in the box, or the end of `stops_`.
   TabList::const_iterator typedStop() const;
 
-  Indents typedIndents() const;
-
   // Returns whether the lines would begin on the paper, and end there behind their start.
-  bool fit(const Indents& indents) const;
-
-  void apply() const;
-  TabListChange changedTabs() const;
+  bool indentsFit() const;
 
   // Returns the width of the text to which the paragraph belongs, from whose right edge its right indent counts.
   int textWidth() const { return send(routedWindow(engine_), msg::textArea).x; }
 
-  // Returns whether there may be selected paragraphs whose stops the dialog does not show.
-  bool selectsSeveralLines() const;
-
+  void apply() const;
   void reformatInPlace() const;
+  TabList indentsAndStops() const;
 
   const Window engine_;
 
   // The items of the tab box, in ascending order.
   TabList stops_;
 
-  // What the dialog showed at first.
-  TabList formerStops_;
-
-  // The selected paragraphs may differ, so only what the user has chosen is applied, even if it is what the dialog showed already.
-  TabListChange stopChange_;
-  std::set<int> typedIndentIds_;
-  bool hasChosenAlignment_ = false;
-  bool hasChosenSpacing_ = false;
+  // The selected paragraphs may differ, so only what the user has touched is applied.
+  bool hasTouchedAlignment_ = false;
+  bool hasTouchedSpacing_ = false;
+  bool hasTouchedTabs_ = false;
+  bool hasTouchedDefaultTab_ = false;
 };
 
 void ParagraphDialog::start() {
@@ -121,10 +104,10 @@ void ParagraphDialog::start() {
 
   if (send(engine_, msg::tabs, &stops_)) showIndents(stops_);
   std::erase_if(stops_, [](const TabStop& stop) { return stop.kind > TabStop::centered; });
-  formerStops_ = stops_;
   fillTabBox();
 }
 
+// The right indent is shown from the right edge of the text, and the first line's from the left indent.
 void ParagraphDialog::showIndents(const TabList& tabs) const {
   const auto positionOf = [&](TabStop::Kind kind, int fallback) {
     const auto found = std::ranges::find(tabs, kind, &TabStop::kind);
@@ -139,7 +122,7 @@ void ParagraphDialog::showIndents(const TabList& tabs) const {
 void ParagraphDialog::command(int id, int code) {
   switch (id) {
     case IDOK:
-      if (!typedIndentIds_.empty() && !fit(typedIndents())) {
+      if (hasTouchedTabs_ && !indentsFit()) {
         messageBox(dialog, resourceText(excessiveIndentsText), dialog.getWindowText(), MB_ICONEXCLAMATION);
         item(leftIndentId).setFocus();
         return;
@@ -153,17 +136,18 @@ void ParagraphDialog::command(int id, int code) {
     case deleteId:
       return deleteStop();
     case deleteAllId:
-      return deleteAllStops();
+      stops_.clear();
+      return showChangedStops();
     case alignLeftId:
     case alignRightId:
     case alignCenterId:
     case justifyId:
-      hasChosenAlignment_ = true;
+      hasTouchedAlignment_ = true;
       return;
     case singleSpacingId:
     case oneAndAHalfSpacingId:
     case doubleSpacingId:
-      hasChosenSpacing_ = true;
+      hasTouchedSpacing_ = true;
       return;
     case leftTabId:
     case rightTabId:
@@ -171,11 +155,11 @@ void ParagraphDialog::command(int id, int code) {
     case decimalTabId:
       return onTabKind();
     case defaultTabId:
+      hasTouchedDefaultTab_ |= isTyped(id, code);
       if (code == EN_KILLFOCUS) setDlgItemThousandths(dialog, id, std::abs(getDlgItemThousandths(dialog, id)));
       return;
     default:
-      // A text that the dialog itself sets leaves the edit unmodified.
-      if (code == EN_CHANGE && item(id).sendMessage(EM_GETMODIFY)) typedIndentIds_.insert(id);
+      hasTouchedTabs_ |= isTyped(id, code);
       if (code == EN_KILLFOCUS) normalizeThousandths(dialog, id);
   }
 }
@@ -194,46 +178,30 @@ void ParagraphDialog::onTabBox(int code) {
 }
 
 void ParagraphDialog::onTabKind() {
-  if (typedStop() != stops_.end()) changeKind(stops_[typedStop() - stops_.begin()]);
+  const std::size_t selected = item(tabBoxId).sendMessage(CB_GETCURSEL);
+  if (selected < stops_.size()) {
+    stops_[selected].kind = TabStop::Kind(checkedIndex(tabKindIds));
+    hasTouchedTabs_ = true;
+  }
   item(tabBoxId).setFocus();
 }
 
-// Only the paragraphs that have the stop get its new kind, unless the user has added it to all of them.
-void ParagraphDialog::changeKind(TabStop& stop) {
-  stop.kind = TabStop::Kind(checkedIndex(tabKindIds));
-  const auto added = std::ranges::find(stopChange_.addedStops, stop.position, &TabStop::position);
-  added != stopChange_.addedStops.end() ? void(added->kind = stop.kind) : stopChange_.changedKinds.push_back(stop);
-}
-
 void ParagraphDialog::addStop() {
-  const TabStop stop{.position = getDlgItemThousandths(dialog, tabBoxId), .kind = TabStop::Kind(checkedIndex(tabKindIds))};
-  std::erase_if(stops_, [&](const TabStop& shown) { return shown.position == stop.position; });
   if (stops_.size() >= maxStops) return messageBeep();
 
+  const TabStop stop{.position = getDlgItemThousandths(dialog, tabBoxId), .kind = TabStop::Kind(checkedIndex(tabKindIds))};
   stops_.insert(std::ranges::upper_bound(stops_, stop.position, {}, &TabStop::position), stop);
-  stopChange_.addedStops.push_back(stop);
   normalizeThousandths(dialog, tabBoxId);
   showChangedStops();
 }
 
 void ParagraphDialog::deleteStop() {
-  if (typedStop() != stops_.end()) {
-    const auto isDeleted = [position = typedStop()->position](const TabStop& stop) { return stop.position == position; };
-    std::erase_if(stops_, isDeleted);
-    std::erase_if(stopChange_.addedStops, isDeleted);
-    std::ranges::copy_if(formerStops_, std::back_inserter(stopChange_.removedStops), isDeleted);
-  }
-  showChangedStops();
-}
-
-void ParagraphDialog::deleteAllStops() {
-  stops_.clear();
-  formerStops_.clear();
-  stopChange_ = {.removesAllStops = true};
+  if (typedStop() != stops_.end()) stops_.erase(typedStop());
   showChangedStops();
 }
 
 void ParagraphDialog::showChangedStops() {
+  hasTouchedTabs_ = true;
   fillTabBox();
   item(tabBoxId).setFocus();
 }
@@ -248,21 +216,10 @@ void ParagraphDialog::fillTabBox() const {
 }
 
 void ParagraphDialog::enableButtons() const {
-  const TabList::const_iterator listed = typedStop();
-  const bool isListed = listed != stops_.end();
-  const bool allHaveListed = isListed && (!selectsSeveralLines() || std::ranges::count(stopChange_.addedStops, *listed) > 0);
-  item(addId).enableWindow(!allHaveListed && !dialog.getDlgItemText(tabBoxId).empty());
+  const bool isListed = typedStop() != stops_.end();
+  item(addId).enableWindow(!isListed && !dialog.getDlgItemText(tabBoxId).empty());
   item(deleteId).enableWindow(isListed);
-  item(deleteAllId).enableWindow(!stops_.empty() || (selectsSeveralLines() && !stopChange_.removesAllStops));
-}
-
-bool ParagraphDialog::selectsSeveralLines() const {
-  const LinePosition* const anchor = send(engine_, msg::anchor);
-  if (!anchor) return false;
-
-  // The next message may overwrite the place.
-  const int anchorLine = anchor->line;
-  return anchorLine != send(engine_, msg::caret)->line;
+  item(deleteAllId).enableWindow(!stops_.empty());
 }
 
 TabList::const_iterator ParagraphDialog::typedStop() const {
@@ -272,15 +229,10 @@ TabList::const_iterator ParagraphDialog::typedStop() const {
 
 // ---- OK
 
-ParagraphDialog::Indents ParagraphDialog::typedIndents() const {
-  return {getDlgItemThousandths(dialog, leftIndentId), getDlgItemThousandths(dialog, rightIndentId),
-          getDlgItemThousandths(dialog, firstIndentId)};
-}
-
-bool ParagraphDialog::fit(const Indents& indents) const {
-  const long long left = indents.left;
-  const long long right = indents.right;
-  const long long first = left + indents.first;
+bool ParagraphDialog::indentsFit() const {
+  const long long left = getDlgItemThousandths(dialog, leftIndentId);
+  const long long right = getDlgItemThousandths(dialog, rightIndentId);
+  const long long first = left + getDlgItemThousandths(dialog, firstIndentId);
 
   // The text area may be as wide as the window, which says nothing about the paper. Without a printer there may be no paper.
   const int paperWidth = send(engine_, msg::paperSize).x;
@@ -294,31 +246,24 @@ bool ParagraphDialog::fit(const Indents& indents) const {
 void ParagraphDialog::apply() const {
   const bool wraps = send(engine_, msg::wraps.isOn);
   const int defaultTab = std::min(std::abs(getDlgItemThousandths(dialog, defaultTabId)), maxTabPosition);
-  const bool changesDefaultTab = defaultTab != send(engine_, msg::defaultTab);
 
   engine_.sendMessage(WM_SETREDRAW, 0);
   send(engine_, msg::wraps.set, false);
-  if (changesDefaultTab) send(engine_, msg::setDefaultTab, defaultTab);
-  if (hasChosenAlignment_) send(engine_, msg::setAlignment, Alignment(checkedIndex(alignmentIds)));
-  if (hasChosenSpacing_) send(engine_, msg::setSpacing, Spacing(checkedIndex(spacingIds)));
+  if (hasTouchedDefaultTab_) send(engine_, msg::setDefaultTab, defaultTab);
+  if (hasTouchedAlignment_) send(engine_, msg::setAlignment, Alignment(checkedIndex(alignmentIds)));
+  if (hasTouchedSpacing_) send(engine_, msg::setSpacing, Spacing(checkedIndex(spacingIds)));
   send(engine_, msg::wraps.set, wraps);
 
   // The engine does not count this change, but the program has to offer to save it.
-  if (changesDefaultTab) send(engine_, msg::modified.set, true);
+  if (hasTouchedDefaultTab_) send(engine_, msg::modified.set, true);
 
-  if (const TabListChange change = changedTabs(); change != TabListChange{}) send(engine_, msg::changeTabs, &change);
-  if (wraps && changesDefaultTab) reformatInPlace();
+  if (hasTouchedTabs_) {
+    const TabList tabs = indentsAndStops();
+    send(engine_, msg::setTabs, &tabs);
+  }
+  if (wraps && hasTouchedDefaultTab_) reformatInPlace();
   engine_.sendMessage(WM_SETREDRAW, 1);
   engine_.invalidateRect();
-}
-
-TabListChange ParagraphDialog::changedTabs() const {
-  const Indents indents = typedIndents();
-  TabListChange change = stopChange_;
-  if (typedIndentIds_.contains(leftIndentId)) change.leftIndent = indents.left;
-  if (typedIndentIds_.contains(firstIndentId)) change.firstIndent = indents.first;
-  if (typedIndentIds_.contains(rightIndentId)) change.rightIndent = textWidth() - indents.right;
-  return change;
 }
 
 // The message alone would leave the user at the start of the document.
@@ -326,6 +271,20 @@ void ParagraphDialog::reformatInPlace() const {
   send(engine_, msg::pushView);
   send(engine_, msg::reformat);
   send(engine_, msg::popView);
+}
+
+// A paragraph without indents of its own follows the width of the text area.
+TabList ParagraphDialog::indentsAndStops() const {
+  const int left = getDlgItemThousandths(dialog, leftIndentId);
+  const int right = getDlgItemThousandths(dialog, rightIndentId);
+  const int first = getDlgItemThousandths(dialog, firstIndentId);
+  if (left == 0 && right == 0 && first == 0) return stops_;
+
+  TabList tabs{{.position = left, .kind = TabStop::leftIndent},
+               {.position = left + first, .kind = TabStop::firstIndent},
+               {.position = textWidth() - right, .kind = TabStop::rightIndent}};
+  tabs.insert(tabs.end(), stops_.begin(), stops_.end());
+  return tabs;
 }
 
 }  // namespace

@@ -1,22 +1,19 @@
 #include "richtext/control/letters/owneraudience.h"
 
 #include <algorithm>
-#include <array>
 #include <initializer_list>
+#include <iterator>
 #include <memory>
 #include <optional>
 #include <string>
 #include <utility>
 
-#include "platform/support/cstring.h"
-#include "platform/window/background.h"
 #include "platform/window/input.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/selection.h"
 #include "richtext/control/verbs/view.h"
-#include "richtext/keyboard.h"
 
 namespace richtext::control {
 namespace {
@@ -29,69 +26,19 @@ struct FieldInput {
 
   // The row did not take the last text.
   bool wasRefused = false;
-
-  // The row into which the user has typed last, or 0. Its number can have changed before the control hears of that.
-  long typedRowId = 0;
-
-  // The user has not left the field since, although a function may have closed its edit.
-  bool isTyping = false;
-
-  // The user has gone to the caret's place himself and has given no command since.
-  bool hasChosenPlace = false;
-
-  // The user has been in a field when he gave a command. He only expects other rows in answer to that, and not by a clock.
-  bool hasGivenCommand = false;
-
-  // Another row has been shown since. The rest of the text is neither for that row nor for the letter itself.
-  bool hasLostRow = false;
-
-  // The row has hidden the field that the caret held, and so has brought the caret here.
-  std::optional<LinePosition> caretAtHiddenField{};
-
-  // No character has been refused since then, so the user can go on with the text if the program returns to the record.
-  bool canResume = false;
 };
-
-// Whether a key can be one to which the owner's program answers, for example by a retrieve.
-bool isCommandKey(int key, int shiftState) {
-  constexpr int functionKeyCount = 24;
-  return shiftState & RTC_CONTROL || (key >= platform::VK_F1 && key < platform::VK_F1 + functionKeyCount);
-}
 
 bool movesCaret(int key, int shiftState) {
   using namespace platform;
   return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN) || (key == VK_TAB && shiftState & RTC_CONTROL);
 }
 
-// Returns whether the user has gone to another window.
-bool hasLeftWindow(const Control& control) {
-  const platform::Window focus = platform::getFocus();
-  return focus && !isWithin(focus, control.window);
-}
-
-long currentRowId(const Control& control) {
-  const std::shared_ptr<BoundRows> rows = control.rows;
-  return rows ? rows->idOf(control.row) : 0;
-}
-
-// Returns whether the user can go on with a text that interruptTyping has ended, because the program has returned to its record.
-bool resumeTyping(Control& control) {
-  FieldInput& input = control.state<FieldInput>();
-  if (!input.canResume || !vnrte_has_remembered_record(control.window.id(), int(control.row))) return false;
-
-  const Panes panes = panesOf(control);
-  const auto resumesIn = [](Window pane) { return send(pane, msg::resumeKeptEdit); };
-  if (std::ranges::none_of(std::array{control.engine, panes.header, panes.footer}, resumesIn)) return false;
-
-  input.typedRowId = currentRowId(control);
-  input.hasLostRow = input.canResume = false;
-  return true;
-}
-
-void closeFieldEditUnstored(Control& control) {
-  const bool wasDiscarding = std::exchange(control.state<FieldInput>().discardsEdit, true);
-  closeFieldEdit(control);
-  control.state<FieldInput>().discardsEdit = wasDiscarding;
+// Ctrl+C and Ctrl+P are the shortcuts that leave the text as it is.
+bool changesText(int key, int shiftState) {
+  using namespace platform;
+  constexpr int editingKeys[] = {VK_BACK, VK_TAB, VK_RETURN, VK_INSERT, VK_DELETE};
+  const bool isShortcut = shiftState & RTC_CONTROL && key >= '0' && key != 'C' && key != 'P' && key < VK_F1;
+  return isShortcut || std::ranges::find(editingKeys, key) != std::end(editingKeys);
 }
 
 class OwnerAudience : public Audience {
@@ -104,34 +51,21 @@ class OwnerAudience : public Audience {
         notifyMouse(VNN_DOUBLECLICKED, caretPoint(), noColumn);
         break;
       case Notification::leftDown:
-        stopTyping(control_);
+        control_.refusesKeys = false;
         break;
       case Notification::leftUp:
-        control_.state<FieldInput>().hasChosenPlace = true;
-        control_.state<FieldInput>().caretAtHiddenField.reset();
         notifyClick();
         break;
       case Notification::rightDown:
-        stopTyping(control_);
+        control_.refusesKeys = false;
         notifyMouse(VNN_RIGHTBUTTONDOWN, send(control_.engine, msg::notifiedPoint), columnAtCaret());
         break;
       case Notification::fieldActivated:
         enterColumn(columnAtCaret());
         break;
       case Notification::character:
-        if (isPrintable()) loseHiddenField();
-        if (control_.state<FieldInput>().hasLostRow) {
-          control_.state<FieldInput>().canResume = false;
-          platform::messageBeep();
-          return keyTaken;
-        }
-        if (!beginsFieldEdit()) {
-          loseRefusedCharacter();
-          break;
-        }
-        control_.state<FieldInput>().typedRowId = currentRowId(control_);
-        control_.state<FieldInput>().isTyping = true;
-        notifyOwner(VNN_EDITCHANGED);
+        if (control_.refusesKeys) return refuseCharacter();
+        if (beginsFieldEdit()) notifyOwner(VNN_EDITCHANGED);
         break;
       case Notification::scrolledX:
         notifyOwner(VNN_HSCROLL, {pack(send(control_.engine, msg::notifiedBandX))});
@@ -141,8 +75,6 @@ class OwnerAudience : public Audience {
         break;
       case Notification::printingHeader:
         return notifyPreviewedPage();
-      case Notification::fieldPasted:
-        return reviewPastedText();
       case Notification::fieldEdited:
         return storeEditedText();
       case Notification::fieldEditClosed:
@@ -155,23 +87,12 @@ class OwnerAudience : public Audience {
   }
 
   Param keyPressed(int key, int shiftState) override {
-    loseHiddenField();
-    if (isCommandKey(key, shiftState)) noteCommand();
     notifyOwner(VNN_KEYDOWN, {key, shiftState});
+    if (movesCaret(key, shiftState)) control_.refusesKeys = false;
+    if (!control_.refusesKeys || !changesText(key, shiftState)) return 0;
 
-    // Enter and Delete would change the text of the letter.
-    const bool isMove = movesCaret(key, shiftState);
-    const bool hasLostRow = control_.state<FieldInput>().hasLostRow;
-    if (!isMove && hasLostRow) return keyTaken;
-
-    // Who goes on to the next field without looking means that of his own row.
-    if (key == platform::VK_TAB && hasLostRow) {
-      platform::messageBeep();
-      return keyTaken;
-    }
-    if (key == platform::VK_RETURN) stopTyping(control_);
-    if (isMove) noteChosenPlace(control_);
-    return 0;
+    platform::messageBeep();
+    return keyTaken;
   }
 
   Param focusChanged(bool hasFocus) override {
@@ -195,16 +116,6 @@ class OwnerAudience : public Audience {
     if (isOpen) printStarts(pageCount(control_));
   }
 
-  bool isUserTyping() override { return isTyping(control_); }
-  bool hasRefusedText() override { return control_.state<FieldInput>().wasRefused; }
-  void caretLeftField() override { control_.state<FieldInput>().hasLostRow = true; }
-
-  void insertsText() override {
-    if (!Fields(control_.engine).idAtCaret()) loseTypedRow(control_);
-  }
-
-  void keyboardArrived() override { noteCommand(); }
-
   void resized(Param sizeType, Size size) override { notifyOwner(VNN_RESIZED, {sizeType, size.cx, size.cy}); }
   void rowChanged(long row) override { notifyOwner(VNN_ROWFOCUSCHANGED, {row}); }
   void unitChanged(int unitsPerInch) override { vnrte_set_units(vantile(), unitsPerInch); }
@@ -217,14 +128,6 @@ class OwnerAudience : public Audience {
   static constexpr Param keyTaken = 1;
 
   VnWindow vantile() const { return control_.window.id(); }
-
-  // The user may have asked for other rows.
-  void noteCommand() {
-    FieldInput& input = control_.state<FieldInput>();
-    input.hasGivenCommand |= input.isTyping || input.hasChosenPlace;
-    input.hasChosenPlace = false;
-    if (isTypingIntoRow(control_)) stopTyping(control_);
-  }
 
   // The object of `column`, if there is one, is the last argument.
   Param notifyOwner(VnNotice code, std::initializer_list<Param> arguments = {}, int column = noColumn) {
@@ -249,27 +152,17 @@ class OwnerAudience : public Audience {
     return rows && field ? rows->columnOfField(*field) : noColumn;
   }
 
-  // Other characters, such as that of the Enter key, leave the value of a field as it is.
+  // Other characters, such as that of the Enter key, leave the text as it is.
   bool isPrintable() const { return send(control_.engine, msg::notifiedKey) >= ' '; }
+
+  Param refuseCharacter() const {
+    if (isPrintable()) platform::messageBeep();
+    return keyTaken;
+  }
 
   bool beginsFieldEdit() const {
     return isPrintable() && !control_.isDisplayOnly && Fields(control_.engine).idAtCaret() &&
            send(control_.engine, msg::fieldFlags) & editable;
-  }
-
-  void loseHiddenField() {
-    FieldInput& input = control_.state<FieldInput>();
-    const std::optional<LinePosition> place = std::exchange(input.caretAtHiddenField, std::nullopt);
-    input.hasLostRow |= place == caretOf(control_) && !Fields(control_.engine).idAtCaret();
-  }
-
-  // The field takes no texts for a while. Without this character, the rest would make another text.
-  void loseRefusedCharacter() {
-    const bool isRefused = control_.isDisplayOnly || Fields(control_.engine).idAtCaret();
-    if (!isPrintable() || !isRefused || !isTypingIntoRow(control_)) return;
-
-    forgetFieldEdit(control_);
-    control_.state<FieldInput>().hasLostRow = true;
   }
 
   void enterColumn(int column) {
@@ -294,22 +187,12 @@ class OwnerAudience : public Audience {
     return notifyOwner(VNN_PRINTPAGE, {pageProgressOf(control_).page});
   }
 
-  // Fetches the text that the user has typed or pasted, and returns the id of its field.
+  // Fetches the text that the user has typed, and returns the id of its field.
   int readEditedField() {
     const Routed routed(control_.engine, paneInFieldEdit(control_).value_or(Pane::body));
     const std::string* const edited = send(control_.engine, msg::notifiedText);
     editedText_ = edited ? *edited : std::string();
     return Fields(control_.engine).idAtCaret().value_or(0);
-  }
-
-  // The column decides what a pasted text may hold.
-  Param reviewPastedText() {
-    const int id = readEditedField();
-    const int column = control_.rows ? control_.rows->columnOfField(id) : noColumn;
-    if (column == noColumn) return 0;
-
-    editedText_ = platform::textOrEmpty(vnrte_text_to_paste(vantile(), column, editedText_.c_str()));
-    return pack(&editedText_);
   }
 
   // The edit always closes. The field then shows what the row holds, which is the old value if the text was refused.
@@ -320,14 +203,10 @@ class OwnerAudience : public Audience {
     if (column == noColumn || control_.state<FieldInput>().discardsEdit) return pack(&editedText_);
 
     // A text that the user has not changed is formatted, and may be less exact than the item.
-    control_.state<FieldInput>().wasRefused = false;
     if (!control_.rows->showsText(id, editedText_)) {
-      const long rowId = control_.state<FieldInput>().typedRowId;
-      const long row = rowId > 0 ? control_.rows->rowWithId(rowId) : control_.row;
-      const int result =
-          vnrte_update_inputfield(vantile(), int(row), column, editedText_.c_str(), vnrte_first_column(vantile()), notifiesOwner, 0);
+      const int result = vnrte_update_inputfield(vantile(), int(control_.row), column, editedText_.c_str(), vnrte_first_column(vantile()),
+                                                 notifiesOwner, 0);
       control_.state<FieldInput>().wasRefused = result != 0;
-      if (result != 0) forgetFieldEdit(control_);
     }
     return pack(&editedText_);
   }
@@ -342,95 +221,21 @@ std::shared_ptr<Audience> makeOwnerAudience(Control& control) { return std::make
 
 void setCurrentColumn(Control& control, int column) { control.state<FieldInput>().currentColumn = column; }
 
-bool isTyping(Control& control) { return control.state<FieldInput>().isTyping && !hasLeftWindow(control); }
-
-bool isTypingIntoRow(Control& control) {
-  const FieldInput& input = control.state<FieldInput>();
-  return input.isTyping && !input.hasLostRow;
-}
-
-ExpectedTyping::ExpectedTyping(Control& control) : control_(control) {
-  FieldInput& input = control.state<FieldInput>();
-  const std::shared_ptr<BoundRows> rows = control.rows;
-  if (input.isTyping || !rows || !Fields(control.engine).idAtCaret()) return;
-
-  input.typedRowId = rows->shownRowId();
-  isExpected_ = input.isTyping = input.typedRowId > 0;
-}
-
-ExpectedTyping::~ExpectedTyping() {
-  if (isExpected_ && isTypingIntoRow(control_)) stopTyping(control_);
-}
-
-long ExpectedTyping::row() const {
-  const std::shared_ptr<BoundRows> rows = control_.rows;
-  return rows && isTypingIntoRow(control_) ? std::max(rows->rowWithId(control_.state<FieldInput>().typedRowId), 0L) : 0;
-}
-
-void stopTyping(Control& control) {
-  FieldInput& input = control.state<FieldInput>();
-  input.isTyping = input.hasLostRow = input.hasChosenPlace = input.canResume = false;
-  input.caretAtHiddenField.reset();
-}
-
-void noteChosenPlace(Control& control) {
-  stopTyping(control);
-  control.state<FieldInput>().hasChosenPlace = true;
-}
-
-void loseTypedRow(Control& control) {
-  FieldInput& input = control.state<FieldInput>();
-  const bool isPlaceChosen = input.hasChosenPlace || (input.hasGivenCommand && platform::isInBackground());
-  const bool isAtChosenField = isPlaceChosen && !hasLeftWindow(control) && Fields(control.engine).idAtCaret();
-  input.isTyping = isTyping(control);
-  input.hasLostRow |= input.isTyping || isAtChosenField;
-}
-
-void noteShownRow(Control& control) {
-  // A print shows all rows and returns to the one in which it began.
-  if (pageProgressOf(control).isPrinting) return;
-
-  FieldInput& input = control.state<FieldInput>();
-  input.hasLostRow |= isTyping(control) && input.typedRowId != currentRowId(control);
-}
-
-void noteHiddenField(Control& control) { control.state<FieldInput>().caretAtHiddenField = caretOf(control); }
-
-void confirmCurrentRow(Control& control) {
-  if (control.row <= 0 || !control.state<FieldInput>().hasLostRow || resumeTyping(control)) return;
-  if (Fields(control.engine).idAtCaret()) stopTyping(control);
-}
-
 void discardFieldEdit(Control& control) {
-  closeFieldEditUnstored(control);
-  forgetFieldEdit(control);
+  const bool wasDiscarding = std::exchange(control.state<FieldInput>().discardsEdit, true);
+  closeFieldEdit(control);
+  control.state<FieldInput>().discardsEdit = wasDiscarding;
 }
 
-void interruptTyping(Control& control) {
-  const bool isEditing = isTyping(control) && isTypingIntoRow(control) && paneInFieldEdit(control);
-  if (isEditing) vnrte_remember_record(control.window.id(), int(control.row));
-  closeFieldEditUnstored(control);
-  if (isEditing) {
-    const Panes panes = panesOf(control);
-    for (const Window pane : {control.engine, panes.header, panes.footer}) send(pane, msg::keepClosedEdit);
-    control.state<FieldInput>().canResume = true;
-  }
-  forgetFieldEdit(control);
-  loseTypedRow(control);
-}
-
-bool storeFieldEdit(Control& control, const std::function<void()>& work) {
+bool acceptFieldEdit(Control& control) {
   bool& wasRefused = control.state<FieldInput>().wasRefused;
   wasRefused = false;
-  bool isStored = true;
   {
     const FieldEditPause pause(control, /*stores=*/true);
-    isStored = !paneInFieldEdit(control);
-    if (isStored && !wasRefused && control.inVantile) pause.showRow(control);
-    if (isStored && work) work();
+    if (paneInFieldEdit(control)) return false;
   }
-  if (isStored && wasRefused) discardFieldEdit(control);
-  return isStored || closeFieldEdit(control);
+  if (wasRefused) discardFieldEdit(control);
+  return true;
 }
 
 }  // namespace richtext::control

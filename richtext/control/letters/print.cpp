@@ -266,12 +266,8 @@ bool PrintJob::run() {
   const long formerRow = control_.row;
   const RedrawPause pause(control_.engine);
   const Routed routed(control_.engine, Pane::body);
-  const Fields fields(control_.engine);
-  const std::optional<int> heldField = fields.idAtCaret();
   pageProgressOf(control_) = {.page = 1, .total = 1, .isPrinting = true};
 
-  // Rows that hide the line of the caret move it.
-  send(control_.engine, msg::pushView);
   if (!settings_.quiet) openCancelDialog();
 
   bool isPrinted = false;
@@ -282,8 +278,6 @@ bool PrintJob::run() {
   if (!settings_.quiet) closeCancelDialog();
   pageProgressOf(control_) = {};
   showRow(control_, formerRow);
-  send(control_.engine, msg::popView);
-  if (heldField && !fields.idAtCaret() && !fields.returnTo(*heldField)) control_.audience->caretLeftField();
   control_.state<LastPrint>().wasCutOff = isPrinted && isIncomplete_;
   control_.audience->printEnds(printedSheets_);
   return isPrinted && !isIncomplete_;
@@ -291,21 +285,16 @@ bool PrintJob::run() {
 
 // The settings are read once the preview is closed, because the user may have changed the margins in it.
 bool printOutsidePreview(Control& control, const std::function<bool()>& print) {
-  if (runningJob) return false;
+  if (runningJob || !closeFieldEdit(control)) return false;
 
-  bool isPrinted = false;
-  const auto printAll = [&] {
-    const bool wasPreviewing = send(control.engine, msg::isPreviewing);
-    if (wasPreviewing) showPreview(control, false);
-    isPrinted = !runningJob && print();
-    if (wasPreviewing) showPreview(control, true);
-  };
-  return storeFieldEdit(control, printAll) && isPrinted;
+  const bool wasPreviewing = send(control.engine, msg::isPreviewing);
+  if (wasPreviewing) showPreview(control, false);
+  const bool isPrinted = !runningJob && print();
+  if (wasPreviewing) showPreview(control, true);
+  return isPrinted;
 }
 
 bool runJob(Control& control, const PrintSettings& settings, const Destination& destination) {
-  if (!vm::PageRange(settings.range, settings.parity).isMeaningful()) return false;
-
   control.state<LastPrint>() = {};
   PrintJob job(control, settings, destination);
   runningJob = &job;
@@ -413,40 +402,6 @@ std::optional<PrinterChoice> printerOfVantile(const Control& control, bool isFor
   return PrinterChoice{.printer = *printer, .mode = mode};
 }
 
-// The preview shows the pages without this scale.
-int printScaleOf(const Control& control) {
-  char* const description = vnDescribe(control.window.id(), "vantile.print.scale");
-  const int scale = std::atoi(textOrEmpty(description).data());
-  vnStgFree(control.window.id(), description);
-  return scale;
-}
-
-// Returns the number of pages that all rows have on the Vantile's printer, or 0 if they cannot be printed now.
-int countPrintedPages(Control& control) {
-  int pageCount = 0;
-  const auto count = [&] {
-    std::optional<PrinterChoice> choice = printerOfVantile(control, isForLandscapePaper(control));
-    if (!choice) return false;
-
-    choice->mode->scale = printScaleOf(control);
-
-    const long formerRow = control.row;
-    const RedrawPause pause(control.engine);
-    const Routed routed(control.engine, Pane::body);
-    pageProgressOf(control) = {.page = 1, .total = 1, .isPrinting = true};
-    {
-      const JobLayout layout(control, *choice->mode, control.audience->pageMargins());
-      const std::vector<int> pagesOfRows = paginateRows(control, [&] { return control.exists(); });
-      pageCount = std::accumulate(pagesOfRows.begin(), pagesOfRows.end(), 0);
-    }
-    pageProgressOf(control) = {};
-    showRow(control, formerRow);
-    return true;
-  };
-  printOutsidePreview(control, count);
-  return pageCount;
-}
-
 int cancelJobOf(Control& control) {
   if (!runningJob || !runningJob->isFor(control)) return VNE_FAILED;
 
@@ -457,7 +412,6 @@ int cancelJobOf(Control& control) {
 const MessageTable printMessages{
     on(RTCM_PRINT, printControl),
     on(RTCM_WASPRINTCUTOFF, [](Control& control) { return control.state<LastPrint>().wasCutOff; }),
-    on(RTCM_PRINTEDPAGECOUNT, countPrintedPages),
     on(VNM_PRINT, printVantile),
     on(VNM_PRINTCANCEL, cancelJobOf),
 };

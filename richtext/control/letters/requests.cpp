@@ -5,11 +5,9 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "platform/support/cstring.h"
-#include "platform/window/background.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
@@ -47,7 +45,7 @@ Handler withResult(unsigned message, Param result) {
 // ---- The current row
 
 // Without rows, the fields lose their values.
-long goToRow(Control& control, None, long row) {
+int goToRow(Control& control, None, long row) {
   if (rowCountOf(control) > 0) return scrollToRow(control, row);
 
   if (const std::shared_ptr<BoundRows> rows = control.rows) {
@@ -58,126 +56,69 @@ long goToRow(Control& control, None, long row) {
   return 0;
 }
 
-// Makes a row for a function that goes to another row because the owner asks for it.
-template <class... Arguments>
-Handler rowRequest(unsigned message, long (*go)(Control&, Arguments...)) {
-  return on(message, [go](Control& control, Arguments... arguments) {
-    const long result = go(control, arguments...);
-    confirmCurrentRow(control);
-    return result;
-  });
-}
-
 void showFirstRow(Control& control) {
   discardFieldEdit(control);
   goToRow(control, {}, 1);
 }
 
-// The current row has a new number. Whoever is typing into one of its fields goes on typing.
-void renumberCurrentRow(Control& control, long row) {
-  const long previous = std::exchange(control.row, row);
+// Whoever is typing into a row that gets another number goes on there. `previous` may be 0 if it has the same one.
+void showRowAgain(Control& control, long previous, long row) {
+  const bool hasMoved = previous > 0 && previous != row;
+  if (control.row != (hasMoved ? previous : row)) return;
+
+  control.row = row;
   if (const std::shared_ptr<BoundRows> rows = control.rows) rows->showCurrentRow();
-  if (row != previous) control.audience->rowChanged(row);
+  if (hasMoved) control.audience->rowChanged(row);
 }
-
-void showChangedRow(Control& control, long previous, long row) {
-  if (control.row == (previous > 0 ? previous : row)) renumberCurrentRow(control, row);
-}
-
-int acceptFieldText(Control& control) { return closeFieldEdit(control) ? VN_OK : VNE_FAILED; }
 
 // Even a retrieve that fails may have discarded the old rows.
 Param retrieveRows(Control& control, Param yields, Param arguments) {
-  interruptTyping(control);
+  discardFieldEdit(control);
   const Param result = askVantile(control, VNM_RETRIEVE, yields, arguments);
   if (result > 0) {
     bindRows(control, control.window);
   } else if (control.row > 0 && rowCountOf(control) == 0) {
     showFirstRow(control);
   } else {
-    showChangedRow(control, 0, control.row);
+    showRowAgain(control, 0, control.row);
   }
   return result;
 }
 
-// Sorts or filters the rows and shows the first. Only somebody who is in a field goes on in the same row, unless the filter leaves it out.
-int arrangeRows(Control& control, unsigned message) {
-  const ExpectedTyping typing(control);
-  Param result = VNE_FAILED;
-  long typedRow = 0;
-  const auto arrange = [&] {
-    result = askVantile(control, message);
-    typedRow = result >= 0 ? typing.row() : 0;
-    if (typedRow > 0) renumberCurrentRow(control, typedRow);
-  };
-  if (!storeFieldEdit(control, arrange) || result < 0) return VNE_FAILED;
-
-  if (typedRow <= 0) showFirstRow(control);
-  return VN_OK;
-}
-
-// Another window that shares the rows may have sorted or filtered them. `keepsField` says that the rows still have their ids, and that
-// somebody who is in a field is to stay in its row.
-int showBoundRows(Control& control, bool keepsField) {
-  if (!keepsField) return bindRows(control, control.window);
-
-  const ExpectedTyping typing(control);
-  if (const long row = typing.row()) {
-    renumberCurrentRow(control, row);
-    return succeeded;
-  }
-  discardFieldEdit(control);
-  return bindRows(control, control.window);
-}
-
 Handler arrangingRequest(unsigned message) {
-  return on(message, [message](Control& control) { return arrangeRows(control, message); });
+  return on(message, [message](Control& control) {
+    if (!closeFieldEdit(control) || askVantile(control, message) < 0) return VNE_FAILED;
+
+    showFirstRow(control);
+    return VN_OK;
+  });
 }
 
-// The letter goes to the new row, unless somebody is typing into another one.
 long insertVantileRow(Control& control, None, int before) {
   const std::shared_ptr<SourceRows> rows = ownRowsOf(control);
-  const bool isUserTyping = isTyping(control);
-  const bool staysInRow = control.row > 0 && isUserTyping;
-  const int row = rows && (staysInRow || acceptFieldText(control) == VN_OK) ? vnrte_insert_row(control.window.id(), before) : failed;
+  const int row = rows && closeFieldEdit(control) ? vnrte_insert_row(control.window.id(), before) : failed;
   if (row <= 0) return failed;
 
   // The owner may move or delete the new row as soon as it hears of it.
   const long id = rows->idOf(row);
-  if (staysInRow) {
-    renumberCurrentRow(control, row <= control.row ? control.row + 1 : control.row);
-  } else {
-    control.row = row;
-    rows->showNewRow();
-    control.audience->rowChanged(row);
-    if (!isUserTyping) confirmCurrentRow(control);
-  }
+  control.row = row;
+  rows->showNewRow();
+  control.audience->rowChanged(row);
   const long place = rows->rowWithId(id);
   return place > 0 ? place : failed;
 }
 
-long deleteVantileRow(Control& control, None, long given) {
+int deleteVantileRow(Control& control, None, long given) {
   const long row = given == 0 ? control.row : given;
   const std::shared_ptr<SourceRows> rows = ownRowsOf(control);
   if (!rows || row < 1 || row > rows->count()) return failed;
 
-  // The user may be typing into the current row, and stays there while another one is deleted.
-  const bool isCurrent = row == control.row;
-  const bool isUserTyping = isTyping(control);
-  if (isCurrent) discardFieldEdit(control);
+  row == control.row ? discardFieldEdit(control) : void(closeFieldEdit(control));
   if (vnrte_delete_row(control.window.id(), int(row)) <= 0) return failed;
-  if (!isCurrent) {
-    renumberCurrentRow(control, row < control.row ? control.row - 1 : control.row);
-    return succeeded;
-  }
 
-  // Somebody who has just gone to a field does not expect that a clock deletes its row.
-  const bool isSurprise = platform::isInBackground();
-  if (isSurprise) loseTypedRow(control);
   control.row = std::max(row - 1, 1L);
   rows->showCurrentRow();
   control.audience->rowChanged(control.row);
-  if (!isUserTyping && !isSurprise) confirmCurrentRow(control);
   return succeeded;
 }
 
@@ -189,15 +130,13 @@ bool hasEditableColumn(Control& control) {
   return entry != nullptr;
 }
 
-// A Vantile that becomes read-only has accepted what the user is typing. The user goes on when it takes texts again.
+// What somebody is typing into a Vantile that becomes read-only has been accepted.
 void applyEntries(Control& control) {
   const std::shared_ptr<BoundRows> rows = control.inVantile ? ownRowsOf(control) : control.rows;
-  const bool takesTexts = !control.inVantile || hasEditableColumn(control);
-  if (!takesTexts) closeFieldEdit(control);
+  if (control.inVantile && !hasEditableColumn(control)) closeFieldEdit(control);
   if (control.inVantile) followVantilePaper(control);
   followPageMargins(control);
   if (rows) rows->documentChanged();
-  if (takesTexts) reopenFieldEdit(control);
 }
 
 // The caller frees the name.
@@ -220,14 +159,8 @@ int goToRowAndColumn(Control& control, short wanted, long row) {
   const std::string name = vnrte_column_name(entries, column);
   if (scrollToRow(control, row) != succeeded) return failed;
 
-  // In the same row the user could go on typing, which is right only for the same field. The text has been stored already.
-  confirmCurrentRow(control);
-  if (currentColumn(control, /*wantsName=*/false) != column) {
-    discardFieldEdit(control);
-    stopTyping(control);
-  }
   setCurrentColumn(control, column);
-  chooseFieldAfterPreview(control, name);
+  control.refusesKeys = false;
   Fields(control.engine).locate(Fields::Location::first, name);
   return succeeded;
 }
@@ -276,15 +209,15 @@ const MessageTable vantileRequests{
     currentRowRequest(VNM_GETSELECTEDROW),
     currentRowRequest(VNM_GETCLICKEDROW),
     on(VNM_ISSELECTED, [](Control& control, None, long row) { return row == control.row; }),
-    rowRequest(VNM_SCROLLTOROW, goToRow),
-    rowRequest(VNM_SCROLLNEXTROW, scrollNextRow),
-    rowRequest(VNM_SCROLLPRIORROW, scrollPriorRow),
-    rowRequest(VNM_SCROLLNEXTPAGE, scrollNextPage),
-    rowRequest(VNM_SCROLLPRIORPAGE, scrollPriorPage),
+    on(VNM_SCROLLTOROW, goToRow),
+    on(VNM_SCROLLNEXTROW, scrollNextRow),
+    on(VNM_SCROLLPRIORROW, scrollPriorRow),
+    on(VNM_SCROLLNEXTPAGE, scrollNextPage),
+    on(VNM_SCROLLPRIORPAGE, scrollPriorPage),
 
     on(VNM_GETCOLUMN, currentColumn),
     on(VNM_GETCLICKEDCOLUMN, currentColumn),
-    on(VNM_ACCEPTTEXT, [](Control& control) { return storeFieldEdit(control) ? VN_OK : VNE_FAILED; }),
+    on(VNM_ACCEPTTEXT, [](Control& control) { return acceptFieldEdit(control) ? VN_OK : VNE_FAILED; }),
     on(VNM_RESTORETEXT, discardFieldEdit),
     on(VNM_GETEDITWINDOW, [](Control& control) { return control.window; }),
     on(VNM_TABSTOPCOUNT, hasEditableColumn),
@@ -308,9 +241,9 @@ const char* unknownFields(Control& control) {
 const MessageTable rowMessages{
     on(RTCM_UNKNOWNFIELDS, unknownFields),
     on(RTCM_UNREADDOCUMENT, [](Control& control) { return unreadDocumentText(control).c_str(); }),
-    on(RTCM_BINDROWS, showBoundRows),
-    rowRequest(RTCM_SCROLLTOROW, goToRow),
-    on(RTCM_ROWCHANGED, showChangedRow),
+    on(RTCM_BINDROWS, [](Control& control) { return bindRows(control, control.window); }),
+    on(RTCM_SCROLLTOROW, goToRow),
+    on(RTCM_ROWCHANGED, showRowAgain),
     on(RTCM_ENTRIESCHANGED, applyEntries),
     on(RTCM_ADDCOMPUTE, addComputedField),
     on(RTCM_STOREFIELD, storeFieldText),

@@ -13,7 +13,6 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/letters/owneraudience.h"
 #include "richtext/formats/rtf/fieldinstruction.h"
 
 namespace richtext::control {
@@ -164,13 +163,12 @@ void SourceRows::clearUnboundFields() {
 
 std::vector<std::string> SourceRows::unknownFields() const {
   const Fields fields(control_.engine);
-  const auto showsOwnResult = [&](const std::string& name) {
+  const auto hasOwnValue = [&](const std::string& name) {
     const std::string value = fields.value(name);
-    const bool hasValue = !value.empty() && value != noValueText;
-    return rtf::pageFieldName(mbcs::upper(name)) || (hasValue && rtf::hasOwnResult(name));
+    return rtf::pageFieldName(mbcs::upper(name)) || (!value.empty() && value != noValueText);
   };
   std::vector<std::string> names = fields.names();
-  std::erase_if(names, [&](const std::string& name) { return columns_.contains(name) || looks_.contains(name) || showsOwnResult(name); });
+  std::erase_if(names, [&](const std::string& name) { return columns_.contains(name) || looks_.contains(name) || hasOwnValue(name); });
   return names;
 }
 
@@ -190,12 +188,6 @@ void SourceRows::whileFilling(const std::function<void()>& work) {
 
 void SourceRows::showCurrentRow() {
   bringRowIntoRange();
-  const long rowId = control_.row > 0 ? idOf(control_.row) : 0;
-  if (std::exchange(shownRowId_, rowId) != rowId) {
-    forgetFieldEdit(control_);
-    noteShownRow(control_);
-  }
-
   const Fields fields(control_.engine);
   const bool heldField = fields.idAtCaret().has_value();
 
@@ -207,7 +199,7 @@ void SourceRows::showCurrentRow() {
       fillComputes();
     }
   });
-  if (heldField && !fields.idAtCaret()) noteHiddenField(control_);
+  if (heldField && !fields.idAtCaret()) control_.refusesKeys = true;
 
   if (!send(control_.engine, msg::isPreviewing)) return;
   send(control_.engine, msg::paginate, nullptr);

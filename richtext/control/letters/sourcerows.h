@@ -20,10 +20,7 @@ class SourceRows : public BoundRows {
 
   long count() override;
   bool hasRow(long row) override;
-  long idOf(long row) override;
-  long rowWithId(long id) override;
   void showCurrentRow() override;
-  long shownRowId() const override { return shownRowId_; }
   void recompute() override;
   void documentReplaced() override { shown_.clear(); }
   void documentChanged() override;
@@ -33,6 +30,10 @@ class SourceRows : public BoundRows {
 
   // Reads the names of the columns anew, and gives every column and computed field a name in the document and its look.
   void bind();
+
+  // A row keeps its id while others are inserted, deleted or sorted. Both return 0 or less for a row that does not exist.
+  long idOf(long row);
+  long rowWithId(long id);
 
   // Returns the names of the fields that nothing in the rows fills.
   std::vector<std::string> unknownFields() const;
@@ -75,10 +76,6 @@ class SourceRows : public BoundRows {
   ByName<int> ids_;
   ByName<Look> looks_;
   std::map<int, ShownField> shown_;
-
-  // The row that the fields show.
-  long shownRowId_ = 0;
-
   bool isFilling_ = false;
 };
 

@@ -33,9 +33,6 @@ class RowsWithoutColumns : public BoundRows {
 
   long count() override { return count_; }
   bool hasRow(long row) override { return row >= 1 && row <= count_; }
-  long idOf(long row) override { return hasRow(row) ? row : 0; }
-  long rowWithId(long id) override { return id; }
-  long shownRowId() const override { return 0; }
   void showCurrentRow() override { control_.row = std::clamp(control_.row, 1L, count_); }
   void recompute() override {}
   void documentReplaced() override {}

@@ -13,7 +13,6 @@
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/selection.h"
 #include "richtext/control/verbs/view.h"
-#include "richtext/formats/blocks/blocks.h"
 #include "richtext/model/colors.h"
 #include "richtext/model/fonts.h"
 
@@ -96,9 +95,7 @@ int applyToSelection(Control& control, unsigned message) {
 }
 
 int paste(Control& control) {
-  // Formatted text keeps the letters that the plain text has lost.
-  const bool isFormatted = platform::isClipboardFormatAvailable(platform::registerClipboardFormat(nativeClipboardFormat));
-  const std::optional<std::string> text = isFormatted ? platform::getClipboardData(platform::CF_TEXT) : platform::textToPaste();
+  const std::optional<std::string> text = platform::textToPaste();
   control.engine.sendMessage(platform::WM_PASTE);
   return text ? int(text->size()) : failed;
 }

@@ -1,14 +1,11 @@
 #include "richtext/control/verbs/files.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <memory>
 
 #include "mbcs/mbcs.h"
 #include "platform/controls/messagebox.h"
-#include "platform/files/file.h"
 #include "richtext/control/attributes.h"
-#include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
 #include "richtext/control/designer.h"
 #include "richtext/control/dispatch.h"
@@ -18,7 +15,7 @@
 namespace richtext::control {
 namespace {
 
-enum FileText : unsigned { errorCaptionText = 538, noDocumentInFieldText = 539, unknownFormatText = 542, unreadDocumentMessage = 543 };
+enum FileText : unsigned { errorCaptionText = 538, noDocumentInFieldText = 539, unreadDocumentMessage = 543 };
 
 struct SavedFile {
   std::string path{};
@@ -71,13 +68,6 @@ bool refusesDocument(const Control& control) {
   return true;
 }
 
-// Other word processors' documents, pictures and texts in UTF-16 contain zero bytes, and would become pages of meaningless characters.
-bool refusesAsText(const Control& control, const std::string& path, int mode) {
-  const bool isRefused = mode == RTC_FILE_TEXT && std::ranges::count(platform::readFile(path).value_or(""), '\0') > 0;
-  if (isRefused) control.audience->notify(Notification::readError);
-  return isRefused;
-}
-
 int finishLoading(Control& control, bool wasLoaded) {
   if (wasLoaded) forgetUnreadDocument(control);
   if (wasLoaded && control.isCreated) markDesignChanged(control);
@@ -101,7 +91,7 @@ void startNewDocument(Control& control) {
 }
 
 int openFile(Control& control, const std::string& path, int mode) {
-  if (refusesDocument(control) || !isKnownMode(mode) || refusesAsText(control, path, mode)) return failed;
+  if (refusesDocument(control) || !isKnownMode(mode)) return failed;
 
   const bool wasLoaded = replaceDocument(control.engine, path, mode);
   wasLoaded&& mode == RTC_FILE_RTF ? keepMarginsOfText(control) : setMarginsOfNewText(control);
@@ -109,19 +99,12 @@ int openFile(Control& control, const std::string& path, int mode) {
 }
 
 int insertFile(Control& control, const std::string& path, int mode) {
-  if (refusesDocument(control) || !isKnownMode(mode) || refusesAsText(control, path, mode)) return failed;
+  if (refusesDocument(control) || !isKnownMode(mode)) return failed;
 
   const Margins oldMargins = engineMargins(control);
   const bool wasLoaded = send(control.engine, mode == RTC_FILE_TEXT ? msg::insertTextFile : msg::insertRtfFile, path.c_str());
   if (engineMargins(control) != oldMargins) keepMarginsOfText(control);
   return finishLoading(control, wasLoaded);
-}
-
-void insertChosenFile(Control& control, const std::string& path) {
-  const bool isRtf = fileExtension(path) == "rtf" || platform::readFile(path).value_or("").starts_with("{\\rtf");
-  if (insertFile(control, path, isRtf ? RTC_FILE_RTF : RTC_FILE_TEXT) == succeeded || !control.exists()) return;
-
-  platform::messageBox(control.window, loadText(unknownFormatText), loadText(errorCaptionText), platform::MB_ICONEXCLAMATION);
 }
 
 int saveFile(Control& control, const std::string& path, int mode) {

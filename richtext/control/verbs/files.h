@@ -14,8 +14,8 @@ std::string fileExtension(std::string_view path);
 // Replaces the document with an empty one.
 void startNewDocument(Control& control);
 
-// These return `succeeded` or `failed`. The first replaces the document, which is empty after a failure unless the file holds no text. The
-// second inserts the file at the caret. At an input field, both show a message box instead.
+// These return `succeeded` or `failed`. The first replaces the document, which is empty after a failure. The second inserts the file at
+// the caret; at an input field it shows a message box instead.
 int openFile(Control& control, const std::string& path, int mode);
 int insertFile(Control& control, const std::string& path, int mode);
 int saveFile(Control& control, const std::string& path, int mode);
@@ -28,9 +28,6 @@ const std::string& unreadDocumentText(Control& control);
 
 // Shows this text in a message box. Returns false if it is empty.
 bool showUnreadDocumentText(Control& control);
-
-// Inserts a file that the user has chosen, whose contents or extension say whether it is RTF. A message box says why it cannot be inserted.
-void insertChosenFile(Control& control, const std::string& path);
 
 // Returns the path that saveFile was given last.
 std::string fileBeingSaved(Control& control);

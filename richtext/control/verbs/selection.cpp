@@ -4,10 +4,6 @@
 #include <cstddef>
 #include <utility>
 
-#include "platform/window/focus.h"
-#include "platform/window/input.h"
-#include "richtext/keyboard.h"
-
 namespace richtext::control {
 namespace {
 
@@ -16,18 +12,10 @@ struct ScriptSearch {
   int options = 0;
 };
 
-// Returns whether the keys that the user presses go to another window that takes them, such as a cell of a Vantile. If he is in another
-// program, that is about the keys after his return.
-bool isTypingElsewhere(const Control& control) {
-  using namespace platform;
-  const Window focus = getFocusOnReturn();
-  return focus && !isWithin(focus, control.window) && focus.sendMessage(WM_GETDLGCODE) & (DLGC_WANTCHARS | DLGC_WANTALLKEYS);
-}
-
-// The user goes on with the selected text after pressing a button for it. A program also selects text while the user is busy elsewhere,
-// and the next letters must not land here then.
-void focusSelection(const Control& control) {
-  if (!isTypingElsewhere(control)) focusText(control);
+// The user goes on with what a function selects for him.
+void beginSelection(Control& control) {
+  control.refusesKeys = false;
+  focusText(control);
 }
 
 bool comesBefore(LinePosition a, LinePosition b) { return a.line != b.line ? a.line < b.line : a.column < b.column; }
@@ -49,6 +37,8 @@ int lengthOfMatch(Control& control, const std::string& pattern, int options) {
 int searchWith(Control& control, const std::string& pattern, int options) {
   const SearchResult result = send(control.engine, msg::find, options, pattern.c_str());
   if (result != SearchResult::found) return result == SearchResult::notFound ? 0 : failed;
+
+  control.refusesKeys = false;
   return lengthOfMatch(control, pattern, options);
 }
 
@@ -101,13 +91,13 @@ SelectionEnds selectionEnds(const Control& control) {
 }
 
 int selectRange(Control& control, int columns, int lines) {
-  focusSelection(control);
+  beginSelection(control);
   send(control.engine, msg::select, columns, lines);
   return selectedLength(control);
 }
 
 int selectAll(Control& control) {
-  focusSelection(control);
+  beginSelection(control);
   return send(control.engine, msg::selectAll) ? textLength(control) : failed;
 }
 
@@ -119,7 +109,7 @@ int selectLine(Control& control) {
 }
 
 int selectWord(Control& control) {
-  focusSelection(control);
+  beginSelection(control);
   return send(control.engine, msg::selectWord) ? selectedLength(control) : failed;
 }
 

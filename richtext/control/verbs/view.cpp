@@ -7,7 +7,6 @@
 #include <iterator>
 #include <memory>
 #include <optional>
-#include <string>
 #include <utility>
 #include <vector>
 
@@ -30,16 +29,6 @@ struct OpenPreview {
   Margins shownMargins{};
 
   std::shared_ptr<const DocumentOrientation> orientation{};
-
-  // Where the caret was, and what it held.
-  LinePosition caret{};
-  int runType = textRun;
-
-  // The row that was shown, or 0.
-  long rowId = 0;
-
-  // The program has gone to this field meanwhile.
-  std::string chosenField{};
 };
 
 struct ViewState {
@@ -126,35 +115,17 @@ bool turnPreviewedPage(const Control& control, int direction) {
 
 enum class RowNotification { ifChanged, always };
 
-// Shows the beginning of the other row's text. But a field that the caret holds stays held, so that the user goes on in the same field.
 // Returns false if no rows are shown, or if the text typed into a field was refused.
 bool changeRow(Control& control, long row, RowNotification notification) {
   const std::shared_ptr<BoundRows> rows = control.rows;
-  if (!rows) return false;
-
-  // A row that takes an empty text can hide the field at once.
   const Fields fields(control.engine);
-  const std::optional<int> heldBefore = fields.idAtCaret();
+  const std::optional<int> heldField = fields.idAtCaret();
+  if (!rows || !closeFieldEdit(control)) return false;
 
-  // The owner may move the rows while it takes the text.
-  const long id = rows->idOf(row);
-  const bool staysInRow = id > 0 && id == rows->idOf(control.row);
-  const bool wasEditing = paneInFieldEdit(control).has_value();
-  const bool isUserTyping = control.audience->isUserTyping();
-  if (!closeFieldEdit(control) || (wasEditing && control.audience->hasRefusedText())) return false;
-  const long moved = id > 0 ? rows->rowWithId(id) : 0;
-
-  // The rest of what somebody is typing is not for another row. The preview begins with the first page.
-  const bool keepsCaret = heldBefore && !isUserTyping && !send(control.engine, msg::isPreviewing);
-  if (!staysInRow && !keepsCaret) send(control.engine, msg::goToStart);
-  const std::optional<int> held = keepsCaret ? heldBefore : fields.idAtCaret();
-  const long previous = std::exchange(control.row, moved > 0 ? moved : std::max(row, 1L));
+  send(control.engine, msg::goToStart);
+  if (heldField && heldField != fields.idAtCaret()) control.refusesKeys = true;
+  const long previous = std::exchange(control.row, std::max(row, 1L));
   rows->showCurrentRow();
-  if (staysInRow) reopenFieldEdit(control);
-
-  // The field can be invisible in this row.
-  const bool holdsField = fields.idAtCaret() || (keepsCaret && fields.returnTo(*held));
-  if (held && !holdsField) control.audience->caretLeftField();
   if (control.row != previous || notification == RowNotification::always) control.audience->rowChanged(control.row);
   return true;
 }
@@ -167,20 +138,12 @@ void showWithMargins(const Control& control, OpenPreview& preview, const PaperMa
   preview.shownMargins = engineMargins(control);
 }
 
-long currentRowId(const Control& control) {
-  const std::shared_ptr<BoundRows> rows = control.rows;
-  return rows ? rows->idOf(control.row) : 0;
-}
-
 void openPreview(Control& control) {
   if (!closeFieldEdit(control)) return;
 
   send(control.engine, msg::split, false);
   send(control.engine, msg::routeTo, Pane::body);
-  OpenPreview preview{.orientation = std::make_shared<const DocumentOrientation>(control),
-                      .caret = caretOf(control),
-                      .runType = send(control.engine, msg::runType),
-                      .rowId = currentRowId(control)};
+  OpenPreview preview{.orientation = std::make_shared<const DocumentOrientation>(control)};
   showWithMargins(control, preview, control.audience->pageMargins());
   for (const Bar bar : {Bar::iconBar, Bar::ruler, Bar::tabBar}) {
     if (barWindow(control, bar)) preview.bars.push_back(bar);
@@ -205,24 +168,6 @@ PaperMargins changedMargins(const Control& control, const OpenPreview& preview) 
   return changed;
 }
 
-// The caret is at the start of the page that was shown last. If nobody has turned the pages, it goes back to where it was. In another row,
-// the next key would replace a value that the user has not chosen.
-void returnCaret(const Control& control, const OpenPreview& preview) {
-  if (caretOf(control) != LinePosition{}) return;
-  if (currentRowId(control) != preview.rowId) {
-    if (preview.runType >= firstFieldId) control.audience->caretLeftField();
-    return;
-  }
-  if (!preview.chosenField.empty()) {
-    Fields(control.engine).locate(Fields::Location::first, preview.chosenField);
-    return;
-  }
-
-  send(control.engine, msg::goTo, preview.caret.column, preview.caret.line);
-  if (send(control.engine, msg::runType) != preview.runType) send(control.engine, msg::goToStart);
-  reopenFieldEdit(control);
-}
-
 // Puts back what openPreview has replaced, once the engine has left its preview. Returns whether that was due.
 bool restoreAfterPreview(Control& control) {
   std::optional<OpenPreview>& open = control.state<ViewState>().preview;
@@ -235,7 +180,6 @@ bool restoreAfterPreview(Control& control) {
   for (const Bar bar : preview.bars) showBar(control, bar, true);
   send(control.engine, msg::layOutForPaper, nullptr);
   fitTextIfDeferred(control);
-  returnCaret(control, preview);
   return true;
 }
 
@@ -329,8 +273,7 @@ long scrollNextPage(Control& control) {
   const bool isPreviewing = send(control.engine, msg::isPreviewing);
   const bool isAtEnd = isPreviewing ? !turnPreviewedPage(control, 1) : !pageDown(control);
   const std::shared_ptr<BoundRows> rows = control.rows;
-  const bool leavesRow = isAtEnd && rows && rows->hasRow(control.row + 1);
-  if (leavesRow && scrollNextRow(control) != failed) send(control.engine, msg::goToStart);
+  if (isAtEnd && rows && rows->hasRow(control.row + 1)) scrollNextRow(control);
   return rowOrOne(control);
 }
 
@@ -362,14 +305,6 @@ void showPreview(Control& control, bool shows) {
   if (send(control.engine, msg::isPreviewing) != shows) shows ? openPreview(control) : void(send(control.engine, msg::togglePreview));
   restoreAfterPreview(control);
   control.audience->previewChanged(send(control.engine, msg::isPreviewing));
-}
-
-void chooseFieldAfterPreview(Control& control, const std::string& name) {
-  std::optional<OpenPreview>& preview = control.state<ViewState>().preview;
-  if (!preview) return;
-
-  preview->rowId = currentRowId(control);
-  preview->chosenField = name;
 }
 
 void followPageMargins(Control& control) {

@@ -2,7 +2,6 @@
 // The operations that change what a control shows: scrolling, the current row, pages and margins, the preview, and header and footer.
 
 #include <optional>
-#include <string>
 
 #include "richtext/control/bars.h"
 #include "richtext/control/control.h"
@@ -74,9 +73,6 @@ int scrollToRow(Control& control, long row);
 
 // The bars are removed while the preview is open. The margins that the user sets in it become those of the document and of the control.
 void showPreview(Control& control, bool shows);
-
-// Has the caret go to the first field of this name when the open preview closes, unless another row is shown then.
-void chooseFieldAfterPreview(Control& control, const std::string& name);
 
 // Makes a new text, or an open preview, take margins that were set for the control since.
 void followPageMargins(Control& control);

@@ -1,15 +1,11 @@
 #include "richtext/edit/formatting/characters.h"
 
-#include <cstdint>
 #include <functional>
-#include <string>
 
 namespace richtext {
 namespace {
 
 struct FontTableFull {};
-
-const std::string& faceAtCaret(const Editor& editor) { return editor.document.tables.fontOf(editor.selection().typing).face(); }
 
 FontEntry changedFont(const Editor& editor, const FontEntry& font, std::uint8_t style, const FormatChange& change) {
   if (!change.face && !change.size) return restyled(font, style);
@@ -20,24 +16,9 @@ FontEntry changedFont(const Editor& editor, const FontEntry& font, std::uint8_t 
   description.font.width = 0;
 
   // An empty face name stands for the face at the caret.
-  if (description.font.faceName.empty()) description.font.faceName = faceAtCaret(editor);
-  return makeFontEntry(description, style, change.sizeUnit, editor.document.tables.page.printer, editor.options.fontsAsDescribed);
-}
-
-// Another face does not change the letters of a text, so text of another script gets the variant of the face for that script. Values of
-// fields are in the active code page, and get no such variant.
-FormatChange changeForRun(const Editor& editor, const Run& run, FormatChange change) {
-  if (!change.face) return change;
-
-  std::string& face = change.face->faceName;
-  if (face.empty()) face = faceAtCaret(editor);
-  const std::uint8_t own = run.field() ? defaultCharSet : charSetOfFace(editor.document.tables.fontOf(run.format).face());
-  const std::uint8_t wanted = charSetOfFace(face);
-  if (wanted == own || (wanted != defaultCharSet && !run.field())) return change;
-
-  face = faceForCharSet(face, own);
-  change.face->charSet = own;
-  return change;
+  const Tables& tables = editor.document.tables;
+  if (description.font.faceName.empty()) description.font.faceName = tables.fontOf(editor.selection().typing).face();
+  return makeFontEntry(description, style, change.sizeUnit, tables.page.printer, editor.options.fontsAsDescribed);
 }
 
 // Adds a font to the table if it is needed.
@@ -59,7 +40,7 @@ bool includesLineEnd(const Text& text, Range range) {
   return !line.isLast && !line.line->isWrapped() && line.columns() > 0 && range.to == line.at(line.columns());
 }
 
-void changeFormatsIn(Editor& editor, Range range, const std::function<CharFormat(const Run&)>& change) {
+void changeFormatsIn(Editor& editor, Range range, const std::function<CharFormat(CharFormat)>& change) {
   if (!range.hasBytes()) return;
   if (includesLineEnd(editor.text(), range)) range.to.offset++;
 
@@ -67,7 +48,7 @@ void changeFormatsIn(Editor& editor, Range range, const std::function<CharFormat
   editor.alter(range.from.paragraph, range.to.paragraph, [&](Paragraph& paragraph) {
     const int first = splitRunAt(paragraph, index == range.from.paragraph ? range.from.offset : 0);
     const int end = splitRunAt(paragraph, index == range.to.paragraph ? range.to.offset : paragraph.size());
-    for (int run = first; run < end; run++) paragraph.runs[run].format = change(paragraph.runs[run]);
+    for (int run = first; run < end; run++) paragraph.runs[run].format = change(paragraph.runs[run].format);
     index++;
   });
 }
@@ -84,8 +65,7 @@ bool changeFormat(Editor& editor, const FormatChange& change) {
   editor.modified = true;
   try {
     const CharFormat typing = changedFormat(editor, editor.selection().typing, change);
-    changeFormatsIn(editor, rangeToFormat(editor),
-                    [&](const Run& run) { return changedFormat(editor, run.format, changeForRun(editor, run, change)); });
+    changeFormatsIn(editor, rangeToFormat(editor), [&](CharFormat format) { return changedFormat(editor, format, change); });
     editor.setTyping(typing);
     return true;
   } catch (const FontTableFull&) {
@@ -98,8 +78,7 @@ void setDefaultFont(Editor& editor, const platform::LogFont& font, int unit) {
   const bool wasModified = editor.modified;
   const std::uint8_t style = styleOf(font);
   tables.fonts[0] = makeFontEntry({.font = font}, style, unit, tables.page.printer, editor.options.fontsAsDescribed);
-  changeFormatsIn(editor, editor.selection().range(),
-                  [&](const Run& run) { return CharFormat{.style = style, .color = run.format.color}; });
+  changeFormatsIn(editor, editor.selection().range(), [&](CharFormat format) { return CharFormat{.style = style, .color = format.color}; });
   editor.modified = wasModified;
   editor.refit();
   editor.readTypingFormat();

@@ -34,28 +34,6 @@ void markNumberingAreas(Editor& editor) {
   }
 }
 
-// The paragraph at the caret comes last, and its result is returned.
-bool changeTabListsBetween(Editor& editor, int first, int last, const std::function<bool(TabList&)>& change) {
-  const int count = last - first + 1;
-  const bool caretIsFirst = editor.selection().caret.paragraph == first;
-
-  std::vector<std::shared_ptr<const TabList>> lists(count);
-  bool changedAny = false;
-  bool changedLast = false;
-  for (int step = 0; step < count; step++) {
-    const int index = caretIsFirst ? count - 1 - step : step;
-    lists[index] = editor.text()[first + index].format.tabs;
-    TabList tabs = lists[index] ? *lists[index] : TabList();
-    changedLast = change(tabs);
-    changedAny |= changedLast;
-    if (changedLast) lists[index] = tabs.empty() ? nullptr : std::make_shared<const TabList>(std::move(tabs));
-  }
-
-  auto next = lists.begin();
-  if (changedAny) editor.alter(first, first + count - 1, [&](Paragraph& paragraph) { paragraph.format.tabs = *next++; });
-  return changedLast;
-}
-
 }  // namespace
 
 void setAlignment(Editor& editor, Alignment alignment) { setInSelectedParagraphs(editor, &ParagraphFormat::alignment, alignment); }
@@ -77,12 +55,25 @@ void setTabList(Editor& editor, TabList tabs) {
 
 bool changeTabLists(Editor& editor, const std::function<bool(TabList&)>& change) {
   const Range range = editor.selection().range();
-  return changeTabListsBetween(editor, range.from.paragraph, range.to.paragraph, change);
-}
+  const int first = range.from.paragraph;
+  const int count = range.to.paragraph - first + 1;
+  const bool caretIsFirst = editor.selection().caret.paragraph == first;
 
-bool changeSelectedTabLists(Editor& editor, const std::function<bool(TabList&)>& change) {
-  const auto [first, last] = editor.selectedLines();
-  return changeTabListsBetween(editor, first.start.paragraph, last.start.paragraph, change);
+  std::vector<std::shared_ptr<const TabList>> lists(count);
+  bool changedAny = false;
+  bool changedLast = false;
+  for (int step = 0; step < count; step++) {
+    const int index = caretIsFirst ? count - 1 - step : step;
+    lists[index] = editor.text()[first + index].format.tabs;
+    TabList tabs = lists[index] ? *lists[index] : TabList();
+    changedLast = change(tabs);
+    changedAny |= changedLast;
+    if (changedLast) lists[index] = tabs.empty() ? nullptr : std::make_shared<const TabList>(std::move(tabs));
+  }
+
+  auto next = lists.begin();
+  if (changedAny) editor.alter(first, first + count - 1, [&](Paragraph& paragraph) { paragraph.format.tabs = *next++; });
+  return changedLast;
 }
 
 void setDocumentUnits(Editor& editor, int unitsPerInch) {

@@ -21,9 +21,6 @@ void setTabList(Editor& editor, TabList tabs);
 // for the caret's paragraph, which comes last.
 bool changeTabLists(Editor& editor, const std::function<bool(TabList&)>& change);
 
-// Does the same, but leaves out the last line of a selection that ends at its start.
-bool changeSelectedTabLists(Editor& editor, const std::function<bool(TabList&)>& change);
-
 // Converts the page and all tab stops to another number of units per inch. The layout stays as it is.
 void setDocumentUnits(Editor& editor, int unitsPerInch);
 

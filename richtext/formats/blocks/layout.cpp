@@ -60,13 +60,11 @@ void BlockLines::takeFields() {
   };
   for (auto count = native.take<std::uint32_t>(); count > 0 && native; count--) {
     const int id = takeWord(native);
-    const auto copyKey = native.take<std::int32_t>();
     std::optional<std::string> name = takeText();
     std::optional<std::string> value = takeText();
     FieldEntry* const field = findField(fields_, id);
     if (!field) return native.fail();
 
-    field->copyKey = copyKey;
     field->name = std::move(name);
     field->value = std::move(value);
   }

@@ -20,7 +20,7 @@ inline constexpr int presentBlockMarker = 0x7FFF;
 inline constexpr int plainInsertion = 2;
 
 // This stands between the lines and the fields, which earlier versions did not copy.
-inline constexpr std::string_view blockFieldsMarker = "Fields 1";
+inline constexpr std::string_view blockFieldsMarker = "Fields 2";
 
 // The length of a name or a value that a field does not have.
 inline constexpr std::uint32_t noBlockText = 0xFFFFFFFF;

@@ -114,7 +114,6 @@ class BlockWriter {
       if (!isCopied(field)) continue;
 
       putWord(native_, field.id);
-      native_.put<std::int32_t>(field.copyKey);
       putText(field.name);
       putText(field.value);
     }

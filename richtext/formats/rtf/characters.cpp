@@ -18,8 +18,8 @@ struct CharacterWord {
 };
 
 constexpr CharacterWord characterWords[] = {
-    {"_", 0x2011},       {"~", noBreakBlank},   {"bullet", 0x2022}, {"emdash", 0x2014},  {"emspace", 0x2003},   {"endash", 0x2013},
-    {"enspace", 0x2002}, {"ldblquote", 0x201C}, {"lquote", 0x2018}, {"qmspace", 0x2005}, {"rdblquote", 0x201D}, {"rquote", 0x2019},
+    {"_", 0x2011},         {"bullet", 0x2022}, {"emdash", 0x2014},  {"emspace", 0x2003},   {"endash", 0x2013}, {"enspace", 0x2002},
+    {"ldblquote", 0x201C}, {"lquote", 0x2018}, {"qmspace", 0x2005}, {"rdblquote", 0x201D}, {"rquote", 0x2019},
 };
 
 struct BoxOfWingdings {

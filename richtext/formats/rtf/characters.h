@@ -16,9 +16,6 @@ inline constexpr int symbolCharSet = 2;
 inline constexpr std::string_view symbolFace = "Symbol";
 inline constexpr std::string_view wingdingsFace = "Wingdings";
 
-// The Unicode character that the word \~ stands for.
-inline constexpr int noBreakBlank = 0xA0;
-
 inline constexpr int macintoshCodePage = 10000;
 
 // Returns the code page of a font's character set, or null if the character set does not determine one. The characters of symbol fonts are

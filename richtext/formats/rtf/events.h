@@ -7,7 +7,6 @@
 #include <optional>
 #include <string_view>
 
-#include "platform/text/codepage.h"
 #include "richtext/model/units.h"
 #include "richtext/protocol.h"
 
@@ -49,12 +48,6 @@ struct CharState {
 
   // The writer leaves out the words \loch, \hich and \dbch.
   bool withoutCharSets = false;
-
-  // The font has symbols in place of the letters of a code page.
-  bool hasSymbols = false;
-
-  // The code page of the text, which tells the writer its double-byte characters.
-  const platform::CodePage* codePage = &platform::CodePage::active();
 
   bool doubleByte = false;
   int charSetKind = noCharSet;

@@ -40,7 +40,7 @@ bool hasSymbols(const FontEntry& font) {
 }
 
 CharState charStateOf(const FontEntry& font, int number, const PageSetup& page) {
-  CharState state{.font = number, .size = font.size / 2, .hasSymbols = hasSymbols(font), .codePage = &font.printer.codePage()};
+  CharState state{.font = number, .size = font.size / 2};
   for (const StyleFlag& pair : styleFlags) {
     if (font.style & pair.style) state.flags |= pair.flag;
   }
@@ -87,10 +87,13 @@ PictureData pictureDataOf(const Picture& picture) {
           .cornerBehindText = picture.isBehindText() ? std::optional(Point{unscaledX(image.left), unscaledY(image.top)}) : std::nullopt};
 }
 
+// Whether a field is written by its bare name, or as one that other programs know.
+enum class FieldForm { name, instruction };
+
 class ParagraphExport {
  public:
-  ParagraphExport(const Document& document, std::span<const int> fontNumbers, const RequestHandler& handler)
-      : document_(document), page_(document.tables.page), handler_(handler) {
+  ParagraphExport(const Document& document, FieldForm fieldForm, std::span<const int> fontNumbers, const RequestHandler& handler)
+      : document_(document), page_(document.tables.page), fieldForm_(fieldForm), handler_(handler) {
     for (const FontEntry& font : document.tables.fonts) {
       fonts_.push_back(charStateOf(font, fonts_.size() < fontNumbers.size() ? fontNumbers[fonts_.size()] : 0, page_));
     }
@@ -110,6 +113,7 @@ class ParagraphExport {
 
   const Document& document_;
   const PageSetup& page_;
+  const FieldForm fieldForm_;
   const RequestHandler& handler_;
 
   // The format of each entry of the font table.
@@ -223,8 +227,8 @@ void ParagraphExport::exportField(const Run& run) {
   if (field.flags & showsValue) {
     std::string_view name = field.text;
     if (name.starts_with('{') && name.ends_with('}')) name = name.substr(1, name.size() - 2);
-    const bool isMergeField = entry && entry->isMergeField;
-    requestPart(Write::fieldInstruction, entry && isPageNumber(*entry) ? std::string(name) : instructionOfName(name, value, isMergeField));
+    const bool hasBareName = fieldForm_ == FieldForm::name || (entry && isPageNumber(*entry));
+    requestPart(Write::fieldInstruction, hasBareName ? std::string(name) : instructionOfField(name, value));
     if (entry && entry->value) requestPart(Write::fieldResult, value);
   } else {
     requestPart(Write::fieldInstruction, "SVF" + std::to_string(run.type));
@@ -243,16 +247,13 @@ int charSetOf(const FontEntry& font) {
   return charSet != defaultCharSet ? charSet : charSetOfCodePage(platform::CodePage::active().number());
 }
 
-// Other programs do not know the face of a new document, and would take one with other widths than the face that stands in for it here.
-std::string_view faceInFile(std::string_view face) { return mbcs::compareNoCase(face, "Tms Rmn") == 0 ? "Times New Roman" : face; }
-
 // Writes the faces of a document that `faces` lacks, and returns the number for each entry of its font table.
-std::vector<int> writeFonts(Writer& writer, const Document* document, Medium medium, std::vector<std::string_view>& faces) {
+std::vector<int> writeFonts(Writer& writer, const Document* document, std::vector<std::string_view>& faces) {
   std::vector<int> numbers;
   if (!document) return numbers;
 
   for (const FontEntry& font : document->tables.fonts) {
-    const std::string_view name = medium == Medium::file ? faceInFile(font.face()) : font.face();
+    const std::string_view name = font.face();
     const auto known = std::ranges::find_if(faces, [&](std::string_view face) { return mbcs::compareNoCase(face, name) == 0; });
     numbers.push_back(static_cast<int>(known - faces.begin()));
     if (known != faces.end()) continue;
@@ -333,8 +334,9 @@ void writePage(Writer& writer, const PageSetup& page, bool hasHeader, bool hasFo
   writer.write(Write::defaultTab, twipsOf(page.defaultTab.units, page));
 }
 
-void writeParagraphs(Writer& writer, const Document& document, Range range, std::span<const int> fontNumbers) {
-  exportParagraphs(document, range, fontNumbers, [&](Write request, Param value) { return writer.write(request, value); });
+void writeParagraphs(Writer& writer, const Document& document, FieldForm fieldForm, Range range, std::span<const int> fontNumbers) {
+  const RequestHandler write = [&](Write request, Param value) { return writer.write(request, value); };
+  ParagraphExport(document, fieldForm, fontNumbers, write).run(range);
 }
 
 // Other programs would reserve a line for an empty header or footer, so it is left out.
@@ -344,22 +346,14 @@ void writePane(Writer& writer, const Document* pane, std::span<const int> fontNu
   if (!pane) return;
 
   writer.write(begin);
-  writeParagraphs(writer, *pane, pane->text.all(), fontNumbers);
+  writeParagraphs(writer, *pane, FieldForm::instruction, pane->text.all(), fontNumbers);
   writer.write(end);
-}
-
-// Returns whether the last paragraph is written with its end, so that what follows an inserted file begins a paragraph of its own. A text
-// of one paragraph may be part of a sentence. An empty last paragraph says the same without its end.
-bool endsLastParagraph(const Source& source) {
-  const Text& text = source.body.text;
-  const LineView last = text.lineOf(text.end());
-  return text.paragraphs() > 1 && source.range.to == text.end() && last.columns() > 0 && !last.line->marks.pageBreak;
 }
 
 }  // namespace
 
 bool exportParagraphs(const Document& document, Range range, std::span<const int> fontNumbers, const RequestHandler& handler) {
-  return ParagraphExport(document, fontNumbers, handler).run(range);
+  return ParagraphExport(document, FieldForm::name, fontNumbers, handler).run(range);
 }
 
 std::string writeRtf(const Source& source, Medium medium) {
@@ -371,9 +365,9 @@ std::string writeRtf(const Source& source, Medium medium) {
 
   std::vector<std::string_view> faces;
   writer.write(Write::fontTableBegin);
-  const std::vector<int> bodyFonts = writeFonts(writer, &source.body, medium, faces);
-  const std::vector<int> headerFonts = writeFonts(writer, header, medium, faces);
-  const std::vector<int> footerFonts = writeFonts(writer, footer, medium, faces);
+  const std::vector<int> bodyFonts = writeFonts(writer, &source.body, faces);
+  const std::vector<int> headerFonts = writeFonts(writer, header, faces);
+  const std::vector<int> footerFonts = writeFonts(writer, footer, faces);
   writer.write(Write::fontTableEnd);
 
   writeColors(writer, source.body.tables.colors);
@@ -384,8 +378,7 @@ std::string writeRtf(const Source& source, Medium medium) {
     writePane(writer, header, headerFonts, Write::headerBegin, Write::headerEnd);
     writePane(writer, footer, footerFonts, Write::footerBegin, Write::footerEnd);
   }
-  writeParagraphs(writer, source.body, source.range, bodyFonts);
-  if (isFile && endsLastParagraph(source)) writer.write(Write::paragraphEnd);
+  writeParagraphs(writer, source.body, isFile ? FieldForm::instruction : FieldForm::name, source.range, bodyFonts);
   writer.write(Write::documentEnd);
   return writer.take();
 }

@@ -136,19 +136,11 @@ void FieldImport::convertToText(SectionImport& section) {
   section.addText(pending_.result);
 }
 
-// Where rows fill the item of a field, the texts around it belong to the name, because an empty item hides them.
-std::string FieldImport::fieldName() const {
-  const std::string_view instruction = withoutBlanksAround(pending_.instruction);
-  const std::optional<SurroundedItem> item = surroundedItemOf(instruction);
-  const bool isShownByRows = item && containsName(rowFields_, "{" + item->name + "}");
-  return "{" + (isShownByRows ? std::string(instruction) : nameOfInstruction(instruction)) + "}";
-}
+std::string FieldImport::fieldName() const { return "{" + nameOfInstruction(withoutBlanksAround(pending_.instruction)) + "}"; }
 
-// This engine writes some fields of its own as merge fields, so that other programs leave their values alone.
+// This engine writes its own fields as merge fields, so that other programs leave their values alone.
 bool FieldImport::isOfOtherRow() const {
-  const std::string_view instruction = withoutBlanksAround(pending_.instruction);
-  if (isOfThisEngine_ && instructionOfName(nameOfInstruction(instruction), "value", false) == instruction) return false;
-  return !rowFields_.empty() && dependsOnRow(pending_.fullInstruction) && !containsName(rowFields_, fieldName());
+  return !isOfThisEngine_ && !rowFields_.empty() && dependsOnRow(pending_.fullInstruction) && !containsName(rowFields_, fieldName());
 }
 
 bool FieldImport::hasName() const {
@@ -161,38 +153,27 @@ bool FieldImport::isFilledByRows() const { return hasName() && containsName(rowF
 bool FieldImport::hasPlainName() const { return hasName() && canNameValueWithLines(withoutBlanksAround(pending_.instruction)); }
 
 bool FieldImport::addField(SectionImport& section) {
-  const std::string_view instruction = withoutBlanksAround(pending_.instruction);
   const std::string name = fieldName();
-
-  // Other programs write a result in the code page of its font, like any text. This engine has always written the value as it is. A result
-  // with letters that values cannot have stays text, unless rows replace it.
-  section.setFormat(pending_.format);
-  const std::string result = isOfThisEngine_ ? pending_.result : textInActiveCodePage(section.font(), pending_.result);
-  const bool losesLetters = !isOfThisEngine_ && std::ranges::count(result, '?') > std::ranges::count(pending_.result, '?');
-  if (losesLetters && !containsName(rowFields_, name)) return false;
-
   const int id = fieldIdForName(fields_, name);
   const bool isNew = !findField(fields_, id);
   if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
 
-  FieldEntry& entry = *findField(fields_, id);
-  entry.isMergeField |= isMergeInstruction(instruction);
-  std::optional<std::string>& value = entry.value;
-  const bool hasValue = pending_.hasResult && result != unsetFieldValue;
+  std::optional<std::string>& value = findField(fields_, id)->value;
+  const bool hasValue = pending_.hasResult && pending_.result != unsetFieldValue;
   if (!idsWithValue_.contains(id)) {
-    if (isNew || pending_.hasResult) value = result;
-  } else if (hasValue && value != result && !containsName(rowFields_, name)) {
+    if (isNew || pending_.hasResult) value = pending_.result;
+  } else if (hasValue && value != pending_.result && !containsName(rowFields_, name)) {
     return false;
   }
   if (hasValue) idsWithValue_.insert(id);
 
   Field field{.flags = editable | visible | showsValue, .text = name};
-  if (name == "{" + std::string(instruction) + "}" && surroundedItemOf(instruction)) field.flags &= ~editable;
   if (pending_.showsAllLines) field.flags |= multiLine;
   if (const int width = scaled(pending_.width, section.tables().page.printer.device.logPixelsX, twipsPerInch); width > 0) {
     field.flags |= fixedWidth;
     field.width = std::min(width, maxFieldWord);
   }
+  section.setFormat(pending_.format);
   section.addObject(std::move(field), id);
   return true;
 }

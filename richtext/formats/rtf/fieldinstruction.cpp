@@ -82,38 +82,12 @@ std::string textOfEquation(std::string_view instruction) {
   return text;
 }
 
-// The keywords of other programs' fields. The first compute their result, and only switches or a text in quotation marks may follow them.
-// The second never have a result. The third show what their arguments say or refer to, which is not saved. The others take arguments.
-constexpr std::string_view computedFields[] = {
-    "PAGE",     "NUMPAGES", "SECTIONPAGES", "SECTION",      "DATE",        "TIME",   "CREATEDATE",  "SAVEDATE", "PRINTDATE",   "EDITTIME",
-    "TITLE",    "SUBJECT",  "AUTHOR",       "KEYWORDS",     "COMMENTS",    "REVNUM", "LASTSAVEDBY", "FILENAME", "FILESIZE",    "TEMPLATE",
-    "NUMWORDS", "NUMCHARS", "USERNAME",     "USERINITIALS", "USERADDRESS", "INDEX",  "TOC",         "TOA",      "BIBLIOGRAPHY"};
-constexpr std::string_view silentFields[] = {"NEXT", "NEXTIF", "SKIPIF", "MERGEREC", "MERGESEQ", "SET",     "ASK",        "TC",
-                                             "XE",   "TA",     "RD",     "PRINT",    "PRIVATE",  "AUTONUM", "AUTONUMLGL", "AUTONUMOUT"};
-constexpr std::string_view referringFields[] = {"REF", "PAGEREF", "NOTEREF", "STYLEREF", "SYMBOL", "MACROBUTTON", "GOTOBUTTON"};
-constexpr std::string_view fieldsWithArguments[] = {
-    "IF",         "COMPARE",  "QUOTE",       "SEQ",          "LISTNUM",        "FILLIN",       "LINK",
-    "INFO",       "EQ",       "ADVANCE",     "HYPERLINK",    "DATABASE",       "DDE",          "DDEAUTO",
-    "EMBED",      "IMPORT",   "INCLUDE",     "INCLUDETEXT",  "INCLUDEPICTURE", "BARCODE",      "AUTOTEXT",
-    "GLOSSARY",   "CITATION", "DOCPROPERTY", "DOCVARIABLE",  "FORMTEXT",       "FORMCHECKBOX", "FORMDROPDOWN",
-    "MERGEFIELD", "SHAPE",    "CONTROL",     "ADDRESSBLOCK", "GREETINGLINE"};
-
 // The keywords of fields whose results other programs leave alone. The second is for an empty one: for the first, some would then hide the
 // whole paragraph.
 constexpr std::string_view mergeKeyword = "MERGEFIELD";
 constexpr std::string_view variableKeyword = "DOCVARIABLE";
 
 std::string keywordOf(std::string_view instruction) { return mbcs::upper(instruction.substr(0, instruction.find(' '))); }
-
-// Returns whether another program would take a field of this name for one of its own, and show something else in the place of its value.
-bool hidesValueElsewhere(std::string_view name, std::string_view value) {
-  const std::string keyword = keywordOf(name);
-  const std::string_view rest = name.substr(std::min(name.find_first_not_of(' ', keyword.size()), name.size()));
-  if (std::ranges::count(silentFields, keyword)) return !value.empty();
-  if (keyword == mergeKeyword) return true;
-  if (std::ranges::count(computedFields, keyword)) return !rest.starts_with('\\') && !rest.starts_with('"');
-  return std::ranges::count(referringFields, keyword) || (rest.empty() && std::ranges::count(fieldsWithArguments, keyword));
-}
 
 // Returns a name with blanks as one argument, in which each quotation mark stands twice.
 std::string quoted(std::string_view name) {
@@ -145,11 +119,8 @@ Arguments argumentsOf(std::string_view text) {
 
 }  // namespace
 
-std::string instructionOfName(std::string_view name, std::string_view value, bool isMergeField) {
-  if (surroundedItemOf(name)) return std::string(name);
-  if (!(isMergeField && !value.empty()) && !hidesValueElsewhere(name, value)) return std::string(name);
-
-  const std::string argument = name.find(' ') == name.npos ? std::string(name) : quoted(name);
+std::string instructionOfField(std::string_view name, std::string_view value) {
+  const std::string argument = name.find_first_of(" \"") == name.npos ? std::string(name) : quoted(name);
   return std::string(value.empty() ? variableKeyword : mergeKeyword).append(" ").append(argument);
 }
 
@@ -158,35 +129,11 @@ std::string nameOfInstruction(std::string_view instruction) {
   if (keyword != mergeKeyword && keyword != variableKeyword) return std::string(instruction);
 
   const auto [name, rest] = argumentsOf(instruction.substr(keyword.size()));
-  const bool isName = !name.empty() && (rest.empty() || rest[0] == '\\');
-  return isName && (keyword == mergeKeyword || hidesValueElsewhere(name, "value")) ? name : std::string(instruction);
-}
-
-bool hasOwnResult(std::string_view instruction) {
-  const std::string keyword = keywordOf(instruction);
-  const bool isKnown = std::ranges::count(computedFields, keyword) || std::ranges::count(referringFields, keyword) ||
-                       std::ranges::count(fieldsWithArguments, keyword);
-  return isKnown && !dependsOnRow(instruction);
+  return !name.empty() && (rest.empty() || rest[0] == '\\') ? name : std::string(instruction);
 }
 
 bool isMergeInstruction(std::string_view instruction) {
   return keywordOf(instruction) == mergeKeyword && nameOfInstruction(instruction) != instruction;
-}
-
-std::optional<SurroundedItem> surroundedItemOf(std::string_view instruction) {
-  if (keywordOf(instruction) != mergeKeyword) return std::nullopt;
-
-  auto [name, rest] = argumentsOf(instruction.substr(mergeKeyword.size()));
-  SurroundedItem item{.name = std::move(name)};
-  while (rest.starts_with('\\')) {
-    const std::string switchName = mbcs::lower(rest.substr(0, 2));
-    auto [text, behind] = argumentsOf(rest.substr(switchName.size()));
-    if (switchName == "\\b") item.before = std::move(text);
-    if (switchName == "\\f") item.after = std::move(text);
-    rest = behind;
-  }
-  const bool isSurrounded = !item.name.empty() && rest.empty() && !(item.before + item.after).empty();
-  return isSurrounded ? std::optional(std::move(item)) : std::nullopt;
 }
 
 bool dependsOnRow(std::string_view instruction) {

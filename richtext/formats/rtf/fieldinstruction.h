@@ -8,30 +8,15 @@
 
 namespace richtext::rtf {
 
-// Returns the instruction for an input field. Most are the name. Other programs would compute the value of a field that is called like one
-// of their keywords, such as "date", or look for the bookmark of a cross-reference, which is not saved. Such a field is written as one of a
-// form letter, whose value they leave alone, and so is one that comes from such a letter.
-std::string instructionOfName(std::string_view name, std::string_view value, bool isMergeField);
+// Returns the instruction for an input field in a file: that of a form letter's field, whose value other programs leave alone. They would
+// take the bare name for one of their keywords, such as "date", or for a bookmark.
+std::string instructionOfField(std::string_view name, std::string_view value);
 
-// Returns the name for which instructionOfName has written an instruction or that a form letter gives its field, and any other instruction
-// as it is.
+// Returns the name in such an instruction, whatever switches follow it, and any other instruction as it is.
 std::string nameOfInstruction(std::string_view instruction);
-
-// Returns whether an instruction is that of another program's field whose result does not depend on a row, such as a date or a link.
-bool hasOwnResult(std::string_view instruction);
 
 // Returns whether an instruction is that of a field in a form letter.
 bool isMergeInstruction(std::string_view instruction);
-
-// What a field of a form letter shows that has texts before and after its item, such as `MERGEFIELD title \f " "`. They are left out if the
-// item is empty.
-struct SurroundedItem {
-  std::string name{};
-  std::string before{};
-  std::string after{};
-};
-
-std::optional<SurroundedItem> surroundedItemOf(std::string_view instruction);
 
 // Returns whether the result of a field was made from a row of the form letter, such as an address block or a rule that compares a merge
 // field. `instruction` includes the fields within it.

@@ -80,14 +80,6 @@ struct Encoding {
   Repertoire repertoire = Repertoire::letters;
 };
 
-// Returns the text in the code page `page` with each character converted by charUpper or charLower.
-std::string withCase(std::string_view text, const platform::CodePage& page, unsigned (platform::CodePage::*convert)(unsigned) const) {
-  std::string result;
-  for (std::size_t offset = 0; offset < text.size(); offset += page.charSize(text, offset))
-    platform::CodePage::appendCharacter(result, (page.*convert)(page.charAt(text, offset)));
-  return result;
-}
-
 struct Reader;
 
 // What a control word does with its number.
@@ -254,9 +246,7 @@ bool Reader::takeCharacter(const Token& word) {
     return true;
   }
   if (word.bytes != "u") {
-    const Encoding current = encoding();
-    const bool isPlainBlank = word.bytes == "~" && current.repertoire != Repertoire::letters;
-    const std::string character = isPlainBlank ? " " : namedCharacter(word.bytes, *current.target);
+    const std::string character = namedCharacter(word.bytes, *encoding().target);
     pendingText += character;
     return !character.empty();
   }
@@ -294,9 +284,7 @@ void Reader::addText(std::string_view text) {
   if (repertoire != Repertoire::letters) {
     for (const char symbol : text) addSymbol(symbol, repertoire);
   } else if (source->number() == target->number()) {
-    std::string ownText(text);
-    platform::eraseSoftHyphens(ownText, *target);
-    pendingText += ownText;
+    pendingText += text;
   } else {
     platform::appendForeignText(pendingText, source->toUtf8(text), *target);
   }
@@ -458,9 +446,8 @@ void Reader::reportPicture(PictureGroup& finished) {
 
 // A footnote stands in brackets where its mark was.
 void Reader::reportFootnote() {
-  const std::string blanks = " " + unicodeCharacter(noBreakBlank, platform::CodePage::active());
-  const std::size_t start = std::min(name.find_first_not_of(blanks), name.size());
-  const std::string text = " [" + name.substr(start, name.find_last_not_of(blanks) + 1 - start) + "]";
+  const std::size_t start = std::min(name.find_first_not_of(' '), name.size());
+  const std::string text = " [" + name.substr(start, name.find_last_not_of(' ') + 1 - start) + "]";
   group.destination = Destination::text;
   group.chars = outerGroups.back().chars;
   group.chars.raise = group.chars.lower = 0;
@@ -506,11 +493,8 @@ void Reader::reportText(std::string_view text) {
   run.text = text;
 
   std::string converted;
-  const Encoding ofFont = encoding();
-  const bool hasCase = !text.empty() && ofFont.repertoire == Repertoire::letters;
-  if (hasCase && (run.flags & capsFlag)) run.text = converted = withCase(text, *ofFont.target, &platform::CodePage::charUpper);
-  if (hasCase && (run.flags & smallCapsFlag) && isOfThisEngine)
-    run.text = converted = withCase(text, *ofFont.target, &platform::CodePage::charLower);
+  if (!text.empty() && (run.flags & capsFlag)) run.text = converted = mbcs::upper(text);
+  if (!text.empty() && (run.flags & smallCapsFlag) && isOfThisEngine) run.text = converted = mbcs::lower(text);
   report(Report::text, pack(&run));
 }
 

@@ -79,9 +79,7 @@ TEST(RtfReader, CutsWordsFromText) {
   expectReports({
       {"a;b {c} {d}", "<a;b > <c> < > <d>"},
       {"\\unknown12x\\s1 y\\unknown\nz\\unknown,", "<x> <y> <z> <,>"},
-      {"\\unknown\\'E9\\{\\}\\\\\\~a\r\nb\\'zz",
-       "<\xE9{}\\\xA0"
-       "ab> <zz>"},
+      {"\\unknown\\'E9\\{\\}\\\\\\~a\r\nb\\'zz", "<\xE9{}\\ ab> <zz>"},
       {"hy\\-phen\\unknown-x", "<hy> <phen> <-x>"},
       {"a\tb\\par\\tab\\\nc", "<a> 68 <b> 69 <> 68 <> 69 <c>"},
       {"a\\bin3 {\\}b", "<a> <b>"},
@@ -111,7 +109,7 @@ TEST(RtfReader, KeepsEveryCharacterThatTheCodePageHas) {
   });
 
   const platform::ScopedCodePage japanese(932);
-  expectReports({{"\\ldblquote\\u26085?\\emdash\\~", "<\x81\x67\x93\xFA- >"}});
+  expectReports({{"\\ldblquote\\u26085?\\emdash", "<\x81\x67\x93\xFA->"}});
 }
 
 TEST(RtfReader, RestoresTheFormatAfterEveryGroup) {

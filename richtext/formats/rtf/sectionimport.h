@@ -80,7 +80,6 @@ class SectionImport {
   // Makes the run's format the current one, in which the following functions add their content.
   void setFormat(const CharState& run);
   void setPlainFormat(int defaultFont);
-  const FontEntry& font() const { return builder_.tables.fontOf(format_); }
 
   // CR or CR LF ends a paragraph.
   void addText(std::string_view text);

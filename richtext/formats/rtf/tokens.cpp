@@ -11,7 +11,7 @@ bool isWordLetter(char byte) { return (byte >= 'a' && byte <= 'z') || (byte >= '
 bool isDecimalDigit(char byte) { return byte >= '0' && byte <= '9'; }
 
 // Returns whether a backslash and this sign stand for a character, so that they do not begin a word.
-bool isEscape(char sign) { return sign == '\'' || sign == '\\' || sign == '{' || sign == '}'; }
+bool isEscape(char sign) { return sign == '\'' || sign == '\\' || sign == '{' || sign == '}' || sign == '~'; }
 
 bool isLineEnd(char byte) { return byte == '\r' || byte == '\n'; }
 
@@ -124,7 +124,7 @@ bool Tokenizer::takeEscape() {
   }
   if (!isEscape(sign) || sign == '\'') return false;
 
-  text_ += sign;
+  text_ += sign == '~' ? ' ' : sign;
   offset_ += 2;
   return true;
 }

@@ -9,7 +9,6 @@
 #include <utility>
 
 #include "platform/text/codepage.h"
-#include "richtext/formats/rtf/characters.h"
 #include "richtext/model/image.h"
 
 namespace richtext::rtf {
@@ -170,15 +169,12 @@ void putHex(std::string& out, unsigned char byte) {
 }
 
 bool isHighByte(char byte) { return static_cast<unsigned char>(byte) >= 0x80; }
-bool isNoBreakBlank(char byte, const platform::CodePage& codePage) {
-  return codePage.fromUnicode(noBreakBlank) == static_cast<unsigned char>(byte);
-}
 bool needsBackslash(char byte) { return byte == '\\' || byte == '{' || byte == '}'; }
 
 // Writes the first character of a text and removes it. A double-byte character is copied as it is, unless other programs could take its
 // second byte for a sign of the format.
-void moveCharacter(std::string& out, std::string_view& text, const platform::CodePage& codePage) {
-  const std::size_t size = codePage.charSize(text, 0);
+void moveCharacter(std::string& out, std::string_view& text) {
+  const std::size_t size = platform::CodePage::active().charSize(text, 0);
   if (size == 1 ? isHighByte(text[0]) : needsBackslash(text[1])) {
     for (const char byte : text.substr(0, size)) {
       out += "\\'";
@@ -192,7 +188,7 @@ void moveCharacter(std::string& out, std::string_view& text, const platform::Cod
 }
 
 void putEscaped(std::string& out, std::string_view text) {
-  while (!text.empty()) moveCharacter(out, text, platform::CodePage::active());
+  while (!text.empty()) moveCharacter(out, text);
 }
 
 // ---- Runs
@@ -209,9 +205,9 @@ void putFlags(std::string& out, int flags) {
   }
 }
 
-CharSetKind charSetAtStart(std::string_view text, const platform::CodePage& codePage) {
+CharSetKind charSetAtStart(std::string_view text) {
   if (!isHighByte(text[0])) return lowCharSet;
-  return codePage.charSize(text, 0) == 1 ? highCharSet : doubleByteCharSet;
+  return platform::CodePage::active().charSize(text, 0) == 1 ? highCharSet : doubleByteCharSet;
 }
 
 void putCharSet(std::string& out, CharSetKind kind, int font) {
@@ -225,7 +221,7 @@ void putRunText(std::string& out, const CharState& run) {
 
   CharSetKind charSet = noCharSet;
   for (std::string_view text = run.text; !text.empty();) {
-    const CharSetKind next = charSetAtStart(text, *run.codePage);
+    const CharSetKind next = charSetAtStart(text);
     if (std::exchange(charSet, next) != next && !run.withoutCharSets) putCharSet(out, next, run.font);
 
     if (const std::size_t plain = std::ranges::find_if(text, isSpecial) - text.begin(); plain > 0) {
@@ -234,11 +230,8 @@ void putRunText(std::string& out, const CharState& run) {
     } else if (text[0] == '\r' || text[0] == '\n') {
       out += text[0] == '\r' ? "\\par " : "\\line ";
       text.remove_prefix(text.starts_with("\r\n") ? 2 : 1);
-    } else if (next == highCharSet && !run.hasSymbols && isNoBreakBlank(text[0], *run.codePage)) {
-      out += "\\~";
-      text.remove_prefix(1);
     } else {
-      moveCharacter(out, text, *run.codePage);
+      moveCharacter(out, text);
     }
   }
 }

@@ -48,8 +48,7 @@ TEST(RtfWriter, WritesRuns) {
             R"({\dn1\tab}{\dn1\par}{\dn1\line}{\dn1}\cell{\*\fldinst{\dn1}}{\fldrslt{\dn1}})");
   EXPECT_EQ(written({1040, 1042, 1044, 1048, 1050, 1052}, bare),
             R"({\headerl{\dn1}}{\headerr{\dn1}}{\headerf{\dn1}}{\footerl{\dn1}}{\footerr{\dn1}}{\footerf{\dn1}})");
-  EXPECT_EQ(written({1090}, CharState{.text = "a\xE9\xA0", .withoutCharSets = true}), R"({\fs0\cf0\up0\dn0 a\'e9\~})");
-  EXPECT_EQ(written({1090}, CharState{.text = "\xA0", .withoutCharSets = true, .hasSymbols = true}), R"({\fs0\cf0\up0\dn0 \'a0})");
+  EXPECT_EQ(written({1090}, CharState{.text = "a\xE9\xA0", .withoutCharSets = true}), R"({\fs0\cf0\up0\dn0 a\'e9\'a0})");
 
   const platform::ScopedCodePage japanese(932);
   EXPECT_EQ(written({1090}, CharState{.text = "\x95\x5C\x95\x5D\x95"}), "{\\fs0\\cf0\\up0\\dn0 \\dbch \\'95\\'5c\x95\x5D\\hich \\'95}");

@@ -160,7 +160,6 @@ ReadResult readNative(std::string_view bytes, int options, Target target, const 
                  .header = std::move(loader.header),
                  .footer = std::move(loader.footer),
                  .fields = std::move(loader.target.fields),
-                 .replacesFieldValues = version.precedes(svd::firstPresentLayout),
                  .fontTableFull = loader.builder.fontTableFull};
 }
 

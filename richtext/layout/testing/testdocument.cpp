@@ -39,9 +39,9 @@ void TestDocument::addField(int id, Field field, std::string value, CharFormat f
 
 void TestDocument::addPicture(Box box) { add(objectFragment(Picture{.box = box}, pictureRun, {})); }
 
-CharFormat TestDocument::format(const std::string& face, int points, int style) {
+CharFormat TestDocument::format(std::string face, int points, int style) {
   const auto styleByte = static_cast<std::uint8_t>(style);
-  const FontDescription description{.size = points * 4, .font = {.charSet = charSetOfFace(face), .faceName = face}};
+  const FontDescription description{.size = points * 4, .font = {.faceName = std::move(face)}};
   const FontEntry entry = makeFontEntry(description, styleByte, quarterPoints, document.tables.page.printer);
   return {.style = styleByte, .font = findOrAddFont(document.tables.fonts, entry).value()};
 }

@@ -33,7 +33,7 @@ class TestDocument {
   void addPicture(Box box);
 
   // Returns the format with a font, which is added to the table if necessary.
-  CharFormat format(const std::string& face, int points, int style = 0);
+  CharFormat format(std::string face, int points, int style = 0);
 
   void setMarks(int line, Marks marks);
 

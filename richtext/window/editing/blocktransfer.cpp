@@ -3,18 +3,14 @@
 #include <algorithm>
 #include <map>
 #include <optional>
-#include <ranges>
 #include <string>
 #include <utility>
 
-#include "hostapi/uniquenumber.h"
 #include "platform/window/clipboard.h"
 #include "richtext/edit/erase.h"
 #include "richtext/edit/fillin.h"
-#include "richtext/edit/hiddenlines.h"
 #include "richtext/formats/blocks/blocks.h"
 #include "richtext/formats/joining.h"
-#include "richtext/layout/fit.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/view/status.h"
@@ -47,16 +43,6 @@ Range copiedRange(const Editor& editor) {
   return range;
 }
 
-// Leaves out the hidden lines of a range, and returns the range of the others.
-Range removeHiddenLines(Document& document, const Options& options, Range range) {
-  LinePosition end = document.text.locate(range.to);
-  for (const Range& hidden : hiddenLinesIn(document.text, range) | std::views::reverse) {
-    end.line -= document.text.locate(hidden.to).line - document.text.locate(hidden.from).line;
-    document.text.replace(hidden, {}, measuringFit(document, options));
-  }
-  return {range.from, document.text.position(end)};
-}
-
 // They receive what the user sees, in UTF-8. The marks of fill-in stretches belong to their form.
 std::string textForOtherPrograms(const Editor& editor) {
   std::string text =
@@ -72,18 +58,12 @@ Blocks blocksOfSelection(Engine& engine) {
   if (engine.redraws) progress.emplace(engine, Label::copy);
 
   const Editor& editor = engine.editor;
-  for (FieldEntry& field : *editor.document.fields) {
-    if (field.copyKey == 0) field.copyKey = vm::uniqueNumber();
-  }
-
-  // Cutting leaves the hidden lines where they are, so pasting must not bring them a second time.
-  Document document = editor.document;
-  const Range range = removeHiddenLines(document, editor.options, betweenShownPlaces(document.text, copiedRange(editor)));
-  return writeBlocks(document, range, editor.runTypeAtCaret() == fillInRun ? BlockScope::fillInStretches : BlockScope::wholeLines);
+  return writeBlocks(editor.document, copiedRange(editor),
+                     editor.runTypeAtCaret() == fillInRun ? BlockScope::fillInStretches : BlockScope::wholeLines);
 }
 
 bool makeRoomForPaste(Editor& editor, UndoKind kind) {
-  if (isLocked(editor, editor.caretLine()) || isAtHiddenText(editor)) return false;
+  if (refusesEdits(editor, editor.caretLine())) return false;
 
   // A deletion that stops at a locked line may leave the caret there.
   if (editor.hasSelection()) deleteSelection(editor, kind);
@@ -125,13 +105,6 @@ Blocks blocksOnClipboard() {
   std::optional<std::string> text = platform::getClipboardData(platform::registerClipboardFormat(textClipboardFormat));
   if (!text) text = platform::getClipboardData(platform::CF_TEXT);
   return {text.value_or(""), std::move(*native)};
-}
-
-bool isOnClipboard(const FieldEntry& field) {
-  if (field.copyKey == 0) return false;
-
-  const std::optional<Reading> copied = readBlocks(blocksOnClipboard(), Target{.body = {.text = Fragment(1)}});
-  return copied && std::ranges::count(copied->fields, field.copyKey, &FieldEntry::copyKey) > 0;
 }
 
 }  // namespace richtext

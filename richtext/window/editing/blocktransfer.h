@@ -22,7 +22,4 @@ void copyBlocksToClipboard(Engine& engine);
 // Both blocks are empty unless the clipboard has a native one.
 Blocks blocksOnClipboard();
 
-// Returns whether the clipboard has a text with this field, which pasting would bring back.
-bool isOnClipboard(const FieldEntry& field);
-
 }  // namespace richtext

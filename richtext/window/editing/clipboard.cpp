@@ -4,12 +4,9 @@
 #include <map>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <utility>
 
-#include "hostapi/formats/copiedtext.h"
 #include "platform/window/clipboard.h"
-#include "platform/window/input.h"
 #include "richtext/edit/erase.h"
 #include "richtext/edit/insert.h"
 #include "richtext/edit/pictures.h"
@@ -28,12 +25,6 @@ namespace {
 using namespace platform;
 
 const Picture* heldPicture(const Editor& editor) { return editor.heldObject() ? editor.heldObject()->picture() : nullptr; }
-
-// Returns what the field shows that looks selected because the caret holds it, or an empty string.
-std::string heldFieldText(const Editor& editor) {
-  const Run* const held = editor.hasSelection() ? nullptr : editor.heldObject();
-  return held && held->field() ? std::string(textOfField(editor.document, *held)) : "";
-}
 
 bool canCopy(Engine& engine) { return engine.editor.hasSelection() || heldPicture(engine.editor); }
 
@@ -73,64 +64,24 @@ Outcome pasteTextOrPicture(Editor& editor) {
   return picture ? insertPicture(editor, std::move(*picture)) : Outcome::refused;
 }
 
-// Returns the copied text as the parent wants it in the field, or else as the field takes it. Returns nullopt if it is refused.
-std::optional<std::string> textToPasteIntoOverlay(Engine& overlay) {
-  const std::optional<std::string> copied = textToPaste();
-  const std::shared_ptr<Engine> host = engineOf(overlay.window.getParent());
-  if (!copied || !host) return std::nullopt;
-
-  const std::string text = copied->c_str();
-  NotificationDetails& details = detailsOf(*host);
-  details.text = text;
-  details.length = int(text.size()) + 1;
-  if (const auto reviewed = unpack<msg::Block>(notify(*host, Notification::fieldPasted))) return *reviewed;
-  return vm::textToPasteInto({.takesLineBreaks = !isOneLineOverlay(overlay)}, text);
-}
-
-// Puts the copied text into the value that is being typed into a field, which has neither formats nor pictures.
+// Puts the copied text into the value that is being typed into a field, which has neither formats nor pictures. A field of one line takes
+// the first.
 Outcome pasteIntoOverlay(Engine& overlay) {
-  const std::string reviewed = textToPasteIntoOverlay(overlay).value_or("");
-  const std::string_view text = vm::withoutSurrounding(reviewed, "\r\n");
+  const std::string copied = textToPaste().value_or("").c_str();
+  const std::string text = isOneLineOverlay(overlay) ? copied.substr(0, copied.find_first_of("\r\n")) : copied;
   if (text.empty()) return Outcome::refused;
 
   insertText(overlay.editor, text);
   return Outcome::done;
 }
 
-// The value of a field looks selected while the caret holds the field. Between names instead of values, somebody is designing the text.
-bool hasSelectedValue(Engine& engine) {
-  const Editor& editor = engine.editor;
-  const Run* const held = editor.hasSelection() ? nullptr : editor.heldObject();
-  const bool isOpen = engine.editsField || isFieldEditSuspended(engine);
-  return engine.usable && !isOpen && held && held->field() && !editor.options.showsFieldNames;
-}
-
-// Opens the field as a typed blank does, which selects its text, and passes a message for the selection on to it. The parent may refuse
-// that, and the user may not be allowed to edit the field.
-void sendToSelectedValue(Engine& engine, unsigned message) {
-  engine.window.sendMessage(WM_CHAR, ' ');
-  if (engine.isAlive() && engine.editsField) engine.window.getDlgItem(overlayId).sendMessage(message);
-}
-
-// Whoever chooses a command in a menu while typing into a field means that text. Returns false if nobody does.
-bool sendToSuspendedEdit(Engine& engine, unsigned message) {
-  const bool isSuspended = isFieldEditSuspended(engine);
-  if (isSuspended) engine.window.getDlgItem(overlayId).sendMessage(message);
-  return isSuspended;
-}
-
 void cutSelection(Engine& engine) {
-  if (engine.editor.options.readOnly || sendToSuspendedEdit(engine, WM_CUT)) return;
-  if (!hasSelectedValue(engine)) return cutToClipboard(engine);
-
-  // The character of Ctrl+X would reach the open field.
-  discardCharacterOfKey(engine);
-  sendToSelectedValue(engine, WM_CUT);
+  if (!engine.editor.options.readOnly) cutToClipboard(engine);
 }
 
 void clearSelection(Engine& engine) {
   Editor& editor = engine.editor;
-  if (editor.options.readOnly || clearSelectedValue(engine) || !checkSomethingSelected(engine)) return;
+  if (editor.options.readOnly || !checkSomethingSelected(engine)) return;
   beepIfRefused(editor.hasSelection() ? deleteSelection(editor) : deleteForward(editor));
 }
 
@@ -176,10 +127,6 @@ const MessageTable clipboardMessages{
 }  // namespace
 
 void copyToClipboard(Engine& engine) {
-  if (const std::string text = heldFieldText(engine.editor); !text.empty()) {
-    setClipboardData({{CF_TEXT, text}});
-    return refreshClipboardView(engine);
-  }
   if (!checkSomethingSelected(engine)) return;
 
   const Editor& editor = engine.editor;
@@ -205,26 +152,18 @@ void cutToClipboard(Engine& engine) {
   editor.hasSelection() ? deleteSelection(editor, UndoKind::cut) : deleteForward(editor);
 }
 
-bool clearSelectedValue(Engine& engine) {
-  const bool isSelected = hasSelectedValue(engine);
-  if (isSelected) sendToSelectedValue(engine, WM_CLEAR);
-  return isSelected;
-}
-
 void pasteFromClipboard(Engine& engine) {
-  if (sendToSuspendedEdit(engine, WM_PASTE) || !acceptsPaste(engine)) return;
-  if (hasSelectedValue(engine)) {
-    if (textToPaste().value_or("").empty()) return messageBeep();
-
-    // The character of Ctrl+V would paste the text into the open field once more.
-    discardCharacterOfKey(engine);
-    return sendToSelectedValue(engine, WM_PASTE);
+  // Whoever chooses Paste in a menu while typing into a field means that text.
+  if (isFieldEditSuspended(engine)) {
+    engine.window.getDlgItem(overlayId).sendMessage(WM_PASTE);
+    return;
   }
+  if (!acceptsPaste(engine)) return;
 
   const Blocks blocks = blocksOnClipboard();
   if (engine.hasStyle(overlayEditor)) {
     beepIfRefused(pasteIntoOverlay(engine));
-  } else if (isLocked(engine.editor, engine.editor.caretLine()) || isAtHiddenText(engine.editor)) {
+  } else if (refusesEdits(engine.editor, engine.editor.caretLine())) {
     beepIfRefused(Outcome::refused);
   } else if (blocks.native.empty()) {
     beepIfRefused(pasteTextOrPicture(engine.editor));

@@ -1,13 +1,10 @@
 #include "richtext/window/editing/commands.h"
 
-#include <optional>
 #include <string>
 #include <utility>
 
 #include "mbcs/mbcs.h"
 #include "platform/window/input.h"
-#include "platform/window/messages.h"
-#include "platform/window/queue.h"
 #include "richtext/edit/erase.h"
 #include "richtext/edit/insert.h"
 #include "richtext/window/editing/clipboard.h"
@@ -45,17 +42,6 @@ void pressDeletingKey(Engine& engine, const Picture* picture, Outcome (*erase)(E
 }
 
 }  // namespace
-
-bool isControlCharacter(Param character) {
-  constexpr int deleteCharacter = 127;
-  return character < ' ' || character == deleteCharacter;
-}
-
-void discardCharacterOfKey(const Engine& engine) {
-  using platform::WM_CHAR;
-  const std::optional<platform::Message> next = platform::peekMessage(engine.window, WM_CHAR, WM_CHAR, /*remove=*/false);
-  if (next && isControlCharacter(next->wParam)) platform::peekMessage(engine.window, WM_CHAR, WM_CHAR);
-}
 
 void beepIfRefused(Outcome outcome) {
   if (outcome == Outcome::refused) platform::messageBeep();

@@ -10,12 +10,6 @@ namespace richtext {
 // Beeps if the command was refused.
 void beepIfRefused(Outcome outcome);
 
-// Returns whether a key such as Enter or Ctrl+V has produced this character.
-bool isControlCharacter(Param character);
-
-// Discards the character of such a key, which has already been handled when it was pressed.
-void discardCharacterOfKey(const Engine& engine);
-
 // Types a byte. A lead byte waits for the next one. The character replaces the selection if Options::typingReplaces is on.
 void typeByte(Engine& engine, char byte);
 

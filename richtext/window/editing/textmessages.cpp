@@ -81,8 +81,7 @@ void reformat(Engine& engine) {
 // The last line ends with the character that marks the end of the document.
 int copyLineFrom(const Editor& editor, int column, int size, char* buffer) {
   const LineView line = editor.caretLine();
-  std::string text =
-      columnsInActiveCodePage(editor.document.tables, *line.paragraph, line.start.offset, line.start.offset + line.columns());
+  std::string text(line.text());
   if (line.isLast) text += editor.options.markCharacter;
   if (column < std::ssize(text)) return copyToBuffer(std::string_view(text).substr(column), size, buffer);
 
@@ -126,9 +125,7 @@ bool insertTabAtCaret(Engine& engine) {
 const MessageTable textMessages{
     on(Request<void, None, const char*>{platform::WM_SETTEXT}, Guard::notEditingField, Reach::routedPane, setWholeText),
     on(Request<int, int, char*>{platform::WM_GETTEXT}, Guard::none, Reach::routedPane,
-       [](Engine& engine, int size, char* buffer) {
-         return copyToBuffer(plainTextInColumns(engine.editor.document, engine.editor.text().all()), size, buffer);
-       }),
+       [](Engine& engine, int size, char* buffer) { return copyToBuffer(plainText(engine.editor.document), size, buffer); }),
     on(Request<Param>{platform::WM_GETTEXTLENGTH}, Guard::none, Reach::routedPane, textLengthBound),
     on(msg::insertText, Guard::editable, Reach::routedPane, insertGivenText),
     on(msg::selectedText, Guard::editable, Reach::routedPane, copySelectedText),

@@ -34,23 +34,6 @@ struct SuspendedEdit {
 
   // The text of the edit is that of the field.
   bool isStored = false;
-
-  // The parent has been given a new text, and may show it in another format.
-  bool hasNewText = false;
-};
-
-// An edit that was stored and closed, and may go on later.
-struct ClosedEdit {
-  EditedOverlay overlay{};
-
-  // The text that the field has got.
-  std::string fieldText{};
-
-  // A message for which the edit had to end came between suspendFieldEdit and resumeFieldEdit.
-  bool wasSuspended = false;
-
-  // The parent already had the text when the edit ended.
-  bool wasStored = false;
 };
 
 struct FieldEdit {
@@ -66,16 +49,16 @@ struct FieldEdit {
 
   // Engine::editsField is false while this is set.
   std::optional<SuspendedEdit> suspended{};
-
-  std::optional<ClosedEdit> closed{};
-
-  // The edit that goes on if its row comes back.
-  std::optional<ClosedEdit> kept{};
 };
 
 FieldEdit& fieldEditOf(Engine& engine) { return engine.state.get<FieldEdit>(); }
 
 bool editsNumber(const Editor& editor, const Field& field) { return editor.options.showsFieldNumbers && !(field.flags & showsValue); }
+
+bool userCanEdit(const Editor& editor, const Field& field) {
+  if (editsNumber(editor, field)) return true;
+  return (field.flags & editable) && (field.flags & visible) && !((field.flags & showsValue) && editor.options.showsFieldNames);
+}
 
 // The text of a field, divided into what the overlay gets and the further lines that a field of one line does not show.
 struct EditedText {
@@ -92,29 +75,19 @@ EditedText editedTextOf(const Editor& editor, const Run& run) {
   return end == text.npos ? EditedText{text} : EditedText{text.substr(0, end), text.substr(end)};
 }
 
-// Opens the overlay over the field that the caret holds. Returns no window if that fails.
-Window openOverlay(Engine& engine, std::string_view text) {
-  const Run& run = *engine.editor.heldObject();
-  const Window overlay = loadOverlay(engine, run, text);
-  if (!overlay) return {};
-
-  fieldEditOf(engine) = {engine.editor.selection().caret, run.type};
-  engine.editsField = true;
-  revealCaret(engine);
-  placeOverlay(engine);
-  overlay.showWindow(platform::SW_SHOW);
-  return overlay;
-}
-
 void beginFieldEdit(Engine& engine, char byte) {
   const Editor& editor = engine.editor;
   const Run& run = *editor.heldObject();
   if (engine.hasStyle(overlayEditor) || !userCanEdit(editor, *run.field())) return platform::messageBeep();
 
-  // The text is selected, so that a typed character replaces it, and undo brings it back.
-  const Window overlay = openOverlay(engine, editedTextOf(editor, run).shown);
+  const Window overlay = loadOverlay(engine, run, byte == ' ' ? editedTextOf(editor, run).shown : "");
   if (!overlay) return;
 
+  fieldEditOf(engine) = {editor.selection().caret, run.type};
+  engine.editsField = true;
+  revealCaret(engine);
+  placeOverlay(engine);
+  overlay.showWindow(platform::SW_SHOW);
   overlay.setFocus();
   settle(engine);
   if (byte != ' ' && engine.editsField) overlay.sendMessage(platform::WM_CHAR, static_cast<unsigned char>(byte));
@@ -146,13 +119,11 @@ void storeEditedText(Engine& engine, Position place, std::string text) {
   }
 }
 
-void noteStoredText(Engine& engine) {
-  fieldEditOf(engine).isStored = true;
-  setOverlayUnmodified(engine);
+// A letter does not change with the rows that it shows.
+bool showsRow(const Engine& engine, int id) {
+  const FieldEntry* const entry = findField(*engine.editor.document.fields, id);
+  return entry && entry->showsRow;
 }
-
-// Returns whether the open edit has a text that has not been stored yet.
-bool hasNewText(const Engine& engine, const FieldEdit& edit) { return !edit.isStored || isOverlayModified(engine); }
 
 // Stores the text and leaves the edit open. Returns false if the parent refuses the text, or has not decided on it yet.
 bool commitFieldEdit(Engine& engine) {
@@ -160,12 +131,10 @@ bool commitFieldEdit(Engine& engine) {
   if (edit.asksParent) return false;
 
   const std::optional<Position> place = editedFieldPlace(engine);
-  if (!place || !hasNewText(engine, edit)) return true;
+  if (!place || (edit.isStored && !isOverlayModified(engine))) return true;
 
-  std::optional<std::string> text =
-      editedOverlay(engine).text + editedTextOf(engine.editor, *fieldRunAt(engine.editor.text(), *place)).rest;
-  const FieldEntry* const entry = findField(*engine.editor.document.fields, edit.id);
-  engine.editor.modified |= !entry || !entry->showsRow;
+  std::optional<std::string> text = overlayText(engine) + editedTextOf(engine.editor, *fieldRunAt(engine.editor.text(), *place)).rest;
+  engine.editor.modified |= !showsRow(engine, edit.id);
   edit.asksParent = true;
   settleFormat(engine);
   text = reviewedByParent(engine, std::move(*text));
@@ -176,41 +145,27 @@ bool commitFieldEdit(Engine& engine) {
   if (!text) return false;
 
   storeEditedText(engine, *place, std::move(*text));
-  noteStoredText(engine);
+  edit.isStored = true;
+  setOverlayUnmodified(engine);
   return true;
 }
 
 // ---- Suspending
 
-std::string textOfEditedField(const Engine& engine, const FieldEdit& edit) {
-  const Run* const run = fieldRunAt(engine.editor.text(), edit.place);
-  return run && run->type == edit.id ? std::string(textOfField(engine.editor.document, *run)) : "";
-}
-
 SuspendedState stateOfEdit(const Engine& engine, const FieldEdit& edit) {
   const Selection& selection = engine.editor.selection();
-  return {selection.caret, selection.anchor, textOfEditedField(engine, edit)};
+  const Run* const run = fieldRunAt(engine.editor.text(), edit.place);
+  const std::string text(run && run->type == edit.id ? textOfField(engine.editor.document, *run) : std::string_view());
+  return {selection.caret, selection.anchor, text};
 }
 
 bool suspendFieldEdit(Engine& engine, bool stores) {
   FieldEdit& edit = fieldEditOf(engine);
-  const bool storesNewText = stores && hasNewText(engine, edit);
   if (!engine.editsField || edit.asksParent || (stores && !commitFieldEdit(engine)) || !engine.editsField) return false;
 
-  edit.suspended = {stateOfEdit(engine, edit), stores, storesNewText};
+  edit.suspended = {stateOfEdit(engine, edit), stores};
   engine.editsField = false;
   return true;
-}
-
-void keepSuspendedEdit(Engine& engine) {
-  FieldEdit& edit = fieldEditOf(engine);
-  if (!edit.suspended) return;
-
-  // A field that has got another text without the user shows a newer value, which ends the edit. Nobody can type into a hidden line either.
-  const SuspendedState state = stateOfEdit(engine, edit);
-  const bool isHidden = engine.editor.text().lineOf(edit.place).isHidden();
-  const bool isNewer = !edit.suspended->hasNewText && state.text != edit.suspended->state.text;
-  if (!isHidden && !isNewer) edit.suspended->state = state;
 }
 
 // Returns whether the text of the edit still has to be stored.
@@ -222,61 +177,17 @@ bool hasUnstoredEdit(Engine& engine) {
 bool endOwnFieldEdit(Engine& engine) {
   if (!hasUnstoredEdit(engine)) return true;
 
-  FieldEdit& edit = fieldEditOf(engine);
-  edit.closed = {.overlay = editedOverlay(engine), .wasSuspended = edit.suspended.has_value(), .wasStored = !hasNewText(engine, edit)};
-  edit.suspended.reset();
+  fieldEditOf(engine).suspended.reset();
   engine.editsField = true;
   if (!commitFieldEdit(engine)) return false;
 
-  // The parent may show the text in another format once the edit has closed.
   closeFieldEdit(engine);
-  if (edit.closed) edit.closed->fieldText = textOfEditedField(engine, edit);
   return !engine.editsField;
-}
-
-void reopenFieldEdit(Engine& engine) {
-  const FieldEdit edit = fieldEditOf(engine);
-  if (!edit.closed || engine.editsField || engine.preview || engine.isSplit) return;
-
-  Editor& editor = engine.editor;
-  const Run* const run = fieldRunAt(editor.text(), edit.place);
-  const bool isUnchanged = run && run->type == edit.id && textOfEditedField(engine, edit) == edit.closed->fieldText;
-  const bool isAtField = editor.selection().caret == edit.place && !editor.hasSelection();
-  if (!isUnchanged || !isAtField || editor.options.readOnly || !userCanEdit(editor, *run->field())) return;
-
-  // While nothing can be typed, the caret does not hold the field.
-  editor.moveCaret(edit.place, {.takesObject = true});
-  if (!editor.heldObject()) return;
-
-  const bool hadFocus = platform::getFocus() == engine.window;
-  const Window overlay = openOverlay(engine, edit.closed->overlay.text);
-  restoreOverlay(engine, edit.closed->overlay);
-  noteStoredText(engine);
-  if (hadFocus) overlay.setFocus();
-}
-
-void keepClosedEdit(Engine& engine) {
-  FieldEdit& edit = fieldEditOf(engine);
-  edit.kept = std::exchange(edit.closed, std::nullopt);
-  if (edit.kept && !edit.kept->wasStored) edit.kept.reset();
-}
-
-bool resumeKeptEdit(Engine& engine) {
-  FieldEdit& edit = fieldEditOf(engine);
-  if (!edit.kept || engine.editsField) return false;
-
-  edit.closed = std::exchange(edit.kept, std::nullopt);
-  const Selection former = engine.editor.selection();
-  engine.editor.moveCaret(edit.place, {.takesObject = true});
-  reopenFieldEdit(engine);
-  if (!engine.editsField) engine.editor.restore(former);
-  return engine.editsField;
 }
 
 void resumeFieldEdit(Engine& engine) {
   FieldEdit& edit = fieldEditOf(engine);
   const std::optional<SuspendedEdit> suspended = std::exchange(edit.suspended, std::nullopt);
-  if (!suspended && edit.closed && edit.closed->wasSuspended) reopenFieldEdit(engine);
   if (!suspended) return;
 
   const SuspendedState state = stateOfEdit(engine, edit);
@@ -308,30 +219,14 @@ bool endFieldEditOfPane(Engine& host, Pane which, Window window) {
   return ended;
 }
 
-// Returns whether a selection that goes on from the open edit into the text around it begins before the value.
-bool startsSelectionBeforeValue(const Engine& engine) {
-  const EditedOverlay overlay = editedOverlay(engine);
-  return !overlay.text.empty() && overlay.selection.anchor.value_or(overlay.selection.caret) == Position{};
-}
-
 const MessageTable fieldEditMessages{
     on(msg::isEditingField, Guard::none, Reach::own, hasUnstoredEdit),
     on(msg::endFieldEdit, Guard::none, Reach::routedPane, [](Engine& engine, bool) { return endFieldEdit(engine); }),
     on(msg::suspendFieldEdit, Guard::none, Reach::own, suspendFieldEdit),
-    on(msg::keepSuspendedEdit, Guard::none, Reach::own, keepSuspendedEdit),
     on(msg::resumeFieldEdit, Guard::none, Reach::own, resumeFieldEdit),
-    on(msg::reopenFieldEdit, Guard::none, Reach::own, reopenFieldEdit),
-    on(msg::forgetFieldEdit, Guard::none, Reach::own, [](Engine& engine) { fieldEditOf(engine).closed.reset(); }),
-    on(msg::keepClosedEdit, Guard::none, Reach::own, keepClosedEdit),
-    on(msg::resumeKeptEdit, Guard::none, Reach::own, resumeKeptEdit),
 };
 
 }  // namespace
-
-bool userCanEdit(const Editor& editor, const Field& field) {
-  if (editsNumber(editor, field)) return true;
-  return (field.flags & editable) && (field.flags & visible) && !((field.flags & showsValue) && editor.options.showsFieldNames);
-}
 
 void typeIntoField(Engine& engine, char byte) {
   if (engine.editsField) {
@@ -347,18 +242,6 @@ bool endFieldEdit(Engine& engine) {
   const std::shared_ptr<Engine> host = engineOf(fieldOwnerOf(engine));
   return !host ||
          (endFieldEditOfPane(*host, Pane::header, host->panes.header) && endFieldEditOfPane(*host, Pane::footer, host->panes.footer));
-}
-
-bool leaveField(Engine& engine, MoveMode mode) {
-  const std::optional<Position> place = mode == MoveMode::extend ? editedFieldPlace(engine) : std::nullopt;
-  const bool selectsFromEnd = place && !startsSelectionBeforeValue(engine);
-  const bool hasEnded = endFieldEdit(engine);
-  fieldEditOf(engine).closed.reset();
-
-  Editor& editor = engine.editor;
-  if (hasEnded && selectsFromEnd && editor.heldObject() && editor.selection().caret == *place)
-    editor.moveCaret(Position{place->paragraph, place->offset + 1});
-  return hasEnded;
 }
 
 void closeFieldEdit(Engine& engine) {

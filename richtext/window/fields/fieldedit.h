@@ -4,13 +4,9 @@
 
 #include <optional>
 
-#include "richtext/edit/moves.h"
 #include "richtext/window/engine.h"
 
 namespace richtext {
-
-// Returns whether the user can type a text into a field of this document.
-bool userCanEdit(const Editor& editor, const Field& field);
 
 // Handles a byte that is typed while the caret holds a field, or while one is edited. A blank opens the edit with the field's text
 // selected, and any other byte replaces that text. It beeps if the field cannot be edited.
@@ -18,10 +14,6 @@ void typeIntoField(Engine& engine, char byte);
 
 // Closes an open edit without storing its text.
 void closeFieldEdit(Engine& engine);
-
-// Ends an open edit as endFieldEdit does, because the caret leaves the field. msg::reopenFieldEdit does not open it again. A selection will
-// begin on that side of the value on which the user has seen the caret.
-bool leaveField(Engine& engine, MoveMode mode = MoveMode::move);
 
 // Returns whether msg::suspendFieldEdit lets messages work on the document although an edit is open.
 bool isFieldEditSuspended(Engine& engine);

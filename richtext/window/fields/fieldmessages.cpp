@@ -1,6 +1,5 @@
 // The messages that insert, find, read and change input fields, and those of the field table. Their widths are document units.
 #include <algorithm>
-#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -8,10 +7,8 @@
 #include <string_view>
 #include <utility>
 
-#include "mbcs/mbcs.h"
 #include "richtext/edit/erase.h"
 #include "richtext/edit/fields.h"
-#include "richtext/formats/rtf/fieldinstruction.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/editing/clipboard.h"
 #include "richtext/window/fields/fieldcommands.h"
@@ -60,7 +57,7 @@ bool insertSmallField(Engine& engine, int idAndFlags, const char* name) {
   return insertNewField(engine, &field);
 }
 
-int locateField(Engine& engine, int options, const FieldIds* ids) { return leaveField(engine) ? goToNextField(engine, options, ids) : 0; }
+int locateField(Engine& engine, int options, const FieldIds* ids) { return endFieldEdit(engine) ? goToNextField(engine, options, ids) : 0; }
 
 // ---- The table
 
@@ -74,31 +71,12 @@ int fieldIdAt(Engine& engine, int index) {
   return index >= 1 && index <= std::ssize(fields) ? fields[index - 1].id : 0;
 }
 
-// Shows the value of a field also where a form letter has texts around it.
-void showSurroundedValue(Engine& engine, int id, const std::string& value) {
-  const std::string shownName = findField(fieldTableOf(engine), id)->name.value_or("");
-  for (std::size_t index = 0; index < fieldTableOf(engine).size(); index++) {
-    FieldEntry& entry = fieldTableOf(engine)[index];
-    const std::string_view name = entry.name ? std::string_view(*entry.name) : std::string_view();
-    if (!name.starts_with('{') || !name.ends_with('}')) continue;
-
-    const std::optional<rtf::SurroundedItem> item = rtf::surroundedItemOf(name.substr(1, name.size() - 2));
-    if (!item || mbcs::compareNoCase("{" + item->name + "}", shownName) != 0) continue;
-
-    entry.showsRow = findField(fieldTableOf(engine), id)->showsRow;
-    const bool isPlain = value.empty() || value == unsetFieldValue;
-    const std::string surrounded = isPlain ? value : item->before + value + item->after;
-    if (entry.value != surrounded) storeFieldValue(engine, entry.id, surrounded);
-  }
-}
-
 bool setFieldValue(Engine& engine, int id, const char* value) {
   FieldEntry* const entry = findField(fieldTableOf(engine), lowWordOf(id));
   if (!entry) return false;
 
   entry->showsRow = false;
   storeFieldValue(engine, entry->id, value ? value : "");
-  showSurroundedValue(engine, lowWordOf(id), value ? value : "");
   engine.editor.modified = true;
   return true;
 }
@@ -109,7 +87,6 @@ bool showRowValue(Engine& engine, int id, const char* value) {
 
   entry->showsRow = true;
   if (entry->value != value) storeFieldValue(engine, entry->id, value);
-  showSurroundedValue(engine, lowWordOf(id), value);
   return true;
 }
 

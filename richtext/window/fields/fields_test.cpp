@@ -276,11 +276,6 @@ TEST_F(Fields, TypingOpensTheOverlayAndEnterOrEscapeClosesIt) {
   EXPECT_EQ(getFocus(), window);
   EXPECT_EQ(picture("field-cancelled").toPng(), before.toPng());
 
-  person.type("Bea");
-  person.press('Z', MK_CONTROL);
-  EXPECT_EQ(typed(), "Ann") << "The typed text has replaced the value.";
-
-  person.press('A', MK_CONTROL);
   person.type("Bob\r");
   EXPECT_FALSE(isEditing());
   EXPECT_EQ(plain(), "\r\nDear Bob\r\nSmith, welcome.");
@@ -292,216 +287,14 @@ TEST_F(Fields, TypingOpensTheOverlayAndEnterOrEscapeClosesIt) {
   EXPECT_EQ(person.beeps, 0);
 }
 
-// The text around a field may belong to many records, and the value to one.
-TEST_F(Fields, ClicksAndDragsAtAValueMeanTheValue) {
-  const struct {
-    const char* value;
-    std::vector<int> path;  // The x at which the button is pressed, and those to which the pointer moves on.
-    const char* newValue;
-    const char* plain;
-    const char* text = "Dear , dear";
-  } cases[] = {
-      {"", {37}, "Bob", "Dear Bob, dear"},
-      {"", {43}, "Bob", "Dear Bob, dear"},
-      {"", {35}, "Bob", "Dear Bob, dear"},  // A blank next to the field.
-      {"", {47}, "Bob", "Dear Bob Una", "Dear  Una"},
-      {"", {30}, "", "DearBob , dear"},
-      {"", {45}, "", "Dear ,Bob dear"},
-      {"", {200}, "Bob", "Dear Bob", "Dear "},
-      {"", {43, 55}, "", "Dear Bobdear"},  // This selects the comma and the blank.
-      {"", {43, 55, 43}, "Bob", "Dear Bob, dear"},
-      {"Ann", {42, 62}, "Bob", "Dear Bob, dear"},
-      {"Ann", {62, 42}, "Bob", "Dear Bob, dear"},
-      {"Ann", {38, 66}, "Bob", "Dear Bob, dear"},
-      {"Ann", {66, 38}, "Bob", "Dear Bob, dear"},
-      {"Ann", {42, 90, 62}, "Bob", "Dear Bob, dear"},
-      {"Ann", {66, 38, 10}, "Ann", "DBob, dear"},
-      {"Ann", {42, 71}, "Ann", "Dear Bob dear"},
-      {"Ann", {36, 62}, "Bob", "Dear Bob, dear"},  // From the right half of the blank in front.
-      {"Ann", {62, 89}, "Ann", "Dear AnnBobear"},  // This covers less than half of the value.
-      {"Ann", {89, 62}, "Ann", "Dear AnnBobear"},
-      {"Ann", {42, 89}, "Ann", "Dear Bobear"},
-      {"Ann", {89, 42}, "Ann", "Dear Bobear"},
-      {"Ann", {42, 15}, "Ann", "DeBobAnn, dear"},
-      {"Ann", {62, 42, 15}, "Ann", "DeBob, dear"},
-      {"Ann", {62, 89, 62}, "Bob", "Dear Bob, dear"},
-      {"", {1, 200}, "", "Bob", "Dear "},             // The empty field at the end stays.
-      {"Ann", {21, 18}, "Ann", "DeaBobr Ann, dear"},  // A hand that is not quite still selects nothing.
-      {"Ann", {21, 15}, "Ann", "DeBobr Ann, dear"},
-  };
-  for (const auto& [oldValue, path, newValue, expected, text] : cases) {
-    SCOPED_TRACE(testing::Message() << "\"" << oldValue << "\" " << testing::PrintToString(path));
-    setText(text);
-    add({5, 0}, 10, userField, oldValue);
-    send(window, msg::goToStart);
-    person.moveTo(window, {path.front(), 8});
-    person.mouseButton(/*down=*/true);
-    for (const int x : path) person.moveTo(window, {x, 8});
-    person.mouseButton(/*down=*/false);
-    person.type("Bob");
-    if (isEditing()) person.press(VK_RETURN);
-    EXPECT_EQ(value(10), newValue);
-    EXPECT_EQ(plain(), expected);
-  }
-
-  onNotification = [&](Notification notification) {
-    return notification == Notification::textDoubleClicked && send(window, msg::selectWord);
-  };
-  setText("Dear Una");
-  add({5, 0}, 10, userField, "");
-  person.doubleClick(window, {42, 8});
-  person.type("Ida");
-  EXPECT_EQ(plain(), "Dear Ida");
-  EXPECT_EQ(value(10), "");
-
-  // Whoever designs the text sees the names of the fields, and selects the fields themselves.
-  setText("Dear , dear");
-  add({5, 0}, 10);
-  send(window, msg::showsFieldNames.set, true);
-  person.drag(window, {42, 8}, {102, 8});
-  person.type("Bob");
-  EXPECT_EQ(plain(), "Dear Bob, dear");
-  EXPECT_EQ(value(10), "");
-}
-
-// The end of a line does not look selected.
-TEST_F(Fields, ADragOverAValueAndALineEndMeansTheValue) {
-  const struct {
-    Point from;
-    Point to;
-    const char* value;
-    const char* plain;
-  } cases[] = {
-      {{42, 8}, {1, 24}, "Bob", "Dear Bob\r\n\r\nhidden\r\nBye"},  // Down to the start of the next line.
-      {{1, 24}, {42, 8}, "Bob", "Dear Bob\r\n\r\nhidden\r\nBye"},  // And up from there.
-      {{42, 8}, {1, 40}, "Bob", "Dear Bob\r\n\r\nhidden\r\nBye"},  // Over an empty line and a hidden one.
-      {{34, 8}, {1, 24}, "Bob", "Dear Bob\r\n\r\nhidden\r\nBye"},  // With the blank in front.
-      {{26, 8}, {1, 24}, "Ann", "DeaBob\r\nhidden\r\nBye"},
-  };
-  for (const auto& [from, to, newValue, expected] : cases) {
-    SCOPED_TRACE(testing::Message() << from.x << ", " << from.y << " to " << to.x << ", " << to.y);
-    setText("Dear \n\nhidden\nBye");
-    add({0, 2}, 11, userField, "");
-    add({5, 0}, 12, userField, "");
-    add({5, 0}, 10, userField, "Ann");
-    const FieldIds hidden{11};
-    send(window, msg::assignFlagsOf, hidesLine, &hidden);
-    person.drag(window, from, to);
-    person.type("Bob");
-    if (isEditing()) person.press(VK_RETURN);
-    EXPECT_EQ(value(10), newValue);
-    EXPECT_EQ(plain(), expected);
-  }
-}
-
 TEST_F(Fields, APressThatEndsAnEditMeansTheCharacterThatWasThere) {
-  for (const bool isMenu : {false, true}) {
-    setText("Dear , here is your house");
-    add({5, 0}, 10, userField, "Al");
-    person.click(window, {42, 8});
-    person.type("Bartholomew");
-    const int x = 8 * 23 + 1;  // Before the "o" of the last word.
-    if (isMenu) {
-      send(window, msg::goToPoint, {x, 8});
-    } else {
-      person.drag(window, {x, 8}, {x + 8 * 4, 8});
-    }
-    person.type("X");
-    EXPECT_EQ(plain(), isMenu ? "Dear Bartholomew, here is your hXouse" : "Dear Bartholomew, here is your hX");
-  }
-}
-
-TEST_F(Fields, APressDuringAnEditAndItsDragMeanWhatTheUserSaw) {
-  const struct {
-    const char* value;
-    const char* typed;
-    bool drags;
-  } cases[] = {
-      {"A\r\nBartholomew\r\nC", "Al", true}, {"Al", "Bartholomew", true}, {"", "Quay", false},  // The second field is empty too.
-  };
-  for (const auto& [oldValue, typedValue, drags] : cases) {
-    const auto prepare = [&] {
-      setText("Dear , here is your house\nabove\nWe meet at  today\nand \nend");
-      for (const LinePosition place : {LinePosition{4, 3}, {11, 2}, {5, 0}}) add(place, 10, userField | multiLine, oldValue);
-    };
-    const auto placesAfter = [&](Point from, Point to) {
-      from == to ? person.click(window, from) : person.drag(window, from, to);
-      const Selection& selection = engine().editor.selection();
-      return std::tuple(selection.caret, selection.anchor, selection.beyond, selection.onObject);
-    };
-
-    prepare();
-    std::vector<Point> points;
-    for (int line = 0; line < 5; line++) {
-      const Text& text = engine().editor.text();
-      const int top = int(text.before(line).height);
-      for (const int x : {17, 90, 165, 300}) {
-        for (const int y : {top + 8, top + text.line(line).line->height() - 8}) points.push_back({x, y});
-      }
-    }
-    for (const Point from : points) {
-      for (const Point to : drags ? points : std::vector{from}) {
-        prepare();
-        const auto expected = placesAfter(from, to);
-        prepare();
-        send(window, msg::goTo, 5, 0);
-        person.type(typedValue);
-        ASSERT_TRUE(isEditing());
-        if (overlayRect().ptInRect(from)) {
-          person.press(VK_ESCAPE);
-          continue;
-        }
-        EXPECT_TRUE(placesAfter(from, to) == expected)
-            << typedValue << ": " << from.x << ", " << from.y << " to " << to.x << ", " << to.y << " selects " << caret();
-        EXPECT_EQ(value(10), typedValue);
-      }
-    }
-  }
-}
-
-TEST_F(Fields, AShiftClickInsideAHeldValueLeavesItHeld) {
-  for (const int first : {42, 62}) {
-    for (const int second : {42, 62}) {
-      setText("Dear , dear");
-      add({5, 0}, 10, userField, "Ann");
-      person.click(window, {first, 8});
-      person.click(window, {second, 8}, VK_LBUTTON, MK_SHIFT);
-      person.type("Bob\r");
-      EXPECT_EQ(value(10), "Bob") << first << ", " << second;
-    }
-  }
-}
-
-TEST_F(Fields, AShiftClickDuringAnEditSelectsFromTheCaretThatTheUserSees) {
-  const struct {
-    std::vector<int> keys;  // What is pressed after typing "Al".
-    int x;
-    const char* plain;
-    const char* value = "Al";
-  } cases[] = {
-      {{}, 8 * 12 + 1, "Dear AlXar"},
-      {{}, 8 * 2 + 1, "DeX, dear"},
-      {{}, 8 * 5 - 2, "Dear X, dear", "X"},  // This selects the value alone.
-      {{VK_HOME}, 8 * 12 + 1, "Dear Xar"},
-      {{VK_HOME}, 8 * 2 + 1, "DeXAl, dear"},
-      {{VK_RETURN}, 8 * 12 + 1, "Dear Xr"},  // The field is highlighted.
-      {{VK_BACK, VK_BACK}, 8 * 12 + 1, "Dear Xar", ""},
-      {{VK_BACK, VK_BACK}, 8 * 2 + 1, "DeX, dear", ""},
-      {{VK_BACK, VK_BACK, VK_RETURN}, 8 * 12 + 1, "Dear X", ""},
-  };
-  for (const auto& [keys, x, expected, newValue] : cases) {
-    setText("Dear , dear");
-    add({5, 0}, 10, userField, "Ann");
-    person.click(window, {42, 8});
-    person.type("Al");
-    for (const int key : keys) person.press(key);
-    person.click(window, {x, 8}, VK_LBUTTON, MK_SHIFT);
-    person.type("X");
-    if (isEditing()) person.press(VK_RETURN);
-    EXPECT_EQ(plain(), expected) << testing::PrintToString(keys) << ", " << x;
-    EXPECT_EQ(value(10), newValue);
-    EXPECT_TRUE(*newValue || send(window, msg::locateField, 0, nullptr)) << "Nobody sees whether an empty field is selected.";
-  }
+  setText("Dear , here is your house");
+  add({5, 0}, 10, userField, "Al");
+  person.click(window, {42, 8});
+  person.type("Bartholomew");
+  person.click(window, {8 * 23 + 1, 8});  // Before the "o" of the last word.
+  person.type("X");
+  EXPECT_EQ(plain(), "Dear Bartholomew, here is your hXouse");
 }
 
 TEST_F(Fields, ParentChangesOrRefusesTheText) {
@@ -605,73 +398,12 @@ TEST_F(Fields, OnlyAGrowingOverlayTakesFurtherLines) {
 
   setClipboardData({{CF_TEXT, "yz\r\nhidden"}});
   person.press(VK_INSERT, MK_SHIFT);
-  EXPECT_EQ(typed(), "x");
-  EXPECT_EQ(person.beeps, 3);
+  EXPECT_EQ(typed(), "xyz");
+  EXPECT_EQ(person.beeps, 2);
 
   send(overlay(), msg::overlayGrows, true);
   person.press(VK_RETURN, MK_CONTROL);
-  EXPECT_EQ(typed(), "x\r\n");
-}
-
-TEST_F(Fields, ClipboardKeysWorkOnTheValue) {
-  setText("Dear ,");
-  add({5, 0}, 10, userField, "Ann Smith");
-  const auto copied = [] { return getClipboardData(CF_TEXT).value_or(""); };
-  const struct {
-    char key;
-    const char* typed;
-    const char* copied;
-  } steps[] = {
-      {'C', "Ann Smith", "Ann Smith"}, {'X', "", "Ann Smith"},          {'V', "Ann Smith", "Ann Smith"},
-      {'Z', "", "Ann Smith"},          {'Z', "Ann Smith", "Ann Smith"}, {'Z', "Ann Smith", "Ann Smith"},
-  };
-  setClipboardData({{CF_TEXT, "old"}});
-  window.sendMessage(WM_COPY);
-  EXPECT_EQ(copied(), "Ann Smith") << "The field is highlighted.";
-
-  setClipboardData({{CF_TEXT, "old"}});
-  person.type(" ");
-  person.press(VK_END);
-  person.press('A', MK_CONTROL);
-  for (const auto& [key, expected, onClipboard] : steps) {
-    person.press(key, MK_CONTROL);
-    EXPECT_EQ(typed(), expected) << key;
-    EXPECT_EQ(std::string(copied().c_str()), onClipboard) << key;
-  }
-  person.type("\r");
-  EXPECT_EQ(plain(), "Dear Ann Smith,");
-}
-
-TEST_F(Fields, APastedTextReplacesTheValueAndNeverTheTextAroundIt) {
-  const struct {
-    int flags;
-    const char* copied;
-    const char* plain;
-    int beeps;
-  } cases[] = {
-      {userField, "Bob\r\n", "Dear Bob,", 0},              // A spreadsheet ends a cell with a line break.
-      {userField | multiLine, "Bob\r\n", "Dear Bob,", 0},  // So it does if the value may have several lines.
-      {userField | multiLine, "Bob\r\nSmith\r\n", "Dear Bob\r\nSmith,", 0},
-      {visible, "Bob", "Dear Ann,", 1},
-      {userField, "", "Dear Ann,", 1},
-  };
-  for (const auto& [flags, copied, expected, beeps] : cases) {
-    setText("Dear ,");
-    add({5, 0}, 10, flags, "Ann");
-    setClipboardData({{CF_TEXT, copied}});
-    window.sendMessage(WM_PASTE);
-    EXPECT_EQ(isEditing(), beeps == 0);
-    if (isEditing()) person.press(VK_RETURN);
-    EXPECT_EQ(plain(), expected);
-    EXPECT_EQ(std::exchange(person.beeps, 0), beeps) << copied;
-  }
-
-  // Whoever designs the text sees the names of the fields.
-  send(window, msg::showsFieldNames.set, true);
-  setClipboardData({{CF_TEXT, "Mr "}});
-  window.sendMessage(WM_PASTE);
-  send(window, msg::showsFieldNames.set, false);
-  EXPECT_EQ(plain(), "Dear Mr Ann,");
+  EXPECT_EQ(typed(), "xyz\r\n");
 }
 
 TEST_F(Fields, RefuseAPastedTextWithLettersThatTheCodePageLacks) {
@@ -680,8 +412,8 @@ TEST_F(Fields, RefuseAPastedTextWithLettersThatTheCodePageLacks) {
   FakeDisplay display;
   const auto paste = [&](const char* copied) {
     display.copiedElsewhere = copied;
-    person.press('A', MK_CONTROL);
-    person.press('V', MK_CONTROL);
+    send(overlay(), msg::selectAll);
+    person.press(VK_INSERT, MK_SHIFT);
   };
   person.type(" ");
   for (const bool growsWithItsText : {false, true}) {

@@ -1,7 +1,6 @@
 #include "richtext/window/fields/overlay.h"
 
 #include <algorithm>
-#include <iterator>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -33,18 +32,8 @@ constexpr int maxOverlayWidth = 32000;
 // F24.
 constexpr int lastFunctionKey = 135;
 
-// The character that Ctrl with a letter produces.
-constexpr int ctrl(char letter) { return letter - 'A' + 1; }
-
-struct EditingCharacter {
-  int character;
-  unsigned message;
-};
-
-// In the text of a control, these belong to its parent.
-constexpr EditingCharacter editingCharacters[] = {
-    {ctrl('A'), msg::selectAll.number}, {ctrl('C'), WM_COPY}, {ctrl('V'), WM_PASTE}, {ctrl('X'), WM_CUT}, {ctrl('Z'), msg::undo.number},
-};
+// Ctrl+S produces this character.
+constexpr int saveCharacter = 19;
 
 struct OverlayState {
   // Until a message sets these, the window's style decides.
@@ -73,7 +62,7 @@ Rect rectInParent(Window window) {
 Window overlayOf(const Engine& host) {
   if (const Window existing = host.window.getDlgItem(overlayId)) return existing;
 
-  constexpr unsigned style = WS_CHILD | WS_CLIPSIBLINGS | WS_BORDER | overlayEditor | sharesStore | keepsUndo;
+  constexpr unsigned style = WS_CHILD | WS_CLIPSIBLINGS | WS_BORDER | overlayEditor | sharesStore;
   return createWindow({.className = overlayClass, .style = style, .parent = host.window, .id = overlayId});
 }
 
@@ -88,7 +77,7 @@ void loadDocument(Editor& overlay, const Editor& host, const Run& run, std::stri
   tables.fonts = {hostTables.fontOf(run.format)};
   if (overlay.options.wraps) tables.page.setDocumentWidth(tables.page.xFromDevice(field.width + 1));
   overlay.reset(newDocument(overlay.options, std::move(tables)));
-  insertText(overlay, text, UndoKind::none);
+  insertText(overlay, text);
   overlay.select(overlay.text().end(), Position{});
 }
 
@@ -155,10 +144,7 @@ Param overlayWindowProc(Window window, unsigned message, Param wParam, Param lPa
   const bool isCommandKey = isPrintKey || (wParam >= VK_F1 && wParam <= lastFunctionKey);
   const bool endsEdit = wParam == VK_ESCAPE || wParam == VK_TAB || (wParam == VK_RETURN && getKeyState(VK_CONTROL) >= 0);
   const bool isForHost = (message == WM_KEYDOWN && (endsEdit || isCommandKey)) || (message == WM_KEYUP && isCommandKey) ||
-                         (message == WM_CHAR && wParam == ctrl('S'));
-  const auto* const command =
-      message == WM_CHAR ? std::ranges::find(editingCharacters, int(wParam), &EditingCharacter::character) : std::end(editingCharacters);
-  if (command != std::end(editingCharacters)) return engineWindowProc(window, command->message, 0, 0);
+                         (message == WM_CHAR && wParam == saveCharacter);
   if (!isForHost) return engineWindowProc(window, message, wParam, lParam);
 
   window.getParent().sendMessage(message, wParam, lParam);
@@ -195,13 +181,9 @@ Window loadOverlay(Engine& host, const Run& field, std::string_view text) {
   return overlay->window;
 }
 
-EditedOverlay editedOverlay(const Engine& host) {
+std::string overlayText(const Engine& host) {
   const std::shared_ptr<Engine> overlay = engineOf(host.window.getDlgItem(overlayId));
-  return overlay ? EditedOverlay{plainText(overlay->editor.document), overlay->editor.selection()} : EditedOverlay{};
-}
-
-void restoreOverlay(const Engine& host, const EditedOverlay& saved) {
-  if (const std::shared_ptr<Engine> overlay = engineOf(host.window.getDlgItem(overlayId))) overlay->editor.restore(saved.selection);
+  return overlay ? plainText(overlay->editor.document) : std::string();
 }
 
 bool isOverlayModified(const Engine& host) {

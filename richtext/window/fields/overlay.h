@@ -16,16 +16,8 @@ Param overlayWindowProc(Window window, unsigned message, Param wParam, Param lPa
 // Returns no window if the overlay cannot be created.
 Window loadOverlay(Engine& host, const Run& field, std::string_view text);
 
-// What is being typed. There is CR LF between the lines of the text.
-struct EditedOverlay {
-  std::string text{};
-  Selection selection{};
-};
-
-EditedOverlay editedOverlay(const Engine& host);
-
-// Puts back the selection in an overlay that was loaded with the same text.
-void restoreOverlay(const Engine& host, const EditedOverlay& saved);
+// Returns what is being typed, with CR LF between its lines.
+std::string overlayText(const Engine& host);
 
 // Returns whether the text has changed since the last call of setOverlayUnmodified.
 bool isOverlayModified(const Engine& host);

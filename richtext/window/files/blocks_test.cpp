@@ -58,9 +58,7 @@ TEST_F(NativeBlocks, AnyStretchComesBackAndIsOneUndoStep) {
     const platform::ScopedCodePage codePage(random.oneIn(2) ? 1252 : 932);
     open();
     fillWithEverything(random.oneIn(8) ? 70'000 : 0);
-    const auto anyPlace = [&] {
-      return characterPosition(editor().document, {random.between(0, 12), random.between(0, text().totals().lines - 1)});
-    };
+    const auto anyPlace = [&] { return editor().text().position({random.between(0, 12), random.between(0, text().totals().lines - 1)}); };
     editor().select(anyPlace(), anyPlace());
     const Range range = editor().selection().range();
     if (!range.hasBytes()) return;

@@ -55,9 +55,8 @@ void notifyReadError(Engine& engine, ReadError error);
 // document meanwhile.
 std::optional<Reading> readWithProgress(Engine& engine, const DocumentInput& input, const DocumentReader& read, bool inserts);
 
-// Adds the fields of a reading to the table that the window shares with its panes (see joinFields), and fits their lines again if a value
-// has changed. `keepsValue` says which fields keep a value that differs. Returns false if the table is full.
-bool addFields(Engine& engine, Reading& reading, const std::function<bool(int id)>& keepsValue);
+// Replaces the field table that the window shares with its panes, and fits their lines again if a value has changed.
+void replaceFieldTable(Engine& engine, FieldTable fields);
 
 // Takes over the tables of a reading, and inserts its sections at the carets of the window and its panes. The selection is only dropped.
 // Returns the range of the new text in the window; the caret is behind it. At the very end the parent is notified if the font table was

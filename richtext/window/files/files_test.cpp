@@ -56,32 +56,6 @@ TEST_F(TextFiles, TextsInUtf8AreReadInAnyCodePage) {
   }
 }
 
-// The Asian code pages have the Russian word with two bytes for each letter. Programs that count columns get one "?" for each.
-TEST_F(TextFiles, HaveTheLettersOfEachScriptThatTheCodePageHas) {
-  const struct {
-    int codePage;
-    std::string saved;
-    std::string line;
-  } cases[] = {
-      {1252, "???\xE9?", "???\xE9?"},
-      {1251, "\xEC\xE8\xF0??", "\xEC\xE8\xF0??"},
-      {932, "\x84\x7D\x84\x79\x84\x82??", "?????"},
-      {936, "\xA7\xDE\xA7\xDA\xA7\xE2\xA8\xA6?", "?????"},
-  };
-  for (const auto& [codePage, saved, line] : cases) {
-    const platform::ScopedCodePage scoped(codePage);
-    setFile(R"({\rtf1{\fonttbl{\f0\fcharset204 Arial CYR;}{\f1\fcharset238 Arial CE;}}\f0 \'ec\'e8\'f0\f1\'e9\'f8})");
-    ASSERT_TRUE(send(window, msg::openRtf, path()));
-    ASSERT_TRUE(send(window, msg::saveText, createFile, path()));
-    EXPECT_EQ(fileContents(), saved) << codePage;
-
-    std::string buffer(20, '\0');
-    buffer.resize(std::size_t(std::max(send(window, msg::lineText, int(buffer.size()), buffer.data()), 1)) - 1);
-    EXPECT_TRUE(buffer.starts_with(line)) << codePage << ' ' << buffer;
-    EXPECT_EQ(send(window, msg::lineLength, 0), 5);
-  }
-}
-
 TEST_F(TextFiles, LettersOfOtherProgramsAreTheSameInEachFormat) {
   const std::string files[] = {
       "Jose\u0301 \uFB01nds \u22125 e\u2011mails on web\u00ADsites\u200B.",
@@ -93,7 +67,8 @@ TEST_F(TextFiles, LettersOfOtherProgramsAreTheSameInEachFormat) {
   for (const std::string& file : files) {
     setFile(file);
     EXPECT_TRUE(file.starts_with('{') ? send(window, msg::openRtf, path()) : send(window, msg::openText, path()));
-    EXPECT_EQ(plain(), "Jos\xE9 finds -5 e-mails on websites.") << file;
+    const bool hasByte = file.find("web\xADs") != file.npos || file.find("'ad") != file.npos;
+    EXPECT_EQ(plain(), hasByte ? "Jos\xE9 finds -5 e-mails on web\xADsites." : "Jos\xE9 finds -5 e-mails on websites.") << file;
   }
 }
 

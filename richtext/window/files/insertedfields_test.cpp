@@ -52,87 +52,28 @@ class InsertedFields : public FileFixture {
   };
 };
 
-TEST_F(InsertedFields, EveryWordStaysInBothTexts) {
-  const std::string order = "Order at " + rtfFieldText("address", "one.example") + " before " + rtfFieldText("date", "31 May");
-  const std::string read = "Order at one.example before 31 May";
+TEST_F(InsertedFields, AreFieldsOfTheirNameOrText) {
   const struct {
     std::string target;
-    std::string before;
+    const char* after;
+    int fieldCount;
   } cases[] = {
-      {"", ""},
-      {rtfFieldText("email", "bob@two.example") + rtfFieldText("price", "99 euros"), "bob@two.example99 euros"},
-      {rtfFieldText("Address", "bob@two.example") + rtfFieldText("ADDRESS_COPY", "two") + rtfFieldText("date", "??"),
-       "bob@two.exampletwo??"},
-      {rtfFieldText("date", "31 May"), "31 May"},
+      {"", "", 2},
+      {rtfFieldText("email", "bob@two.example") + rtfFieldText("price", "99"), "bob@two.example99", 4},  // These have the same ids.
+      {rtfFieldText("DATE", "31 May"), "31 May", 2},
+      {rtfFieldText("date", "??"), "31 May", 2},
+      {rtfFieldText("Address", "two.example") + rtfFieldText("date", "1 June"), "two.example1 June", 2},
   };
   for (const Way& way : ways) {
-    for (const auto& [target, before] : cases) {
-      SCOPED_TRACE(way.name + (" into " + before));
-      setRtf(order);
+    for (const auto& [target, after, fieldCount] : cases) {
+      SCOPED_TRACE(way.name + (" into " + target));
+      setRtf("Order at " + rtfFieldText("address", "one.example") + " before " + rtfFieldText("date", "31 May"));
       way.take();
       setRtf(target);
-      ASSERT_EQ(plain(), before);
-
-      // A field without a value takes that of its namesake.
-      const std::string after = before.ends_with("??") ? before.substr(0, before.size() - 2) + "31 May" : before;
       send(window, msg::goToStart);
       way.insert();
-      EXPECT_EQ(plain(), read + after);
-
-      // What has been inserted once does not need further names.
-      const std::size_t fieldCount = editor().document.fields->size();
-      send(window, msg::goToStart);
-      way.insert();
-      EXPECT_EQ(plain(), read + read + after);
-      EXPECT_EQ(editor().document.fields->size(), fieldCount);
-    }
-  }
-}
-
-TEST_F(InsertedFields, AnUnusedNameTakesTheNewValue) {
-  for (const Way& way : ways) {
-    SCOPED_TRACE(way.name);
-    setRtf(rtfFieldText("name", "Ann"));
-    way.take();
-    send(window, msg::setFieldValue, editor().document.fields->front().id, "Bob");
-    send(window, msg::selectAll);
-    window.sendMessage(platform::WM_CLEAR);
-
-    // A copy belongs to the field from which it was made.
-    way.insert();
-    EXPECT_EQ(plain(), way.name == std::string("clipboard") ? "Bob" : "Ann");
-    EXPECT_EQ(valueOf("{name}"), plain());
-  }
-}
-
-TEST_F(InsertedFields, LeaveTheValuesThatUndoAndPasteBringBack) {
-  const std::string letter = "Ship to " + rtfFieldText("customer", "Ann, Graz");
-  const std::string shipTo = "Ship to Ann, Graz";
-  const std::string invoice = "Invoice for Bob, Linz";
-  for (const Way& way : ways) {
-    SCOPED_TRACE(way.name);
-    const bool isClipboard = &way == &ways[0];
-    for (const bool isLargeStep : {false, true}) {
-      setRtf("Invoice for " + rtfFieldText("customer", "Bob, Linz"));
-      way.take();
-      setRtf(letter);
-      send(window, msg::selectAll);
-      if (isLargeStep) send(window, msg::editsAsOneStep, true);
-      if (!isClipboard) window.sendMessage(platform::WM_CUT);
-      way.insert();
-      if (isLargeStep) send(window, msg::editsAsOneStep, false);
-      EXPECT_EQ(plain(), invoice);
-
-      if (isClipboard || isLargeStep) {
-        ASSERT_TRUE(send(window, msg::undo, 0));
-        EXPECT_EQ(plain(), shipTo);
-      } else {
-        send(window, msg::goToStart);
-        window.sendMessage(platform::WM_PASTE);
-        EXPECT_EQ(plain(), shipTo + invoice);
-      }
-      EXPECT_EQ(valueOf("{customer}"), "Ann, Graz");
-      EXPECT_EQ(valueOf("{customer_copy}"), "Bob, Linz");
+      EXPECT_EQ(plain(), "Order at one.example before 31 May" + std::string(after));
+      EXPECT_EQ(std::ssize(*editor().document.fields), fieldCount);
     }
   }
 }
@@ -159,26 +100,9 @@ TEST_F(InsertedFields, OfOneNameKeepTheirOwnValues) {
   }
 }
 
-// A value that the text no longer shows is free, but only for one field of an insertion.
-TEST_F(InsertedFields, DoNotTakeEachOthersValues) {
-  for (const Way& way : ways) {
-    SCOPED_TRACE(way.name);
-    setRtf(rtfFieldText("name", "Huber") + " and " + rtfFieldText("name_copy", "Moser"));
-    way.take();
-    setRtf(rtfFieldText("name_copy", "Huber") + rtfFieldText("name", "Weber"));
-    send(window, msg::goToStart);
-    send(window, msg::select, 1, 0);
-    window.sendMessage(platform::WM_CLEAR);
-    send(window, msg::clearUndo);
-    ASSERT_EQ(plain(), "Weber");
-    way.insert();
-    EXPECT_EQ(plain(), "Huber and MoserWeber");
-  }
-}
-
 // Only the fields that the parent fills take the values of their namesakes.
 TEST_F(InsertedFields, AnswerToTheRowsOfTheirNewDocument) {
-  const FieldNames rowFields{"{name}", "{city_copy}"};
+  const FieldNames rowFields{"{name}"};
   for (const Way& way : ways) {
     SCOPED_TRACE(way.name);
     setRtf(rtfFieldText("name", "Ann") + " from " + rtfFieldText("city", "Rome"));
@@ -188,7 +112,7 @@ TEST_F(InsertedFields, AnswerToTheRowsOfTheirNewDocument) {
     send(window, msg::setRowFields, &rowFields);
     way.insert();
     EXPECT_EQ(plain(), "Bob from RomeBobLinz");
-    EXPECT_EQ(valueOf("{city_copy2}"), "Rome");
+    EXPECT_EQ(valueOf("{city}"), "Linz");
     send(window, msg::setRowFields, nullptr);
   }
 }
@@ -209,7 +133,7 @@ TEST_F(InsertedFields, PageNumbersStayPageNumbers) {
   }
 }
 
-// Other programs compute the fields that are called like this.
+// Other programs compute some fields that are called like this.
 TEST_F(InsertedFields, KeepTheirValuesInOtherProgramsWhateverTheirNames) {
   const struct {
     const char* name;
@@ -220,17 +144,10 @@ TEST_F(InsertedFields, KeepTheirValuesInOtherProgramsWhateverTheirNames) {
       {"{date of birth}", "MERGEFIELD \"date of birth\""},
       {"{Ref}", "MERGEFIELD Ref"},
       {"{NEXT}", "MERGEFIELD NEXT"},
-      {"{customer}", "customer"},
+      {"{customer}", "MERGEFIELD customer"},
       {"{MERGEFIELD customer}", "MERGEFIELD \"MERGEFIELD customer\""},
 
-      // This has come from another program, which shall go on computing it.
-      {"{DATE \\@ \"d MMMM\"}", "DATE \\\\@ \"d MMMM\""},
-
-      // What these refer to has not been saved.
-      {"{REF total}", "MERGEFIELD \"REF total\""},
-      {R"({PAGEREF total \h})", R"(MERGEFIELD "PAGEREF total \\h")"},
-      {R"({REF total \# "0.00" \h})", R"(MERGEFIELD "REF total \\# ""0.00"" \\h")"},
-      {"{Symbol name}", "MERGEFIELD \"Symbol name\""},
+      {R"({DATE \@ "d MMMM"})", R"(MERGEFIELD "DATE \\@ ""d MMMM""")"},
   };
   for (const auto& [name, instruction] : cases) {
     SCOPED_TRACE(name);
@@ -244,8 +161,11 @@ TEST_F(InsertedFields, KeepTheirValuesInOtherProgramsWhateverTheirNames) {
     EXPECT_EQ(plain(), "31 May");
     EXPECT_EQ(runAt(0, 0).field()->text, name);
 
+    // Some would hide the paragraph of an empty merge field.
     send(window, msg::setFieldValue, editor().document.fields->front().id, "");
-    ASSERT_TRUE(send(window, msg::saveRtf, createFile, path()) && send(window, msg::openRtf, path()));
+    ASSERT_TRUE(send(window, msg::saveRtf, createFile, path()));
+    EXPECT_NE(fileContents().find("DOCVARIABLE"), std::string::npos);
+    ASSERT_TRUE(send(window, msg::openRtf, path()));
     EXPECT_EQ(runAt(0, 0).field()->text + plain(), name);
   }
 }

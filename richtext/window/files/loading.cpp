@@ -7,12 +7,10 @@
 
 #include "platform/files/file.h"
 #include "platform/window/cursor.h"
-#include "richtext/edit/fields.h"
 #include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/edit/moves.h"
 #include "richtext/formats/joining.h"
 #include "richtext/model/image.h"
-#include "richtext/window/editing/blocktransfer.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/lifecycle.h"
 #include "richtext/window/notifications.h"
@@ -151,22 +149,6 @@ bool putOpenedDocument(Engine& engine, Reading reading) {
   return true;
 }
 
-std::vector<std::shared_ptr<Engine>> enginesWithFields(const std::shared_ptr<FieldTable>& table) {
-  std::vector<std::shared_ptr<Engine>> engines = allEngines();
-  std::erase_if(engines, [&](const std::shared_ptr<Engine>& engine) { return engine->editor.document.fields != table; });
-  return engines;
-}
-
-// Returns whether the text of a document shows a field, or could show it again after an insertion of the kind `kind` into `engine`.
-bool isFieldInUse(const Engine& engine, int id, UndoKind kind) {
-  const std::shared_ptr<FieldTable>& fields = engine.editor.document.fields;
-  const auto usesField = [&](const std::shared_ptr<Engine>& sharer) {
-    const UndoKind next = sharer->window == engine.window ? kind : UndoKind::inserted;
-    return hasField(sharer->editor.text(), id) || sharer->editor.canRestoreField(id, next);
-  };
-  return std::ranges::any_of(enginesWithFields(fields), usesField) || isOnClipboard(*findField(*fields, id));
-}
-
 }  // namespace
 
 DocumentInput fileInput(const char* name) { return {name ? platform::readFile(name) : std::nullopt}; }
@@ -218,24 +200,25 @@ std::optional<Reading> readWithProgress(Engine& engine, const DocumentInput& inp
   return std::nullopt;
 }
 
-bool addFields(Engine& engine, Reading& reading, const std::function<bool(int id)>& keepsValue) {
+void replaceFieldTable(Engine& engine, FieldTable fields) {
   const std::shared_ptr<FieldTable> table = engine.editor.document.fields;
-  const FieldTable former = *table;
-  if (!joinFields(reading, {*table, keepsValue, engine.editor.options.rowFields})) return false;
-  if (std::equal(former.begin(), former.end(), table->begin())) return true;
+  const FieldTable former = std::exchange(*table, std::move(fields));
+  if (former.size() <= table->size() && std::equal(former.begin(), former.end(), table->begin())) return;
 
-  for (const std::shared_ptr<Engine>& sharer : enginesWithFields(table)) {
+  for (const std::shared_ptr<Engine>& sharer : allEngines()) {
+    if (sharer->editor.document.fields != table) continue;
     sharer->editor.refit();
     sharer->window.invalidateRect();
   }
-  return true;
 }
 
 std::optional<Range> insertReading(Engine& engine, Reading reading, UndoKind kind) {
-  if (!addFields(engine, reading, [&](int id) { return isFieldInUse(engine, id, kind); })) {
+  FieldTable fields = *engine.editor.document.fields;
+  if (!joinFields(reading, fields, engine.editor.options.rowFields)) {
     notify(engine, Notification::outOfMemory);
     return std::nullopt;
   }
+  replaceFieldTable(engine, std::move(fields));
 
   // What is inserted brings its page only into a document that has no text yet.
   const bool isEmpty = engine.editor.text().end() == Position{};

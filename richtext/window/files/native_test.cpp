@@ -135,12 +135,12 @@ TEST_F(NativeFiles, FieldValuesAloneOrNotAtAll) {
   ASSERT_TRUE(send(window, msg::saveNative, createFile, path()));
 
   setText("");
-  const NewField field{11, visible, "Name"};
-  fields = {{12, "city", "Rome"}};
+  const NewField field{11, visible, "town"};
+  fields = {{12, "who", "Bob"}};
   send(window, msg::insertField, &field);
   EXPECT_TRUE(send(window, msg::loadFieldValues, 0, path()));
-  EXPECT_EQ(fields, (FieldTable{{12, "city", "Rome"}, {11, "Name", "Ann"}, {13, {}, "new"}}));
-  EXPECT_EQ(plain(), "Ann");
+  EXPECT_EQ(fields, (FieldTable{{12, "name", "Bob"}, {11, "city", "Bonn"}, {13, {}, "new"}}));
+  EXPECT_EQ(plain(), "Bonn");
 
   EXPECT_TRUE(send(window, msg::openNative, skipsFields, path()));
   EXPECT_EQ(send(window, msg::fieldCount), 0);

@@ -49,15 +49,17 @@ bool loadFieldValuesFrom(Engine& engine, int options, const char* name) {
   const platform::WaitCursor waiting;
   const DocumentInput input = fileInput(name);
   ReadResult result = ReadError::unreadable;
-  if (input.bytes) result = readNative(*input.bytes, options | readsOnlyFields, targetOf(engine, /*inserts=*/false), [](int) {});
+  Target target = targetOf(engine, /*inserts=*/false);
+  target.fields = *engine.editor.document.fields;
+  if (input.bytes) result = readNative(*input.bytes, options | readsOnlyFields, std::move(target), [](int) {});
 
   mention(engine, Notification::caretMoved);
   if (const ReadError* const error = std::get_if<ReadError>(&result)) {
     notify(engine, Notification(*error));
     return false;
   }
-  Reading& reading = std::get<Reading>(result);
-  return addFields(engine, reading, [&](int) { return !reading.replacesFieldValues; });
+  replaceFieldTable(engine, std::move(std::get<Reading>(result).fields));
+  return true;
 }
 
 const MessageTable nativeFileMessages{

@@ -197,26 +197,6 @@ TEST_F(Rtf, InsertsAFileWithinALineOfADocumentThatKeepsItsPage) {
   EXPECT_TRUE(wasNotified("status"));
 }
 
-// What stands behind inserted paragraphs must not run into them, whoever has saved the file.
-TEST_F(Rtf, ASavedFileEndsItsLastParagraphUnlessItHasOnlyOne) {
-  const std::vector<std::string> cases[] = {
-      {"Terms\n30 days", "Terms", "30 days", "Regards"},
-      {"Terms\n30 days\n", "Terms", "30 days", "Regards"},
-      {"Dear ", "Dear Regards"},
-  };
-  for (const std::vector<std::string>& lines : cases) {
-    setText(lines.front());
-    const std::vector<std::string> before = this->lines();
-    ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
-    EXPECT_EQ(this->lines(), before);
-
-    setText("Regards");
-    send(window, msg::goToStart);
-    ASSERT_TRUE(send(window, msg::insertRtfFile, file.c_str()));
-    EXPECT_EQ(this->lines(), std::vector<std::string>(lines.begin() + 1, lines.end()));
-  }
-}
-
 TEST_F(Rtf, WhatJoinsAParagraphLeavesItsFormatAlone) {
   const struct {
     int column;
@@ -249,7 +229,7 @@ TEST_F(Rtf, WhatJoinsAParagraphLeavesItsFormatAlone) {
 TEST_F(Rtf, ADocumentComesBackFromItsFile) {
   for (const int codePage : {1252, 932, 950}) {
     const platform::ScopedCodePage scoped(codePage);
-    ASSERT_TRUE(send(window, msg::openRtf, fileWith(richRtf.substr(0, richRtf.size() - 1) + "\\par}")));
+    ASSERT_TRUE(send(window, msg::openRtf, fileWith(richRtf)));
     EXPECT_FALSE(send(window, msg::modified.isOn));
 
     // Under the double-byte code pages, the second bytes of these characters look like a backslash and a brace.
@@ -315,63 +295,6 @@ TEST_F(Rtf, AFileNamesItsCodePage) {
   }
 }
 
-// Two Czech letters and what the active code page has in their places.
-TEST_F(Rtf, OnlyTextInAFontForAnotherScriptHasItsLetters) {
-  const auto runs = [&] {
-    std::string all;
-    int offset = 0;
-    for (const richtext::Run& run : document().text[0].runs) {
-      const std::string bytes = run.field() ? "F" : run.endsLine() ? "" : document().text[0].bytes.substr(offset, run.length);
-      all += "[" + document().tables.fontOf(run.format).face() + ":" + bytes + "]";
-      offset += run.length;
-    }
-    return all.substr(0, all.rfind('['));
-  };
-  setText("");
-  ASSERT_TRUE(insert(R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}{\f1\fcharset238 Arial;}}\f0 \'f8\u269 ?\'df)"
-                     R"({\field{\*\fldinst LINK}{\fldrslt \'df\'f8}}{\field{\*\fldinst name}{\fldrslt \'df}}\f1 \'f8\u345 \'f8})"));
-  for (const bool isSaved : {false, true}) {
-    EXPECT_EQ(runs(), "[Arial CE:\xF8\xE8\xDF\xDF\xF8][Arial:F][Arial:??]") << isSaved;
-    EXPECT_EQ(text(), "??\xDF\xDF?\xDF??") << isSaved;
-    ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
-  }
-
-  send(window, msg::goTo, 1, 0);
-  window.sendMessage(platform::WM_CHAR, 0xE8);
-  EXPECT_EQ(text(), "?\xE8?\xDF\xDF?\xDF??");
-  send(window, msg::selectAll);
-  const FontDescription courier{.font = {.faceName = "Courier New"}};
-  send(window, msg::setFont, changeFace, &courier);
-  EXPECT_EQ(runs(), "[Courier New CE:\xF8][Courier New:\xE8][Courier New CE:\xE8\xDF\xDF\xF8][Courier New:F][Courier New:??]");
-
-  send(window, msg::goToStart);
-  EXPECT_EQ(send(window, msg::find, newSearch, "\xF8"), SearchResult::notFound);
-  EXPECT_EQ(send(window, msg::find, newSearch, "\xE8?\xDF"), SearchResult::found);
-
-  // This engine has always written values in the active code page, whatever their font.
-  const char* const earlier = R"({\rtf1{\fonttbl{\f0 Arial CE;}}{\info{\vern262367}}\f0{\field{\*\fldinst name}{\fldrslt \'e8}}})";
-  ASSERT_TRUE(send(window, msg::openRtf, fileWith(earlier)));
-  EXPECT_EQ(text(), "\xE8");
-
-  // Whatever the result of a field is, the rows replace it.
-  const FieldNames rowFields{"{name}"};
-  send(window, msg::setRowFields, &rowFields);
-  const char* const formLetter = R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}}\f0{\field{\*\fldinst name}{\fldrslt \'f8}}})";
-  ASSERT_TRUE(send(window, msg::openRtf, fileWith(formLetter)));
-  EXPECT_EQ(runs(), "[Arial:F]");
-}
-
-// A Polish and a Greek letter whose capitals have other places in the active code page, which lacks both. The signs of a symbol font have
-// no capitals.
-TEST_F(Rtf, CapitalsBelongToTheScriptOfTheFont) {
-  setText("");
-  ASSERT_TRUE(insert(R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}{\f1\fcharset161 Arial Greek;}{\f2\fcharset2 Symbol;}})"
-                     R"({\caps\f0 a\'bf\f1 \'fe\f2 a\'e5}\f0\'bf})"));
-  EXPECT_EQ(document().text[0].bytes.substr(0, 6),
-            "A\xAF\xBF"
-            "a\xE5\xBF");
-}
-
 TEST_F(Rtf, AnInsertedFileBringsNoSecondCopyOfTheHeader) {
   const auto panes = [&] {
     return plainText(engineOf(engine().panes.header)->editor.document) + "|" + plainText(engineOf(engine().panes.footer)->editor.document);
@@ -385,7 +308,7 @@ TEST_F(Rtf, AnInsertedFileBringsNoSecondCopyOfTheHeader) {
 
   ASSERT_TRUE(send(window, msg::insertRtfFile, file.c_str()));
   EXPECT_EQ(panes(), before);
-  EXPECT_EQ(text(), body + "\r\n" + body);
+  EXPECT_EQ(text(), body + body);
 
   // Another header stands above the one that is there.
   ASSERT_TRUE(send(window, msg::insertRtfFile, fileWith(R"({\rtf1{\header Other\par}a})")));

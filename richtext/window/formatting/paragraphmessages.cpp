@@ -39,49 +39,6 @@ int replaceTabs(Engine& engine, const TabList* given) {
   return 1;
 }
 
-// No paragraph gets a first line that begins to the left of the text area, whatever its own indents are.
-void changeIndents(const Engine& engine, TabList& tabs, const TabListChange& change) {
-  const PageSetup& page = engine.editor.document.tables.page;
-  const auto move = [&](TabStop::Kind kind, int position) {
-    moveIndent(tabs, kind, storedPlace(engine, kind, placeAt(engine, position)), page);
-  };
-  if (change.leftIndent || change.firstIndent) {
-    const auto positionOf = [&](TabStop::Kind kind) {
-      const auto found = std::ranges::find(tabs, kind, &TabStop::kind);
-      return found == tabs.end() ? 0 : found->position;
-    };
-    const int formerLeft = positionOf(TabStop::leftIndent);
-    const int left = placeAt(engine, change.leftIndent.value_or(formerLeft)).units;
-    const int distance = placeAt(engine, change.firstIndent.value_or(positionOf(TabStop::firstIndent) - formerLeft)).units;
-    move(TabStop::leftIndent, left);
-    move(TabStop::firstIndent, std::max(left + distance, 0));
-  }
-  if (change.rightIndent) move(TabStop::rightIndent, *change.rightIndent);
-}
-
-bool moveMarker(const Engine& engine, TabList& tabs, const MarkerMove& move) {
-  const Length place = placeAt(engine, move.position);
-  return isIndent({.kind = move.kind})
-             ? moveIndent(tabs, move.kind, storedPlace(engine, move.kind, place), engine.editor.document.tables.page)
-             : moveTabStop(tabs, move.device, place);
-}
-
-bool changeTabs(Engine& engine, const TabListChange* change) {
-  if (!change) return false;
-
-  mention(engine, Notification::tabsChanged);
-  return changeSelectedTabLists(engine.editor, [&](TabList& tabs) {
-    const TabList former = tabs;
-    changeIndents(engine, tabs, *change);
-    if (change->movedMarker) moveMarker(engine, tabs, *change->movedMarker);
-    for (const TabStop& stop : change->changedKinds) changeTabKind(tabs, stop.device, stop.kind);
-    if (change->removesAllStops) std::erase_if(tabs, [](const TabStop& stop) { return stop.kind <= TabStop::centered; });
-    for (const TabStop& stop : change->removedStops) removeTabStop(tabs, stop.device);
-    for (const TabStop& stop : change->addedStops) replaceTabStop(tabs, stop.kind, placeAt(engine, stop.position));
-    return tabs != former;
-  });
-}
-
 int addTab(Engine& engine, TabStop::Kind kind, int position) {
   const PageSetup& page = engine.editor.document.tables.page;
   const Length place =
@@ -135,7 +92,6 @@ const MessageTable paragraphMessages{
        [](Engine& engine, Spacing spacing) { setSpacing(engine.editor, Spacing(int(spacing) & 3)); }),
     on(msg::tabs, Guard::usable, Reach::routedPane, copyTabs),
     on(msg::setTabs, Guard::editable, Reach::routedPane, replaceTabs),
-    on(msg::changeTabs, Guard::editable, Reach::routedPane, changeTabs),
     on(msg::addTab, Guard::editable, Reach::routedPane, addTab),
     on(msg::removeTab, Guard::editable, Reach::routedPane, removeTab),
     on(msg::moveTab, Guard::editable, Reach::routedPane, moveTab),

@@ -2,8 +2,10 @@
 // the parent does not see. The editing keys are the rows of one table.
 #include <algorithm>
 #include <iterator>
+#include <optional>
 
 #include "platform/window/input.h"
+#include "platform/window/queue.h"
 #include "richtext/edit/insert.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/editing/clipboard.h"
@@ -23,13 +25,22 @@ using namespace platform;
 
 // Ctrl+N produces this character.
 constexpr int openLineCharacter = 14;
+constexpr int deleteCharacter = 127;
 
 // The results of a character message.
 constexpr int characterUsed = 0;
 constexpr int characterIgnored = 1;
 
+bool isControlCharacter(Param character) { return character < ' ' || character == deleteCharacter; }
+
 // Returns whether characters can be changed at the caret, which is not the case while it holds a picture or a field.
 bool isOnEditableText(const Engine& engine) { return engine.usable && !engine.editor.heldObject(); }
+
+// Backspace, Tab and Enter act when they are pressed, so the character that they produce is of no further use.
+void discardCharacterOfKey(const Engine& engine) {
+  const std::optional<Message> next = peekMessage(engine.window, WM_CHAR, WM_CHAR, /*remove=*/false);
+  if (next && isControlCharacter(next->wParam)) peekMessage(engine.window, WM_CHAR, WM_CHAR);
+}
 
 // ---- The editing keys
 
@@ -47,7 +58,7 @@ void onInsertKey(Engine& engine) {
 
 void onDeleteKey(Engine& engine) {
   const Editor& editor = engine.editor;
-  if (editor.options.readOnly || clearSelectedValue(engine)) return;
+  if (editor.options.readOnly) return;
 
   const Run* const held = editor.heldObject();
   if (!engine.usable || (held && !held->picture() && !editor.hasSelection())) return messageBeep();
@@ -56,9 +67,7 @@ void onDeleteKey(Engine& engine) {
 
 void onBackspaceKey(Engine& engine) {
   discardCharacterOfKey(engine);
-  if (engine.editor.options.readOnly || clearSelectedValue(engine)) return;
-
-  isOnEditableText(engine) ? pressBackspace(engine) : messageBeep();
+  if (!engine.editor.options.readOnly) isOnEditableText(engine) ? pressBackspace(engine) : messageBeep();
 }
 
 void onTabKey(Engine& engine) {
@@ -74,7 +83,7 @@ void onTabKey(Engine& engine) {
 
 void onEnterKey(Engine& engine) {
   if (engine.editsField) {
-    if (!isControlDown()) leaveField(engine);
+    if (!isControlDown()) endFieldEdit(engine);
     return;
   }
   if (isControlDown() && !overlayGrows(engine)) return messageBeep();

@@ -66,24 +66,6 @@ TEST_F(Keys, MoveAndSelect) {
   }
 }
 
-TEST_F(Keys, EndTheSelectionWhereTheCaretCannotMove) {
-  const struct {
-    int key;
-    LinePosition caret;
-  } cases[] = {{VK_UP, {1, 0}}, {VK_PRIOR, {1, 0}}, {VK_DOWN, {1, 1}}, {VK_NEXT, {1, 1}}};
-  setText("one\ntwo");
-  for (const auto& [key, place] : cases) {
-    SCOPED_TRACE(key);
-    send(window, msg::goTo, 2, place.line);
-    person.press(VK_LEFT, MK_SHIFT);
-    person.press(key, MK_SHIFT);
-    ASSERT_TRUE(send(window, msg::canCopy));
-    person.press(key);
-    EXPECT_EQ(caret(), place);
-    EXPECT_FALSE(send(window, msg::canCopy));
-  }
-}
-
 TEST_F(Keys, Edit) {
   const struct {
     int key;

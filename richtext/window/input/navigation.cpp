@@ -5,7 +5,6 @@
 
 #include "platform/window/input.h"
 #include "richtext/window/editing/commands.h"
-#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/geometry.h"
@@ -23,7 +22,7 @@ struct VerticalSeries {
 MoveMode moveModeOf(const Engine& engine) { return isShiftDown() && engine.editor.allowsSelection() ? MoveMode::extend : MoveMode::move; }
 
 bool prepareToMove(Engine& engine) {
-  if (!leaveField(engine, moveModeOf(engine))) return false;
+  if (!endFieldEdit(engine)) return false;
 
   revealCaret(engine);
   return true;
@@ -73,12 +72,6 @@ bool stepByLine(Engine& engine, Direction direction) {
   return moved;
 }
 
-// A key that cannot move the caret any further ends the selection like any other move, or else the next letter would replace it.
-void endSelectionWithoutMove(Engine& engine) {
-  Editor& editor = engine.editor;
-  if (moveModeOf(engine) == MoveMode::move && editor.hasSelection()) editor.moveCaret(editor.selection().caret);
-}
-
 // Returns the line one page below the line at `y`. The last line that was in view from there stays in view, unless it fills the view.
 LineView lineOnePageBelow(const Text& text, long long y, int pageHeight) {
   const LineView line = text.lineAtY(y + std::max(pageHeight, 1) - 1);
@@ -114,7 +107,7 @@ void pressEnd(Engine& engine) {
 }
 
 void moveCaretByLine(Engine& engine, Direction direction) {
-  if (prepareToMove(engine) && !stepByLine(engine, direction)) endSelectionWithoutMove(engine);
+  if (prepareToMove(engine)) stepByLine(engine, direction);
 }
 
 void moveCaretUntilViewScrolls(Engine& engine, Direction direction) {
@@ -127,8 +120,7 @@ void moveCaretUntilViewScrolls(Engine& engine, Direction direction) {
 void moveCaretByPage(Engine& engine, Direction direction) {
   Editor& editor = engine.editor;
   const bool goesDown = direction == Direction::down;
-  if (!prepareToMove(engine)) return;
-  if (goesDown ? editor.caretLine().isLast : editor.caretLine().number == 0) return endSelectionWithoutMove(engine);
+  if (!prepareToMove(engine) || (goesDown ? editor.caretLine().isLast : editor.caretLine().number == 0)) return;
 
   // A caret that the scroll bar has left behind starts from the top of the view.
   const Text& text = editor.text();

@@ -8,7 +8,6 @@
 
 #include "platform/window/cursor.h"
 #include "richtext/edit/moves.h"
-#include "richtext/keyboard.h"
 #include "richtext/layout/pages.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/printing/pagerects.h"
@@ -179,7 +178,7 @@ bool enterPreview(Engine& engine, const PreviewRequest& request) {
   updateWindowFrame(engine);
 
   // What is typed before the preview has been painted must not enter the text behind it.
-  if (!isKeyboardElsewhere(engine.window)) engine.preview.setFocus();
+  engine.preview.setFocus();
   return true;
 }
 
@@ -194,9 +193,8 @@ void leavePreview(Engine& engine) {
   endBatch(engine);
 
   // The parent hears of the focus that the preview gives back, and may then open a field edit, so this comes last.
-  const bool takesFocus = !isKeyboardElsewhere(engine.window);
   preview.destroyWindow();
-  if (takesFocus) engine.window.setFocus();
+  engine.window.setFocus();
 }
 
 bool togglePreview(Engine& engine, const PreviewRequest* request) {
@@ -259,10 +257,8 @@ Param previewWindowProc(Window window, unsigned message, Param wParam, Param lPa
       if (wParam != SIZE_MINIMIZED) arrangePreview(*engine);
       return 0;
     case WM_SETFOCUS:
-      state.panel.setFocus();
-      return 0;
     case focusPageNumber:
-      if (!isKeyboardElsewhere(engine->window)) state.panel.setFocus();
+      state.panel.setFocus();
       return 0;
     case repaintPage:
       state.page.invalidateRect();

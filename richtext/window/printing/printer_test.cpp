@@ -69,8 +69,8 @@ TEST_F(SharedPrinters, RightIndentsKeepTheirDistanceFromTheEdgeOfAnyPaper) {
   const DevMode papers[] = {{.paperSize = DMPAPER_A5}, {.orientation = DMORIENT_LANDSCAPE}, {.paperSize = DMPAPER_A5}, {}};
   for (const bool followsWindow : {false, true}) {
     newText("some words");
-    const TabListChange change{.rightIndent = page.width.units - indent};
-    send(window, msg::changeTabs, &change);
+    MarkerMove move{.position = page.width.units - indent, .kind = TabStop::rightIndent};
+    send(window, msg::moveIndent, &move);
     if (followsWindow) send(window, msg::setTextWidth, 0);
     for (const DevMode& paper : papers) {
       choosePdfPrinter(paper);

@@ -40,7 +40,6 @@ std::string nameOf(Notification notification) {
       NAMED(fieldInserted),    NAMED(caretSettled),     NAMED(paginated),
       NAMED(pictureActivated), NAMED(documentLoaded),   NAMED(changed),
       NAMED(objectResized),    NAMED(pageResets),       NAMED(atEnd),
-      NAMED(fieldPasted),
   };
 #undef NAMED
   return names.at(notification);

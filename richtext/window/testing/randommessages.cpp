@@ -92,14 +92,6 @@ class RandomParameters {
       TabList tabs(random_.below(5));
       for (TabStop& stop : tabs) stop = {0, 100 * random_.between(-5, 90), TabStop::Kind(random_.below(11))};
       return tabs;
-    } else if constexpr (std::is_same_v<T, TabListChange>) {
-      return {.leftIndent = number(),
-              .firstIndent = number(),
-              .rightIndent = random_.oneIn(2) ? std::optional(number()) : std::nullopt,
-              .movedMarker = record<MarkerMove>(),
-              .changedKinds = record<TabList>(),
-              .removesAllStops = random_.oneIn(4),
-              .addedStops = record<TabList>()};
     } else if constexpr (std::is_same_v<T, MarkerMove>) {
       return {number(), number(), TabStop::Kind(random_.below(11))};
     } else if constexpr (std::is_same_v<T, NewField>) {
@@ -163,7 +155,7 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::newDocument, msg::reformat, msg::info, msg::setInfo, msg::lineCount, msg::units, msg::defaultTab, msg::markCharacter,
       msg::setUnits, msg::setDefaultTab, msg::setMarkCharacter, msg::hardenLineEnds, msg::modified, msg::wraps, msg::readOnly,
       msg::caretWhileReadOnly, msg::editsLockedLines, msg::printsAllLines, msg::deleteKeepsClipboard, msg::typingReplaces,
-      msg::goToEnd, msg::goToStart, msg::pushView, msg::popView, msg::goTo, msg::goToPoint, msg::goBy, msg::select, msg::selectAll,
+      msg::goToEnd, msg::goToStart, msg::pushView, msg::popView, msg::goTo, msg::goBy, msg::select, msg::selectAll,
       msg::selectWord, msg::canCopy, msg::canPaste, msg::asksBeforeDeleting, msg::caret, msg::anchor, msg::selectionExtent,
       msg::find, msg::characterBefore, msg::runType, msg::caretX, msg::isInsertMode, msg::insertText, msg::overwriteText,
       msg::lineText, msg::restOfLine, msg::lineLength, msg::insertTab, msg::breakAtLineEnd, msg::togglePageBreak,
@@ -174,14 +166,14 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::fontIndex, msg::color, msg::setStyleAndColor, msg::changeStyleFlags, msg::printerFont, msg::screenFont, msg::setFont,
       msg::setDefaultFont,
       msg::fontHandle, msg::fontIsAsDescribed, msg::alignment, msg::setAlignment, msg::spacing, msg::setSpacing, msg::tabs,
-      msg::setTabs, msg::changeTabs, msg::addTab, msg::removeTab, msg::moveTab, msg::moveIndent, msg::notifyTabs,
+      msg::setTabs, msg::addTab, msg::removeTab, msg::moveTab, msg::moveIndent, msg::notifyTabs,
       msg::insertField,
       msg::insertSmallField, msg::nameField, msg::setFieldValue, msg::setFieldValueColor, msg::lockFieldText, msg::unlockFieldText, msg::fieldCount,
       msg::fieldTextLength, msg::fieldFlags, msg::fieldWidth, msg::fieldNumber, msg::fieldIdAt, msg::fieldText, msg::deleteField,
       msg::assignFieldFlags, msg::setFieldFlags, msg::clearFieldFlags, msg::setFieldWidth, msg::setFieldNumber, msg::fillField,
       msg::locateField, msg::assignFlagsOf, msg::setFlagsOf, msg::clearFlagsOf, msg::setWidthOf, msg::locateSmallField,
       msg::assignSmallFlagsOf, msg::setSmallFlagsOf, msg::clearSmallFlagsOf, msg::setSmallWidthOf, msg::isEditingField,
-      msg::endFieldEdit, msg::reopenFieldEdit, msg::overlayWidens, msg::overlayGrows, msg::moveCaretLine, msg::shareFields, msg::fieldTableGrew,
+      msg::endFieldEdit, msg::overlayWidens, msg::overlayGrows, msg::moveCaretLine, msg::shareFields, msg::fieldTableGrew,
       msg::insertBitmap, msg::insertBitmapFile, msg::setScaling, msg::scaling, msg::setPictureSize, msg::setPictureOffset,
       msg::pictureSize, msg::pictureOffset, msg::leftTopMargins, msg::rightBottomMargins, msg::textArea, msg::paperSize,
       msg::printOffset, msg::printableSize, msg::pageAndCount, msg::setLeftTopMargins, msg::setRightBottomMargins,

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "platform/window/input.h"
-#include "richtext/keyboard.h"
 #include "richtext/layout/pieces.h"
 #include "richtext/window/dispatch.h"
 #include "richtext/window/input/navigation.h"
@@ -180,10 +179,7 @@ void scrollWithoutCaret(Engine& engine, int request, int position) {
 
 // Returns false if the window cannot scroll, because the text of a field was refused.
 bool prepareToScroll(Engine& engine) {
-  // Somebody may be typing in another window. Only a press of the scroll bar takes the keyboard from there, but neither the wheel nor a
-  // program that scrolls.
-  const bool takesFocus = getKeyState(VK_LBUTTON) < 0 || !isKeyboardElsewhere(engine.window);
-  if (takesFocus && getFocus() != engine.window && !engine.editsField && !drawsIntoOtherDc(engine)) engine.window.setFocus();
+  if (getFocus() != engine.window && !engine.editsField && !drawsIntoOtherDc(engine)) engine.window.setFocus();
   mention(engine, Notification::caretMoved);
   return engine.editor.options.scrollsWithoutCaret || endFieldEdit(engine);
 }

@@ -14,7 +14,8 @@ namespace {
 // A compiled pattern is a sequence of character codes and these wildcards, which lie above all characters.
 enum LikeWildcard : unsigned { anyCharacter = 0x10000, anySequence };
 
-// Returns nullopt if the pattern ends with an escape character.
+bool isWildcard(unsigned element) { return element >= anyCharacter; }
+
 std::optional<std::vector<unsigned>> compileLikePattern(std::string_view pattern, std::optional<std::string_view> escape) {
   const bool hasEscape = escape && !escape->empty();
   std::vector<unsigned> elements;
@@ -24,6 +25,7 @@ std::optional<std::vector<unsigned>> compileLikePattern(std::string_view pattern
       if (++offset == pattern.size()) return std::nullopt;
       elements.push_back(mbcs::charAt(pattern, offset));
     } else if (character == '%') {
+      if (!elements.empty() && elements.back() == anySequence) return std::nullopt;
       elements.push_back(anySequence);
     } else {
       elements.push_back(character == '_' ? unsigned(anyCharacter) : character);
@@ -32,39 +34,49 @@ std::optional<std::vector<unsigned>> compileLikePattern(std::string_view pattern
   return elements;
 }
 
-bool hasOnlyBlanks(std::string_view text) { return text.find_first_not_of(' ') == text.npos; }
-
-// After a mismatch, the last sequence absorbs one more character and matching resumes behind it. Earlier ones never need to be revisited.
-bool matchesElements(std::string_view text, std::span<const unsigned> pattern) {
-  struct Position {
-    std::string_view text;
-    std::span<const unsigned> pattern;
-  };
-  std::optional<Position> afterSequence;
-
-  while (!text.empty()) {
-    if (pattern.empty() && hasOnlyBlanks(text)) return true;
-    if (!pattern.empty() && pattern.front() == anySequence) {
-      pattern = pattern.subspan(1);
-      afterSequence = Position{text, pattern};
-    } else if (!pattern.empty() && (pattern.front() == anyCharacter || pattern.front() == mbcs::charAt(text, 0))) {
-      text.remove_prefix(mbcs::charSize(text, 0));
-      pattern = pattern.subspan(1);
-    } else {
-      if (!afterSequence) return false;
-      afterSequence->text.remove_prefix(mbcs::charSize(afterSequence->text, 0));
-      text = afterSequence->text;
-      pattern = afterSequence->pattern;
-    }
+// If the text begins with the literal characters, returns the text after them.
+std::optional<std::string_view> skipLiteral(std::string_view text, std::span<const unsigned> literal) {
+  for (const unsigned character : literal) {
+    if (text.empty() || mbcs::charAt(text, 0) != character) return std::nullopt;
+    text.remove_prefix(mbcs::charSize(text, 0));
   }
-  return std::ranges::all_of(pattern, [](unsigned element) { return element == anySequence; });
+  return text;
+}
+
+// Returns the text after the first occurrence of the literal, or after the occurrence that ends the text if `mustEndText` is set.
+std::optional<std::string_view> skipPastLiteral(std::string_view text, std::span<const unsigned> literal, bool mustEndText) {
+  while (true) {
+    const auto rest = skipLiteral(text, literal);
+    if (rest && (!mustEndText || rest->empty())) return rest;
+    if (text.empty()) return std::nullopt;
+    text.remove_prefix(mbcs::charSize(text, 0));
+  }
 }
 
 }  // namespace
 
 bool matchesLikePattern(std::string_view text, std::string_view pattern, std::optional<std::string_view> escape) {
   const auto elements = compileLikePattern(pattern, escape);
-  return elements && matchesElements(text, *elements);
+  if (!elements) return false;
+
+  auto next = elements->begin();
+  const auto end = elements->end();
+  while (next != end) {
+    const unsigned element = *next++;
+    if (element != anySequence) {
+      if (text.empty() || (element != anyCharacter && element != mbcs::charAt(text, 0))) return false;
+      text.remove_prefix(mbcs::charSize(text, 0));
+      continue;
+    }
+    if (next == end) return true;
+
+    const auto literalEnd = std::find_if(next, end, isWildcard);
+    const auto rest = skipPastLiteral(text, {next, literalEnd}, /*mustEndText=*/literalEnd == end);
+    if (!rest) return false;
+    text = *rest;
+    next = literalEnd;
+  }
+  return text.empty();
 }
 
 }  // namespace vn

@@ -7,8 +7,8 @@
 namespace vn {
 
 // In the pattern, "_" matches any one character and "%" any number of characters. The first byte of `escape` makes the character after it
-// literal. A pattern with a trailing escape character matches nothing. More blanks may follow in the text, because the database pads texts
-// of a fixed length.
+// literal. Unlike in SQL there is no backtracking: a "%" extends to the first occurrence of the literal characters that follow it, or, if
+// these end the pattern, to their occurrence at the end of the text. A pattern with "%%" or a trailing escape character matches nothing.
 bool matchesLikePattern(std::string_view text, std::string_view pattern, std::optional<std::string_view> escape);
 
 }  // namespace vn

@@ -39,8 +39,8 @@ bool isAmong(const Expression& node, Evaluation& eval) {
 }
 
 constexpr OperationRow operatorTable[] = {
-    {"^", OpCode::power, [](double a, double b) -> double { return toShortNumber(power(a, b)); }},
-    {"*", OpCode::multiply, [](double a, double b) -> double { return multiplyNumbers(a, b); }},
+    {"^", OpCode::power, [](double a, double b) -> double { return power(a, b); }},
+    {"*", OpCode::multiply, [](double a, double b) -> double { return a * b; }},
     {"/", OpCode::divide, [](double a, double b) -> double { return b == 0 ? nullNumber : divideNumbers(a, b); }},
     {"-", OpCode::subtract, [](double a, double b) -> double { return subtractNumbers(a, b); }},
     {"+", OpCode::add, [](double a, double b) -> double { return addNumbers(a, b); }},

@@ -17,7 +17,6 @@
 #include <algorithm>
 #include <array>
 #include <climits>
-#include <cmath>
 #include <cstddef>
 #include <optional>
 #include <string>
@@ -27,7 +26,6 @@
 #include <utility>
 
 #include "vantile/expr/evaluation.h"
-#include "vantile/expr/exactnumber.h"
 #include "vantile/expr/expression.h"
 #include "vantile/record/value.h"
 
@@ -70,16 +68,7 @@ struct ValueTraits<double> {
 template <>
 struct ValueTraits<ComparedNumber> : ValueTraits<double> {
   static bool isNull(const ComparedNumber& number) { return vn::isNull(number.value); }
-  [[gnu::noinline, gnu::cold]] static ComparedNumber ofChosen(const Expression& node, Evaluation& eval) {
-    const Expression* const source = sourceOfNumber(node, eval);
-    return {source ? source->number(eval) : nullNumber, source, &eval};
-  }
-  static ComparedNumber of(const Expression& node, Evaluation& eval) {
-    // Filters depend on the speed of the other expressions.
-    if (node.code() == OpCode::ifNumber || node.code() == OpCode::caseNumber) [[unlikely]]
-      return ofChosen(node, eval);
-    return {node.number(eval), &node, &eval};
-  }
+  static ComparedNumber of(const Expression& node, Evaluation& eval) { return {node.number(eval), &node, &eval}; }
 };
 
 // A condition is never null: where another type would be, it is false.
@@ -293,12 +282,6 @@ struct OwnedCell {
 template <class R>
 struct ResultTraits : ValueTraits<R> {
   static R convert(R value, Evaluation&) { return value; }
-};
-
-// There is no number that log(0) or 1e300 * 1e300 could give. A total leaves out such a result, as it does every null.
-template <>
-struct ResultTraits<double> : ValueTraits<double> {
-  static double convert(double value, Evaluation&) { return std::fabs(value) < nullNumber ? value : nullNumber; }
 };
 
 // A time never has a date part, even if it was taken from a value that has one.

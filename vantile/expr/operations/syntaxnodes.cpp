@@ -60,6 +60,21 @@ const Expression* selectCaseResultBy(const Expression& node, Evaluation& eval) {
   return hasElse ? operands.back().get() : nullptr;
 }
 
+const Expression* selectCaseResult(const Expression& caseExpression, Evaluation& evaluation) {
+  switch (caseExpression.operands[0]->type()) {
+    case ResultType::number:
+      return selectCaseResultBy<ComparedNumber>(caseExpression, evaluation);
+    case ResultType::text:
+      return selectCaseResultBy<Text>(caseExpression, evaluation);
+    case ResultType::date:
+      return selectCaseResultBy<Date>(caseExpression, evaluation);
+    case ResultType::time:
+      return selectCaseResultBy<Time>(caseExpression, evaluation);
+    default:
+      return nullptr;
+  }
+}
+
 template <class T>
 T evaluateCase(const Expression& node, Evaluation& eval) {
   const Expression* result = selectCaseResult(node, eval);
@@ -99,9 +114,7 @@ constexpr OperationRow syntaxTable[] = {
      [](Evaluation& eval, ThisNode self) -> OwnedCell<Time> { return {eval.rows().retrievalArgument(self.node.index)}; }},
 
     {"field", OpCode::computedFieldNumber, NodeKind::computedField,
-     [](Evaluation& eval, ThisNode self) -> double { return eval.computedField(self.node.name).number.number(); }},
-    {"field", OpCode::computedFieldBoolean, NodeKind::computedField,
-     [](Evaluation& eval, ThisNode self) -> bool { return eval.computedField(self.node.name).isTrue; }},
+     [](Evaluation& eval, ThisNode self) -> double { return eval.computedField(self.node.name).number; }},
     {"field", OpCode::computedFieldText, NodeKind::computedField,
      [](Evaluation& eval, ThisNode self) -> Text { return eval.computedField(self.node.name).text; }},
     {"field", OpCode::computedFieldDate, NodeKind::computedField,
@@ -149,20 +162,5 @@ constexpr OperationRow syntaxTable[] = {
 }  // namespace
 
 const OperationTable syntaxOperations = syntaxTable;
-
-const Expression* selectCaseResult(const Expression& caseExpression, Evaluation& evaluation) {
-  switch (caseExpression.operands[0]->type()) {
-    case ResultType::number:
-      return selectCaseResultBy<ComparedNumber>(caseExpression, evaluation);
-    case ResultType::text:
-      return selectCaseResultBy<Text>(caseExpression, evaluation);
-    case ResultType::date:
-      return selectCaseResultBy<Date>(caseExpression, evaluation);
-    case ResultType::time:
-      return selectCaseResultBy<Time>(caseExpression, evaluation);
-    default:
-      return nullptr;
-  }
-}
 
 }  // namespace vn

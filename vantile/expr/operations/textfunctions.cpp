@@ -14,6 +14,7 @@
 #include "mbcs/mbcs.h"
 #include "platform/files/paths.h"
 #include "platform/files/profile.h"
+#include "vantile/expr/exactnumber.h"
 #include "vantile/expr/formatting.h"
 #include "vantile/expr/nesting.h"
 #include "vantile/expr/operations/table.h"

@@ -46,21 +46,6 @@ int sortedSeriesPosition(const Graph& graph, std::string_view name) {
   return int(graph.series.rend() - std::find_if(graph.series.rbegin(), graph.series.rend(), isGreater)) + 1;
 }
 
-// Numbers, such as those of months, are ordered by their values if there is no other name among them. That of null is empty.
-void sortNames(std::vector<std::string_view>& names, int order) {
-  std::unordered_map<std::string_view, double> numbers;
-  for (const std::string_view name : names) {
-    const std::optional<double> number = name.empty() ? -std::numeric_limits<double>::infinity() : vm::parseNumber(vm::ProgramText(name));
-    if (!number) break;
-    numbers[name] = *number;
-  }
-  const bool areNumbers = numbers.size() == names.size();
-  std::ranges::stable_sort(names, [&](std::string_view a, std::string_view b) {
-    if (!areNumbers) return precedes(a.compare(b), order);
-    return order == BGR_DESCENDING ? numbers[a] > numbers[b] : numbers[a] < numbers[b];
-  });
-}
-
 Series newSeries(const Graph& graph, std::string_view name) {
   const std::string bareName(withoutOverlayPrefix(name));
   return {.name = bareName, .label = bareName, .fill = graph.fill, .isOverlay = hasOverlayPrefix(name)};
@@ -174,8 +159,7 @@ ValueRange rangeOfStacks(const Graph& graph, const Axis& axis) {
     for (const Series& series : graph.series) {
       const double number = weightAt(series, position);
       double& sum = number < 0 ? below : above;
-      if (!series.isOverlay) sum += number;
-      include(series.isOverlay ? number : sum);
+      include(sum += number);
     }
   }
   return range;
@@ -238,7 +222,8 @@ std::vector<int> replaceAllSeries(Graph& graph, std::span<const std::string> nam
   std::vector<std::string_view> distinctNames;
   for (const std::string& name : names)
     if (positionByName.try_emplace(withoutOverlayPrefix(name)).second) distinctNames.push_back(name);
-  if (isSortingOrder(graph.seriesSort)) sortNames(distinctNames, graph.seriesSort);
+  if (isSortingOrder(graph.seriesSort))
+    std::ranges::stable_sort(distinctNames, [&](auto a, auto b) { return precedes(a.compare(b), graph.seriesSort); });
 
   graph.series.clear();
   for (const std::string_view name : distinctNames) {

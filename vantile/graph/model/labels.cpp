@@ -158,7 +158,7 @@ class ValueFormatter {
     const std::string_view text = value.text();
     if (!format_) return {std::string(text)};
     if (value.isNull()) return format_->formatNull();
-    if (!vn::isNull(text)) return format_->formatText(text);
+    if (!vn::isNull(text)) return format_->hasPlacesFor(text) ? format_->formatText(text) : vm::FormattedValue{std::string(text)};
     if (value.isDecimal()) return format_->formatDecimal(value.decimal(), limit);
     return vn::isNull(value.number()) ? formatDateTime(value.dateTime()) : format_->formatNumber(value.number(), limit);
   }

@@ -152,11 +152,9 @@ TEST(GraphData, RangeCoversStacksAndSkipsWhatALogarithmCannotShow) {
   graph.axes[BGR_VALUE_AXIS].scaleType = BGR_SCALE_LINEAR;
   EXPECT_EQ(range(), std::pair(-2.0, 9.0));
 
-  // A line with the totals ends where the stacks do.
+  // An overlay counts like the other series.
   add(graph, "@overlay\tTotal", "c", 9.0);
-  EXPECT_EQ(range(), std::pair(-2.0, 9.0));
-  add(graph, "@overlay\tTotal", "b", 11.0);
-  EXPECT_EQ(range(), std::pair(-2.0, 11.0));
+  EXPECT_EQ(range(), std::pair(-2.0, 18.0));
 }
 
 TEST(GraphAxis, AnotherDataTypeRemovesTheData) {

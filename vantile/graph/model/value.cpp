@@ -43,7 +43,7 @@ int compareCommonParts(const VnDateTime& a, const VnDateTime& b) {
 }
 
 int compareNumbers(const Cell& a, const Cell& b) {
-  const int order = compareOrdered(vm::comparableNumber(a.number()), vm::comparableNumber(b.number()));
+  const int order = compareOrdered(vm::roundTo15Digits(a.number()), vm::roundTo15Digits(b.number()));
   return order == 0 ? compareLastDigits(a, b) : order;
 }
 

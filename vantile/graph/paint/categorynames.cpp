@@ -29,13 +29,7 @@ class CategoryNames {
   }
 
   Size fitBelowPlot(const CategoryNamesRoom& room) {
-    const int givenAngle = TextStyle(format_).angle();
-    if (givenAngle != 0 && givenAngle != quarterTurn) {
-      shrinkUntil([&] { return largest().cy <= room.height && (givenAngle != halfTurn || fitInRow(largest().cx, room.distance)); });
-      return largest();
-    }
-
-    if (givenAngle == 0 && shrinkUntil([&] { return fitInLines(room); })) {
+    if (shrinkUntil([&] { return fitInLines(room); })) {
       const int width = widthOfLine(room);
       arrange([style = TextStyle(format_), width](const std::string& name) { return style.brokenIntoLines(name, width); });
     } else if (canBeTurned() && turn(room)) {
@@ -43,19 +37,18 @@ class CategoryNames {
         return cutLines(style, uprightLines(style, name, room), room.height);
       });
     } else {
-      format_.font.escapement = givenAngle;
+      format_.font.escapement = 0;
       format_.font.height = givenHeight_;
       return largest();
     }
 
     // The title of the axis must not look like a further line of a name.
     const Size size = largest();
-    return {size.cx, std::min(size.cy + int(spaceBetweenLabels * TextStyle(format_).lineHeight()), room.height)};
+    return {size.cx, size.cy + int(spaceBetweenLabels * TextStyle(format_).lineHeight())};
   }
 
-  Size fitBesidePlot(int width, double distance) {
-    const bool isUpright = TextStyle(format_).angle() % halfTurn == quarterTurn;
-    shrinkUntil([&] { return largest().cx <= width && (!isUpright || fitInRow(largest().cy, distance)); });
+  Size fitBesidePlot(int width) {
+    shrinkUntil([&] { return largest().cx <= width; });
     return largest();
   }
 
@@ -71,16 +64,13 @@ class CategoryNames {
     return true;
   }
 
-  // Returns whether names of this length fit one after the other.
-  bool fitInRow(int length, double distance) const { return length + spaceBetweenLabels * TextStyle(format_).lineHeight() <= distance; }
-
   int widthOfLine(const CategoryNamesRoom& room) const { return int(room.distance - spaceBetweenLabels * TextStyle(format_).lineHeight()); }
 
   bool fitInLines(const CategoryNamesRoom& room) const {
     const TextStyle style(format_);
     const int width = widthOfLine(room);
     return width > 0 && std::ranges::all_of(names_, [&](const std::string& name) {
-             const Size size = style.extent(style.brokenIntoLines(name, width));
+             const Size size = style.extent(canBeCut_ ? style.brokenIntoLines(name, width) : name);
              return size.cx <= width && size.cy <= room.height;
            });
   }
@@ -94,7 +84,7 @@ class CategoryNames {
   bool fitUpright(const CategoryNamesRoom& room) const {
     const TextStyle style(format_);
     return tightestLineSpacing * style.lineHeight() <= room.distance && std::ranges::all_of(names_, [&](const std::string& name) {
-             return style.extent(uprightLines(style, name, room)).cy <= room.height;
+             return style.extent(canBeCut_ ? uprightLines(style, name, room) : name).cy <= room.height;
            });
   }
 
@@ -114,15 +104,12 @@ class CategoryNames {
   }
 
   // Many dates or numbers are in an order, from which a reader knows those that are left out.
-  bool canBeTurned() const {
-    const auto hasLetters = [](const std::string& name) {
-      return std::ranges::any_of(name,
-                                 [](char c) { return !vm::isDigit(c) && std::string_view(" .,:/-").find(c) == std::string_view::npos; });
-    };
-    return format_.autoSize && (std::ssize(names_) <= fewCategories || std::ranges::any_of(names_, hasLetters));
-  }
+  bool canBeTurned() const { return format_.autoSize && (std::ssize(names_) <= fewCategories || canBeCut_); }
 
+  // Numbers and dates stay as they are. Two lines of 12 500 would be two numbers.
   void arrange(const std::function<std::string(const std::string&)>& arrangement) {
+    if (!canBeCut_) return;
+
     for (std::string& name : names_) name = arrangement(name);
     labels_.arrangeTexts(BGR_TEXT_CATEGORY_LABELS, arrangement);
   }
@@ -147,8 +134,6 @@ Size fitNamesBelowPlot(Graph& graph, Labels& labels, const CategoryNamesRoom& ro
   return CategoryNames(graph, labels).fitBelowPlot(room);
 }
 
-Size fitNamesBesidePlot(Graph& graph, Labels& labels, int width, double distance) {
-  return CategoryNames(graph, labels).fitBesidePlot(width, distance);
-}
+Size fitNamesBesidePlot(Graph& graph, Labels& labels, int width) { return CategoryNames(graph, labels).fitBesidePlot(width); }
 
 }  // namespace vn::graph

@@ -19,13 +19,11 @@ struct CategoryNamesRoom {
 };
 
 // Breaks the names into lines or, if that is not enough, turns them upright. Dates and numbers stay as they are if they do not fit then.
-// Names that the graph's font turns by another angle only get smaller.
 // `labels` returns the names in this form from then on. Restore the angle of the graph's font after the picture has been composed. Returns
 // the size of the largest name.
 Size fitNamesBelowPlot(Graph& graph, Labels& labels, const CategoryNamesRoom& room);
 
-// Only makes the font smaller. `distance` is that from one name to the next, which limits upright names. Returns the size of the largest
-// name.
-Size fitNamesBesidePlot(Graph& graph, Labels& labels, int width, double distance);
+// Only makes the font smaller. Returns the size of the largest name.
+Size fitNamesBesidePlot(Graph& graph, Labels& labels, int width);
 
 }  // namespace vn::graph

@@ -1,7 +1,6 @@
 #include "vantile/graph/paint/layout.h"
 
 #include <algorithm>
-#include <cstddef>
 #include <cstdlib>
 #include <functional>
 #include <optional>
@@ -12,7 +11,6 @@
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/paint/categorynames.h"
 #include "vantile/graph/paint/legend.h"
-#include "vantile/graph/paint/pielabels.h"
 #include "vantile/graph/paint/spacing.h"
 #include "vantile/graph/scene/text.h"
 
@@ -25,9 +23,6 @@ constexpr int majorTicksPerHeight = 75;
 constexpr int minorTicksPerHeight = 150;
 constexpr int smallestFontHeight = 4;
 constexpr int smallestPieDiameter = 10;
-
-// The distance of a 3-D graph's box and its texts from the edges of their room.
-constexpr int marginOfBox = 4;
 
 Rect rectAt(int left, int top, int width, int height) { return {left, top, left + width, top + height}; }
 Point centerOf(const Rect& rect) { return {rect.left + rect.width() / 2, rect.top + rect.height() / 2}; }
@@ -46,8 +41,8 @@ void shrinkFont(TextFormat& format, const std::function<bool(const TextStyle&)>&
 
 class LayoutBuilder {
  public:
-  LayoutBuilder(Graph& graph, Size size, Labels& labels, const AxisTextMeter& axisTexts)
-      : graph_(graph), labels_(labels), axisTexts_(axisTexts), width_(size.cx), height_(size.cy) {
+  LayoutBuilder(Graph& graph, Size size, Labels& labels, const AxisLabelMeter& largestLabel)
+      : graph_(graph), labels_(labels), largestLabel_(largestLabel), width_(size.cx), height_(size.cy) {
     layout_.size = size;
     layout_.margin = {roundToPixel(marginFraction * width_), roundToPixel(marginFraction * height_)};
     layout_.majorTick = height_ / majorTicksPerHeight;
@@ -57,82 +52,26 @@ class LayoutBuilder {
   }
 
   Layout build() {
-    for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) layout_.labelExtents[axisCode] = axisTexts_.largestLabel(axisCode);
+    measureAxisLabels();
     placeTitle();
-    layout_.hasPlot = graph_.isPie() ? placePieAndLegend() : placeLegendAndArea() && placeAxes();
-    placeView();
-    if (graph_.is3D && !graph_.isPie()) moveAxesTowardsViewer();
-    if (graph_.is3D && (graph_.isPie() || !layout_.hasPlot)) scaleAxisLabelFonts();
-    if (graph_.isPie() || !layout_.hasPlot) return layout_;
+    layout_.hasPlot = placeLegendAndArea() && placeAxes() && (!graph_.isPie() || placePie());
+    const int boxWidth = graph_.isPie() ? layout_.pieDiameter : layout_.horizontalLabels.width();
+    layout_.depth = roundToPixel(boxWidth * (graph_.depthPercent / 100.0));
+    layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
+    if (!graph_.is3D) return layout_;
 
-    if (graph_.is3D) findRoomForTexts();
-    for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) {
-      if (hasScale(graph_, axisCode)) makeRoomForSecondLabel(axisCode);
-    }
+    scaleAxisLabelFonts();
+    if (graph_.isPie()) return layout_;
+
+    measureAxisLabels();
+    moveAxesTowardsViewer();
+    moveTextsIntoPicture();
     return layout_;
   }
 
  private:
-  // A thick pie turns about its middle, so that it stays in the middle of its labels.
-  void setPieDiameter(int diameter) {
-    layout_.pieDiameter = diameter;
-    placeView();
-  }
-
-  void placeView() {
-    const int width = graph_.isPie() ? layout_.pieDiameter : layout_.horizontalLabels.width();
-    layout_.depth = roundToPixel(width * (graph_.depthPercent / 100.0));
-    layout_.view = View3D(graph_, {layout_.area.width(), layout_.area.height()}, layout_.depth, layout_.center);
-  }
-
-  // A wide legend leaves little to the labels of a pie, and a narrow one needs more lines. Takes the width with which most names and labels
-  // are whole, and of these the one with the largest letters and pie.
-  bool placePieAndLegend() {
-    const auto place = [&] { return placeLegendAndArea() && (placeAxes(), placePie()); };
-    const bool hasChoice = isLegendAtSide(graph_) && legendEntryCount(graph_) > 0 && legendEntryCount(graph_) <= int(mostSpreadLabels);
-    if (!hasChoice) return place();
-
-    const auto texts = graph_.texts;
-    const Layout layout = layout_;
-    const auto placeWithShare = [&](double share) {
-      graph_.texts = texts;
-      layout_ = layout;
-      pieLegendShare_ = share;
-      return place();
-    };
-    constexpr double shares[] = {0.5, 0.42, 0.34, 0.27};
-    double bestShare = shares[0];
-    std::optional<PieQuality> best;
-    for (const double share : shares) {
-      if (!placeWithShare(share)) continue;
-      const PieQuality quality = qualityOfPie(std::abs(texts[BGR_TEXT_LEGEND].font.height));
-      if (best && !(*best < quality)) continue;
-      best = quality;
-      bestShare = share;
-    }
-    return placeWithShare(bestShare);
-  }
-
-  struct PieQuality {
-    // How many labels and names are missing or cut, as a negative number.
-    int wholeTexts;
-
-    // How high the smallest letters are, up to a height that can be read well.
-    int readableHeight;
-
-    double size;
-
-    auto operator<=>(const PieQuality&) const = default;
-  };
-
-  PieQuality qualityOfPie(int fullLegendHeight) {
-    constexpr double readableShare = 0.6;
-    const int legendHeight = std::abs(graph_.texts[BGR_TEXT_LEGEND].font.height);
-    const int labelHeight = std::abs(graph_.texts[BGR_TEXT_PIE_LABELS].font.height);
-    const int smallestLetters = std::min(legendHeight, labelHeight);
-    const bool isLegendCut = legendEntrySize().cx > mostLegendWidth();
-    const int missing = legendEntryCount(graph_) - layout_.legendEntryCount + int(isLegendCut) + missingPieLabels_;
-    return {-missing, std::min(smallestLetters, int(readableShare * fullLegendHeight)), double(smallestLetters) * layout_.pieDiameter};
+  void measureAxisLabels() {
+    for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) layout_.labelExtents[axisCode] = largestLabel_(axisCode);
   }
 
   std::string textOf(int textObject) { return labels_.text(textObject).text; }
@@ -145,7 +84,6 @@ class LayoutBuilder {
     if (!title.empty()) shrinkFont(format, [&](const TextStyle& style) { return style.extent(title).cx <= availableWidth; });
 
     layout_.title = rectAt(marginX, marginY / 5, availableWidth, title.empty() ? 4 * marginY / 5 : TextStyle(format).extent(title).cy);
-    if (!title.empty()) layout_.titleText = TextStyle(format).boundsAt(TextStyle(format).anchorIn(layout_.title, title), title);
   }
 
   // This and the next two functions return false if no room is left.
@@ -172,39 +110,25 @@ class LayoutBuilder {
   }
 
   Size legendEntrySize() {
-    const int spaces = width_ / 35 + 4 * padX_;
-    const Size label = largestLegendLabel(graph_, labels_, isLegendAtSide(graph_) ? mostLegendWidth() - spaces : width_);
-    return {label.cx + spaces, label.cy + label.cy / 10};
+    const Size label = largestLegendLabel(graph_, labels_);
+    return {label.cx + width_ / 35 + 4 * padX_, label.cy + label.cy / 10};
   }
 
   int legendColumnHeight(double entryHeight, int entryCount) const { return truncateToPixel(entryHeight * entryCount + 5 * padY_); }
 
   int availableLegendHeight() const { return height_ - layout_.title.bottom - 2 * padY_; }
 
-  // A legend beside the plot may take half of the picture. It gives way to a plot that would get less than a
-  // third, but keeps a quarter.
-  int mostLegendWidth() {
-    if (graph_.isPie()) return int(width_ * pieLegendShare_);
-
-    const int vertical = verticalAxisOf(graph_);
-    const int verticalWidth = std::min(titleExtentOf(vertical).cx, width_ / 4) + std::min(layout_.labelExtents[vertical].cx, width_ / 3);
-    const int seriesWidth = std::max(std::min(titleExtentOf(BGR_SERIES_AXIS).cx, width_ / 5), width_ / 8);
-    const int spaces = 6 * padX_ + 2 * layout_.labelGap();
-    const int room = width_ - verticalWidth - (graph_.is3D ? seriesWidth : 0) - spaces - width_ / 3;
-    return std::clamp(room, width_ / 4, width_ / 2);
-  }
-
-  // A column with many entries would be higher than the picture. Names are cut if they do not even fit into its greatest width at half the
-  // height. Entries for which there is no room at a quarter of the height are left out.
+  // A column with many entries would be higher than the picture. Names may take half of its width, and are cut if they do not even fit at
+  // half the height. Entries for which there is no room at a quarter of the height are left out.
   void shrinkFontOfLegendColumn(int entryCount) {
     TextFormat& format = graph_.texts[BGR_TEXT_LEGEND];
     const int fullHeight = std::abs(format.font.height);
-    const int mostWidth = mostLegendWidth();
-    shrinkFont(format, [&](const TextStyle&) {
+    const int linesPerEntry = largestLegendLabel(graph_, labels_).cy / std::max(TextStyle(format).lineHeight(), 1);
+    shrinkFont(format, [&](const TextStyle& style) {
       const int height = std::abs(format.font.height);
       if (height <= fullHeight / 4) return true;
-      const bool isNarrow = height <= fullHeight / 2 || legendEntrySize().cx <= mostWidth;
-      return isNarrow && legendColumnHeight(legendEntrySize().cy, entryCount) <= availableLegendHeight();
+      const bool isNarrow = height <= fullHeight / 2 || legendEntrySize().cx <= width_ / 2;
+      return isNarrow && legendColumnHeight(1.1 * linesPerEntry * style.lineHeight(), entryCount) <= availableLegendHeight();
     });
   }
 
@@ -233,7 +157,7 @@ class LayoutBuilder {
   int mostLegendRows(int rowHeight) const { return std::max(height_ / 4 / std::max(rowHeight, 1), 1); }
 
   void placeLegendColumn(Size entry, int entryCount) {
-    const int width = std::min(entry.cx, mostLegendWidth());
+    const int width = std::min(entry.cx, width_ / 2);
     const int fittingCount = (availableLegendHeight() - 5 * padY_) / std::max(entry.cy, 1);
     layout_.legendEntryCount = std::clamp(fittingCount, 1, entryCount);
     const int height = legendColumnHeight(entry.cy, layout_.legendEntryCount);
@@ -267,99 +191,77 @@ class LayoutBuilder {
     }
   }
 
-  // Names get a third of the picture. Where a title and a legend leave less than that and a quarter for the plot, they get what it leaves,
-  // but at least a third of the area.
-  static int roomForNames(int pictureLength, int areaLength) {
-    return std::min(pictureLength / 3, std::max(areaLength - pictureLength / 4, areaLength / 3));
-  }
-
-  // Returns how much room the labels of an axis get beside it. Names are cut. The plot gives way to numbers until it has only a quarter of
-  // the picture; if that is not enough, they are left out and get none.
+  // Returns how much room the labels of an axis get beside it. Names are cut to a third of the picture. The plot gives way to numbers until
+  // it has only a quarter; if that is not enough, they are left out and get none.
   int roomForLabels(int axisCode, int extent, int pictureLength, int areaLength) const {
-    if (canCutLabels(graph_, labels_, axisCode)) return std::min(extent, roomForNames(pictureLength, areaLength));
-    return extent <= std::max(pictureLength / 3, areaLength - pictureLength / 4) ? extent : 0;
+    const int third = pictureLength / 3;
+    if (canCutLabels(graph_, labels_, axisCode)) return std::min(extent, third);
+    return extent <= std::max(third, areaLength - pictureLength / 4) ? extent : 0;
   }
 
-  // The labels of a horizontal axis are centered below its ticks. Returns how far the outermost ones may reach beyond a plot of this width.
-  // Neither names nor numbers are cut there, unless less than half of the picture would be left.
+  // The labels of a horizontal axis are centered below its ticks. Returns how far the outermost ones may reach beyond a plot of this width,
+  // unless less than half of the picture would be left. Names that do not fit beside each other are cut.
   int labelOverhang(int plotWidth) const {
     const int horizontal = horizontalAxisOf(graph_);
     const bool hasNames = canCutLabels(graph_, labels_, horizontal);
     if (graph_.isPie() || (hasNames && graph_.is3D)) return 0;
 
-    // Names that do not fit beside each other are cut.
-    int width = layout_.labelExtents[horizontal].cx;
-    if (hasNames) width = std::min(width, int(distanceOfNames(plotWidth)));
-
+    const int width = std::min(layout_.labelExtents[horizontal].cx, hasNames ? int(distanceOfNames(plotWidth)) : width_);
     const bool hasSlots = graph_.graphClass() == GraphClass::column && !graph_.categories.empty();
     const int distanceToTick = hasSlots ? plotWidth / (2 * int(graph_.categories.size())) : 0;
     return std::clamp(width / 2 - distanceToTick, 0, width_ / 4);
   }
 
-  // Returns the greatest distance between names that leaves room for half of the first and half of the last name beside the plot.
-  double distanceOfCenteredNames(const Rect& plot) const {
-    const double distance = distanceOfNames(plot.width());
-    if (graph_.graphClass() == GraphClass::column) return distance;
-
-    const double steps = std::max(int(graph_.categories.size()) - 1, 1);
-    const double stepsPerName = std::max(graph_.axes[BGR_CATEGORY_AXIS].labelEveryN, 1);
-    const double step =
-        std::min((layout_.area.right - plot.left) / (steps + stepsPerName / 2), layout_.area.width() / (steps + stepsPerName));
-    return std::min(distance, step * stepsPerName);
+  double distanceOfNames(int plotWidth) const {
+    const bool hasSlots = graph_.graphClass() == GraphClass::column;
+    const double distance = hasSlots ? categoryStep(graph_, plotWidth) : double(plotWidth) / std::max(int(graph_.categories.size()) - 1, 1);
+    return distance * shareSeenOfWidth(plotWidth) * std::max(graph_.axes[BGR_CATEGORY_AXIS].labelEveryN, 1);
   }
 
-  // `length` is that of the axis.
-  double distanceOfNames(int length) const {
-    const bool hasSlots = graph_.graphClass() == GraphClass::column || graph_.graphClass() == GraphClass::bar;
-    const double distance = hasSlots ? categoryStep(graph_, length) : double(length) / std::max(int(graph_.categories.size()) - 1, 1);
-    return distance * std::max(graph_.axes[BGR_CATEGORY_AXIS].labelEveryN, 1);
+  // Returns how much narrower the front of a 3-D graph's box appears than the plot.
+  double shareSeenOfWidth(int plotWidth) const {
+    if (!graph_.is3D) return 1;
+    const int depth = roundToPixel(plotWidth * (graph_.depthPercent / 100.0));
+    const View3D view(graph_, {layout_.area.width(), layout_.area.height()}, depth, {plotWidth / 2, 0});
+    return (view.project({plotWidth, 0}).x - view.project({0, 0}).x) / plotWidth;
   }
 
   // If there are more categories than pixels, most of the names are left out in any case.
   bool hasNamesAlong(int axisCode, int length) const {
     const bool hasFew = !graph_.isScatter() && std::ssize(graph_.categories) <= fewCategories;
     return axisCode == BGR_CATEGORY_AXIS && !graph_.isPie() && (hasFew || canCutLabels(graph_, labels_, axisCode)) &&
-           std::cmp_less(graph_.categories.size(), length);
+           TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle() == 0 && std::cmp_less(graph_.categories.size(), length);
   }
 
-  void fitLongNamesBeside(const Rect& plot, int room) {
-    if (!hasNamesAlong(verticalAxisOf(graph_), plot.height()) || !canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS)) return;
-
-    const double shortening = graph_.is3D ? shorteningOf(plot, {plot.left, plot.top}) : 1;
-    hasFittedNames_ = graph_.is3D && TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle() % halfTurn == quarterTurn;
+  void fitLongNamesBeside(int plotHeight) {
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
-    largest = fitNamesBesidePlot(graph_, labels_, room, distanceOfNames(plot.height()) * shortening);
+    const int room = width_ / 3;
+    if (hasNamesAlong(verticalAxisOf(graph_), plotHeight) && canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS) && largest.cx > room)
+      largest = fitNamesBesidePlot(graph_, labels_, room);
   }
 
-  // Returns how much shorter the edge of a 3-D plot appears that leads from its lower left corner to another one.
-  double shorteningOf(const Rect& plot, Point corner) {
-    const int depth = roundToPixel(plot.width() * (graph_.depthPercent / 100.0));
-    const View3D view(graph_, {layout_.area.width(), layout_.area.height()}, depth, centerOf(plot));
-    scaleBeforeFitting_ = view.scale();
-    return view.shortening({plot.left, plot.bottom}, Point3D(corner));
-  }
-
-  void fitLongNamesBelow(const Rect& plot, int room) {
-    if (!hasNamesAlong(horizontalAxisOf(graph_), plot.width())) return;
+  void fitLongNamesBelow(int plotWidth) {
+    if (!hasNamesAlong(horizontalAxisOf(graph_), plotWidth)) return;
 
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
-    const double distance =
-        graph_.is3D ? distanceOfNames(plot.width()) * shorteningOf(plot, {plot.right, plot.bottom}) : distanceOfCenteredNames(plot);
+    const double distance = distanceOfNames(plotWidth);
     const double space = spaceBetweenLabels * TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).lineHeight();
-    const int angle = TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).angle();
-    if (angle != 0 && !canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS)) return;
+    if (largest.cx + space > distance) largest = fitNamesBelowPlot(graph_, labels_, {distance, height_ / (graph_.is3D ? 6 : 3)});
+  }
 
-    const bool isTooWide = angle % halfTurn == 0 && largest.cx + space > distance;
-    const bool isTooHigh = angle != 0 && largest.cy > room;
-    if (!isTooWide && !isTooHigh) {
-      // The title of the axis must not look like a further line of a name.
-      const bool hasLines = angle == 0 && largest.cy > TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).lineHeight();
-      if (hasLines && !textOf(BGR_TEXT_CATEGORY_TITLE).empty()) largest.cy = std::min(largest.cy + int(space), room);
-      return;
-    }
+  // A scale can be read if it has two numbers. The plot gives way to the outer halves of both, so each gets half of its width. Numbers that
+  // need more get smaller, but not below half of their height.
+  void fitNumbersBelow(int plotWidth) {
+    const int axisCode = horizontalAxisOf(graph_);
+    if (!hasScale(graph_, axisCode)) return;
 
-    largest = fitNamesBelowPlot(graph_, labels_, {distance, room});
-    hasFittedNames_ = true;
+    TextFormat& format = graph_.texts[labelsTextOf(axisCode)];
+    Size& largest = layout_.labelExtents[axisCode];
+    const int smallestHeight = std::abs(format.font.height) / 2;
+    shrinkFont(format, [&](const TextStyle& style) {
+      largest = largestLabel_(axisCode);
+      return 2 * largest.cx + spaceBetweenLabels * style.lineHeight() <= plotWidth || std::abs(format.font.height) <= smallestHeight;
+    });
   }
 
   bool placeAxes() {
@@ -373,31 +275,9 @@ class LayoutBuilder {
     const int verticalTitleWidth = std::min(titleExtentOf(vertical).cx, width_ / 4);
     const int seriesTitleWidth = graph_.is3D ? std::min(titleExtentOf(BGR_SERIES_AXIS).cx, width_ / 5) : 0;
 
-    // A legend beside the plot takes room from the names, not from the plot.
-    const int roomBeside = area.width() - verticalTitleWidth - (isLegendAtSide(graph_) ? seriesTitleWidth + width_ / 8 : 0);
-    const int besideSeries = graph_.is3D ? std::max(seriesTitleWidth, std::min(labelExtents[BGR_SERIES_AXIS].cx, area.width() / 3)) : 0;
-    const Rect largestPlot{area.left + verticalTitleWidth, area.top, area.right - besideSeries,
-                           area.bottom - horizontalTitleHeight - labelExtents[horizontal].cy - gap};
-    fitLongNamesBeside(largestPlot, roomForNames(width_, roomBeside));
-    const auto roomForVerticalLabels = [&] { return roomForLabels(vertical, labelExtents[vertical].cx, width_, roomBeside); };
-    if (hasScale(graph_, vertical)) {
-      const auto fitBesidePlot = [&](int plotWidth) {
-        const int length = labelExtents[vertical].cx;
-        return roomForVerticalLabels() == length && largestPlot.width() - length - 2 * gap >= plotWidth;
-      };
-
-      // A narrow plot is still better than a scale without numbers.
-      for (const int share : {5, 7})
-        if (shrinkNumbersUntil(vertical, [&] { return fitBesidePlot(width_ / share); })) break;
-    }
-    const int verticalLabelsWidth = roomForVerticalLabels() + gap;
-
-    // The plot keeps half of the area, as far as the names of the series can be cut. A legend has them in full. They also have the room
-    // that the title beside them takes.
-    const int leastForSeries = area.width() / (layout_.legendEntryCount > 0 ? 8 : 5);
-    const int roomForSeries = std::clamp(area.width() / 2 - verticalTitleWidth - verticalLabelsWidth, leastForSeries, area.width() / 3);
-    const int seriesLabelsWidth =
-        graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, std::max(roomForSeries, seriesTitleWidth)) + gap : 0;
+    fitLongNamesBeside(area.height());
+    const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, area.width() - verticalTitleWidth) + gap;
+    const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, area.width() / 3) + gap : 0;
 
     // The last label of most horizontal axes is centered on the end of the axis, and needs extra room.
     const bool endsFlush = graph_.isPie() || (graph_.graphClass() == GraphClass::column && !graph_.is3D);
@@ -409,14 +289,11 @@ class LayoutBuilder {
       const int overhang = labelOverhang(rect.width()) - padX_ / 2;
       return Rect{std::max(rect.left, area.left + overhang), rect.top, std::min(rect.right, area.right - overhang), rect.bottom};
     };
-    fitLongNamesBelow(plot, roomForNames(height_, area.height() - horizontalTitleHeight));
+    fitLongNamesBelow(leaveRoomForOuterLabels(plot).width());
     const int horizontalLabelsHeight =
         roomForLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
     plot.bottom -= horizontalLabelsHeight;
-    if (hasScale(graph_, horizontal)) {
-      // The numbers at the ends of the scale take room from the plot, and need it between them.
-      shrinkNumbersUntil(horizontal, [&] { return leaveRoomForOuterLabels(plot).width() > labelExtents[horizontal].cx; });
-    }
+    if (!graph_.is3D) fitNumbersBelow(plot.width());
     plot = leaveRoomForOuterLabels(plot);
 
     layout_.plot = plot;
@@ -433,32 +310,8 @@ class LayoutBuilder {
     if (plot.isRectEmpty()) return false;
 
     layout_.center = centerOf(plot);
-    setPieDiameter(std::min(plot.width(), plot.height()));
+    layout_.pieDiameter = std::min(plot.width(), plot.height());
     return true;
-  }
-
-  // A scale with a single number says nothing.
-  void makeRoomForSecondLabel(int axisCode) {
-    shrinkNumbersUntil(axisCode, [&] { return axisTexts_.labelCount(layout_, axisCode) > 1; });
-  }
-
-  // Numbers are never cut. Before some are left out, an automatic font gets up to half as high. Returns false, and changes nothing, if that
-  // does not help.
-  bool shrinkNumbersUntil(int axisCode, const std::function<bool()>& fit) {
-    if (fit()) return true;
-
-    TextFormat& format = graph_.texts[labelsTextOf(axisCode)];
-    Size& largest = layout_.labelExtents[axisCode];
-    const int fullHeight = format.font.height;
-    const Size fullExtent = largest;
-    shrinkFont(format, [&](const TextStyle&) {
-      largest = axisTexts_.largestLabel(axisCode);
-      return fit() || std::abs(format.font.height) <= std::abs(fullHeight) / 2;
-    });
-    if (fit()) return true;
-    format.font.height = fullHeight;
-    largest = fullExtent;
-    return false;
   }
 
   Size titleExtentOf(int axisCode) { return TextStyle(graph_.texts[titleTextOf(axisCode)]).extent(textOf(titleTextOf(axisCode))); }
@@ -479,154 +332,27 @@ class LayoutBuilder {
   }
 
   bool placePie() {
-    missingPieLabels_ = 0;
     const Rect& area = layout_.area;
     const std::vector<std::string> texts = pieLabelTexts();
-    const int mostWidth = layout_.pieLabelWidth();
-    bool breaksLines = false;
     const auto largestLabel = [&](const TextStyle& style) {
       Size largest;
-      for (const std::string& text : texts)
-        largest = largerOf(largest, style.extent(breaksLines ? style.brokenIntoLines(text, mostWidth) : text));
+      for (const std::string& text : texts) largest = largerOf(largest, style.extent(text));
       return largest;
     };
     TextFormat& format = graph_.texts[BGR_TEXT_PIE_LABELS];
-    const auto shrinkTo = [&](int smallestHeight) {
-      shrinkFont(format, [&](const TextStyle& style) {
-        return std::abs(format.font.height) <= smallestHeight || largestLabel(style).cx <= mostWidth;
-      });
-    };
 
-    // The labels may be numbers, which must not be cut, and get several lines instead. The pie of a few slices even gives way to long
-    // words.
-    const std::vector<PieLabel> labels = labelsOfPie();
-    const int fullHeight = format.font.height;
-    shrinkTo(std::abs(fullHeight) * 3 / 4);
-    if (largestLabel(TextStyle(format)).cx > mostWidth) {
-      breaksLines = true;
-      format.font.height = fullHeight;
-      shrinkTo(labels.empty() ? 0 : std::abs(fullHeight));
-    }
+    // Names of rings are cut rather than made much smaller. The labels of slices may be numbers.
+    const bool canCut = graph_.series.size() > 1;
+    const int smallestHeight = canCut ? std::abs(format.font.height) * 3 / 4 : 0;
+    shrinkFont(format, [&](const TextStyle& style) {
+      return std::abs(format.font.height) <= smallestHeight || largestLabel(style).cx <= layout_.pieLabelWidth();
+    });
 
+    Size label = largestLabel(TextStyle(format));
+    if (canCut) label.cx = std::min(label.cx, layout_.pieLabelWidth());
     layout_.center = centerOf(area);
-
-    const auto placePieBesideLabels = [&] {
-      const Size label = largestLabel(TextStyle(format));
-      setPieDiameter(std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy));
-      return label.cx <= mostWidth;
-    };
-    placePieBesideLabels();
-    breaksLines = true;
-    if (!labels.empty()) findRoomForLabels(labels, fullHeight, placePieBesideLabels);
-
-    if (!hasPie()) setPieDiameter(smallestDiameterBesideLabels());
-    return hasPie();
-  }
-
-  // The labels of the rings, or those of the slices with that of the largest first. A pie of very many cannot have them all.
-  std::vector<PieLabel> labelsOfPie() {
-    const int ringCount = int(graph_.series.size());
-    std::vector<PieLabel> labels;
-    const auto addLabel = [&](const LabelSubject& subject, const PieSlice& slice) {
-      labels.push_back({labels_.text(BGR_TEXT_PIE_LABELS, subject).text, slice});
-    };
-    if (ringCount != 1) {
-      for (int number = ringCount; number >= 1 && ringCount <= int(mostSpreadLabels); number--) {
-        if (!slicesOf(graph_.series[number - 1]).empty()) addLabel({.series = number}, sliceOfRingLabel(number, ringCount));
-      }
-      return labels;
-    }
-
-    std::vector<PieSlice> slices = slicesOf(graph_.series.front());
-    if (slices.size() > mostSpreadLabels) return {};
-
-    std::ranges::stable_sort(slices, std::greater(), &PieSlice::angle);
-    for (const PieSlice& slice : slices) addLabel({1, slice.position}, slice);
-    return labels;
-  }
-
-  // Each slice should have a label that can be read. Where they do not fit beside their slices in a slightly smaller font, they move to
-  // where there is room, then the pie gets smaller, and only then the font. `placePieBesideLabels` leaves room for the largest label on all
-  // sides, and returns whether that is not too wide.
-  void findRoomForLabels(const std::vector<PieLabel>& labels, int fullHeight, const std::function<bool()>& placePieBesideLabels) {
-    bool fitBesideSlices = false;
-    int& height = graph_.texts[BGR_TEXT_PIE_LABELS].font.height;
-    shrinkFont(graph_.texts[BGR_TEXT_PIE_LABELS], [&](const TextStyle&) {
-      fitBesideSlices = placePieBesideLabels() && hasPie() && PieLabelPlacer(graph_, layout_, labels).fitBesideSlices(layout_);
-      return fitBesideSlices || std::abs(height) <= std::abs(fullHeight) * 9 / 10;
-    });
-    if (fitBesideSlices) return;
-
-    // A legend has the names in a font that can be read.
-    const int smallestFont = layout_.legendEntryCount > 0 ? 50 : 40;
-    const struct {
-      Percentages font;
-      Percentages pie;
-    } attempts[] = {{{100, 60}, {90, 50}}, {{100, 60}, {45, 40}}, {{55, smallestFont}, {90, 40}}, {{100, smallestFont}, {35, 25}}};
-    for (const auto& [font, pie] : attempts) {
-      if (fitAround(labels, fullHeight, font, pie)) return;
-    }
-
-    // Otherwise as many as possible are shown.
-    int bestHeight = fullHeight;
-    int bestDiameter = 0;
-    int mostLabels = 0;
-    const auto tryDiameter = [&](int diameter) {
-      setPieDiameter(diameter);
-      const int labelCount = hasPie() ? PieLabelPlacer(graph_, layout_, labels).placedCount(layout_) : 0;
-      if (labelCount <= mostLabels) return;
-      bestHeight = height;
-      bestDiameter = diameter;
-      mostLabels = labelCount;
-    };
-    tryFonts(fullHeight, {100, smallestFont}, [&] {
-      placePieBesideLabels();
-      tryDiameter(layout_.pieDiameter);
-      tryDiameter(smallestDiameterBesideLabels());
-      return false;
-    });
-    height = bestHeight;
-    setPieDiameter(bestDiameter);
-    missingPieLabels_ = int(labels.size()) - mostLabels;
-  }
-
-  // A pie never gets smaller than this for its labels. Those that would cover it are left out.
-  int smallestDiameterBesideLabels() const { return std::min(layout_.area.width(), layout_.area.height()) / 4; }
-
-  struct Percentages {
-    int largest;
-    int smallest;
-    static constexpr int step = 5;
-  };
-
-  bool hasPie() const { return layout_.pieDiameter >= smallestPieDiameter; }
-
-  // Makes the font of the labels smaller until a test succeeds. Returns whether it did.
-  bool tryFonts(int fullHeight, const Percentages& font, const std::function<bool()>& test) {
-    TextFormat& format = graph_.texts[BGR_TEXT_PIE_LABELS];
-    for (int percent = font.largest; percent >= font.smallest; percent -= Percentages::step) {
-      const int height = fullHeight * percent / 100;
-      if (height != fullHeight && (!format.autoSize || std::abs(height) < smallestFontHeight)) return false;
-
-      format.font.height = height;
-      if (test()) return true;
-    }
-    return false;
-  }
-
-  // Finds the largest font and the largest pie for which all labels have a place. The pie is measured by the one that leaves room for a
-  // line of text above and below.
-  bool fitAround(const std::vector<PieLabel>& labels, int fullHeight, const Percentages& font, const Percentages& pie) {
-    return tryFonts(fullHeight, font, [&] {
-      const PieLabelPlacer placer(graph_, layout_, labels);
-      const int lineHeight = TextStyle(graph_.texts[BGR_TEXT_PIE_LABELS]).lineHeight();
-      const int fullDiameter = std::min(layout_.area.width(), layout_.area.height()) - 2 * lineHeight;
-      for (int percent = pie.largest; percent >= pie.smallest; percent -= Percentages::step) {
-        setPieDiameter(fullDiameter * percent / 100);
-        if (hasPie() && placer.placedCount(layout_) == placer.wantedCount()) return true;
-      }
-      return false;
-    });
+    layout_.pieDiameter = std::min(area.width() - 2 * label.cx, area.height() - 2 * label.cy);
+    return layout_.pieDiameter >= smallestPieDiameter;
   }
 
   // A single pie labels its slices, and several label their rings.
@@ -680,145 +406,35 @@ class LayoutBuilder {
     moveLeftEdgeTo(layout_.verticalTitle, layout_.verticalLabels.right);
   }
 
-  // The box leans, and so its labels and titles can reach beyond the picture or cover each other. Then the box moves to where there is room
-  // and gets smaller, and at last the automatic fonts do. Where nothing helps, as few texts as possible are cut or covered.
-  void findRoomForTexts() {
-    const auto fullTexts = graph_.texts;
-    const Layout fullSize = layout_;
-    scaleAxisLabelFonts();
-    int leastFaults = countFaults(axisTexts_.outlines(layout_));
-    if (leastFaults == 0) return;
+  // The box leans, and its front reaches further up or down than the plot. Moves it so that the picture does not cut the numbers beside it,
+  // and that the title of its horizontal axis covers neither the legend nor the title of the graph.
+  void moveTextsIntoPicture() {
+    const Rect& plot = layout_.plot;
+    const int side = layout_.isTurned ? plot.right : plot.left;
+    const Point3D top = layout_.view.project({side, plot.top});
+    const Point3D bottom = layout_.view.project({side, plot.bottom});
 
-    auto bestTexts = graph_.texts;
-    Layout best = layout_;
-    constexpr double step = 0.95;
-    constexpr double smallestShare = 0.5;
-    for (const double fontShare : {1.0, 0.8, 0.65, 0.5}) {
-      for (double boxShare = 1; boxShare > smallestShare; boxShare *= step) {
-        graph_.texts = fullTexts;
-        layout_ = fullSize;
-        layout_.view.shrinkBy(boxShare);
-        scaleAxisLabelFonts();
-        scaleAxisFonts(fontShare);
-        moveTitlesToLabels(fullTexts);
-        moveBoxIntoRoom(axisTexts_.outlines(layout_));
-
-        const int faultCount = countFaults(axisTexts_.outlines(layout_));
-        if (faultCount == 0) return;
-        if (faultCount >= leastFaults) continue;
-        leastFaults = faultCount;
-        bestTexts = graph_.texts;
-        best = layout_;
-      }
-    }
-    graph_.texts = bestTexts;
-    layout_ = best;
+    const int labels = 2 * layout_.labelGap() + layout_.labelExtents[verticalAxisOf(graph_)].cx;
+    const double lackingBeside = layout_.isTurned ? std::max(top.x, bottom.x) + labels - width_ : labels - std::min(top.x, bottom.x);
+    const double lackingAbove = plot.top - top.y - (layout_.area.top - layout_.title.bottom) + padY_ / 2;
+    const double lackingBelow = bottom.y - plot.bottom - padY_ / 2;
+    const int x = roundToPixel(std::max(lackingBeside, 0.0));
+    const int y = roundToPixel(std::max(layout_.isRaised ? lackingAbove : lackingBelow, 0.0));
+    layout_.view.moveBy({layout_.isTurned ? -x : x, layout_.isRaised ? y : -y});
   }
 
-  // Counts the texts and corners of the box that reach beyond their room, and the texts that cover an earlier one.
-  int countFaults(const std::vector<TextOutline>& texts) const {
-    const auto isInside = [](const Rect& room) {
-      return [room](const Point3D& point) {
-        return point.x >= room.left && point.x <= room.right && point.y >= room.top && point.y <= room.bottom;
-      };
-    };
-    const Rect picture = Rect{0, 0, width_, height_}.inflateRect(-marginOfBox, -marginOfBox);
-    const Rect room = layout_.roomForAxes(graph_);
-    int count = int(std::ranges::count_if(cornersOfBox(), std::not_fn(isInside(picture))));
-    for (auto text = texts.begin(); text != texts.end(); ++text) {
-      const bool isInRoom = std::ranges::all_of(*text, isInside(room));
-      const bool isApart = std::none_of(texts.begin(), text, [&](const TextOutline& earlier) { return overlap(*text, earlier); });
-      count += !isInRoom || !isApart;
-    }
-    return count;
-  }
-
-  // Returns where the corners of the box appear.
-  std::vector<Point3D> cornersOfBox() const {
-    std::vector<Point3D> corners;
-    for (const int x : {layout_.plot.left, layout_.plot.right}) {
-      for (const int y : {layout_.plot.top, layout_.plot.bottom}) {
-        for (const int z : {0, layout_.depth}) corners.push_back(layout_.view.project({x, y, z}));
-      }
-    }
-    return corners;
-  }
-
-  void moveBoxIntoRoom(const std::vector<TextOutline>& texts) {
-    std::vector<Point3D> corners = cornersOfBox();
-    for (const TextOutline& text : texts) corners.insert(corners.end(), text.begin(), text.end());
-
-    const auto [leftmost, rightmost] = std::ranges::minmax(corners, {}, &Point3D::x);
-    const auto [highest, lowest] = std::ranges::minmax(corners, {}, &Point3D::y);
-    constexpr int roundingError = 1;
-    const Rect room = layout_.roomForAxes(graph_).inflateRect(-roundingError, -roundingError);
-    const auto distanceInto = [](double from, double to, int start, int end) {
-      return to - from > end - start ? (start + end - from - to) / 2 : std::max(start - from, 0.0) + std::min(end - to, 0.0);
-    };
-    layout_.view.moveBy(roundToPixel(distanceInto(leftmost.x, rightmost.x, room.left, room.right)),
-                        roundToPixel(distanceInto(highest.y, lowest.y, room.top, room.bottom)));
-  }
-
-  void scaleAxisFonts(double factor) {
-    for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) {
-      for (const int text : {labelsTextOf(axisCode), titleTextOf(axisCode)}) {
-        TextFormat& format = graph_.texts[text];
-        if (format.autoSize) format.font.height = truncateToPixel(format.font.height * factor);
-      }
-    }
-  }
-
-  // Labels need less room than the layout gave them if their font has become smaller. Names that were cut keep the same letters. Numbers
-  // are measured again, because the widths of digits are rounded, and a number that is a pixel too wide for its room would be left out.
-  void moveTitlesToLabels(const std::array<TextFormat, BGR_TEXT_OBJECT_COUNT>& fullTexts) {
-    const auto freeRoom = [&](int axisCode, int bandLength) {
-      const int room = bandLength - layout_.labelGap();
-      if (!canCutLabels(graph_, labels_, axisCode)) {
-        const Size largest = axisTexts_.largestLabel(axisCode);
-        return std::max(room - (axisCode == verticalAxisOf(graph_) ? largest.cx : largest.cy), 0);
-      }
-      const int text = labelsTextOf(axisCode);
-      const double fontShare = double(graph_.texts[text].font.height) / fullTexts[text].font.height;
-      return truncateToPixel(room * (1 - fontShare));
-    };
-
-    Rect& horizontal = layout_.horizontalLabels;
-    const int freeHeight = freeRoom(horizontalAxisOf(graph_), horizontal.height());
-    (layout_.isRaised ? horizontal.top : horizontal.bottom) += layout_.isRaised ? freeHeight : -freeHeight;
-    layout_.horizontalTitle = layout_.horizontalTitle.offsetRect(0, layout_.isRaised ? freeHeight : -freeHeight);
-
-    Rect& vertical = layout_.verticalLabels;
-    const int freeWidth = freeRoom(verticalAxisOf(graph_), vertical.width());
-    (layout_.isTurned ? vertical.right : vertical.left) += layout_.isTurned ? -freeWidth : freeWidth;
-    const int inwards = freeWidth - leanBesideVerticalTitle();
-    layout_.verticalTitle = layout_.verticalTitle.offsetRect(layout_.isTurned ? -inwards : inwards, 0);
-  }
-
-  // Returns how far a leaning vertical axis comes towards its title between the middle and an end.
-  int leanBesideVerticalTitle() const {
-    const int x = layout_.isTurned ? layout_.plot.right : layout_.plot.left;
-    const double lean = layout_.view.project({x, layout_.plot.top}).x - layout_.view.project({x, layout_.plot.bottom}).x;
-    return roundToPixel(std::abs(lean) / 2);
-  }
-
-  // The labels shrink by a third of what the box does. Names that have been made to fit follow it only if it has been shrunk since
-  // then.
+  // The labels shrink by a third of what the box does.
   void scaleAxisLabelFonts() {
     const double factor = (layout_.view.scale() + 2) / 3;
     for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++) {
       TextFormat& format = graph_.texts[labelsTextOf(axisCode)];
-      if (!format.autoSize) continue;
-      int& height = format.font.height;
-      const bool isFitted = axisCode == BGR_CATEGORY_AXIS && hasFittedNames_;
-      const int scaled = roundToPixel((isFitted ? fullCategoryHeight_ : height) * factor);
-      if (isFitted) height = truncateToPixel(height * std::min(layout_.view.scale() / scaleBeforeFitting_, 1.0));
-      if (std::abs(scaled) < std::abs(height)) height = scaled;
+      if (format.autoSize) format.font.height = roundToPixel(format.font.height * factor);
     }
   }
 
   Graph& graph_;
   Labels& labels_;
-  const AxisTextMeter& axisTexts_;
+  const AxisLabelMeter& largestLabel_;
   int width_;
   int height_;
 
@@ -826,17 +442,6 @@ class LayoutBuilder {
   int padX_ = 0;
   int padY_ = 0;
   Layout layout_;
-
-  // The greatest part of the picture's width that the legend of a pie may take.
-  double pieLegendShare_ = 0.5;
-
-  int missingPieLabels_ = 0;
-
-  // Whether the names of the categories have been made to fit below the plot, the scale that a 3-D box had then, and the height of the
-  // names before that.
-  bool hasFittedNames_ = false;
-  double scaleBeforeFitting_ = 1;
-  const int fullCategoryHeight_ = graph_.texts[BGR_TEXT_CATEGORY_LABELS].font.height;
 };
 
 }  // namespace
@@ -848,25 +453,8 @@ bool canCutLabels(const Graph& graph, const Labels& labels, int axisCode) {
   return !hasScale(graph, axisCode) && labels.dataTypeOf(labelsTextOf(axisCode)).value_or(BGR_DATA_TEXT) == BGR_DATA_TEXT;
 }
 
-Rect Layout::roomForAxes(const Graph& graph) const {
-  Rect room{0, 0, size.cx, size.cy};
-  if (!legend.isRectEmpty()) {
-    if (legend.right <= area.left) room.left = legend.right;
-    if (legend.left >= area.right) room.right = legend.left;
-    if (legend.bottom <= area.top) room.top = legend.bottom;
-    if (legend.top >= area.bottom) room.bottom = legend.top;
-  }
-  if (!graph.is3D) return room;
-
-  room.top = std::max(room.top, titleText.bottom);
-  int margin = marginOfBox;
-  for (int axisCode = 0; axisCode < BGR_AXIS_COUNT; axisCode++)
-    margin = std::max(margin, TextStyle(graph.texts[titleTextOf(axisCode)]).overhang());
-  return room.inflateRect(-margin, -margin);
-}
-
-Layout layOut(Graph& graph, Size size, Labels& labels, const AxisTextMeter& axisTexts) {
-  return LayoutBuilder(graph, size, labels, axisTexts).build();
+Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelMeter& largestLabel) {
+  return LayoutBuilder(graph, size, labels, largestLabel).build();
 }
 
 }  // namespace vn::graph

@@ -4,11 +4,9 @@
 
 #include <array>
 #include <functional>
-#include <vector>
 
 #include "vantile/graph/model/graph.h"
 #include "vantile/graph/model/labels.h"
-#include "vantile/graph/scene/text.h"
 #include "vantile/graph/scene/view.h"
 
 namespace vn::graph {
@@ -28,9 +26,6 @@ struct Layout {
 
   // The rectangles are empty for parts that the graph does not have. `area` is what the title and the legend leave.
   Rect title{};
-
-  // The part of the title's rectangle that its text fills.
-  Rect titleText{};
   Rect legend{};
 
   // The first entries of the legend, for which there is room.
@@ -68,11 +63,7 @@ struct Layout {
   // The distance between an axis and its labels.
   int labelGap() const { return majorTick * 3 / 2; }
 
-  // What the legend leaves of the picture for the plot with its texts. Those of a 3-D graph stay below the title, and keep a distance from
-  // the edges.
-  Rect roomForAxes(const Graph& graph) const;
-
-  // The widest that a label beside a pie should be. Wider ones are broken into lines.
+  // The widest that a label beside a pie should be. The names of rings are cut to it.
   int pieLabelWidth() const { return area.width() / 4; }
 
   // The depth at which the labels of the series axis end.
@@ -87,20 +78,11 @@ int verticalAxisOf(const Graph& graph);
 // into others, so they are shown whole or not at all.
 bool canCutLabels(const Graph& graph, const Labels& labels, int axisCode);
 
-// Measures the texts of the axes, with the fonts that the graph has at that moment.
-struct AxisTextMeter {
-  // Returns the largest width and height among the labels of an axis.
-  std::function<Size(int axisCode)> largestLabel;
-
-  // Returns how many labels an axis has with a layout. Where there is no room for all, some are left out.
-  std::function<int(const Layout&, int axisCode)> labelCount;
-
-  // Returns where the titles and labels of a 3-D graph's axes stand with a layout.
-  std::function<std::vector<TextOutline>(const Layout&)> outlines;
-};
+// Returns the largest width and height among the labels of an axis, with the font that the graph has at that moment.
+using AxisLabelMeter = std::function<Size(int axisCode)>;
 
 // The automatic fonts must have their initial heights for this size. They are left as the picture needs them: the titles and the labels of
 // a pie shrunk to fit, and the axis labels of a 3-D graph scaled with its box.
-Layout layOut(Graph& graph, Size size, Labels& labels, const AxisTextMeter& axisTexts);
+Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelMeter& largestLabel);
 
 }  // namespace vn::graph

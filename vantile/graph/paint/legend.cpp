@@ -163,7 +163,6 @@ class LegendPainter {
     if (width <= 0) return;
 
     vm::FormattedValue text = legendLabelOf(graph_, labels_, position);
-    if (isLegendAtSide(graph_)) text.text = labelStyle_.brokenIntoLines(text.text, width);
     const bool isLevel = labelStyle_.angle() == 0;
     const int top = key_.top + (key_.height() - labelStyle_.extent(text.text).cy) / 2;
 
@@ -234,11 +233,11 @@ int legendEntryCount(const Graph& graph) {
 
 bool isLegendAtSide(const Graph& graph) { return graph.legendPosition == BGR_LEGEND_LEFT || graph.legendPosition == BGR_LEGEND_RIGHT; }
 
-Size largestLegendLabel(const Graph& graph, Labels& labels, int lineWidth) {
+Size largestLegendLabel(const Graph& graph, Labels& labels) {
   const TextStyle style(graph.texts[BGR_TEXT_LEGEND]);
   Size largest;
   for (int position = 1; position <= legendEntryCount(graph); position++) {
-    largest = largerOf(largest, style.extent(style.brokenIntoLines(legendLabelOf(graph, labels, position).text, lineWidth)));
+    largest = largerOf(largest, style.extent(legendLabelOf(graph, labels, position).text));
   }
   return largest;
 }

@@ -16,11 +16,10 @@ int legendEntryCount(const Graph& graph);
 // A legend at a side is a column of entries, and one at the top or bottom has one row or several.
 bool isLegendAtSide(const Graph& graph);
 
-// The labels are broken into lines of this width, as far as their words allow that.
-Size largestLegendLabel(const Graph& graph, Labels& labels, int lineWidth);
+Size largestLegendLabel(const Graph& graph, Labels& labels);
 
-// Returns the smallest number of rows that has room for all names and for keys that can be read, or nullopt if more than `mostRows` would
-// be needed. With `cutsLongest` the longest name needs no more room than the next one. `layout` needs only its size and its margin.
+// Returns the smallest number of rows that has room for all names, or nullopt if more than `mostRows` would be needed. With `cutsLongest`
+// the longest name needs no more room than the next one. `layout` needs only its size and its margin.
 std::optional<int> legendRowsFor(const Graph& graph, const Layout& layout, Labels& labels, int mostRows, bool cutsLongest);
 
 // Returns the height of a key in a picture of this height, unless its row is lower.

@@ -3,11 +3,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstddef>
 #include <cstdint>
 #include <cstdlib>
 #include <iterator>
-#include <optional>
 #include <string>
 #include <unordered_set>
 #include <utility>
@@ -20,12 +18,18 @@
 namespace vn::graph {
 namespace {
 
-// These count in line heights. A longer name can be cut to its readable length, but names with numbers often differ only at their ends.
-constexpr double readableLength = 3;
-constexpr double readableLengthWithDigits = 5;
+// The minor ticks of a decade stand at the logarithms of the digits from this one on.
+constexpr int firstMinorDigit = 2;
+constexpr int digitsPerDecade = 10;
 
+// A longer name can be cut to this length, which counts in line heights.
+constexpr double readableLength = 5;
+
+// Returns the factor by which an axis of a 3-D graph appears shorter than it is.
 double foreshorteningOf(const AxisEdge& edge, const View3D& view) {
-  return view.shortening(edge.point(edge.span.from, edge.near), edge.point(edge.span.to, edge.near));
+  const Point3D from = view.project(edge.point(edge.span.from, edge.near));
+  const Point3D to = view.project(edge.point(edge.span.to, edge.near));
+  return std::min(view.scale(), std::hypot(to.x - from.x, to.y - from.y) / std::max(edge.span.length(), 1));
 }
 
 // Only an axis that is drawn, and that has a linear scale with numbers on both sides of 0, shows its origin line.
@@ -65,7 +69,6 @@ class AxisPainter {
 
   int otherAxisCode() const { return axisCode_ == BGR_VALUE_AXIS ? BGR_CATEGORY_AXIS : BGR_VALUE_AXIS; }
   int labelEvery() const { return std::max(axis_.labelEveryN, 1); }
-  std::int64_t stepsPerLabel() const { return std::int64_t{labelEvery()} * stride_; }
 
   // Returns a point of the plane behind the data: the back wall of a 3-D graph, or the plane of the backs of solid bars.
   Point3D backPoint(int along, int across) const {
@@ -91,34 +94,26 @@ class AxisPainter {
 
   void addMarksOfScale() {
     setStep(ruler_->stepLength(edge_.span.from, edge_.span.to));
-    std::vector<int> labelledSteps;
-    for (std::size_t i = 0; i < ruler_->ticks().size(); i++) {
-      const Tick& tick = ruler_->ticks()[i];
-      const auto isTooClose = [&](int other) { return std::abs(std::int64_t{tick.steps} - other) < stepsPerLabel(); };
-      const bool hasLabel = tick.steps % labelEvery() == 0 && std::ranges::none_of(labelledSteps, isTooClose) && showsItsNumber(i);
-      if (hasLabel) labelledSteps.push_back(tick.steps);
-      const int position = roundToPixel(ruler_->tickPosition(tick, edge_.span.from, edge_.span.to));
-      addMark(position, tick.steps, hasLabel, {.tick = tick.value}, minorPositionsAfter(i, position));
+    for (const Tick& tick : ruler_->ticks()) {
+      addMark(roundToPixel(ruler_->tickPosition(tick, edge_.span.from, edge_.span.to)), std::abs(tick.steps), {.tick = tick.value},
+              showsItsNumber(tick));
     }
   }
 
-  // A format without decimals makes 1 of 0.5, so that the scale reads 0, 1, 1, 2, 2. Returns whether the label of a tick shows the number
-  // at which it stands. The eye does not see that a third stands beside 0.33.
-  bool showsItsNumber(std::size_t index) const {
-    constexpr double negligibleShareOfStep = 0.015;
+  // A format without decimals makes 1 of 0.5, so that the scale would read 0, 1, 1, 2, 2. Returns whether the label of a tick shows the
+  // number at which it stands. The eye does not see that a third stands beside 0.33.
+  bool showsItsNumber(const Tick& tick) const {
+    constexpr double negligibleShare = 0.015;
     const std::vector<Tick>& ticks = ruler_->ticks();
-    const auto numberAt = [&](std::size_t tick) { return context_.labels.number(labelsTextOf(axisCode_), {.tick = ticks[tick].value}); };
-    const std::optional<LabelNumber> number = numberAt(index);
+    const auto numberAt = [&](const Tick& at) { return context_.labels.number(labelsTextOf(axisCode_), {.tick = at.value}); };
+    const std::optional<LabelNumber> number = numberAt(tick);
     if (!number || number->shown == number->exact || ticks.size() < 2) return true;
 
-    // The steps of a logarithmic scale are multiples of the number.
-    const double difference = std::abs(number->shown - number->exact);
-    if (isLogarithmic(axis_.scaleType)) return difference <= negligibleShareOfStep * std::abs(number->exact);
-
-    // The first tick below the origin follows the highest one.
-    const std::size_t neighbor = index == 0 ? 1 : ticks[index].steps == -1 ? 0 : index - 1;
-    const double step = std::abs(number->exact - numberAt(neighbor).value_or(*number).exact);
-    return difference <= negligibleShareOfStep * step;
+    // The steps of a logarithmic scale are multiples of the number, and those of others are equal.
+    const double exactFirst = numberAt(ticks[0]).value_or(*number).exact;
+    const double exactSecond = numberAt(ticks[1]).value_or(*number).exact;
+    const double step = isLogarithmic(axis_.scaleType) ? number->exact : exactSecond - exactFirst;
+    return std::abs(number->shown - number->exact) <= negligibleShare * std::abs(step);
   }
 
   void addMarksOfCategories() {
@@ -126,10 +121,7 @@ class AxisPainter {
     if (context_.graph.categories.empty()) return;
 
     setStep(centers.step);
-    const bool haveLines = edge_.isVertical && style_.angle() == 0 && context_.layout.labelExtents[axisCode_].cy > style_.lineHeight();
-    if (haveLines) stride_ = strideOfNamesWithLines();
-    for (int item = 1; item <= std::ssize(context_.graph.categories); item++)
-      addMark(centers.at(item), item - 1, (item - 1) % stepsPerLabel() == 0, {.item = item});
+    for (int item = 1; item <= std::ssize(context_.graph.categories); item++) addMark(centers.at(item), item - 1, {.item = item});
   }
 
   void setStep(double step) {
@@ -137,28 +129,12 @@ class AxisPainter {
     if (step != 0) stride_ = labelStride(readableRoom(), std::abs(step) * foreshortening_ * labelEvery());
   }
 
-  // One name with many lines beside the axis displaces only its neighbors. Returns the smallest stride with which no two names touch.
-  int strideOfNamesWithLines() const {
-    std::vector<int> heights;
-    for (int item = 1; item <= std::ssize(context_.graph.categories); item++)
-      heights.push_back(style_.extent(context_.labels.text(labelsTextOf(axisCode_), {.item = item}).text).cy);
-
-    const auto fits = [&](int stride) {
-      const std::size_t advance = std::size_t(stride) * labelEvery();
-      const double distance = std::abs(step_) * foreshortening_ * double(advance);
-      for (std::size_t next = advance; next < heights.size(); next += advance)
-        if (tightestLineSpacing * (heights[next - advance] + heights[next]) / 2 > distance) return false;
-      return true;
-    };
-    int stride = 1;
-    while (stride < stride_ && !fits(stride)) stride++;
-    return stride;
-  }
-
   // Returns how much of the axis a label needs.
   double readableRoom() const {
     const double lineHeight = style_.lineHeight();
-    if (style_.angle() % quarterTurn != 0) return tightestLineSpacing * lineHeight / sineBetweenLabelsAndAxis();
+    const double angle = toRadians(style_.angle());
+    if (style_.angle() % quarterTurn != 0)
+      return tightestLineSpacing * lineHeight / std::abs(edge_.isVertical ? std::cos(angle) : std::sin(angle));
 
     const Size largest = context_.layout.labelExtents[axisCode_];
     const double length = edge_.isVertical ? largest.cy : largest.cx;
@@ -166,81 +142,48 @@ class AxisPainter {
     const double space = spaceBetweenLabels * lineHeight;
     if (!canCutLabels(context_.graph, context_.labels, axisCode_)) return length + space;
 
-    const std::string name = context_.labels.text(labelsTextOf(axisCode_), {.item = 1}).text;
-    const bool hasDigits = name.find_first_of("0123456789") != name.npos;
-    return std::min(length, (hasDigits ? readableLengthWithDigits : readableLength) * lineHeight) + space;
+    return std::min(length, readableLength * lineHeight) + space;
   }
 
-  // In a 3-D graph, the axis itself leans as well.
-  double sineBetweenLabelsAndAxis() const {
-    constexpr double smallestSine = 1e-3;
-    const auto shown = [&](int along) {
-      const Point3D point = edge_.point(along, edge_.near);
-      return context_.graph.is3D ? context_.layout.view.project(point) : point;
-    };
-    const Point3D from = shown(edge_.span.from);
-    const Point3D to = shown(edge_.span.to);
-    const double length = std::max(std::hypot(to.x - from.x, to.y - from.y), 1.0);
-    const double angle = toRadians(style_.angle());
-    return std::max(std::abs((to.x - from.x) / length * std::sin(angle) + (to.y - from.y) / length * std::cos(angle)), smallestSine);
+  // The ticks of thousands of categories would be a thick bar. On paper a line has more pixels than on the screen, and so has a tick.
+  bool ticksWouldTouch() const {
+    constexpr double tightestTicks = 3;
+    return std::abs(step_) * foreshortening_ * labelEvery() < std::max(tightestTicks, context_.layout.majorTick / 3.0);
   }
-
-  // The ticks of thousands of categories would be a thick bar. On paper they are as thick as on the screen, and so have more pixels.
-  double tightestTicks() const { return std::max(3.0, context_.layout.majorTick / 3.0); }
-  bool ticksWouldTouch() const { return std::abs(step_) * foreshortening_ * labelEvery() < tightestTicks(); }
 
   bool runsAlongAxis() const { return style_.angle() % halfTurn == (edge_.isVertical ? quarterTurn : 0); }
 
   // Adds what belongs to one tick of the scale or one category. Where its label is skipped, so are its ticks, but not its grid lines.
-  void addMark(int position, int index, bool hasLabel, const LabelSubject& subject, const std::vector<int>& minorPositions = {}) {
+  void addMark(int position, int index, const LabelSubject& subject, bool mayHaveLabel = true) {
+    const std::vector<int> minorPositions = minorPositionsAfter(position, subject.tick);
     if (position != edge_.span.from) addGridLine(position, axis_.majorGridLine, majorGridLines_);
     for (const int minor : minorPositions) addGridLine(minor, axis_.minorGridLine, minorGridLines_);
     if (index % labelEvery() != 0) return;
 
+    const bool hasLabel = mayHaveLabel && index % (std::int64_t{labelEvery()} * stride_) == 0;
     if (hasLabel) labels_.push_back({context_.labels.text(labelsTextOf(axisCode_), subject), position, subject.item});
     if (axis_.majorTick == BGR_TICK_NONE || (!hasLabel && ticksWouldTouch())) return;
     addTick(position, axis_.majorTick, context_.layout.majorTick, majorTicks_);
     for (const int minor : minorPositions) addTick(minor, axis_.minorTick, context_.layout.minorTick, minorTicks_);
   }
 
-  // Returns the positions of the minor ticks from a tick of the scale, which stands at `major`, up to the next one.
-  std::vector<int> minorPositionsAfter(std::size_t tick, int major) const {
-    if (axis_.minorDivisions <= 0) return {};
-    if (axis_.scaleType == BGR_SCALE_LOG10 && axis_.dataType == BGR_DATA_NUMBER) return minorPositionsInDecadesAfter(tick);
-
-    // There are no more divisions than pixels.
-    const int divisions = std::min(axis_.minorDivisions, truncateToPixel(std::abs(step_)) + 1);
+  // Returns the positions of the minor ticks up to the next major one. Only scales have them, and no more divisions than pixels. A decade
+  // has them at 2 to 9, and other steps of a scale by powers of ten have none.
+  std::vector<int> minorPositionsAfter(int major, const Value& tick) const {
     std::vector<int> positions;
+    if (!ruler_ || axis_.minorDivisions <= 0) return positions;
+
+    const auto [from, to] = edge_.span;
+    if (const auto* power = std::get_if<double>(&tick); power && axis_.scaleType == BGR_SCALE_LOG10) {
+      const auto positionOf = [&](int factor) { return ruler_->exactPosition(*power * factor, from, to); };
+      const bool isDecade = std::abs(positionOf(digitsPerDecade) - positionOf(1) - step_) < 0.5;
+      for (int digit = firstMinorDigit; isDecade && digit < digitsPerDecade; digit++) positions.push_back(roundToPixel(positionOf(digit)));
+      return positions;
+    }
+    const int divisions = std::min(axis_.minorDivisions, truncateToPixel(std::abs(step_)) + 1);
     for (int division = 1; division < divisions; division++) {
       const int position = roundToPixel(major + division * step_ / divisions);
-      if ((edge_.span.to - position) * edge_.span.direction() >= 0) positions.push_back(position);
-    }
-    return positions;
-  }
-
-  // The minor ticks of a decade stand at the multiples of its power of ten. If a step has several decades with little space, only the
-  // powers of ten between the major ticks have one, or none at all.
-  std::vector<int> minorPositionsInDecadesAfter(std::size_t tick) const {
-    constexpr double roundingError = 1e-9;
-    if (tick + 1 >= ruler_->ticks().size()) return {};
-
-    // A scale from 0 begins at 1.
-    const double number = std::get<double>(ruler_->ticks()[tick].value);
-    const double low = number > 0 ? std::log10(number) : 0;
-    const double high = std::log10(std::get<double>(ruler_->ticks()[tick + 1].value));
-    const double decadeLength = std::abs(step_) / (high - low);
-    const bool isOneDecade = high - low <= 1 + roundingError;
-    if (!isOneDecade && decadeLength < tightestTicks()) return {};
-
-    const double smallestDistance = decadeLength * (1 - std::log10(9));
-    const int lastDigit = isOneDecade || smallestDistance >= tightestTicks() ? 9 : 1;
-    std::vector<int> positions;
-    for (double decade = std::floor(low); decade < high; decade++) {
-      for (int digit = 1; digit <= lastDigit; digit++) {
-        const double logarithm = decade + std::log10(digit);
-        if (logarithm > low + roundingError && logarithm < high - roundingError)
-          positions.push_back(roundToPixel(ruler_->exactPosition(std::pow(10, logarithm), edge_.span.from, edge_.span.to)));
-      }
+      if ((to - position) * edge_.span.direction() >= 0) positions.push_back(position);
     }
     return positions;
   }

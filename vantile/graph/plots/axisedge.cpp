@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <string>
 #include <utility>
 
 #include "vantile/graph/paint/picture.h"
@@ -85,19 +84,12 @@ AxisLabelPlacer::AxisLabelPlacer(const PlotContext& context, int axisCode, const
     : context_(context),
       edge_(edge),
       style_(context.graph.texts[labelsTextOf(axisCode)]),
-      canBeCut_(canCutLabels(context.graph, context.labels, axisCode)),
       across_(edge.near + (context.graph.is3D ? 0 : edge.outward * context.layout.labelGap())) {
   const int angle = style_.angle();
   const TextPlacement placement =
       edge.isVertical ? placementBesideAxis(angle, edge.outward < 0) : placementAboveOrBelowAxis(angle, edge.outward > 0);
   style_ = style_.placedBy(placement.alignment, placement.anchor);
-  alignment_ = placement.alignment;
   verticalAnchor_ = placement.anchor;
-}
-
-int AxisLabelPlacer::roomOfLine() const {
-  const double angle = toRadians(style_.angle());
-  return roundToPixel(std::ceil(style_.lineHeight() / std::abs(edge_.isVertical ? std::cos(angle) : std::sin(angle))));
 }
 
 double AxisLabelPlacer::shareBeforePosition() const {
@@ -106,10 +98,7 @@ double AxisLabelPlacer::shareBeforePosition() const {
   if (angle == halfTurn && !edge_.isVertical) return edge_.outward > 0 ? 0 : 1;
 
   // The letters stand on one side of the line that runs through the anchor. Only their descenders cross a baseline.
-  const double shareAboveBaseline = double(style_.ascent()) / std::max(style_.lineHeight(), 1);
-  const double shareAboveLine = verticalAnchor_ == VerticalAnchor::top      ? 0
-                                : verticalAnchor_ == VerticalAnchor::bottom ? 1
-                                                                            : shareAboveBaseline;
+  const double shareAboveLine = verticalAnchor_ == VerticalAnchor::top ? 0 : verticalAnchor_ == VerticalAnchor::bottom ? 1 : 0.75;
   const bool isAboveBefore = (edge_.isVertical ? std::cos(toRadians(angle)) : std::sin(toRadians(angle))) > 0;
   return isAboveBefore ? shareAboveLine : 1 - shareAboveLine;
 }
@@ -126,87 +115,36 @@ std::vector<Point> AxisLabelPlacer::outline(int start, int room) const {
   return {corner(start, inner), corner(start + room, inner), corner(start + room, outer), corner(start, outer)};
 }
 
-double AxisLabelPlacer::excessLength(const TextOutline& outline, const Rect& limits) const {
-  constexpr double negligible = 0.01;
-  const bool endsAtLeft = alignment_ == BGR_ALIGN_RIGHT;
-  const double right = (endsAtLeft ? -1 : 1) * std::cos(toRadians(style_.angle()));
-  const double down = (endsAtLeft ? 1 : -1) * std::sin(toRadians(style_.angle()));
-  double excess = 0;
-  for (const Point3D& corner : {outline[endsAtLeft ? 0 : 1], outline[endsAtLeft ? 3 : 2]}) {
-    const double beyondSide = right < 0 ? limits.left - corner.x : corner.x - limits.right;
-    const double beyondEnd = down < 0 ? limits.top - corner.y : corner.y - limits.bottom;
-    if (std::abs(right) > negligible) excess = std::max(excess, beyondSide / std::abs(right));
-    if (std::abs(down) > negligible) excess = std::max(excess, beyondEnd / std::abs(down));
-  }
-  return excess;
-}
-
-// A label that leads away from its axis ends where the band does, or where there is no more room in the picture.
-bool AxisLabelPlacer::shorten(Label& label, const Point3D& anchor, int room) const {
-  const std::string& text = label.text.text;
-  const int length = style_.unrotatedExtent(text).cx;
-  if (runsAlongAxis()) {
-    if (canBeCut_ && length > room) label.style = style_.shortenedTo(room);
-    return true;
-  }
-
-  constexpr int roundingError = 2;
-  const Layout& layout = context_.layout;
-  const Point shown = roundToPixel(context_.graph.is3D ? layout.view.project(anchor) : anchor);
-  const Point position{shown.x + label.offset.x, shown.y + label.offset.y};
-  const int reach = edge_.labelBand - layout.labelGap() + roundingError;
-  Rect limits = layout.roomForAxes(context_.graph);
-  if (edge_.isVertical) {
-    limits = {std::max(limits.left, position.x - reach), limits.top, std::min(limits.right, position.x + reach), limits.bottom};
-  } else {
-    limits = {limits.left, std::max(limits.top, position.y - reach), limits.right, std::min(limits.bottom, position.y + reach)};
-  }
-
-  const TextOutline outline = style_.outlineAt(position, text);
-  if (canBeCut_ && overlap(outline, outlineOf(layout.titleText))) limits.top = std::max(limits.top, layout.titleText.bottom);
-  const double excess = excessLength(outline, limits);
-  if (excess == 0) return true;
-
-  // The box of a 3-D graph gives way to numbers.
-  if (!canBeCut_) return context_.graph.is3D;
-  label.style = style_.shortenedTo(std::max(truncateToPixel(length - excess), 0));
-  return true;
-}
-
-int AxisLabelPlacer::distanceToFirstLine(const std::string& text) const {
-  const int angle = style_.angle();
-  if (edge_.isVertical) return angle == 0 ? style_.extent(text).cy / 2 : 0;
-  if (!isUpright(angle)) return 0;
-  return (angle == quarterTurn ? 1 : -1) * (style_.extent(text).cx / 2);
-}
-
 void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int room, const HitInfo& hit) const {
   if (room <= 0) return;
 
-  // Labels may be closer to each other than whole lines. The tails of their letters then reach into the free space of the next label.
-  const bool isRotated = style_.angle() != 0;
-  if (isRotated && !runsAlongAxis()) room = std::max(room, roomOfLine());
+  // Labels may be closer to each other than whole lines. The tails of their letters then reach into the free space of the next one.
+  const int angle = style_.angle();
+  const bool isRotated = angle != 0;
+  if (isRotated) room = std::max(room, style_.lineHeight());
 
-  // In a 3-D graph, distances that belong to the text are added after the projection, which would shrink them: the labels of two axes would
-  // touch, and names with several lines would stand beside their ticks. The room of the label moves with its text.
-  const bool is3D = context_.graph.is3D;
-  const int lift = distanceToFirstLine(text.text);
-  const std::vector<Point> corners = outline(position - int(room * shareBeforePosition()) + (is3D ? lift : 0), room);
+  // A level label beside the axis, and the lines of an upright one below it, are centered on the tick.
+  const Size size = style_.extent(text.text);
+  int lift = 0;
+  if (edge_.isVertical && !isRotated) lift = size.cy / 2;
+  if (!edge_.isVertical && isUpright(angle)) lift = angle == quarterTurn ? size.cx / 2 : -size.cx / 2;
+
+  const int start = position - (edge_.isVertical && !isRotated ? lift : int(room * shareBeforePosition()));
+  const std::vector<Point> corners = outline(start, room);
+
+  // The gap between the axis and the label is added after the projection, which would shrink it until the labels of two axes touch.
   Label label{std::move(text), style_};
   const int gap = edge_.outward * context_.layout.labelGap();
-  if (is3D) label.offset = edge_.isVertical ? Point{gap, -lift} : Point{-lift, gap};
+  if (context_.graph.is3D) label.offset = edge_.isVertical ? Point{gap, 0} : Point{0, gap};
 
   // Above the plot, the last line stands next to the axis.
-  if (!edge_.isVertical && edge_.outward < 0 && !isRotated && !label.text.text.empty())
-    label.offset.y -= style_.extent(label.text.text).cy - style_.lineHeight();
-  const Point3D anchor = edge_.point(is3D ? position : position - lift, across_, z);
-  if (isRotated && !shorten(label, anchor, room)) return;
+  if (!edge_.isVertical && edge_.outward < 0 && !isRotated) label.offset.y -= size.cy - style_.lineHeight();
   if (isRotated)
     label.clip = corners;
   else
     label.box = Rect::spanning(corners[0], corners[2]);
   const Placement placement = context_.graph.is3D ? Placement{.isSpatial = true} : Placement{frontOrder};
-  context_.scene.addLabel(anchor, std::move(label), hit, placement);
+  context_.scene.addLabel(edge_.point(position - lift, across_, z), std::move(label), hit, placement);
 }
 
 }  // namespace vn::graph

@@ -2,7 +2,6 @@
 // The edge of the plot on which an axis lies, and the lines, ticks and labels that stand along it. Code that uses an AxisEdge works with
 // positions along the axis and across it, and so serves all four edges.
 
-#include <string>
 #include <vector>
 
 #include "vantile/graph/plots/frame.h"
@@ -51,30 +50,13 @@ class AxisLabelPlacer {
   void add(vm::FormattedValue text, int position, int z, int room, const HitInfo& hit) const;
 
  private:
-  bool runsAlongAxis() const { return style_.angle() % halfTurn == (edge_.isVertical ? quarterTurn : 0); }
-
-  // Returns how much of the axis a whole line takes that leads away from it.
-  int roomOfLine() const;
-
   // Returns how much of a label's room lies before its position, from 0 to 1.
   double shareBeforePosition() const;
-
-  // Returns how far before its position the first line of a text begins that leads away from the axis at a right angle. This centers its
-  // lines on the tick.
-  int distanceToFirstLine(const std::string& text) const;
   std::vector<Point> outline(int start, int room) const;
-
-  // Gives a rotated label dots at its end if it is too long. Returns false if it must not be cut, and has no room.
-  bool shorten(Label& label, const Point3D& anchor, int room) const;
-
-  // Returns how much of the end of a label lies beyond the limits.
-  double excessLength(const TextOutline& outline, const Rect& limits) const;
 
   const PlotContext& context_;
   AxisEdge edge_;
   TextStyle style_;
-  bool canBeCut_;
-  int alignment_ = BGR_ALIGN_LEFT;
   VerticalAnchor verticalAnchor_ = VerticalAnchor::top;
 
   // The coordinate across the axis at which the labels are anchored.

@@ -31,13 +31,13 @@ Renderer rendererOf(const Graph& graph) {
   return graph.is3D ? row.spatial : graph.isStacked ? row.stacked : row.flat;
 }
 
-}  // namespace
-
 void addAxes(const PlotContext& context) {
   if (context.graph.is3D) addSeriesAxis(context);
   addAxis(context, BGR_CATEGORY_AXIS);
   addAxis(context, BGR_VALUE_AXIS);
 }
+
+}  // namespace
 
 void addPlotBackground(const PlotContext& context) {
   if (context.graph.is3D && !context.graph.isPie()) addWalls(context);

@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <cstddef>
-#include <cstdlib>
 #include <optional>
 #include <set>
 #include <string>
@@ -75,21 +74,6 @@ struct DrawnPlot {
   platform::Bitmap bitmap{plotTestSize.cx, plotTestSize.cy};
 };
 
-// Returns the items of a picture whose labels can be clicked.
-std::set<int> labelledItems(const Picture& picture, Size size) {
-  constexpr int step = 3;  // Every label is larger.
-  std::set<int> items;
-  for (int y = 0; y < size.cy; y += step) {
-    for (int x = 0; x < size.cx; x += step) {
-      const HitInfo hit = picture.scene.hitTest({x, y}).value_or(HitInfo{});
-      if (hit.clickedType == BGR_OBJECT_ITEM && hit.painterType != BGR_OBJECT_ITEM) items.insert(hit.item);
-    }
-  }
-  return items;
-}
-
-std::set<int> labelledItems(Graph& graph) { return labelledItems(compose(graph, plotTestSize, nullptr), plotTestSize); }
-
 std::vector<int> itemClick(int series, int item) { return {BGR_OBJECT_ITEM, series, item}; }
 const std::vector<int> noClick;
 
@@ -146,140 +130,7 @@ TEST(GraphPlot, RingWithALongNameLeavesThePieItsRoom) {
     graph.series[1].name = "Companies with more than a thousand employees in several countries, and their suppliers";
     const Layout layout = compose(graph, {300, 200}, nullptr).layout;
     EXPECT_TRUE(layout.hasPlot);
-    EXPECT_GT(layout.pieDiameter, 60);
-  }
-}
-
-Graph pieWithLegend(int type, const std::vector<std::vector<Cell>>& values) {
-  Graph graph = bareGraph(type, values);
-  const std::vector<std::string> names{"Co-productions with the Theatre", "School concerts", "Subsidy of the State",
-                                       "Guest performances abroad", "Programme books and advertising"};
-  for (std::size_t item = 0; item < graph.categories.size(); item++) graph.categories[item] = names[item % names.size()];
-  for (Axis& axis : graph.axes) {
-    axis.title = "(None)";
-    axis.primaryLine = BGR_LINE_SOLID;
-  }
-  graph.legendPosition = BGR_LEGEND_RIGHT;
-  return graph;
-}
-
-// A pie has no axes, so their titles must not take its room, and the legend gives way to labels that would be tiny.
-TEST(GraphPlot, PieAndItsLabelsHaveRoomBesideALegend) {
-  const struct {
-    std::vector<Cell> values;
-    const char* label;
-    Size size;
-    double smallestFont;
-  } cases[] = {
-      {{1000.0, 213.0, 386.0}, "'12.7%'", {240, 400}, 0.6},
-      {{1000.0, 213.0, 386.0}, "'12.7%'", {360, 600}, 0.6},
-      {{1000.0, 6.0, 9.0}, "category + ': 1,000,000'", {360, 250}, 0.5},
-      {{1000.0, 1000.0, 1000.0, 1.0, 3.0}, "category + ': 1,000,000'", {360, 250}, 0.5},
-      {{1000.0, 6.0, 6.0, 6.0, 9.0, 9.0, 9.0, 9.0, 9.0, 9.0, 9.0, 9.0}, "category + ': 1,000'", {360, 250}, 0.35},
-  };
-  for (const int type : {BGR_PIE, BGR_PIE_3D}) {
-    for (const auto& [values, label, size, smallestFont] : cases) {
-      SCOPED_TRACE(std::to_string(type) + " " + label + " " + std::to_string(size.cx));
-      Graph graph = pieWithLegend(type, {values});
-      graph.texts[BGR_TEXT_PIE_LABELS].expression = label;
-      const Picture picture = compose(graph, size, nullptr);
-      const int automaticHeight = std::min(size.cx, size.cy) / 20;
-      EXPECT_GE(picture.layout.pieDiameter, size.cx / 7);
-      EXPECT_GE(std::abs(graph.texts[BGR_TEXT_PIE_LABELS].font.height), int(smallestFont * automaticHeight));
-      EXPECT_EQ(labelledItems(picture, size).size(), values.size());
-    }
-  }
-}
-
-// The ends of names are often all that differs.
-TEST(GraphPlot, NamesOfRingsAreWhole) {
-  for (const int type : {BGR_PIE, BGR_PIE_3D}) {
-    Graph graph = pieWithLegend(type, {{1.0, 2.0, 3.0}, {3.0, 2.0, 1.0}});
-    graph.series[0].name = "Season of 2024/25";
-    graph.series[1].name = "Season of 2025/26";
-    const auto pixels = [&] {
-      platform::Bitmap bitmap(360, 250);
-      Dc dc(bitmap);
-      compose(graph, {360, 250}, nullptr).draw(dc, {});
-      return bitmap.toDib();
-    };
-    const auto before = pixels();
-    graph.series[1].name = "Season of 2025/28";
-    EXPECT_FALSE(before == pixels()) << type;
-  }
-}
-
-// One long name must not make the labels of all slices small.
-TEST(GraphPlot, LongLabelsOfSlicesGetLines) {
-  for (const int type : {BGR_PIE, BGR_PIE_3D}) {
-    std::vector<int> heights;
-    for (const char* const label : {"'38.7%'", "'Warehouse III at the Old Harbour 38.7%'"}) {
-      Graph graph = bareGraph(type, {{1.0, 2.0}});
-      graph.texts[BGR_TEXT_PIE_LABELS].expression = label;
-      EXPECT_GT(compose(graph, {350, 250}, nullptr).layout.pieDiameter, 80);
-      heights.push_back(std::abs(graph.texts[BGR_TEXT_PIE_LABELS].font.height));
-    }
-    EXPECT_GE(heights[1], heights[0] * 3 / 4);
-  }
-}
-
-TEST(GraphPlot, EverySliceHasALabelBesideThePie) {
-  const struct {
-    std::vector<Cell> costs;
-    const char* label;
-  } cases[] = {
-      {{3.6, 2.5, 4.3, 3.8, 12.0, 2.9, 3.1, 2.7, 5.1, 18.2}, "'12.7%'"},
-      {{3.6, 2.5, 4.3, 3.8, 12.0, 2.9, 3.1, 2.7, 5.1, 18.2}, "'Repairs 12.7%'"},
-      {{1.0, 2.0, 3.0, 4.0}, "'Fuel and lubricants of all ships 12.7%'"},
-
-      // The labels of the small slices leave these, so that the font need not be tiny.
-      {{30.0, 40.0, 120.0, 755.0}, "'Lubricants 2026 12.7%'"},
-      {{40.0, 600.0, 35.0, 30.0, 25.0, 20.0, 20.0}, "'Paper 12.7%'"},
-      {{1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 1.0, 200.0}, "'Travel 12.7%'"},
-  };
-  for (const int type : {BGR_PIE, BGR_PIE_3D}) {
-    for (const auto& [costs, label] : cases) {
-      Graph graph = bareGraph(type, {costs});
-      TextFormat& format = graph.texts[BGR_TEXT_PIE_LABELS];
-      format.expression = label;
-      format.ink.color = 0x0000FF;
-      const DrawnPlot red(graph);
-      format.ink.color = 0xFF0000;
-      const DrawnPlot blue(graph);
-      const int automaticHeight = plotTestSize.cy / 20;
-      compose(graph, plotTestSize, nullptr);
-      EXPECT_GE(std::abs(format.font.height), automaticHeight * 3 / 5) << type << label;
-
-      const Layout& layout = red.picture.layout;
-      std::set<int> labelledItems;
-      int textOverPie = 0;
-      for (int y = 0; y < plotTestSize.cy; y++) {
-        for (int x = 0; x < plotTestSize.cx; x++) {
-          if (red.bitmap.getPixel({x, y}) == blue.bitmap.getPixel({x, y})) continue;
-          if (const auto hit = red.picture.scene.hitTest({x, y})) labelledItems.insert(hit->item);
-          textOverPie += type == BGR_PIE && std::hypot(x - layout.center.x, y - layout.center.y) < layout.pieDiameter / 2 - 1;
-        }
-      }
-      EXPECT_EQ(labelledItems.size(), costs.size()) << type << label;
-      EXPECT_EQ(textOverPie, 0) << label;
-    }
-  }
-}
-
-// A deep pie that is seen from the side needs much room there.
-TEST(GraphPlot, EverySliceOfADeepPieHasALabel) {
-  const struct {
-    int depth;
-    int elevation;
-    int rotation;
-  } cases[] = {{150, 0, 90}, {150, 20, 270}, {200, 0, 40}, {200, 20, 90}, {200, 45, 180}};
-  for (const auto& [depth, elevation, rotation] : cases) {
-    Graph graph = bareGraph(BGR_PIE_3D, {{1000.0, 213.0, 386.0}});
-    graph.texts[BGR_TEXT_PIE_LABELS].expression = "'Co-productions with the Theatre 63%'";
-    graph.depthPercent = depth;
-    graph.elevation = elevation;
-    graph.rotation = rotation;
-    EXPECT_EQ(labelledItems(graph), (std::set{1, 2, 3})) << depth << " " << elevation << " " << rotation;
+    EXPECT_GT(layout.pieDiameter, 100);
   }
 }
 
@@ -298,11 +149,22 @@ TEST(GraphPlot, LabelsOfSmallSlicesDoNotCoverOthers) {
     std::vector<Cell> values(50, 1.0);
     values[20] = 100.0;
     Graph graph = bareGraph(type, {values});
-    EXPECT_TRUE(labelledItems(graph).contains(21)) << type;
-    EXPECT_LT(labelledItems(graph).size(), 25u) << type;
+    const auto labelledItems = [&] {
+      const Picture picture = compose(graph, plotTestSize, nullptr);
+      std::set<int> items;
+      for (int y = 0; y < plotTestSize.cy; y++) {
+        for (int x = 0; x < plotTestSize.cx; x++) {
+          const HitInfo hit = picture.scene.hitTest({x, y}).value_or(HitInfo{});
+          if (hit.clickedType != hit.painterType) items.insert(hit.item);
+        }
+      }
+      return items;
+    };
+    EXPECT_TRUE(labelledItems().contains(21)) << type;
+    EXPECT_LT(labelledItems().size(), 25u) << type;
 
     graph = bareGraph(type, {{1.0, 2.0, 3.0, 4.0}});
-    EXPECT_EQ(labelledItems(graph), (std::set{1, 2, 3, 4})) << type;
+    EXPECT_EQ(labelledItems(), (std::set{1, 2, 3, 4})) << type;
   }
 }
 
@@ -368,7 +230,6 @@ TEST(GraphPlot, LogarithmicStacksShowPartsBelow1) {
   }
 }
 
-// The thin bar of 1, from which the others grow, would be as wrong for 0 as one that reached to the end of the scale.
 TEST(GraphPlot, ZeroHasNoBarOnALogarithmicScale) {
   const struct {
     double value;
@@ -476,31 +337,25 @@ TEST(GraphPlot, ScatterPointsLieOnTwoScales) {
   EXPECT_EQ(drawn.click(drawn.at(2.0 / 3, 2.0 / 3)), noClick);
 }
 
-// The minor ticks stand at the powers of ten between the major ticks, and if there is space, at 2, 3 and so on up to 9 in each decade.
+// The minor ticks of a decade stand at 2 to 9. Longer steps have none.
 TEST(GraphAxes, TicksAndGridLinesOfALogarithmicScale) {
   const struct {
     double highest;
-    int majorDivisions;
     int minorDivisions;
-    int majorLines;
     int minorTicks;
-  } cases[] = {
-      {1e3, 0, 1, 3, 3 * 8}, {1e3, 0, 2, 3, 3 * 8}, {1e4, 2, 1, 2, 4 * 8 + 2}, {1e10, 0, 1, 5, 5}, {1e3, 0, 0, 3, 0},
-  };
-  for (const auto& test : cases) {
-    Graph graph = bareGraph(BGR_COLUMN, {{1.0, nullItem, test.highest}});
+  } cases[] = {{1e3, 1, 3 * 8}, {1e3, 5, 3 * 8}, {1e3, 0, 0}, {1e9, 1, 0}};
+  for (const auto& [highest, minorDivisions, minorTicks] : cases) {
+    Graph graph = bareGraph(BGR_COLUMN, {{1.0, nullItem, highest}});
     Axis& axis = graph.axes[BGR_VALUE_AXIS];
     axis.primaryLine = axis.majorGridLine = BGR_LINE_SOLID;
     axis.scaleType = BGR_SCALE_LOG10;
     axis.minorTick = BGR_TICK_INSIDE;
-    axis.majorDivisions = test.majorDivisions;
-    axis.minorDivisions = test.minorDivisions;
+    axis.minorDivisions = minorDivisions;
     const DrawnPlot drawn(graph);
     const auto [left, top, right, bottom] = drawn.plot;
-    EXPECT_EQ(drawn.inkIn({left - 3, top, left - 2, bottom + 1}), test.majorLines + 1);
-    EXPECT_EQ(drawn.inkIn({left + 50, top, left + 51, bottom}), test.majorLines);
-    EXPECT_EQ(drawn.inkIn({left + 1, top, left + 2, bottom}), test.majorLines + test.minorTicks)
-        << test.highest << " " << test.minorDivisions;
+    EXPECT_EQ(drawn.inkIn({left - 3, top, left - 2, bottom + 1}), 4);
+    EXPECT_EQ(drawn.inkIn({left + 50, top, left + 51, bottom}), 3);
+    EXPECT_EQ(drawn.inkIn({left + 1, top, left + 2, bottom}), 3 + minorTicks) << highest << " " << minorDivisions;
   }
 }
 
@@ -531,8 +386,9 @@ TEST(GraphAxes, CrowdedLabelsAreSkippedInsteadOfCut) {
   graph.hasBorder = 0;
   Axis& axis = graph.axes[BGR_CATEGORY_AXIS];
   axis.primaryLine = BGR_LINE_SOLID;
+  axis.dataType = BGR_DATA_NUMBER;
   const auto inkOfLabels = [&](std::size_t categoryCount) {
-    graph.categories.assign(categoryCount, std::string("2025-01"));
+    graph.categories.assign(categoryCount, 202501.0);
     const DrawnPlot drawn(graph);
     return drawn.inkIn({0, drawn.plot.bottom + drawn.picture.layout.labelGap(), plotTestSize.cx, plotTestSize.cy});
   };

@@ -81,6 +81,10 @@ void addBand(Scene& scene, std::vector<Point3D> outline, bool isBelowBaseline, D
   addFrontFace(scene, outline, depth, body);
 }
 
+Point3D pointOnCircle(Point center, double radius, double angle) {
+  return {center.x - radius * std::cos(angle), center.y - radius * std::sin(angle)};
+}
+
 void addSlice(Scene& scene, const Slice& slice, const Body& body) {
   // The outline of a thin slice would hide its color.
   Fill fill = body.fill;

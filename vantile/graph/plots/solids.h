@@ -42,6 +42,8 @@ struct Slice {
   double endAngle = 0;
 };
 
+Point3D pointOnCircle(Point center, double radius, double angle);
+
 // A flat slice that is too thin to be seen is left out.
 void addSlice(Scene& scene, const Slice& slice, const Body& body);
 void addThickSlice(Scene& scene, const Slice& slice, DepthRange depth, const Body& body);

@@ -68,12 +68,18 @@ double baseStepOf(int scaleType, double length) {
   const double rounded = roundToSevenPlaces(length, length) * (1 + roundingError);
   const int exponent = int(std::floor(std::log10(rounded)));
   const int firstDigit = int(rounded / std::pow(10, exponent));
+  const double step = std::pow(10, exponent >= 0 ? exponent : std::min(exponent + 2, 0));
+  if (scaleType != BGR_SCALE_LINEAR || firstDigit > 3) return step;
+  return exponent >= 0 || firstDigit == 3 ? step / 2 : step * firstDigit / 10;
+}
 
-  // Shares of a whole, such as 0.1 to 0.93, get a scale that ends at 1 or at a share that is as simple.
-  if (exponent == -1) return scaleType != BGR_SCALE_LINEAR || firstDigit > 3 ? 1 : firstDigit == 3 ? 0.5 : firstDigit / 10.0;
-
-  const double step = std::pow(10, exponent);
-  return scaleType == BGR_SCALE_LINEAR && firstDigit <= 3 ? step / 2 : step;
+double automaticBaseStep(const Axis& axis, double length) {
+  if (axis.roundTo > 0) {
+    const double linear = std::abs(toLinear(axis.scaleType, axis.roundTo));
+    const double step = linear == 0 ? axis.roundTo : linear;
+    if (length / step < maxStepCount) return step;
+  }
+  return baseStepOf(axis.scaleType, length);
 }
 
 Interval widenToSteps(int scaleType, const Interval& interval, double step) {
@@ -82,33 +88,13 @@ Interval widenToSteps(int scaleType, const Interval& interval, double step) {
   return widened.length() > 0 ? widened : Interval{0, toLinear(scaleType, 100)};
 }
 
-// Returns how many decades lie between the ticks of a scale to the base 10, so that all of them are powers of ten and one of them is 1.
-double decadesPerStep(const Interval& interval) {
-  double decades = 1;
-  while (widenToSteps(BGR_SCALE_LOG10, interval, decades).length() / decades > maxAutomaticDivisions) decades++;
-  return decades;
-}
-
-double automaticBaseStep(const Axis& axis, const Interval& interval) {
-  const double length = interval.length();
-  if (axis.roundTo > 0) {
-    const double linear = std::abs(toLinear(axis.scaleType, axis.roundTo));
-    const double step = linear == 0 ? axis.roundTo : linear;
-    if (length / step < maxStepCount) return step;
-  }
-  const bool hasDecades = axis.scaleType == BGR_SCALE_LOG10 && axis.majorDivisions <= 0;
-  return hasDecades ? decadesPerStep(interval) : baseStepOf(axis.scaleType, length);
-}
-
 // Returns a small number of divisions, each of which is a whole number of base steps where that is possible.
 int divisionsOf(const Axis& axis, double baseSteps) {
   if (axis.majorDivisions > 0) return std::min(axis.majorDivisions, maxDivisions);
 
   auto count = std::int64_t(std::clamp(baseSteps + 0.5, 0.0, maxStepCount));
   if (count == 0) return fallbackDivisions;
-
-  // Parts of a decade on a scale to the base 10 would end at numbers such as 3.16227766.
-  if (count == 1) return axis.scaleType == BGR_SCALE_LOG10 ? 1 : 4;
+  if (count == 1) return 4;
 
   while (count > maxAutomaticDivisions) {
     constexpr int divisors[] = {2, 3, 5, 7};
@@ -144,7 +130,7 @@ void Ruler::scaleNumbers(Axis& axis, const ValueRange& data) {
   int divisions = 0;
   if (axis.autoScale) {
     interval = intervalOfData(scaleType_, data);
-    const double step = limitMagnitude(automaticBaseStep(axis, interval));
+    const double step = limitMagnitude(automaticBaseStep(axis, interval.length()));
     interval = widenToSteps(scaleType_, interval, step);
     divisions = divisionsOf(axis, interval.length() / step);
     if (interval.low < 0 && interval.high > 0) {

@@ -94,14 +94,6 @@ Rect Scene::addLabel(const Point3D& anchor, Label label, const HitInfo& hit, con
   return bounds;
 }
 
-std::vector<TextOutline> Scene::textOutlines() const {
-  std::vector<TextOutline> outlines;
-  for (const auto& [label, position, bounds] : labels_) {
-    if (!label.text.text.empty()) outlines.push_back(label.style.outlineAt(position, label.text.text, label.box.value_or(Rect{})));
-  }
-  return outlines;
-}
-
 void Scene::add(Kind kind, Points points, std::uint32_t style, const HitInfo& hit, const Placement& placement) {
   if (points.empty() && kind != Kind::label) return;
 

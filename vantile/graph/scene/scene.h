@@ -102,9 +102,6 @@ class Scene {
   // Returns the rectangle in which the label can be hit; as for all hits, its right and bottom edge count.
   Rect addLabel(const Point3D& anchor, Label label, const HitInfo& hit, const Placement& placement);
 
-  // Returns the outlines of all texts that are not empty.
-  std::vector<TextOutline> textOutlines() const;
-
   // Sorts the shapes. Call this after the last shape has been added.
   void finish();
 

@@ -8,7 +8,6 @@
 #include <string>
 #include <vector>
 
-#include "hostapi/testing/userlocale.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/metafile.h"
 #include "platform/draw/testing/asciiart.h"
@@ -122,12 +121,6 @@ TEST(GraphText, IsShortenedOrBrokenIntoLines) {
   EXPECT_EQ(broken("a bb ccc d", "ccc d"), "a bb\nccc d");
   EXPECT_EQ(broken("a bb ccc d", "a"), "a\nbb\nccc\nd");
   EXPECT_EQ(broken("aaa  bbb", "a"), "aaa\n bbb");
-
-  const vm::ScopedUserLocale swedish("sThousand=\xA0\n");
-  EXPECT_EQ(shortened("Brown and Co 1,175,982.83", "Brown and Co 1,175,..."), "Brown and Co...");
-  EXPECT_EQ(broken("Solna 168 081,62", "Solna 168"),
-            "Solna\n168\xA0"
-            "081,62");
 }
 
 TEST(GraphText, IsCutToItsBoxOrClippedToItsOutline) {

@@ -4,9 +4,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdlib>
-#include <ranges>
 
-#include "hostapi/fittingtext.h"
 #include "mbcs/mbcs.h"
 #include "platform/draw/dc.h"
 #include "vantile/graph/scene/view.h"
@@ -14,9 +12,6 @@
 namespace vn::graph {
 
 namespace {
-
-// Above and below the letters, a line has free space, into which only accents and descenders reach.
-constexpr double freeShare = 0.2;
 
 // Removes up to `maxDigits` digits from the front of the text, and returns the byte with their value.
 char takeByteCode(std::string_view& text, unsigned base, int maxDigits) {
@@ -100,23 +95,6 @@ std::string expandEscapes(std::string_view text) {
   return expanded;
 }
 
-TextOutline outlineOf(const Rect& rect) {
-  return {Point3D{rect.left, rect.top}, {rect.right, rect.top}, {rect.right, rect.bottom}, {rect.left, rect.bottom}};
-}
-
-// Two rectangles are apart if a line along a side of one of them separates them.
-bool overlap(const TextOutline& a, const TextOutline& b) {
-  const auto isSeparatedAlong = [&](const Point3D& from, const Point3D& to) {
-    const auto distance = [&](const Point3D& corner) {
-      return (corner.x - from.x) * (to.x - from.x) + (corner.y - from.y) * (to.y - from.y);
-    };
-    const auto [firstOfA, lastOfA] = std::ranges::minmax(a | std::views::transform(distance));
-    const auto [firstOfB, lastOfB] = std::ranges::minmax(b | std::views::transform(distance));
-    return lastOfA <= firstOfB || lastOfB <= firstOfA;
-  };
-  return !isSeparatedAlong(a[0], a[1]) && !isSeparatedAlong(a[1], a[2]) && !isSeparatedAlong(b[0], b[1]) && !isSeparatedAlong(b[1], b[2]);
-}
-
 Size largerOf(Size a, Size b) { return {std::max(a.cx, b.cx), std::max(a.cy, b.cy)}; }
 
 TextStyle::TextStyle(const TextFormat& format)
@@ -134,17 +112,7 @@ TextStyle TextStyle::placedBy(int alignment, VerticalAnchor anchor) const {
   return style;
 }
 
-TextStyle TextStyle::shortenedTo(int length) const {
-  TextStyle style = *this;
-  style.longestLine_ = length;
-  return style;
-}
-
 int TextStyle::lineHeight() const { return font_.getTextMetrics().height + font_.getTextMetrics().externalLeading; }
-
-int TextStyle::ascent() const { return font_.getTextMetrics().ascent; }
-
-int TextStyle::overhang() const { return int(std::ceil(freeShare * lineHeight())); }
 
 Size TextStyle::unrotatedExtent(std::string_view text) const {
   if (text.empty()) return {};
@@ -197,32 +165,6 @@ Rect TextStyle::boundsAt(Point position, std::string_view text) const {
   return box.offsetRect(position.x - anchor.x, position.y - anchor.y);
 }
 
-TextOutline TextStyle::outlineAt(Point position, std::string_view text, const Rect& box) const {
-  std::string expanded = expandEscapes(text);
-  std::erase(expanded, '\r');
-  int width = 0;
-  int lineCount = 0;
-  for (std::string_view rest = expanded; !rest.empty() && rest.front() != '\n'; lineCount++) {
-    const int length = availableLength(linesBelow(position, lineCount), box);
-    width = std::max(width, std::min<int>(font_.getTextExtent(takeLine(rest)).cx, length));
-  }
-
-  const platform::TextMetrics metrics = font_.getTextMetrics();
-  const unsigned vertical = placement_ & platform::TA_BASELINE;
-  const double top = vertical == platform::TA_BASELINE ? -metrics.ascent : vertical == platform::TA_BOTTOM ? -metrics.height : 0;
-  const unsigned horizontal = placement_ & platform::TA_CENTER;
-  const double left = horizontal == platform::TA_CENTER ? -width / 2.0 : horizontal == platform::TA_RIGHT ? -width : 0;
-
-  const double cosine = std::cos(toRadians(angle_));
-  const double sine = std::sin(toRadians(angle_));
-  const auto corner = [&](double along, double down) {
-    return Point3D(position.x + cosine * along + sine * down, position.y - sine * along + cosine * down);
-  };
-  const double first = top + freeShare * lineHeight();
-  const double last = top + (lineCount - freeShare) * lineHeight();
-  return {corner(left, first), corner(left + width, first), corner(left + width, last), corner(left, last)};
-}
-
 Point TextStyle::linesBelow(Point position, int lineCount) const {
   const double distance = double(lineCount) * lineHeight();
   if (angle_ == 0) return {position.x, position.y + truncateToPixel(distance)};
@@ -232,17 +174,36 @@ Point TextStyle::linesBelow(Point position, int lineCount) const {
 }
 
 int TextStyle::availableLength(Point position, const Rect& box) const {
-  if (box.width() <= 0) return longestLine_;
   if (box.isRectEmpty()) return 0;
-  if (angle_ % halfTurn == 0) return std::min(box.width(), longestLine_);
-  if (angle_ % quarterTurn == 0) return std::min(box.height(), longestLine_);
-  return std::min({chordLength(box, position, angle_), chordLength(box, linesBelow(position, 1), angle_), longestLine_});
+  if (angle_ % halfTurn == 0) return box.width();
+  if (angle_ % quarterTurn == 0) return box.height();
+  return std::min(chordLength(box, position, angle_), chordLength(box, linesBelow(position, 1), angle_));
 }
 
-std::string TextStyle::shortened(std::string_view line, int length) const { return vm::withDotsAtEnd(line, font_, length); }
+// Returns as many characters as fit.
+std::string_view TextStyle::beginningOf(std::string_view line, int length) const {
+  std::size_t end = 0;
+  while (end < line.size()) {
+    const std::size_t size = mbcs::charSize(line, end);
+    length -= font_.getTextExtent(line.substr(end, size)).cx;
+    if (length < 0) break;
+    end += size;
+  }
+  return line.substr(0, end);
+}
+
+std::string TextStyle::shortened(std::string_view line, int length) const {
+  if (font_.getTextExtent(line).cx <= length) return std::string(line);
+
+  constexpr std::string_view dots = "...";
+  constexpr std::size_t fewestLetters = 2;
+  std::string_view beginning = beginningOf(line, length - font_.getTextExtent(dots).cx);
+  while (beginning.ends_with(' ')) beginning.remove_suffix(1);
+  return beginning.size() < fewestLetters ? std::string(beginningOf(line, length)) : std::string(beginning) + std::string(dots);
+}
 
 std::string TextStyle::brokenIntoLines(std::string_view text, int width) const {
-  std::string result = vm::withWholeNumbers(text, {font_, {0, 0, width, font_.getTextMetrics().height}});
+  std::string result(text);
   std::size_t lineStart = 0;
   std::size_t lastBlank = 0;
   for (std::size_t blank = result.find(' '); lineStart < result.size(); blank = result.find(' ', blank + 1)) {
@@ -271,7 +232,7 @@ void TextStyle::draw(Dc& dc, Point position, const vm::FormattedValue& text, con
     const Point linePosition = linesBelow(position, lineNumber);
     std::string line(takeLine(rest));
     std::erase(line, '\r');
-    dc.textOut(linePosition, shortened(line, availableLength(linePosition, box)));
+    dc.textOut(linePosition, box.width() > 0 ? shortened(line, availableLength(linePosition, box)) : line);
   }
 }
 

@@ -2,7 +2,6 @@
 // Measuring, placing and drawing the texts of a graph. A text may have several lines and may be rotated by any angle. Every function that
 // takes a text expands its escapes itself, so pass it as Labels returned it.
 
-#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -24,14 +23,6 @@ constexpr double toRadians(int angle) { return angle * 0.1 * radiansPerDegree; }
 // Replaces "~n", "~t" and their like, and "~065", "~h41" and "~o101", by the bytes that they stand for. A zero byte ends the text.
 std::string expandEscapes(std::string_view text);
 
-// The corners of the rectangle that the letters of a drawn text fill, in the order of a walk around it. It is turned with the text.
-using TextOutline = std::array<Point3D, 4>;
-
-TextOutline outlineOf(const Rect& rect);
-
-// Returns whether two outlines have a common area.
-bool overlap(const TextOutline& a, const TextOutline& b);
-
 // A TextFormat whose font has been looked up. It is cheap to copy, and does not follow later changes of the format.
 class TextStyle {
  public:
@@ -40,19 +31,10 @@ class TextStyle {
   // Returns a copy that draws another point of each line at the given position. Measuring and anchorIn() are not affected.
   TextStyle placedBy(int alignment, VerticalAnchor anchor) const;
 
-  // Returns a copy that draws no line longer than this: dots replace the end of a longer one.
-  TextStyle shortenedTo(int length) const;
-
   // From 0 to fullTurn - 1.
   int angle() const { return angle_; }
   int alignment() const { return alignment_; }
   int lineHeight() const;
-
-  // Returns how far the letters of a line reach above its baseline, accents included.
-  int ascent() const;
-
-  // Returns how far tails and accents reach beyond the outline of a text.
-  int overhang() const;
 
   // These return the size of the text before its rotation, and that of its bounding box afterwards. An empty text has the size 0.
   Size unrotatedExtent(std::string_view text) const;
@@ -63,9 +45,6 @@ class TextStyle {
 
   // Returns the bounding box of the text at a position; this is the inverse of anchorIn().
   Rect boundsAt(Point position, std::string_view text) const;
-
-  // Returns where draw() puts the letters.
-  TextOutline outlineAt(Point position, std::string_view text, const Rect& box = {}) const;
 
   // Returns a line as it is if it fits into a length. Otherwise dots replace its end, if there is room for them.
   std::string shortened(std::string_view line, int length) const;
@@ -79,9 +58,8 @@ class TextStyle {
  private:
   // Returns the position of the line that is `lineCount` lines further down.
   Point linesBelow(Point position, int lineCount) const;
-
-  // Returns how long a line at this position may be.
   int availableLength(Point position, const Rect& box) const;
+  std::string_view beginningOf(std::string_view line, int length) const;
 
   Font font_;
   ColorCode color_;
@@ -92,8 +70,6 @@ class TextStyle {
 
   // The TA_ flags.
   unsigned placement_;
-
-  int longestLine_ = coordinateLimit;
 };
 
 // Returns the smallest size that contains both.

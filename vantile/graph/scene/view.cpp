@@ -31,13 +31,6 @@ View3D::View3D(const Graph& graph, Size area, int depth, Point center)
   if (depth > 0) foreshortening_ = (graph.perspective == 0 ? 1 : graph.perspective * perspectiveUnit) / depth;
 }
 
-double View3D::shortening(const Point3D& from, const Point3D& to) const {
-  const Point3D start = project(from);
-  const Point3D end = project(to);
-  const double length = std::max(std::hypot(to.x - from.x, to.y - from.y), 1.0);
-  return std::min(scale_, std::hypot(end.x - start.x, end.y - start.y) / length);
-}
-
 Point3D View3D::project(const Point3D& point) const {
   const double right = (point.x - pivot_.x) * scale_;
   const double up = (pivot_.y - point.y) * scale_;

@@ -41,11 +41,6 @@ inline int truncateToPixel(double coordinate) {
 inline int roundToPixel(double coordinate) { return truncateToPixel(coordinate + 0.5); }
 inline Point roundToPixel(const Point3D& point) { return {roundToPixel(point.x), roundToPixel(point.y)}; }
 
-// The angle is in radians and grows clockwise from the left, because y points downwards.
-inline Point3D pointOnCircle(Point center, double radius, double angle) {
-  return {center.x - radius * std::cos(angle), center.y - radius * std::sin(angle)};
-}
-
 constexpr double radiansPerDegree = 3.141592 / 180;
 
 class View3D {
@@ -59,15 +54,11 @@ class View3D {
   // Returns where the point appears, without rounding. The result's z grows with the distance from the viewer.
   Point3D project(const Point3D& point) const;
 
-  // Returns the factor by which a line at the front of the box appears shorter than it is.
-  double shortening(const Point3D& from, const Point3D& to) const;
-
   // The factor by which the box is shrunk.
   double scale() const { return scale_; }
-  void shrinkBy(double factor) { scale_ *= factor; }
 
-  // Moves the finished picture of the box, which does not change how it is seen.
-  void moveBy(int right, int down) { offset_ = {offset_.x + right, offset_.y + down}; }
+  // Moves the projected box within the picture. It is still seen from the same side.
+  void moveBy(Point shift) { offset_ = {offset_.x + shift.x, offset_.y + shift.y}; }
 
  private:
   struct Angle {

@@ -66,7 +66,7 @@ TEST(GraphObject, MakesItemsFromRows) {
        "false: 2=1 3=2; true: 2=null 3=1 1=1"},
       {"category='period' values='amount' category.sort='0'", ": 1=10 1=4 2=null 1=5 3=6"},
       {"series='amount' category='region' values='period'",
-       ": North=2; 4: North=null South=1; 5: North=1; 6: North=null South=3; 10: North=1"},
+       ": North=2; 10: North=1; 4: North=null South=1; 5: North=1; 6: North=null South=3"},
       {"category='region' values='amount'", ": North=10 North=null North=5 South=4 South=6"},
       {"category='amount' values='count(period for graph)'", ": =null 4=1 5=1 6=1 10=1"},
       {"category='region' values='sum(amount for graph) / sum(amount for all)'", ": North=0.6 South=0.4"},
@@ -83,14 +83,11 @@ TEST(GraphObject, MakesItemsFromRows) {
 
 // As doubles, the two accounts are the same.
 TEST(GraphObject, HasOneCategoryForEachLongCode) {
-  const std::string graph = "graph(band=foreground name=gr x='200' y='0' width='300' height='200' ";
-  for (const char* const category : {"account", "if(amount > 0, account, 0)"}) {
-    const std::string lists = std::string("category='") + category + "' values='sum(amount for graph)')";
-    const TestTable table{.columns = {{"account", "decimal(0)"}, {"amount", "number"}},
-                          .data = "123456789012345677, 100, 123456789012345678, 5, 123456789012345677, 1",
-                          .statements = graph + lists};
-    EXPECT_EQ(GraphWindow(table).data(), ": 123456789012345677=101 123456789012345678=5") << category;
-  }
+  const TestTable table{.columns = {{"account", "decimal(0)"}, {"amount", "number"}},
+                        .data = "123456789012345677, 100, 123456789012345678, 5, 123456789012345677, 1",
+                        .statements = "graph(band=foreground name=gr x='200' y='0' width='300' height='200' category='account' "
+                                      "values='sum(amount for graph)')"};
+  EXPECT_EQ(GraphWindow(table).data(), ": 123456789012345677=101 123456789012345678=5");
 }
 
 TEST(GraphObject, GetsNoSeriesWhenThereWouldBeTooManyItems) {

@@ -18,7 +18,6 @@
 #include "vantile/expr/attributepool.h"
 #include "vantile/host/inspect/inspection.h"
 #include "vantile/host/withvantile.h"
-#include "vantile/rows/initialvalues.h"
 #include "vantile/rows/truncate.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/syntax/compiler.h"
@@ -220,17 +219,6 @@ void addUselessTabSequence(std::vector<std::string>& lines, const VnInstance& va
     lines.emplace_back("tabsequence: A Vantile with a report object cannot be edited.");
 }
 
-void addWrongInitialValues(std::vector<std::string>& lines, const VnInstance& vantile) {
-  if (!vantile.table) return;
-
-  Evaluation evaluation(vantile);
-  for (const VnColumn& column : vantile.table->columns) {
-    if (suitsInitialValue(column, evaluation)) continue;
-    lines.push_back("table column " + column.name + ": initial=" + quoteWithTildes(column.initial, quoteAndTilde) +
-                    ": This is no value of the column's type.");
-  }
-}
-
 std::vector<std::string> itemTextsOf(const Expression& list) {
   std::vector<std::string> texts;
   for (const ExpressionPtr& item : list.operands) texts.push_back(item->name);
@@ -244,7 +232,6 @@ VnInfoList* vnInfoIgnoredValues(VnVantile* vantile) {
   std::vector<std::string> lines = ignoredValues(instance);
   addMissingFiles(lines, instance);
   addUselessTabSequence(lines, instance);
-  addWrongInitialValues(lines, instance);
   return lines.empty() ? nullptr : newTextList(lines);
 }
 

@@ -8,7 +8,6 @@
 #include <variant>
 #include <vector>
 
-#include "vantile/html/context/unseenchanges.h"
 #include "vantile/html/context/writecontext.h"
 #include "vantile/html/settings.h"
 #include "vantile/record/columns.h"
@@ -17,7 +16,6 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/typedcriterion.h"
 #include "vantile/window/windowmessage.h"
 
 namespace vn::html {
@@ -107,20 +105,7 @@ class ContextChanges {
   // These return VN_OK, or the negative code of the first change that fails. Only a row that somebody else has deleted or changed does not
   // keep the others from being changed: the user could not know of it, and must not lose the rest of the work.
   int applyPending(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyPendingChange); }
-  int applyUsers(const std::vector<RowChange>& changes) {
-    isFromUser_ = true;
-    return apply(changes, &ContextChanges::applyChange);
-  }
-
-  // Notes changes that must not be applied, and returns VNE_BADROW if there are any.
-  int refuse(const std::vector<RowChange>& changes) {
-    for (const RowChange& change : changes)
-      if (const std::optional<long> row = find(change.row, change.key))
-        refusedChanges_.push_back({TrackedRow(*rows_, *row), change.values});
-    return changes.empty() ? VN_OK : VNE_BADROW;
-  }
-
-  const std::vector<RefusedChange>& refusedChanges() const { return refusedChanges_; }
+  int applyUsers(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyChange); }
 
   // Returns false if foreign code has given the Vantile other rows.
   bool hasSameRows() const { return viewOf(vantile_).displayedRows() == rows_; }
@@ -169,19 +154,9 @@ class ContextChanges {
     if (change.kind == RowChange::insertRow) return insertRow(change).result;
 
     const std::optional<long> row = find(change.row, change.key);
-    if (!row) {
-      if (isDeleted(change.key)) refusedChanges_.push_back({.values = change.values});
-      return VNE_BADROW;
-    }
-    if (hasOtherVersion(rows_->row(*row), change.key, change.values)) {
-      refusedChanges_.push_back({TrackedRow(*rows_, *row), change.values});
-      return VNE_BADROW;
-    }
+    if (!row || hasOtherVersion(rows_->row(*row), change.key, change.values)) return VNE_BADROW;
     return change.kind == RowChange::modifyRow ? storeItems(TrackedRow(*rows_, *row), change.values) : deleteRow(*row);
   }
-
-  // Returns whether a row that is not displayed has been deleted. It may also be hidden, or be a new one that is known only by its number.
-  bool isDeleted(const RowKey& key) { return !isInQueryMode(vantile_) && !key.columns.empty() && !key.hasNull && !hidden_.find(key); }
 
   // The filter has been applied to the rows as they are in the database, but the page was made when it had been applied to the changed
   // rows. Each changed row goes where it was then: those without a number were hidden.
@@ -244,21 +219,9 @@ class ContextChanges {
       const std::optional<long> index = row.find(*viewOf(vantile_).displayedRows());
       if (!index) return VNE_BADROW;
       if (!columnAt(vantile_, item.column)) return VNE_BADCOLUMN;
-      storeItem(vantile_, *index, item.column, valueToStore(*index, item));
+      storeItem(vantile_, *index, item.column, item.value);
     }
     return VN_OK;
-  }
-
-  // Returns the posted value or, in query mode, the criterion that the user means by a typed text. A chosen one is the value itself.
-  DbValue valueToStore(long row, const PostedItem& item) const {
-    auto* const object = cast<VnColumnObject>(columnAt(vantile_, item.column)->object);
-    const auto* const text = std::get_if<std::string>(&item.value);
-    if (!isFromUser_ || !isInQueryMode(vantile_) || isSortRow(vantile_, row) || !object || !text) return item.value;
-
-    const VnEditStyle& style = editStyleOn(vantile_, *object, row);
-    const auto* const edit = std::get_if<VnEdit>(&style);
-    const bool isTyped = edit ? !edit->codeTable : std::holds_alternative<VnEditMask>(style);
-    return isTyped ? criterionOfTypedText(vantile_, {row, object}, *text).value_or(*text) : item.value;
   }
 
   int deleteRow(long row) {
@@ -287,14 +250,12 @@ class ContextChanges {
   const std::shared_ptr<Rows> rows_;
   const long idEpoch_;
   const bool hasCurrentNumbers_;
-  bool isFromUser_ = false;
   KeyIndex displayed_;
   KeyIndex hidden_;
 
   // The rows that pending changes have inserted, by their numbers on the page.
   std::unordered_map<long, TrackedRow> insertedRows_;
   std::string keyText_;
-  std::vector<RefusedChange> refusedChanges_;
 };
 
 }  // namespace
@@ -304,10 +265,6 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   auto& issued = vantile.state.get<IssuedPages>();
   const IssuedPages::Page* const page = issued.find(context.generation);
   const bool hasPendingChanges = page && !page->hasLostChanges;
-  const bool isFromOtherVantile = !page || page->rowsGeneration == IssuedPages::otherVantile;
-
-  // Otherwise the only new changes are those of the application, which belong to this post.
-  const bool hasOtherPosts = issued.postCount != (page ? page->postCount : 0);
 
   // Other pages have the same changes, which must not be applied twice.
   if (page && page->hasLostChanges) issued.setPendingChangesLost(false);
@@ -315,19 +272,10 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   AppliedContext applied;
   applied.hasCurrentRowNumbers = !page || page->rowsGeneration == viewOf(vantile).displayedRows()->generation();
   ContextChanges changes(vantile, context, applied.hasCurrentRowNumbers);
-  std::vector<RowChange> pendingChanges = context.pendingChanges;
-  if (hasPendingChanges) std::erase_if(pendingChanges, [](const RowChange& change) { return change.kind == RowChange::insertRow; });
-  if (!hasPendingChanges || isFromOtherVantile) {
-    // What the user has entered on other pages since this one was made must stay. A page that is posted again is older than some of it.
-    const std::vector<RowChange> conflicts = hasOtherPosts ? takeConflictingChanges(vantile, pendingChanges) : std::vector<RowChange>();
-    applied.result = changes.applyPending(pendingChanges);
-    if (!hasPendingChanges && applied.result == VN_OK) applied.result = changes.refuse(conflicts);
-  }
+  if (!hasPendingChanges) applied.result = changes.applyPending(context.pendingChanges);
 
   // The browser can post the page again, but its new rows must come only once.
-  if (!page && context.generation && !context.pendingChanges.empty())
-    issued.pages.push_back({*context.generation, IssuedPages::otherVantile, issued.postCount});
-  issued.postCount++;
+  if (!page && context.generation) issued.pages.push_back({*context.generation, IssuedPages::otherVantile});
 
   // The user's changes may include the key.
   const bool hasKey = !context.currentRowKey.columns.empty();
@@ -342,9 +290,6 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
     const int result = changes.applyUsers(context.userChanges);
     if (applied.result == VN_OK) applied.result = result;
   }
-  if (applied.result == VN_OK && context.generation && !context.userChanges.empty()) issued.takenPages.push_back(*context.generation);
-  applied.refusedChanges = changes.refusedChanges();
-  applied.hasUnseenChanges = hasOtherPosts && !isInQueryMode(vantile) && hasUnseenChanges(vantile, context);
   if (context.firstRow >= 0) pageStateOf(vantile).firstRow = context.firstRow;
   return applied;
 }

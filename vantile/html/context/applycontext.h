@@ -1,23 +1,12 @@
 #pragma once
 // Applies the context of a posted page to the rows of a Vantile, which need not be the one that made the page.
 
-#include <vector>
-
 #include "include/kqvne80.h"
 #include "vantile/html/context/readcontext.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/store/trackedrow.h"
 
 namespace vn::html {
-
-// A change that has not been applied, because another user has changed or deleted the row since the page was made.
-struct RefusedChange {
-  // Tracks no row if that has been deleted.
-  TrackedRow row{};
-
-  // These are empty if the row was to be deleted.
-  std::vector<PostedItem> values{};
-};
 
 struct AppliedContext {
   // VN_OK, or the negative code of the first change that failed. Earlier changes remain.
@@ -28,11 +17,6 @@ struct AppliedContext {
 
   // Another user has changed the current row, so that it must not be deleted.
   bool hasCurrentRowChanged = false;
-
-  std::vector<RefusedChange> refusedChanges{};
-
-  // The Vantile has unsaved changes from another page, which the user of this one has not seen.
-  bool hasUnseenChanges = false;
 
   // False if rows had been added, removed or moved since this Vantile made the page, so that a row number from there may belong to another
   // row. Those of other Vantiles count as current.

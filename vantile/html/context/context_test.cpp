@@ -106,7 +106,10 @@ TEST(WebContext, ChangedRowsStayHiddenOrDisplayed) {
 TEST(WebContext, FindsRowsThatHaveMoved) {
   WindowFixture form(
       TestTable{.columns = {{.name = "id", .column = "key=yes"}, {.name = "name"}}, .data = "1, 10, 2, 20, 3, 30, 4, 40"}.definition());
-  const auto post = [&](const std::string& changes) { return vnSetHTMLAction(form.window.id(), "", ("(x 0)(1 " + changes + ")").c_str()); };
+  int page = 0;
+  const auto post = [&](const std::string& changes) {
+    return vnSetHTMLAction(form.window.id(), "", ("(x 0)(" + std::to_string(++page) + " " + changes + ")").c_str());
+  };
   form.send(VNM_SETSORT, 0, platform::param("id D"));
   form.send(VNM_SORT);
   EXPECT_EQ(
@@ -142,7 +145,6 @@ const char* const damagedContexts[] = {
     "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1 or 1=1')) ((2 0 'x'))))",
     "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((5 0 '2024-02-30'))))",
     "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((8 0 '-1'))))",
-    "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((8 0 '12.5'))))",
     "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((2 0 'a text of more than forty characters, cut'))))",
     "(htmlvn 0)(1 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x)))))",
 };

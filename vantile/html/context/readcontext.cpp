@@ -1,7 +1,6 @@
 #include "vantile/html/context/readcontext.h"
 
 #include <climits>
-#include <cmath>
 #include <cstddef>
 #include <utility>
 
@@ -39,9 +38,7 @@ std::optional<DbValue> readNumber(std::string_view text, VnColumnType type) {
     if (decimal) return decimal->scale > type.size ? decimal->rescaled(type.size) : decimal;
   }
   const std::optional<double> number = vm::parseNumber(vm::ProgramText(text));
-  const bool isWholeNumber = number && std::trunc(*number) == *number;
-  const bool holdsFractions = type.type != VnValueType::long_ && type.type != VnValueType::ulong;
-  return number && (isWholeNumber || holdsFractions) ? numberValue(*number, type) : std::nullopt;
+  return number ? numberValue(*number, type) : std::nullopt;
 }
 
 // Returns nullopt unless the text is a value that the column can hold. Numbers have a decimal point in every locale.

@@ -65,11 +65,7 @@ void appendPendingChange(std::string& out, const VnInstance& vantile, const Rows
   out += "))";
 }
 
-}  // namespace
-
-std::string pendingChangesText(VnInstance& vantile) {
-  const Rows& rows = *viewOf(vantile).displayedRows();
-  std::string out;
+void appendPendingChanges(std::string& out, const VnInstance& vantile, const Rows& rows) {
   const std::vector<int> keyColumns = keyColumnsOf(vantile);
   for (long index = 0; index < rows.count(Rows::deleted); index++) {
     const Row& row = rows.row(index, Rows::deleted);
@@ -82,8 +78,9 @@ std::string pendingChangesText(VnInstance& vantile) {
   // The hidden rows come first, so that the others then find the places that their numbers say.
   for (const Rows::Buffer buffer : {Rows::filtered, Rows::primary})
     for (long index = 0; index < rows.count(buffer); index++) appendPendingChange(out, vantile, rows, {buffer, index}, keyColumns);
-  return out;
 }
+
+}  // namespace
 
 void appendItem(std::string& out, const VnInstance& vantile, int column, const Cell& value) {
   out += '(' + std::to_string(column);
@@ -136,36 +133,29 @@ const IssuedPages::Page* IssuedPages::find(std::optional<int> generation) const 
 }
 
 void IssuedPages::setPendingChangesLost(bool areLost) {
-  if (areLost) takenPages.clear();
   for (Page& page : pages) page.hasLostChanges = areLost && !page.hasSavedChanges;
 }
 
 void IssuedPages::notePendingChangesSaved() {
   for (Page& page : pages) page.hasSavedChanges = !page.hasLostChanges;
-
-  // Browsers remember no more pages than this.
-  constexpr std::size_t maxHistoryLength = 50;
-  savedPages.insert(savedPages.end(), takenPages.begin(), takenPages.end());
-  takenPages.clear();
-  if (savedPages.size() > maxHistoryLength) savedPages.erase(savedPages.begin(), savedPages.end() - maxHistoryLength);
 }
 
 const std::string& contextText(VnInstance& vantile, const Settings& settings) {
   const Rows& rows = *viewOf(vantile).displayedRows();
-  auto& issued = vantile.state.get<IssuedPages>();
-  std::vector<IssuedPages::Page>& pages = issued.pages;
+  std::vector<IssuedPages::Page>& pages = vantile.state.get<IssuedPages>().pages;
   auto& last = vantile.state.get<LastContext>();
   const bool isNewPage = pages.empty() || pages.back().generation != settings.generation;
   if (!isNewPage && last.rowsVersion == rows.version()) return last.text;
 
   constexpr std::size_t maxPageCount = 100000;
   if (pages.size() == maxPageCount) pages.erase(pages.begin(), pages.begin() + maxPageCount / 2);
-  if (isNewPage) pages.push_back({settings.generation, rows.generation(), issued.postCount});
+  if (isNewPage) pages.push_back({settings.generation, rows.generation()});
   last.rowsVersion = rows.version();
 
   const std::string firstRow = std::to_string(std::max(pageStateOf(vantile).firstRow, 0L));
-  last.text =
-      '(' + settings.objectName + ' ' + firstRow + ")(" + std::to_string(settings.generation) + ' ' + pendingChangesText(vantile) + ')';
+  last.text = '(' + settings.objectName + ' ' + firstRow + ")(" + std::to_string(settings.generation) + ' ';
+  appendPendingChanges(last.text, vantile, rows);
+  last.text += ')';
   return last.text;
 }
 

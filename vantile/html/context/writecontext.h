@@ -30,9 +30,6 @@ bool isColumnPosted(const VnColumn& column);
 
 // ---- For reading and applying contexts ----
 
-// Returns the changes of the displayed rows that are not saved yet, as they stand in a context.
-std::string pendingChangesText(VnInstance& vantile);
-
 // Appends an item, such as "(2 0 'value')".
 void appendItem(std::string& out, const VnInstance& vantile, int column, const Cell& value);
 
@@ -53,9 +50,6 @@ struct IssuedPages {
     // The Rows::generation of that time, or `otherVantile`.
     long rowsGeneration;
 
-    // IssuedPages::postCount of that time.
-    long postCount;
-
     // The Vantile no longer has the changes that were pending at that time.
     bool hasLostChanges = false;
 
@@ -65,14 +59,6 @@ struct IssuedPages {
 
   // The latest page is the last.
   std::vector<Page> pages;
-
-  // How many pages have been posted, whoever has made them.
-  long postCount = 0;
-
-  // The generations of the pages with changes of the user that the Vantile has taken, and of those whose changes are in the database. A
-  // browser that goes back to one of the latter must not enter its texts again.
-  std::vector<int> takenPages;
-  std::vector<int> savedPages;
 
   // Returns null for a page that is not known here.
   const Page* find(std::optional<int> generation) const;

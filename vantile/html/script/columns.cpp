@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdint>
 #include <iterator>
 #include <limits>
 #include <optional>
@@ -9,7 +10,6 @@
 #include <utility>
 #include <variant>
 
-#include "hostapi/formats/displayformat.h"
 #include "hostapi/masks/editmask.h"
 #include "hostapi/text.h"
 #include "platform/text/codepage.h"
@@ -18,12 +18,9 @@
 #include "vantile/html/context/writecontext.h"
 #include "vantile/html/escape.h"
 #include "vantile/html/pagenumbers.h"
-#include "vantile/html/script/compiledformats.h"
 #include "vantile/html/script/forms.h"
 #include "vantile/html/script/translate.h"
 #include "vantile/record/columns.h"
-#include "vantile/render/celltext.h"
-#include "vantile/render/editedtext.h"
 #include "vantile/render/usablemask.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/maskkind.h"
@@ -33,9 +30,6 @@
 namespace vn::html {
 
 namespace {
-
-using vm::DisplayFormat;
-using FormatKind = DisplayFormat::Kind;
 
 constexpr std::string_view nullScript = "null";
 constexpr std::string_view generalFormat = "[general]";
@@ -54,20 +48,19 @@ struct TypeRules {
   // Without a default format, values without a format appear as they are.
   std::string_view formatFunction;
   std::string_view defaultFormat;
-  FormatKind formatKind;
 };
 
-constexpr TypeRules textRules = {VnValueType::character, nullScript, nullScript, "VN_FormatString", "", FormatKind::text};
+constexpr TypeRules textRules = {VnValueType::character, nullScript, nullScript, "VN_FormatString", ""};
 
 constexpr TypeRules typeRules[] = {
-    {VnValueType::number, "VN_IsNumber", "parseFloat", "VN_FormatNumber", "", FormatKind::number},
-    {VnValueType::decimal, "VN_IsNumber", "parseFloat", "VN_FormatNumber", "", FormatKind::number},
-    {VnValueType::real, "VN_IsNumber", "parseFloat", "VN_FormatNumber", "", FormatKind::number},
-    {VnValueType::long_, "VN_IsNumber", "parseInt", "VN_FormatNumber", "", FormatKind::number},
-    {VnValueType::ulong, "VN_IsNonNegativeNumber", "parseInt", "VN_FormatNumber", "", FormatKind::number},
-    {VnValueType::dateTime, "VN_IsDatetime", "VN_DatetimeParse", "VN_FormatDate", "[SHORTDATE] [TIME]", FormatKind::dateTime},
-    {VnValueType::date, "VN_IsDate", "VN_DateParse", "VN_FormatDate", "[SHORTDATE]", FormatKind::dateTime},
-    {VnValueType::time, "VN_IsTime", "VN_TimeParse", "VN_FormatDate", "[TIME]", FormatKind::dateTime},
+    {VnValueType::number, "VN_IsNumber", "parseFloat", "VN_FormatNumber", ""},
+    {VnValueType::decimal, "VN_IsNumber", "parseFloat", "VN_FormatNumber", ""},
+    {VnValueType::real, "VN_IsNumber", "parseFloat", "VN_FormatNumber", ""},
+    {VnValueType::long_, "VN_IsNumber", "parseInt", "VN_FormatNumber", ""},
+    {VnValueType::ulong, "VN_IsNonNegativeNumber", "parseInt", "VN_FormatNumber", ""},
+    {VnValueType::dateTime, "VN_IsDatetime", "VN_DatetimeParse", "VN_FormatDate", "[SHORTDATE] [TIME]"},
+    {VnValueType::date, "VN_IsDate", "VN_DateParse", "VN_FormatDate", "[SHORTDATE]"},
+    {VnValueType::time, "VN_IsTime", "VN_TimeParse", "VN_FormatDate", "[TIME]"},
 };
 
 const TypeRules& rulesOf(VnValueType type) {
@@ -80,26 +73,14 @@ ClientType resultTypeOf(const VnCompute& field) {
   return clientTypeOf(isCompiled ? field.expression->expression->type() : ResultType::unknown);
 }
 
-// Returns the length of the longest text, or the greatest number, that a column can hold. Other types have no limit of this kind; that of
-// decimals is their number of digits.
+// Returns the length of the longest text, or the greatest number, that a column can hold. Other types have no limit of this kind.
 std::optional<double> maximumOf(VnColumnType type) {
   if (type.type == VnValueType::character && type.size > 0) return type.size;
   if (type.type == VnValueType::real) return std::numeric_limits<float>::max();
+  if (type.type == VnValueType::long_) return std::numeric_limits<std::int32_t>::max();
+  if (type.type == VnValueType::ulong) return std::numeric_limits<std::uint32_t>::max();
   return std::nullopt;
 }
-
-// A format of an object, as the client gets it.
-struct ClientFormat {
-  // A string literal, the name of the function that computes the format, or "null".
-  std::string script = std::string(nullScript);
-
-  // The text of the format, unless a function computes it.
-  std::string text{};
-
-  bool isNull() const { return script == nullScript; }
-};
-
-ClientFormat constantFormat(std::string_view text) { return {scriptLiteral(text), std::string(text)}; }
 
 // Returns the display format with the effect of a mask, or an empty text if there is none. A text mask has several placeholders for any
 // character, and a format only "@". What is longer than the mask follows the last one.
@@ -126,31 +107,6 @@ bool canHaveMask(const VnColumnObject& object, const VnEditMask& style, VnValueT
   return isUsableMask(style.mask->constant(), object.format ? object.format->constant() : std::string_view(), object, type);
 }
 
-// Returns the placeholders of a mask without its literals.
-std::string placeholdersOf(std::string_view mask, vm::MaskKind kind) {
-  std::string placeholders;
-  for (const vm::MaskPiece& piece : vm::splitMask(mask, kind)) {
-    if (piece.isPlaceholder) placeholders += piece.text;
-  }
-  return placeholders;
-}
-
-// Returns the format in which the user edits a value that the page shows in this one. Texts and dates keep their form, as in a window, and
-// the parts of a date that it hides stay as they are. Numbers are edited without a format, except for percentages: 0.2 instead of 20%
-// would be another number to the user.
-ClientFormat formatForEditing(const ClientFormat& displayFormat, VnValueType type) {
-  const TypeRules& rules = rulesOf(type);
-  if (rules.formatKind == FormatKind::text) return displayFormat;
-
-  const std::optional<DisplayFormat> compiled = DisplayFormat::compile(rules.formatKind, displayFormat.text);
-  if (rules.formatKind == FormatKind::number) {
-    const bool isPercentage = compiled && compiled->sections().front().isPercentage;
-    return isPercentage ? displayFormat : ClientFormat();
-  }
-
-  return compiled ? displayFormat : constantFormat(rules.defaultFormat);
-}
-
 class ColumnScripts {
  public:
   explicit ColumnScripts(PageWriter& page) : page_(page), dependents_(page.vantile) {}
@@ -161,11 +117,12 @@ class ColumnScripts {
  private:
   // These return the name of a client function, or "null".
   std::string defineExpression(std::string_view name, std::string_view role, const VnAttr& attribute, ClientType type);
-  std::string includeFormatFunction(const TypeRules& rules, std::initializer_list<ClientFormat> formats);
+  std::string includeFormatFunction(const TypeRules& rules, std::initializer_list<std::string_view> formats);
 
-  // Without a format, these return the default one of the type.
-  ClientFormat defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules);
-  ClientFormat defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules);
+  // These return a string literal, the name of the function that computes the format, or "null". Without a format, the result is the
+  // default one of the type.
+  std::string defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules);
+  std::string defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules);
 
   // Writes a section that a translated expression needs, unless the page has it.
   void includeSection(std::string_view section);
@@ -175,12 +132,6 @@ class ColumnScripts {
 
   void defineColumnObject(const VnColumnObject& object);
   void defineCodeTable(const VnColumnObject& object, bool mustBeListed);
-
-  // Writes what the object's edit style says about typed texts.
-  void defineTyping(const VnColumnObject& object, VnValueType type);
-
-  // Returns the name of a field on the page, which is a new one if the definition gives it none.
-  std::string claimName(const VnCompute& field);
 
   // Returns false if the client cannot compute the field.
   bool defineField(const VnCompute& field);
@@ -193,11 +144,6 @@ class ColumnScripts {
   // The fields that the client cannot compute, and those that are being defined.
   std::set<const VnObject*> undefinedFields_;
   int fieldDepth_ = 0;
-
-  int generatedNameCount_ = 0;
-
-  // The formats that the page has in their compiled form, behind the names of their functions.
-  std::set<std::string> compiledFormats_;
 };
 
 std::string ColumnScripts::defineExpression(std::string_view name, std::string_view role, const VnAttr& attribute, ClientType type) {
@@ -229,36 +175,29 @@ void ColumnScripts::includeSection(std::string_view section) {
       script_, section, {.a = rowHeight, .numbers = {int(page_.view.rowCount()), toInt(numbers.page(row)), toInt(numbers.pageCount(row))}});
 }
 
-ClientFormat ColumnScripts::defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules) {
-  ClientFormat format;
+std::string ColumnScripts::defineFormat(std::string_view name, std::string_view role, const VnAttr& attribute, const TypeRules& rules) {
+  std::string format(nullScript);
   if (attribute && attribute->expression) {
-    format.script = defineExpression(name, role, attribute, ClientType::displayFormat);
+    format = defineExpression(name, role, attribute, ClientType::displayFormat);
   } else if (attribute && !attribute->constant().empty()) {
     const bool isGeneral = rules.defaultFormat.empty() && vm::equalsIgnoringAsciiCase(attribute->constant(), generalFormat);
-    if (!isGeneral) format = constantFormat(attribute->constant());
+    if (!isGeneral) format = scriptLiteral(attribute->constant());
   }
-  return format.isNull() && !rules.defaultFormat.empty() ? constantFormat(rules.defaultFormat) : format;
+  return format == nullScript && !rules.defaultFormat.empty() ? scriptLiteral(rules.defaultFormat) : format;
 }
 
-ClientFormat ColumnScripts::defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules) {
+std::string ColumnScripts::defineMask(std::string_view name, const VnAttr& mask, const TypeRules& rules) {
   if (mask->expression) return defineFormat(name, "dispformat", mask, rules);
 
   const std::string format = formatOfMask(mask->constant(), maskKindOf(rules.type));
-  return format.empty() ? defineFormat(name, "dispformat", VnAttr(), rules) : constantFormat(format);
+  return format.empty() ? defineFormat(name, "dispformat", VnAttr(), rules) : scriptLiteral(format);
 }
 
-std::string ColumnScripts::includeFormatFunction(const TypeRules& rules, std::initializer_list<ClientFormat> formats) {
-  if (std::ranges::all_of(formats, &ClientFormat::isNull)) return std::string(nullScript);
+std::string ColumnScripts::includeFormatFunction(const TypeRules& rules, std::initializer_list<std::string_view> formats) {
+  if (std::ranges::all_of(formats, [](std::string_view format) { return format == nullScript; })) return std::string(nullScript);
 
-  const std::string function(rules.formatFunction);
-  page_.sections.include(script_, function);
-  for (const ClientFormat& format : formats) {
-    const std::optional<DisplayFormat> compiled = DisplayFormat::compile(rules.formatKind, format.text);
-    if (!compiled || !compiledFormats_.insert(function + format.text).second) continue;
-    const std::string text = scriptString(format.text);
-    page_.sections.expand(script_, "CompiledFormat", {.b = compiledFormatScript(*compiled), .d = text, .s = function});
-  }
-  return function;
+  page_.sections.include(script_, rules.formatFunction);
+  return std::string(rules.formatFunction);
 }
 
 void ColumnScripts::defineParents(std::string_view name) {
@@ -287,24 +226,15 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
   const auto* const edit = std::get_if<VnEdit>(&object.style);
   const auto* const mask = std::get_if<VnEditMask>(&object.style);
   const VnValueType type = itemTypeOf(page_.vantile, object.column.value).type;
-  const bool hasMask = mask && canHaveMask(object, *mask, type);
-  ClientFormat displayFormat;
-  ClientFormat editFormat;
+  std::string displayFormat(nullScript);
+  std::string editFormat(nullScript);
   std::string formatFunction(nullScript);
   if (page_.settings.formatsValues) {
     const TypeRules& rules = rulesOf(type);
-    const bool displaysMask = hasMask && !mask->useFormat;
+    const bool displaysMask = mask && !mask->useFormat && canHaveMask(object, *mask, type);
     displayFormat =
         displaysMask ? defineMask(object.name, mask->mask, rules) : defineFormat(object.name, "dispformat", object.format, rules);
-    if (edit && edit->format) {
-      editFormat = defineFormat(object.name, "editformat", edit->format, rules);
-    } else if (hasMask && !displaysMask) {
-      editFormat = defineMask(object.name, mask->mask, rules);
-    } else if (hasMask && rules.formatKind == FormatKind::dateTime) {
-      editFormat = displayFormat;
-    } else {
-      editFormat = formatForEditing(displayFormat, type);
-    }
+    editFormat = defineFormat(object.name, "editformat", edit ? VnAttr(edit->format) : VnAttr(), rules);
     formatFunction = includeFormatFunction(rules, {displayFormat, editFormat});
   }
 
@@ -315,41 +245,13 @@ void ColumnScripts::defineColumnObject(const VnColumnObject& object) {
       script_, "DefineColumnGob",
       {.column = object.column.value,
        .name = object.name,
-       .d = displayFormat.script,
-       .e = editFormat.script,
+       .d = displayFormat,
+       .e = editFormat,
        .s = formatFunction,
        .numbers = {rowOffset, int(regionOf(page_.vantile, object))},
        .flags = {requiresValue(object) && !page_.settings.holdsCriteria, emptyTextMeansNull(object.style, type), hasFocusRectangle}});
-  defineTyping(object, type);
-}
-
-void ColumnScripts::defineTyping(const VnColumnObject& object, VnValueType type) {
-  const auto* const edit = std::get_if<VnEdit>(&object.style);
   if (edit && edit->codeTable) defineCodeTable(object, edit->validateCode);
-  if (const TextCase textCase = textCaseOf(object.style); textCase != TextCase::any)
-    page_.sections.expand(script_, "LetterCase", {.name = object.name, .d = textCase == TextCase::upper ? "!" : "^"});
-
-  // Without a format, the browser does not take more characters than the limit.
-  const bool hasFormat = object.format || (edit && edit->format);
-  if (const int limit = textLimitOf(object.style);
-      limit > 0 && hasFormat && type == VnValueType::character && !page_.settings.holdsCriteria)
-    page_.sections.expand(script_, "TextLimit", {.name = object.name, .numbers = {limit}});
-
-  const auto* const mask = std::get_if<VnEditMask>(&object.style);
-  const CodeTable* const codes = mask && mask->codeTable ? displayedCodesOf(page_.vantile, object.column.value) : nullptr;
-  if (codes && codes->count() > 0) {
-    defineCodeTable(object, /*mustBeListed=*/true);
-    page_.sections.expand(script_, "ListedTextsOnly", {.name = object.name});
-    return;
-  }
-
-  if (!mask || !canHaveMask(object, *mask, type) || mask->mask->expression) return;
-
-  // The page cannot read a mask for which it has no format. Its users edit the whole value without a mask, which has no placeholders then.
-  const std::string_view maskText = mask->mask->constant();
-  const std::string placeholders = placeholdersOf(maskText, maskKindOf(type));
-  const bool isReadable = !formatOfMask(maskText, maskKindOf(type)).empty();
-  if (!placeholders.empty()) page_.sections.expand(script_, "MaskPlaceholders", {.name = object.name, .d = isReadable ? placeholders : ""});
+  if (mask && mask->codeTable) defineCodeTable(object, /*mustBeListed=*/true);
 }
 
 bool ColumnScripts::defineFields(const std::vector<std::string>& names) {
@@ -361,40 +263,26 @@ bool ColumnScripts::defineFields(const std::vector<std::string>& names) {
   });
 }
 
-std::string ColumnScripts::claimName(const VnCompute& field) {
-  if (field.name.empty() && !page_.fieldNames.contains(&field)) {
-    std::string name;
-    do name = "no_name" + std::to_string(++generatedNameCount_);
-    while (page_.vantile.findObject(name));
-    page_.fieldNames.emplace(&field, std::move(name));
-  }
-  return objectName(page_, field);
-}
-
 bool ColumnScripts::defineField(const VnCompute& field) {
   if (page_.scriptedObjects.contains(&field)) return true;
-  if (fieldDepth_ == maxFieldDepth || !undefinedFields_.insert(&field).second) return false;
+  if (field.name.empty() || fieldDepth_ == maxFieldDepth || !undefinedFields_.insert(&field).second) return false;
 
-  const std::string name = claimName(field);
   fieldDepth_++;
-  const std::string function = defineExpression(name, "compute", field.expression, resultTypeOf(field));
+  const std::string function = defineExpression(field.name, "compute", field.expression, resultTypeOf(field));
   fieldDepth_--;
-  if (function == nullScript) {
-    page_.fieldNames.erase(&field);
-    return false;
-  }
+  if (function == nullScript) return false;
 
-  ClientFormat format;
+  std::string format(nullScript);
   std::string formatFunction(nullScript);
   if (page_.settings.formatsValues) {
     const TypeRules& rules = rulesOf(computedValueType(page_.vantile, field.expression));
-    format = defineFormat(name, "dispformat", field.format, rules);
+    format = defineFormat(field.name, "dispformat", field.format, rules);
     formatFunction = includeFormatFunction(rules, {format});
   }
-  defineParents(name);
+  defineParents(field.name);
   page_.sections.expand(
       script_, "DefineComputeGob",
-      {.name = name, .b = function, .d = format.script, .s = formatFunction, .numbers = {-1, int(regionOf(page_.vantile, field))}});
+      {.name = field.name, .b = function, .d = format, .s = formatFunction, .numbers = {-1, int(regionOf(page_.vantile, field))}});
   undefinedFields_.erase(&field);
   page_.scriptedObjects.insert(&field);
   return true;
@@ -422,15 +310,13 @@ std::string ColumnScripts::scriptOf(int number) {
     if (type.type == VnValueType::character && platform::CodePage::active().maxCharSize() > 1)
       page_.sections.expand(script_, "ColumnCountsBytes", {.column = number});
   }
-  if (type.type == VnValueType::decimal) page_.sections.expand(script_, "ColumnPlaces", {.column = number, .numbers = {type.size}});
-  if (type.type == VnValueType::real) page_.sections.expand(script_, "ColumnIsReal", {.column = number});
 
   for (const Dependents::Entry& entry : dependents_.ofColumn(number)) {
     if (const auto* const object = cast<VnColumnObject>(entry.object)) {
       defineColumnObject(*object);
       page_.sections.expand(script_, "DependentColumn", {.column = number, .name = object->name});
     } else if (const auto* const field = cast<VnCompute>(entry.object); field && page_.settings.computesFields && defineField(*field)) {
-      page_.sections.expand(script_, "DependentCompute", {.column = number, .name = objectName(page_, *field)});
+      page_.sections.expand(script_, "DependentCompute", {.column = number, .name = field->name});
     }
   }
   return std::move(script_);

@@ -57,7 +57,7 @@ constexpr ClientForm formTable[] = {
     {OpCode::betweenTime, "VN_BetweenByFunc($1,$2,$3, VN_TimeCompare)", "DatetimeManagement VN_BetweenByFunc VN_TimeCompare"},
     {OpCode::like, "VN_ConvertLike($2{,$3}).test($1)", "VN_ConvertLike", {}, modernScript},
     {OpCode::match, "(new RegExp(VN_MatchPattern($2))).test($1)", "VN_MatchPattern", {}, modernScript},
-    {OpCode::isNumber, "(HTVN_numberTextOf($1) != null)"},
+    {OpCode::isNumber, "VN_IsNumber($1)"},
     {OpCode::isDate, "VN_IsDate($1)", dates},
     {OpCode::isTime, "VN_IsTime($1)", dates},
 
@@ -83,10 +83,10 @@ constexpr ClientForm formTable[] = {
     {OpCode::rand, "Math.floor(Math.random() * $1)"},
     {OpCode::rgb, "(($1&255)+(256*($2&255))+(65536*($3&255)))"},
     {OpCode::fact, "VN_Fact($1)", "VN_Fact", NullResult::fromFunction},
-    {OpCode::numberFromText, "VN_LeadingNumberOf($1)"},
-    {OpCode::realFromText, "VN_NumberOf($1)"},
-    {OpCode::longFromText, "VN_WholeNumberOf($1, -2147483648, 2147483647)", "", NullResult::alsoFromFunction},
-    {OpCode::integerFromText, "VN_WholeNumberOf($1, -32768, 32767)", "", NullResult::alsoFromFunction},
+    {OpCode::numberFromText, "parseFloat($1)"},
+    {OpCode::realFromText, "parseFloat($1)"},
+    {OpCode::longFromText, "parseInt($1)"},
+    {OpCode::integerFromText, "parseInt($1)"},
 
     // The client counts positions in a text from 0, and has -1 for a text that is not found.
     {OpCode::asc, "($1.charCodeAt(0) || 0)", "", {}, modernScript},
@@ -95,8 +95,8 @@ constexpr ClientForm formTable[] = {
     {OpCode::lastPos, "VN_LastPos($1{.substring(0, $3)}, $2)", "VN_LastPos"},
 
     // Functions that return a text.
-    {OpCode::lower, "HTVN_convertCase($1, \"^\")"},
-    {OpCode::upper, "HTVN_convertCase($1, \"!\")"},
+    {OpCode::lower, "$1.toLowerCase()"},
+    {OpCode::upper, "$1.toUpperCase()"},
     {OpCode::left, "$1.substring(0,$2)"},
     {OpCode::right, "VN_Right($1, $2)", "VN_Right"},
     {OpCode::mid, "VN_Mid($1, $2{, $3})", "VN_Mid"},

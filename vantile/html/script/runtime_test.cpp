@@ -37,9 +37,9 @@ TestTable stockTable(const std::string& pageOptions) {
       {"sold", "char(1)", "checkbox.text='Sold' checkbox.on='y' checkbox.off='n'"},
       {"size", "char(1)", "radiobuttons.columns=2", "values='Small~ts/Large~tl'"},
       {"shop.notes", "char(99)", "height='36' edit.autovscroll=yes edit.vscrollbar=yes", "validation='len(gettext()) < 50'"},
-      {"since", "date", "format='yyyy-mm-dd'"},
+      {"since", "date", "format='yy-mm-dd'"},
   };
-  for (TestColumn& column : table.columns) column.object += " font.face='Arial' font.height='-11'";
+  for (TestColumn& column : table.columns) column.object += " font.face='Arial' font.height='-10'";
   table.data =
       "1, 'Saw', 1024.5, 'h', 'n', 's', 'a~r~nb', 1949-05-06, 2, 'Awl', 6, 'h', 'y', 'l', 'x', 2024-02-28, 3, 'Axe', 12, null, 'n', 's', "
       "'', 2024-02-29";
@@ -98,7 +98,7 @@ TEST_F(ClientRuntime, ChecksFormatsAndPostsWhatAPersonEnters) {
     for (int i = 0; i < 25; i++) tabs += Keys::tab;
     browser_.type(tabs);
     EXPECT_EQ(valueOf("stock.GetFullContext().replace(/.*\\)\\(\\d+ \\)/, '')"), "((row 2 ((1 0 '3'))))");
-    EXPECT_EQ(textOf("price_0") + " " + textOf("since_0"), "1,024.50 1949-05-06");
+    EXPECT_EQ(textOf("price_0") + " " + textOf("since_0"), "1,024.50 49-05-06");
 
     // A wrong text gives one message, however the user leaves the control, and can be corrected.
     click("price_1");
@@ -328,274 +328,106 @@ TEST_F(ClientRuntime, OffersMethodsToScripts) {
   for (const auto& [expression, value] : cases) EXPECT_EQ(valueOf(expression), value) << expression;
 }
 
-// A person edits a value in the form that "edit.format" gives it, or in the notation of the user's locale. What that adds is not posted.
-TEST_F(ClientRuntime, ReadsTextsAsTheyAreShownForEditing) {
-  const struct {
+// A field that is being edited holds the plain value, whatever its format is. What does not fit the column is refused.
+TEST_F(ClientRuntime, StoresWhatAPersonTypes) {
+  constexpr const char* refused = "refused";
+  struct Case {
     const char* type;
-    const char* format;
+    std::string object;
     const char* value;
     const char* edited;
     const char* typed;
     const char* stored;
-    const char* shown;
-  } american[] =
-      {
-          {"decimal(2)", "#,##0.00", "1024.5", "1,024.50", "2,048.60", "2048.6", "2,048.60"},
-          {"decimal(2)", "", "1024.5", "1024.5", "2,048.60", "2048.6", "2,048.60"},
-          {"decimal(3)", "", "1024.504", "1024.504", "1,024.50", "1024.5", "1,024.50"},
-          {"number", "$#,##0.00;($#,##0.00)", "-1024.5", "($1,024.50)", "($2,048.50)", "-2048.5", "-2,048.50"},
-          {"number", "[currency]", "5", "$5.00", "$6", "6", "6.00"},
-          {"number", "0.0%", "0.25", "25.0%", "7.1%", "0.071", "0.07"},
-          {"number", "0.00 'kg'", "5", "5.00 kg", "6.5 kg", "6.5", "6.50"},
-          {"long", "###-##-####", "123456789", "123-45-6789", "123-45-6780", "123456780", "123,456,780.00"},
-          {"long", "000-00", "123", "123-", "4123-", "4123", "4,123.00"},
-          {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "(555) 123-4568", "5551234568", "5551234568"},
-          {"char(20)", "(@@@) @@@-@@@@", "'5551234567'", "(555) 123-4567", "5551234568", "5551234568", "5551234568"},
-          {"char(20)", "", "'Room 5, '", "Room 5, ", "Room 5, key 12", "Room 5, key 12", "Room 5, key 12"},
-          {"char(20)", "@@@ @@@", "'AB1234'", "AB1 234", "N 7", "N 7", "N 7"},
-          {"char(20)", "@@@-@@", "'ABC12'", "ABC-12", "ABD-12 ", "ABD12", "ABD12"},
-          {"char(20)", "(@@@@) @@@@@@", "'724560'", "(7245) 60", "(5245) 60    5", "(5245) 60    5", "(5245) 60    5"},
-          {"char(20)", "@@-@@", "'47'", "47-", "-", "", ""},
-          {"char(20)", "editmask.mask='!!-^^x'", "'ABcde'", "AB-cde", "xy-ZZz", "XYzzz", "XY-zzz"},
-          {"char(9)", "editmask.mask='20##-####'", "'240001'", "2024-0001", "250017", "250017", "2025-0017"},
-          {"char(9)", "editmask.mask='20##-####'", "'240001'", "2024-0001", "2025-17", "2517", "2025-17  "},
-          {"char(9)", "editmask.mask='20##-####'", "'240001'", "2024-0001", "20-0017", "200017", "2020-0017"},
-          {"char(9)", "editmask.mask='K-!!!!'", "'GRAZ'", "K-GRAZ", "KIEL", "KIEL", "K-KIEL"},
-          {"char(9)", "editmask.mask='K-!!!!'", "'GRAZ'", "K-GRAZ", "K-ULM", "ULM", "K-ULM "},
-          {"char(9)", "editmask.mask='###-##-####'", "'123456789'", "123-45-6789", "123-45-6780", "123456780", "123-45-6780"},
-          {"char(12)", "editmask.mask='(####) xxxxxxxx'", "'031612345'", "(0316) 12345", "(0316) 12346", "031612346", "(0316) 12346   "},
-          {"char(10)", "editmask.mask='(####) ######'", "'0732987654'", "(0732) 987654", " 12345", "12345", "(1234) 5     "},
-          {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "06.04.2002", "2002/4/6", "4/6/02"},
-          {"date", "dd.mm.yyyy", "2001-03-05", "05.03.2001", "2002-04-06", "2002/4/6", "4/6/02"},
-          {"date", "dd.mm.yy", "1949-03-05", "05.03.49", "06.03.49", "1949/3/6", "3/6/49"},
-          {"date", "d mmmm yyyy", "2001-03-05", "5 March 2001", "6 Apr 2001", "2001/4/6", "4/6/01"},
-          {"date", "ddmmyyyy", "2001-03-05", "05032001", "06042002", "2002/4/6", "4/6/02"},
-          {"date", "editmask.mask='dd.mm.yyyy'", "2001-03-05", "05.03.2001", "06042002", "2002/4/6", "06.04.2002"},
-          {"time", "editmask.mask='hh:mm'", "08:30:00", "08:30", "1305", "13:5:0.0", "13:05"},
-          {"time", "editmask.mask='mm:ss'", "00:08:30", "08:30", "1305", "0:13:5.0", "13:05"},
-          {"datetime", "m/d/yy h:mm am/pm", "2001-03-05 00:00:30", "3/5/01 12:00 am", "3/6/01 12:00 am", "2001/3/6 0:0:30.0",
-           "3/6/01 00:00:30"},
-      },
-    german[] = {
-        {"decimal(2)", "#,##0.00", "1024.5", "1.024,50", "2.048,60", "2048.6", "2.048,60"},
-        {"number", "", "1024.5", "1024,5", "1.234", "1234", "1.234,00"},
-        {"number", "[currency]", "5", "5,00 EUR", "6,50 EUR", "6.5", "6,50"},
-        {"date", "", "2001-03-05", "05.03.01", "06.04.02", "2002/4/6", "06.04.02"},
-        {"number", "", "1024.5", "1024,5", "1.5", "1024.5", "1.5"},  // refused, so it waits for a correction
-    };
-  const auto check = [this](const auto& cases) {
+    const char* column = "";
+  };
+  constexpr const char* moment = "1925-03-05 08:15:30";
+  const std::vector<Case> american = {
+      {"decimal(2)", "format='#,##0.00'", "1234.5", "1234.5", "12.50", "12.5"},
+      {"decimal(2)", "format='#,##0.00'", "1234.5", "1234.5", "1,250.00", refused},
+      {"decimal(2)", "format='#,##0.00'", "1234.5", "1234.5", "$5", refused},
+      {"decimal(2)", "edit.format='[currency]'", "1234.5", "1234.5", "8765432109876.55", "8765432109876.55"},
+      {"number", "format='0%'", "0.25", "0.25", "0.3", "0.3"},
+      {"number", "format='0%'", "0.25", "0.25", "30%", refused},
+      {"number", "", "7", "7", "1e400", refused},
+      {"real", "", "7", "7", "1e39", refused},
+      {"long", "", "7", "7", "1.9", "1"},
+      {"long", "editmask.mask='###'", "7", "7", "99999999999", refused},
+      {"datetime", "format='d mmm yy'", moment, "3/5/1925 08:15:30", "3/6/1925", "1925/3/6 8:15:30.0"},
+      {"datetime", "format='d mmm yy'", moment, "3/5/1925 08:15:30", "3/6/26", "1926/3/6 8:15:30.0"},
+      {"datetime", "format='d mmm yy'", moment, "3/5/1925 08:15:30", "3/6/45", "2045/3/6 8:15:30.0"},
+      {"datetime", "format='d mmm yy'", moment, "3/5/1925 08:15:30", "1925-03-06 00:00", "1925/3/6 0:0:0.0"},
+      {"datetime", "format='d mmm yy'", moment, "3/5/1925 08:15:30", "3/6", refused},
+      {"datetime", "format='d mmm yy'", moment, "3/5/1925 08:15:30", "10:30", refused},
+      {"date", "editmask.mask='dd.mm.yyyy' editmask.useformat=yes", "2026-03-05", "3/5/2026", "3/6/2026", "2026/3/6"},
+      {"char(20)", "format='@@@-@@@'", "'ABC123'", "ABC123", "XYZ999", "XYZ999"},
+      {"char(20)", "format='@@@-@@@'", "'ABC123'", "ABC123", "XYZ-999", "XYZ999"},
+      {"char(20)", "format='@@@-@@@'", "'ABC123'", "ABC123", "XY-Z999", "XY-Z999"},
+      {"char(20)", "format='@@@-@@@'", "'ABC1234'", "ABC1234", "XYZ-999", "XYZ-999"},  // The old value has more characters than places.
+      {"char(20)", "format='AT-@@@'", "null", "", "AT-", "AT-"},
+      {"char(20)", "editmask.mask='xx-xxx'", "'KX412'", "KX412", "KX-413", "KX413"},
+      {"char(6)", "", "'old'", "old", "much too long", refused},
+      {"number", "edit.codetable=yes", "0.1", "10%", "none", "0", "values='10%~t0.1/none~t0'"},
+  };
+  const std::vector<Case> german = {
+      {"decimal(2)", "format='#,##0.00'", "1234.5", "1234,5", "12,50", "12.5"},
+      {"decimal(2)", "format='#,##0.00'", "1234.5", "1234,5", "12.50", refused},
+      {"decimal(2)", "format='#,##0.00'", "1234.5", "1234,5", "1.234", refused},
+      {"date", "format='d mmm yy'", "1925-03-05", "5.3.1925", "6.3.1925", "1925/3/6"},
+      {"number", "edit.codetable=yes", "0.5", "0,5", "10%", "0.1", "values='10%~t0.1/none~t0'"},
+  };
+  const auto check = [this](const std::vector<Case>& cases) {
     TestTable table;
     table.columns = {{"id", "long", "protect='1'", "key=yes"}};
     table.data = "1";
     table.vantile = "htmlvn=yes";
     table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-    for (const auto& test : cases) {
-      const std::string type = test.type;
-      const bool isNumber = type == "number" || type == "long" || type.starts_with("decimal");
-      const std::string format = test.format;
-      std::string edit = format.empty() ? "edit.limit=0" : "edit.format=\"" + format + "\"";
-      if (format.starts_with("editmask")) edit = format;
-      table.columns.push_back({"c" + std::to_string(table.columns.size()), type, edit + (isNumber ? " format='#,##0.00'" : "")});
+    for (const Case& test : cases) {
+      table.columns.push_back({"c" + std::to_string(table.columns.size()), test.type, test.object, test.column});
       table.data += ", " + std::string(test.value);
     }
     show(WindowFixture(table.definition()).describe("vantile.data.html"));
-
+    browser_.run("window.alert = function () {};");
     std::size_t column = 1;
-    for (const auto& test : cases) {
-      const std::string result =
-          browser_.run("var control = document.getElementsByName('c" + std::to_string(column) + "_0')[0]; control.focus();" +
-                       "var edited = control.value; control.value = '" + test.typed + "'; control.blur();" +
-                       "return edited + '|' + stock.GetItem(1, " + std::to_string(column + 1) + ") + '|' + control.value;");
-      EXPECT_EQ(result, std::string(test.edited) + "|" + test.stored + "|" + test.shown) << test.format << " " << test.typed;
-      column++;
+    for (const Case& test : cases) {
+      const std::string name = "c" + std::to_string(column++);
+      const std::string result = browser_.run(
+          "var control = document.getElementsByName('" + name + "_0')[0]; control.focus();" +
+          "var edited = control.value; control.value = '" + test.typed + "'; control.blur();" +
+          "if (stock.forcingBackFocusTo == null) return edited + '|' + (stock.rows[0][0].exactTexts[stock."
+          "getColNum('" +
+          name + "')] || stock.GetItem(1, '" + name + "'));" + "control.value = control.unchangedText; return edited + '|refused';");
+      EXPECT_EQ(result, std::string(test.edited) + "|" + test.stored) << test.type << " " << test.object << " " << test.typed;
+      browser_.waitFor("stock.forcingBackFocusTo == null");
     }
   };
   check(american);
-  const vm::ScopedUserLocale locale("sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yy\niDate=1\nsCurrency=EUR\niCurrency=3\n");
+  const vm::ScopedCountry settings(vm::countrySettings[1]);
   check(german);
 }
 
-// The page has no format for the day of the year, and must not take its digits for a day and a month.
-TEST_F(ClientRuntime, TakesOnlyWholeDatesWhereAMaskShowsTheDayOfTheYear) {
-  TestTable table;
-  table.columns = {{"id", "long", "protect='1'", "key=yes"},
-                   {"made", "datetime", "editmask.mask='jjj yyyy'"},
-                   {"lot", "datetime", "editmask.mask='yyjjj'"},
-                   {"packed", "date", "editmask.mask='jjj/yy'"},
-                   {"last"}};
-  table.data = "1, 2026-03-05, 2026-03-05, 2026-03-05, 1";
-  table.vantile = "htmlvn=yes";
-  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  const std::pair<const char*, const char*> texts[] = {
-      {"made", "065 2026"}, {"made", "365 1999"}, {"lot", "26065"}, {"packed", "065/26"}, {"packed", "12/24"}};
-  for (const char* const settings : {"sShortDate=m/d/yyyy\niDate=0\n", "sShortDate=dd.mm.yyyy\niDate=1\n"}) {
-    const vm::ScopedUserLocale locale(settings);
-    for (const auto& [column, text] : texts) {
-      SCOPED_TRACE(text);
-      show(WindowFixture(table.definition()).describe("vantile.data.html"));
-      click(std::string(column) + "_0");
-      browser_.type(Keys::selectAll + text + Keys::tab);
-      EXPECT_EQ(browser_.acceptAlert(), "Item '" + std::string(text) + "' does not pass validation test.");
-      browser_.waitFor("stock.forcingBackFocusTo == null");
-      EXPECT_EQ(valueOf("stock.ModifiedCount()"), "0");
-      browser_.type(Keys::selectAll + "2026-03-06" + Keys::tab);
-      EXPECT_TRUE(valueOf("stock.GetItem(1, '" + std::string(column) + "')").starts_with("2026/3/6"));
-    }
-  }
+// A site's script can call the members that hold the arguments of a column and of its objects.
+TEST_F(ClientRuntime, ColumnsAndObjectsHaveTheirMembers) {
+  open(tableLayout);
+  EXPECT_EQ(valueOf("stock.gobs.price.format(stock.gobs.price.getDisplayFormat, 7) + stock.cols[3].validateByType('12x')"), "7.00false");
 }
 
-// 200017 can be 2000-17 and 2020-0017.
-TEST_F(ClientRuntime, RefusesATextThatMayBeginWithTheDigitsOfAMask) {
-  TestTable table;
-  table.columns = {{"id", "long", "protect='1'", "key=yes"}, {"file", "char(6)", "editmask.mask='20##-####'"}, {"last"}};
-  table.data = "1, '240001', 1";
-  table.vantile = "htmlvn=yes";
-  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  for (const std::string text : {"200017", "20"}) {
-    show(WindowFixture(table.definition()).describe("vantile.data.html"));
-    click("file_0");
-    browser_.type(Keys::selectAll + text + Keys::tab);
-    EXPECT_EQ(browser_.acceptAlert(), "Item '" + text + "' does not pass validation test.");
-    browser_.waitFor("stock.forcingBackFocusTo == null");
-    EXPECT_EQ(valueOf("stock.ModifiedCount()"), "0");
-    browser_.type(Keys::selectAll + "2000-17" + Keys::tab);
-    EXPECT_EQ(valueOf("stock.GetItem(1, 'file')"), "0017");
-  }
+// Some browsers go on undoing in the fields that the user has left. Their texts would then differ from the values that are posted.
+TEST_F(ClientRuntime, UndoingChangesOnlyTheFieldThatIsEdited) {
+  open(tableLayout);
+  const std::string undo = Keys::control + "z" + Keys::control;
+  click("name_0");
+  browser_.type(Keys::selectAll + "Plane" + Keys::tab + undo + undo + undo);
+  EXPECT_EQ(textOf("name_0") + " " + valueOf("stock.GetItem(1, 'name')"), "Plane Plane");
 }
 
-// What the code page has stays as it is.
-TEST_F(ClientRuntime, ReplacesCharactersOfOtherProgramsLikeAWindow) {
-  constexpr int westernCodePage = 1252;
-  const struct {
-    int codePage;
-    const char* column;
-    const char* typed;
-    const char* stored;
-  } cases[] = {
-      {westernCodePage, "note", "B\u2011minor \u2013 5 \u2212 3", "B-minor \u2013 5 - 3"},
-      {westernCodePage, "note", "10\u202F000 \uFB03x \u25CF", "10\u00A0000 ffix \u2022"},
-      {westernCodePage, "note", "Ame\u0301lie Donau\u00ADdampf\u200B", "Amélie Donaudampf"},
-      {westernCodePage, "amount", "\u22125", "-5"},
-      {platform::japaneseCodePage, "note", "B\u2011minor \u25CF \u2013", "B-minor \u25CF -"},
-  };
-  TestTable table;
-  table.columns = {{"id", "long", "protect='1'", "key=yes"}, {"note", "char(30)"}, {"amount", "number"}, {"last"}};
-  table.data = "1, 'old', 1, 1";
-  table.vantile = "htmlvn=yes";
-  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  for (const auto& [codePage, column, typed, stored] : cases) {
-    const platform::ScopedCodePage page(codePage);
-    show(WindowFixture(table.definition()).describe("vantile.data.html"));
-    click(std::string(column) + "_0");
-    browser_.type(Keys::selectAll + typed + Keys::tab);
-    EXPECT_EQ(valueOf("stock.GetItem(1, '" + std::string(column) + "')"), stored) << typed;
-  }
-}
-
-// A handler can compare numbers without knowing how the list and the format write them.
-TEST_F(ClientRuntime, GivesHandlersTheNumberOfAListedPercentage) {
-  TestTable table{{{"id", "long", "protect='1'", "key=yes"},
-                   {"discount", "number", "edit.codetable=yes format='0%'", "values='10%~t0.1/none~t0'"},
-                   {"last"}},
-                  "1, 0.5, 1"};
-  table.vantile = "htmlvn=yes";
-  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  for (const char* const settings : {"", "sDecimal=,\nsThousand=.\n"}) {
-    const vm::ScopedUserLocale locale(settings);
-    show("<SCRIPT>var texts = []; function stock_ItemChanged(row, column, text) { texts.push(text); }</SCRIPT>" +
-         WindowFixture(table.definition()).describe("vantile.data.html"));
-    for (const char* const typed : {"10%", "16", "10", "none"}) {
-      click("discount_0");
-      browser_.type(Keys::selectAll + typed + Keys::tab);
-    }
-    EXPECT_EQ(valueOf("texts"), "0.1,0.16,0.1,none") << settings;
-  }
-}
-
-TEST_F(ClientRuntime, SaysHowLongATextCanBe) {
-  TestTable table;
-  table.columns = {{"id", "long", "protect='1'", "key=yes"},
-                   {"note", "char(8)", "height='36' edit.autovscroll=yes", "validation='gettext() <> \"x\"' validationmsg='\"Not x\"'"},
-                   {"code", "char(9)", "edit.limit=3 edit.format='@@-@'"},
-                   {"kind", "char(1)", "edit.codetable=yes edit.validatecode=yes", "values='Yes~ty/No~tn'"},
-                   {"amount", "number"},
-                   {"last"}};
-  table.rowHeight = 40;
-  table.data = "1, 'old', 'old', 'y', 1, 1";
-  table.vantile = "htmlvn=yes";
-  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  const struct {
-    const char* column;
-    std::string typed;
-    std::string message;
-  } cases[] = {
-      {"note", "123456789", "The text is too long. There is room for 8 characters here."},
-      {"note", "1234" + Keys::enter + "78", ""},
-      {"note", "1234" + Keys::enter + "789",
-       "The text is too long. There is room for 8 characters here, and each end of a line counts as two."},
-      {"note", "x", "Not x"},
-      {"code", "1234", "The text is too long. There is room for 3 characters here."},
-      {"kind", "Maybe", "Item 'Maybe' does not pass validation test."},
-      {"amount", std::string(100, 'x'), "Item '" + std::string(80, 'x') + "' does not pass validation test."},
-  };
-  for (const auto& [column, typed, message] : cases) {
-    show(WindowFixture(table.definition()).describe("vantile.data.html"));
-    click(std::string(column) + "_0");
-    browser_.type(Keys::selectAll + typed + Keys::tab);
-    if (message.empty())
-      EXPECT_EQ(valueOf("stock.ModifiedCount()"), "1") << typed;
-    else
-      EXPECT_EQ(browser_.acceptAlert(), message) << typed;
-  }
-}
-
-TEST_F(ClientRuntime, RefusesAPastedTextThatIsTooLong) {
-  TestTable table;
-  table.columns = {{"id", "long", "protect='1'", "key=yes"}, {"source", "char(20)"}, {"code", "char(9)", "edit.limit=3"}};
-  table.data = "1, 'abcd', 'old'";
-  table.vantile = "htmlvn=yes";
-  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  show(WindowFixture(table.definition()).describe("vantile.data.html"));
-
-  const std::string copyAll = Keys::selectAll + Keys::control + "c" + Keys::control;
-  const std::string pasteOver = Keys::selectAll + Keys::control + "v" + Keys::control;
-  click("source_0");
-  browser_.type(copyAll);
-  click("code_0");
-  browser_.type(pasteOver);
-  EXPECT_EQ(browser_.acceptAlert(), "The text is too long. There is room for 3 characters here.");
-  EXPECT_EQ(textOf("code_0"), "old");
-
-  click("source_0");
-  browser_.type(Keys::selectAll + "abc" + copyAll);
-  click("code_0");
-  browser_.type(pasteOver + Keys::tab);
-  EXPECT_EQ(valueOf("stock.GetItem(1, 'code')"), "abc");
-}
-
-TEST_F(ClientRuntime, RefusesSeveralCopiedCellsInANumber) {
-  TestTable table;
-  table.columns = {
-      {"id", "long", "protect='1'", "key=yes"}, {"cells", "char(20)"}, {"lines", "char(20)"}, {"cell", "char(20)"}, {"price", "number"}};
-  table.data = "1, '5\t250,00', '5\r\n250', '250', 7";
-  table.vantile = "htmlvn=yes";
-  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  show(WindowFixture(table.definition()).describe("vantile.data.html"));
-
-  const auto copyToPrice = [&](const std::string& source) {
-    click(source);
-    browser_.type(Keys::selectAll + Keys::control + "c" + Keys::control);
-    click("price_0");
-    browser_.type(Keys::selectAll + Keys::control + "v" + Keys::control);
-  };
-  for (const char* const source : {"cells_0", "lines_0"}) {
-    copyToPrice(source);
-    EXPECT_EQ(browser_.acceptAlert(), "The copied text has several cells or lines. Copy only one number.") << source;
-    EXPECT_EQ(textOf("price_0"), "7");
-  }
-  copyToPrice("cell_0");
-  browser_.type(Keys::tab);
-  EXPECT_EQ(valueOf("stock.GetItem(1, 'price')"), "250");
+// What stands beside a field must not move away under the mouse.
+TEST_F(ClientRuntime, FieldsKeepTheirWidthWhileTheyAreEdited) {
+  open(tableLayout);
+  const auto widthOfPrice = [this] { return valueOf("document.getElementsByName('price_0')[0].offsetWidth"); };
+  const std::string width = widthOfPrice();
+  click("price_0");
+  browser_.type(Keys::selectAll + "123456789.25");
+  EXPECT_EQ(widthOfPrice(), width);
 }
 
 // The column has 10 bytes, and each of these characters two.
@@ -610,7 +442,7 @@ TEST_F(ClientRuntime, RefusesADoubleByteTextThatItsColumnCannotHold) {
   const std::string fitting = "\u6771\u4EAC\u90FD\u6E2F\u533A";
   click("name_0");
   browser_.type(Keys::selectAll + fitting + "\u516D" + Keys::tab);
-  EXPECT_EQ(browser_.acceptAlert(), "The text is too long. There is room for 10 single-byte characters here.");
+  EXPECT_EQ(browser_.acceptAlert(), "Item '" + fitting + "\u516D' does not pass validation test.");
   browser_.waitFor("stock.forcingBackFocusTo == null");
   browser_.type(Keys::selectAll + fitting + Keys::tab);
   EXPECT_EQ(valueOf("stock.GetItem(1, 'name')"), fitting);
@@ -670,7 +502,6 @@ TEST_F(ClientRuntime, FieldsFollowChangesAsTheServerWritesThem) {
       {"born", ""},
       {"born", "d mmmm yyyy"},
       {"'on ' + born", ""},
-      {"name", "@-@@"},
       {"getrow() + ' of ' + rowcount()", ""},
   };
   TestTable table;
@@ -701,9 +532,11 @@ TEST_F(ClientRuntime, FieldsFollowChangesAsTheServerWritesThem) {
       "return element.name ? element.name + ': ' + element.value : ''; }).join('\\n');";
   openPage(1);
   const std::string expected = browser_.run(texts);
-  EXPECT_NE(expected.find("no_name2_0: "), expected.npos) << "a field without a name follows changes, too";
   openPage(0);
+
+  // The fields are too narrow for some of the values.
   browser_.run(
+      "HTVN_VantileClass.prototype.showText = HTVN_VantileClass.prototype.putText;"
       "var old = stock.rows.map(function (row) { return [row[2], row[3], row[4], row[5]]; });"
       "for (var row = 0; row < 4; row++) for (var col = 2; col <= 5; col++) stock.SetItem(row + 1, col, old[(row + 1) % 4][col - 2]);");
   EXPECT_EQ(browser_.run(texts), expected);
@@ -739,115 +572,7 @@ TEST_F(ClientRuntime, PostsNumbersExactlyAsTyped) {
   // The server would refuse the whole post because of one number that does not fit.
   EXPECT_EQ(valueOf("['5000000000', '-2147483649', '1e5', '12.5', '2147483647'].map(function (text) { return '' + "
                     "stock.cols[1].valueFromText(text); })"),
-            "undefined,undefined,100000,undefined,2147483647");
-}
-
-// What does not fit an edit mask is refused, and nothing of it is stored.
-TEST_F(ClientRuntime, EditMasksRefuseWhatTheyHaveNoPlaceFor) {
-  constexpr const char* refused = "refused";
-  const struct {
-    const char* type;
-    const char* mask;
-    const char* value;
-    const char* typed;
-    const char* stored;
-  } cases[] = {
-      {"char(9)", "xx-xxx", "null", "AT-123", "AT123"},       {"char(9)", "xx-xxx", "null", "AT-1234", refused},
-      {"char(9)", "xx-xxx", "null", "A-T-123", refused},      {"char(9)", "###-##", "null", "123-45", "12345"},
-      {"char(9)", "###-##", "null", "12a-45", refused},       {"char(9)", "aaa", "null", "1-3", refused},
-      {"char(9)", "##", "'12345'", "12346", "12346"},  // it was longer than the mask
-      {"char(9)", "##", "'12345'", "1234x", refused},         {"char(9)", "(!!)", "'abcd'", "(efgh", "EFGH"},
-      {"number", "#,##0.00", "null", "12345.67", "12345.67"}, {"number", "##0%", "12", "13%", "13"},
-      {"number", "#,##0.00", "null", "1.234,50", refused},    {"number", "0.00", "null", "12.345", refused},
-      {"number", "0.00", "12.345", "-12.345", "-12.345"},  // it had more decimals than the mask
-      {"char(9)", "###-##", "'12345'", "-", refused},         {"date", "dd.mm.yyyy", "2026-03-04", "0", refused},
-  };
-  TestTable table;
-  table.columns = {{"id", "long", "protect='1'", "key=yes"}};
-  table.data = "1";
-  table.vantile = "htmlvn=yes";
-  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  for (const auto& test : cases) {
-    table.columns.push_back({"c" + std::to_string(table.columns.size()), test.type, "editmask.mask='" + std::string(test.mask) + "'"});
-    table.data += ", " + std::string(test.value);
-  }
-  show(WindowFixture(table.definition()).describe("vantile.data.html"));
-  browser_.run("window.alert = function () {};");
-
-  std::size_t column = 1;
-  for (const auto& test : cases) {
-    const std::string result = browser_.run(
-        "var control = document.getElementsByName('c" + std::to_string(column) + "_0')[0]; control.focus();" + "control.value = '" +
-        test.typed + "'; control.blur();" + "if (stock.forcingBackFocusTo == null) return String(stock.GetItem(1, " +
-        std::to_string(column + 1) + "));" + "control.value = control.unchangedText; return 'refused';");
-    EXPECT_EQ(result, test.stored) << test.mask << " " << test.typed;
-    browser_.waitFor("stock.forcingBackFocusTo == null");
-    column++;
-  }
-}
-
-// The date is long only while it is edited, so everything beside it moves when the user leaves it.
-TEST_F(ClientRuntime, ClicksCountAlthoughAFieldBecomesNarrower) {
-  TestTable table{{{"id", "long", "protect='1'", "key=yes"},
-                   {"since", "date", "format='d.m.yy' edit.format='dddd, d mmmm yyyy'"},
-                   {"sold", "char(1)", "checkbox.text='' checkbox.on='y' checkbox.off='n'"}}};
-  table.data = "1, 2026-09-16, 'n'";
-  table.vantile = "htmlvn=yes";
-  table.statements =
-      "button(band=detail name=save text='Save' action='13' x='200' y='0' width='40' height='18') "
-      "htmlgen(objectname='stock' clientscriptable='1' " +
-      std::string(tableLayout) + ")";
-  show(WindowFixture(table.definition()).describe("vantile.data.html"));
-  browser_.run("posted = ''; HTMLFormElement.prototype.submit = function () { posted = this.stock_context.value; };");
-  const auto widthOfDate = [this] { return std::stoi(valueOf("Math.round(document.getElementsByName('since_0')[0].offsetWidth)")); };
-  const int width = widthOfDate();
-
-  click("since_0");
-  EXPECT_GT(widthOfDate(), width + 50);
-  click("sold_0");
-  EXPECT_EQ(valueOf("stock.GetItem(1, 'sold')"), "y");
-  browser_.waitFor("document.getElementsByName('since_0')[0].style.width == ''");
-  EXPECT_EQ(widthOfDate(), width);
-
-  click("since_0");
-  browser_.type(Keys::selectAll + "17.9.2026");
-  click("save_0");
-  EXPECT_NE(valueOf("posted").find("2026/9/17"), std::string::npos) << valueOf("posted");
-}
-
-// Leaving the date changes its width and, in the second half, moves all rows down by more than a row.
-TEST_F(ClientRuntime, ClicksReachWhatWasPressedAlthoughThePageMoves) {
-  TestTable table{{{"id", "long", "protect='1'", "key=yes"},
-                   {"since", "date", "editmask.mask='dd/mm/yyyy'"},
-                   {"sold", "char(1)", "checkbox.text='sold' checkbox.on='y' checkbox.off='n'"},
-                   {"back", "char(1)", "checkbox.text='given back' checkbox.on='y' checkbox.off='n'"}}};
-  table.data = "1, 2026-09-16, 'n', 'n', 2, null, 'n', 'n'";
-  table.vantile = "htmlvn=yes";
-  table.statements =
-      "footer(height=20) button(band=footer name=save text='Save' action='13' x='100' y='0' width='76' height='18') "
-      "htmlgen(objectname='stock' clientscriptable='1' " +
-      std::string(tableLayout) + ")";
-  const std::string page = WindowFixture(table.definition()).describe("vantile.data.html");
-
-  for (const std::string shift : {"0", "50px"}) {
-    for (const std::string target : {"sold_0", "back_1", "save"}) {
-      SCOPED_TRACE(target + " " + shift);
-      show(page);
-      browser_.run(
-          "posts = 0; released = []; HTMLFormElement.prototype.submit = function () { posts++; };"
-          "document.addEventListener('mouseup', function (event) { released.push(event.target.name); });"
-          "document.getElementsByName('since_0')[0].onchange = function () { document.body.style.paddingTop = '" +
-          shift + "'; };");
-      click("since_0");
-      browser_.type(Keys::selectAll + Keys::remove);
-      click(target);
-      EXPECT_EQ(valueOf("released"), "since_0," + target);
-      EXPECT_EQ(valueOf("stock.GetItem(1, 'sold') + stock.GetItem(2, 'back') + posts"), target == "sold_0"   ? "yn0"
-                                                                                        : target == "back_1" ? "ny0"
-                                                                                                             : "nn1");
-      EXPECT_EQ(valueOf("stock.currRow"), target == "back_1" ? "1" : "0");
-    }
-  }
+            "undefined,undefined,100000,12,2147483647");
 }
 
 // An empty text that stands for null is null for a validation rule, too.
@@ -882,87 +607,6 @@ TEST_F(ClientRuntime, FieldsMayBeEmptyWhereTheyMayBeInTheWindow) {
     values += window.item(1, column) + " ";
   }
   EXPECT_EQ(values.substr(0, 5), "null ") << values;
-}
-
-TEST_F(ClientRuntime, MasksWorkOnPagesThatFormatNothing) {
-  TestTable table{
-      {{"id", "long", "", "key=yes"}, {"code", "char(9)", "editmask.mask='###-##'"}, {"since", "date", "editmask.mask='mm/dd/yyyy'"}}};
-  table.data = "1, '12345', 2026-03-04";
-  table.vantile = "htmlvn=yes";
-  table.statements = "htmlgen(objectname='stock' clientscriptable='1' clientformatting='0' " + std::string(tableLayout) + ")";
-  show(WindowFixture(table.definition()).describe("vantile.data.html"));
-  click("code_0");
-  browser_.type(Keys::selectAll + "54321" + Keys::tab + Keys::selectAll + "5/6/2027" + Keys::tab);
-  EXPECT_EQ(valueOf("stock.GetItem(1, 'code') + ' ' + stock.GetItem(1, 'since')"), "54321 2027/5/6");
-}
-
-TEST_F(ClientRuntime, NumberTypedOverAPercentageIsOne) {
-  TestTable table{{{"id", "long", "", "key=yes"}, {"rate", "number", "format='0.0%;(0.0%)'"}}, "1, 0.2034"};
-  table.vantile = "htmlvn=yes";
-  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  show(WindowFixture(table.definition()).describe("vantile.data.html"));
-  for (const auto& [typed, stored] : {std::pair("20.3", "0.2034"), {"25", "0.25"}, {"(2.5)", "-0.025"}, {"0.5%", "0.005"}}) {
-    click("rate_0");
-    browser_.type(Keys::selectAll + typed + Keys::tab);
-    EXPECT_EQ(valueOf("stock.GetItem(1, 'rate')"), stored) << typed;
-  }
-  EXPECT_EQ(textOf("rate_0"), "0.5%");
-}
-
-// The control can show a number in another form than the page. A mask does so as in the window.
-TEST_F(ClientRuntime, NumberIsReadAsTheControlShowsIt) {
-  const struct {
-    const char* object;
-    const char* edited;
-    const char* typed;
-    const char* stored;
-  } cases[] = {
-      {"format='0%' edit.format='0.00'", "0.20", "0.3", "0.3"},
-      {"format='0%' edit.format='0.0%'", "20.0%", "30", "0.3"},
-      {"format='0.00' edit.format='0%'", "20%", "30", "30"},  // The other rows show 30 as 30.00.
-      {"format='0%' editmask.mask='##0.00' editmask.useformat=yes", "0.20", "0.3", "0.3"},
-      {"format='0.00' editmask.mask='##0%' editmask.useformat=yes", "0%", "30%", "30"},
-  };
-  TestTable table{{{"id", "long", "", "key=yes"}}, "1"};
-  table.vantile = "htmlvn=yes";
-  table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(tableLayout) + ")";
-  for (const auto& test : cases) {
-    table.columns.push_back({"c" + std::to_string(table.columns.size()), "number", test.object});
-    table.data += ", 0.2";
-  }
-  show(WindowFixture(table.definition()).describe("vantile.data.html"));
-
-  int column = 1;
-  for (const auto& [object, edited, typed, stored] : cases) {
-    const std::string name = "c" + std::to_string(column++);
-    click(name + "_0");
-    EXPECT_EQ(textOf(name + "_0"), edited) << object;
-    browser_.type(Keys::tab);
-    EXPECT_EQ(valueOf("stock.GetItem(1, '" + name + "')"), "0.2") << object;
-
-    click(name + "_0");
-    browser_.type(Keys::selectAll + typed + Keys::tab);
-    EXPECT_EQ(valueOf("stock.GetItem(1, '" + name + "')"), stored) << object;
-  }
-}
-
-TEST_F(ClientRuntime, KeepsTheHiddenPartsOfDates) {
-  open(tableLayout);
-  for (const auto& [typed, posted] : {std::pair("5/7/49", "1949/5/7"), {"5/7/2049", "2049/5/7"}, {"5/7/50", "2050/5/7"}}) {
-    click("since_0");
-    browser_.type(Keys::selectAll + typed + Keys::tab);
-    EXPECT_EQ(valueOf("stock.GetItem(1, 'since')"), posted);
-  }
-  EXPECT_EQ(valueOf("VN_FormatDate.read('m/d/yy hh:mm:ss', '5/7/49 10:20:30', new VN_DatetimeClass(49, 4, 6, 10, 20, 30, 1500), "
-                    "VN_DatetimeParse)"),
-            "1949/5/7 10:20:30.001500");
-
-  // Without formats, the client does not know the order of the parts that the server has written.
-  open(std::string(tableLayout) + " clientformatting='0'");
-  click("since_0");
-  EXPECT_EQ(textOf("since_0"), "1949/5/6");
-  browser_.type(Keys::tab);
-  EXPECT_EQ(textOf("since_0") + " " + valueOf("stock.ModifiedCount()"), "1949-05-06 0");
 }
 
 // What a control shows is what the page posts.
@@ -1002,30 +646,19 @@ TEST_F(ClientRuntime, OnlyEnteringAFieldSelectsItsText) {
   };
   for (const std::string name : {"name_0", "price_0", "since_0"}) {
     SCOPED_TRACE(name);
-    const std::string field = "[name='" + name + "']";
-    const auto leave = [this] { browser_.run("document.activeElement.blur()"); };
-    browser_.drag(field, 14, 30);
+    click(name);
     const std::string text = textOf(name);
-    const std::string part = marked();
-    EXPECT_TRUE(!part.empty() && text.find(part) != text.npos && text.find(part) > 0 && part.size() < text.size()) << part;
+    EXPECT_EQ(marked(), text);
+    click(name);
+    EXPECT_EQ(marked(), "");
 
     // Another window takes the focus from the page, but not from its field.
     browser_.run("['blur', 'focus'].forEach(function (type) { document.activeElement.dispatchEvent(new FocusEvent(type)); })");
-    EXPECT_EQ(marked(), part);
+    EXPECT_EQ(marked(), "");
 
-    leave();
-    click(name);
+    browser_.run("document.activeElement.blur(); document.getElementsByName('" + name + "')[0].focus()");
     EXPECT_EQ(marked(), text);
-    leave();
-    browser_.run("document.getElementsByName('" + name + "')[0].focus()");
-    EXPECT_EQ(marked(), text);
-    leave();
   }
-
-  // A double click marks a word, but has nothing to mark in a check box.
-  browser_.drag("[name='sold_0']", 5, 5, 2);
-  browser_.drag("[name='name_0']", 5, 5, 2);
-  EXPECT_EQ(marked(), "hand");
 
   // A refused text is selected, so that it can be typed again.
   click("price_0");
@@ -1033,36 +666,6 @@ TEST_F(ClientRuntime, OnlyEnteringAFieldSelectsItsText) {
   EXPECT_EQ(browser_.acceptAlert(), "No price: -5");
   browser_.waitFor("stock.forcingBackFocusTo == null");
   EXPECT_EQ(marked(), "-5");
-}
-
-TEST_F(ClientRuntime, TextsAreStillEnteredWhenTheUserComesBack) {
-  // A page with such a handler is loaded again.
-  open(tableLayout, "window.addEventListener('unload', function () {});");
-  browser_.open("about:blank");
-  browser_.goBack();
-  browser_.waitFor("window.stock && document.readyState == 'complete'");
-
-  // Texts that were typed when the page had other rows belong to none of these. Those that have been saved may have been corrected since.
-  for (const char* const change : {"history.replaceState({'rows of stock': 'others'}, '')", "stock.savedPages = [stock.generation]"}) {
-    browser_.run(std::string(change) +
-                 "; document.getElementsByName('price_1')[0].value = '77';"
-                 "document.getElementsByName('sold_0')[0].checked = true; document.getElementsByName('kind_2')[0].value = 'h';"
-                 "stock.enterRestoredTexts({persisted: false}); stock.savedPages = [];");
-    EXPECT_EQ(textOf("price_1") + " " + valueOf("stock.GetItem(2, 'price') + ' ' + stock.GetItem(1, 'sold') + stock.ModifiedCount()"),
-              "6.00 6 n0");
-  }
-
-  // Browsers do not always remember the texts, so the test fills them in. One that is refused does not keep the others from being entered.
-  // The number in which the user stood has no format.
-  browser_.run(
-      "const named = function (name) { return document.getElementsByName(name)[0]; };"
-      "named('price_0').value = '2x'; named('price_1').value = '1234.5'; named('price_2').value = '12'; named('sold_0').checked = true; "
-      "named('kind_2').value = 'h';"
-      "stock.enterRestoredTexts({persisted: false});");
-  EXPECT_EQ(browser_.acceptAlert(), "No price: 2x");
-  EXPECT_EQ(textOf("price_0") + " " + textOf("price_1") + " " + textOf("price_2") + " " + valueOf("stock.GetItem(2, 'price')"),
-            "2x 1,234.50 12.00 1234.5");
-  EXPECT_EQ(valueOf("stock.GetItem(1, 'sold') + stock.GetItem(3, 'kind') + stock.ModifiedCount() + stock.GetRow()"), "yh30");
 }
 
 TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {
@@ -1098,7 +701,7 @@ TEST_F(ClientRuntime, SubmitsTheFormAroundAnEmbeddedPage) {
   }
 }
 
-// As in a window, "#" stands for one that is too wide. A table makes its column wider.
+// As in a window, "#" stands for one that is too wide.
 TEST_F(ClientRuntime, AComputedNumberDoesNotLeaveItsPlace) {
   for (const char* layout : {tableLayout, layerLayout, navigatorLayers}) {
     open(layout);
@@ -1106,9 +709,7 @@ TEST_F(ClientRuntime, AComputedNumberDoesNotLeaveItsPlace) {
       browser_.run("stock.SetItem(1, 'price', " + price + ")");
       return textOf("worth_0");
     };
-    const std::string tooWide = layout == tableLayout ? "246913579.00" : std::string(12, '#');
-    EXPECT_EQ(worthAfter("123456789.5"), tooWide) << layout;
-    EXPECT_LT(std::stoi(valueOf("document.getElementsByName('worth_0')[0].offsetWidth")), layout == tableLayout ? 999 : 70) << layout;
+    EXPECT_EQ(worthAfter("123456789.5"), std::string(12, '#')) << layout;
     EXPECT_EQ(worthAfter("7.5"), "15.00") << layout;
   }
 }

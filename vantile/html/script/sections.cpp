@@ -1,15 +1,11 @@
 #include "vantile/html/script/sections.h"
 
 #include <algorithm>
-#include <cstddef>
-#include <cstdio>
 #include <iterator>
 #include <vector>
 
 #include "hostapi/template.h"
 #include "platform/files/library.h"
-#include "platform/text/foreigntext.h"
-#include "platform/text/utf8.h"
 
 namespace vn::html {
 
@@ -34,25 +30,6 @@ std::string loadTemplate() {
 const vm::Template& clientScript() {
   static const vm::Template script(loadTemplate());
   return script;
-}
-
-// Writes a character so that the script can be in any encoding.
-std::string scriptEscape(char32_t character) {
-  char text[sizeof "\\uFFFF"];
-  std::snprintf(text, sizeof text, "\\u%04X", unsigned(character) & 0xFFFF);
-  return text;
-}
-
-// Returns the characters that a pasted text loses in the active code page, as members of an object: "\u2011":"\u002D"
-std::string replacedCharacters() {
-  std::string members;
-  for (const auto& [character, substitute] : platform::replacedForeignCharacters()) {
-    members += (members.empty() ? "\"" : ",\"") + scriptEscape(character) + "\":\"";
-    const std::string utf8 = platform::CodePage::active().toUtf8(substitute);
-    for (std::size_t offset = 0; offset < utf8.size();) members += scriptEscape(platform::decodeUtf8(utf8, offset));
-    members += '"';
-  }
-  return members;
 }
 
 class SectionArguments : public vm::TemplateArguments {
@@ -97,8 +74,6 @@ class SectionArguments : public vm::TemplateArguments {
         return std::string(values_.d);
       case 'E':
         return std::string(values_.e);
-      case 'F':
-        return replacedCharacters();
       case 'G':
         return std::string(values_.name);
       case 'N':

@@ -1,7 +1,6 @@
 #pragma once
 // The sections of the client script, which stand in the script files among the library's resources (template/). Small sections have
-// placeholders for the values of the moment. Sections with support functions are written into a page at most once, and can have $F for the
-// characters that the active code page replaces by others.
+// placeholders for the values of the moment. Sections with support functions are written into a page at most once.
 
 #include <array>
 #include <set>

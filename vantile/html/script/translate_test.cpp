@@ -51,7 +51,6 @@ constexpr Pattern leaves[] = {
     {'b', "qty > 5"}, {'b', "isnull(name)"}, {'d', "born"},     {'d', "seen"},  {'d', "2000-02-29"},
     {'m', "start"},   {'m', "12:30:05"},     {'n', "0"},        {'n', "total"}, {'n', "qty[-1]"},
     {'t', "''"},      {'t', "greeting"},     {'d', "birthday"}, {'m', "noon"},  {'b', "seen > born"},
-    {'b', "late"},
 };
 
 constexpr Pattern patterns[] = {
@@ -86,15 +85,7 @@ constexpr Pattern patterns[] = {
     {'n', "pos({t}, 'b', 3)"},
     {'n', "lastpos({t}, 'b')"},
     {'n', "lastpos({t}, 'b', 4)"},
-    {'n', "number({t})"},
     {'n', "number('12.5')"},
-    {'n', "number('  1,234.50 kg')"},
-    {'n', "number('1,23 kg') + number('-7.5x') + number('(5)') + number('12%')"},
-    {'n', "real('12x') + real('abc') + real('1,234.5')"},
-    {'n', "long('abc') + long('3000000000') + long('-1,234')"},
-    {'n', "integer('12.5')"},
-    {'n', "integer('1200%')"},
-    {'n', "integer('40000')"},
     {'n', "real('-15')"},
     {'n', "long('70000')"},
     {'n', "integer('12')"},
@@ -137,7 +128,7 @@ constexpr Pattern patterns[] = {
     {'t', "profilestring('', 'a', 'b', {t})"},
     {'t', "string(int({n}))"},
     {'t', "string(int({n}), '#,##0;(0);zero;none')"},
-    {'t', "string({t}, '@-@@;none')"},
+    {'t', "string({t}, '[General];none')"},
     {'t', "string({t})"},
     {'t', "string({d})"},
     {'t', "string({d}, 'yyyy-mm-dd hh:mm')"},
@@ -194,11 +185,6 @@ constexpr Pattern patterns[] = {
     {'b', "isnull({d})"},
     {'b', "isnull({m})"},
     {'b', "isnumber('x' + {t})"},
-    {'b', "isnumber('12,5')"},
-    {'b', "isnumber('12.5')"},
-    {'b', "isnumber('1.250,50')"},
-    {'b', "isnumber(' 12% ') and isnumber('(5)') and isnumber('+5') and isnumber('5-') and isnumber('1e3') and not isnumber('- 5')"},
-    {'n', "number('- 5') + real('5 -')"},
     {'b', "isdate('3/5/2001') and not isdate('x' + {t})"},
     {'b', "istime('10:30') and not istime('x' + {t})"},
     {'b', "isrownew()"},
@@ -278,9 +264,6 @@ constexpr Pattern singlePatterns[] = {
      "3.9)"},
     {'n', "asc('')"},
     {'t', "char(321)"},
-    {'t',
-     "upper('Stra\xDF"
-     "e') + lower('\xC4') + wordcap('\xDF \xE4')"},
 };
 
 struct KnownDifference {
@@ -329,7 +312,7 @@ class TranslatedExpressions {
 
     addRows();
     for (const auto& [name, expression] :
-         {std::pair{"total", "qty * 2"}, {"greeting", "'Hi ' + name"}, {"birthday", "born"}, {"noon", "12:00:00"}, {"late", "qty > 5"}}) {
+         {std::pair{"total", "qty * 2"}, {"greeting", "'Hi ' + name"}, {"birthday", "born"}, {"noon", "12:00:00"}}) {
       fixture_.addField(name, expression);
       addFunction(expression, expression);
       script_.addStatements("htmlvn.gobs." + std::string(name) + " = new HTVN_ComputeGob('', 0, " + functionName() + ", null, null);\r\n");

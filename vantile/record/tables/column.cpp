@@ -112,7 +112,7 @@ constexpr PropertyOf<VnEditMask> editMaskRows[] = {
     {"spinrange", &VnEditMask::spinRange, overridesPlainEdit | writtenIfSpin},
     {"mask", &VnEditMask::mask},
     {"imemode", &VnEditMask::imeMode, alwaysWritten | sharedByStyles},
-    {"useformat", &VnEditMask::useFormat, selectsNoStyle},
+    {"useformat", &VnEditMask::useFormat, unwritten | selectsNoStyle},
 };
 
 constexpr PropertyOf<VnColumnObject> columnObjectRows[] = {
@@ -166,7 +166,7 @@ constexpr PropertyOf<VnDropDownVantile> richTextDropDownRows[] = {
 constexpr PropertyOf<VnEditMask> richTextMaskRows[] = {
     {"codetable", &VnEditMask::codeTable},
     {"mask", &VnEditMask::mask},
-    {"useformat", &VnEditMask::useFormat},
+    {"useformat", &VnEditMask::useFormat, unwritten},
 };
 
 constexpr PropertyOf<VnColumnObject> richTextColumnRows[] = {

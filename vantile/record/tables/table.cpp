@@ -2,7 +2,6 @@
 #include <variant>
 
 #include "vantile/record/checkboxvalues.h"
-#include "vantile/record/crosstabdata.h"
 #include "vantile/record/tables/common.h"
 
 namespace vn::tables {
@@ -11,17 +10,14 @@ constexpr PropertyOptions writtenUnlessComputed =
     writtenIf([](const VnInstance&, const Record& column) { return !static_cast<const VnColumn&>(column).compute; });
 
 // The column object of a check box makes its code table again.
-constexpr PropertyOptions writtenUnlessCheckBox = writtenIf([](const VnInstance&, const Record& record) {
-  const auto& column = static_cast<const VnColumn&>(record);
-  const auto* object = cast<VnColumnObject>(column.object);
+constexpr PropertyOptions writtenUnlessCheckBox = writtenIf([](const VnInstance&, const Record& column) {
+  const auto* object = cast<VnColumnObject>(static_cast<const VnColumn&>(column).object);
   const auto* box = object ? std::get_if<VnCheckBox>(&object->style) : nullptr;
-  return !box || !hasValues(*box) || !hasCodeTableOfCheckBox(column);
+  return !box || !hasValues(*box);
 });
 
-constexpr PropertyOptions writtenIfPartOfDefinition = writtenIf([](const VnInstance& vantile, const Record& table) {
-  const bool isStatic = !vantile.crosstabDynamic;
-  return vantile.processing == crosstabStyle && (isStatic || hasCrosstabDataOfDesign(static_cast<const VnTable&>(table)));
-});
+constexpr PropertyOptions writtenIfStaticCrosstab =
+    writtenIf([](const VnInstance& vantile, const Record&) { return vantile.processing == crosstabStyle && !vantile.crosstabDynamic; });
 
 constexpr PropertyOf<VnColumn> tableColumnRows[] = {
     {"compute", &VnColumn::compute, readOnly},
@@ -57,7 +53,7 @@ constexpr PropertyOptions writtenIfUpdatable =
 
 constexpr PropertyOf<VnTable> tableRows[] = {
     {"column", &VnTable::columns, writtenAs("%")},
-    {"crosstabdata", &VnTable::crosstabData, writtenAs("%") | writtenIfPartOfDefinition},
+    {"crosstabdata", &VnTable::crosstabData, writtenAs("%") | writtenIfStaticCrosstab},
     {"retrieve", &VnTable::retrieve, lineBreakAfter},
     {"procedure", &VnTable::procedure, lineBreakAfter},
     {"unbound", &VnTable::unbound, writtenAs(" @ = \"yes\"\r\n ")},

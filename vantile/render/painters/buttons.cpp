@@ -11,7 +11,6 @@
 #include "vantile/record/buttonaction.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
-#include "vantile/render/fittingtext.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/pictures.h"
 
@@ -20,6 +19,12 @@ namespace vn {
 using namespace platform;
 
 namespace {
+
+bool showsButtons(const PaintContext& context) {
+  if (context.target.mode == Target::paper) return context.vantile.print.buttons;
+  if (context.target.mode == Target::preview) return context.vantile.print.previewButtons;
+  return true;
+}
 
 // The tables are indexed by "htextalign" and "vtextalign". Unknown values centre the text.
 unsigned buttonTextFlags(const VnButton& button, Evaluation& evaluation) {
@@ -57,13 +62,13 @@ Rect drawActionPicture(PaintContext& context, ButtonAction action, const Rect& a
   return {left + size, area.top, area.right, area.bottom};
 }
 
-}  // namespace
+struct GroupBoxRects {
+  Rect frame;
 
-bool showsButtons(const PaintContext& context) {
-  if (context.target.mode == Target::paper) return context.vantile.print.buttons;
-  if (context.target.mode == Target::preview) return context.vantile.print.previewButtons;
-  return true;
-}
+  // The gap in the frame, and the text inside that gap.
+  Rect title;
+  Rect text;
+};
 
 // The top edge of the frame runs through the middle of the title.
 GroupBoxRects groupBoxRects(const VnGroupBox& box, const Appearance& appearance, std::string_view text, const Rect& rect,
@@ -88,6 +93,8 @@ GroupBoxRects groupBoxRects(const VnGroupBox& box, const Appearance& appearance,
   const int frameTop = rect.top + title.height() / 2 + borderWidths(appearance.border, scale).top / 2;
   return {.frame = {rect.left, frameTop, rect.right, rect.bottom}, .title = title, .text = title.inflateRect(-(padding + 1) / 2, 0)};
 }
+
+}  // namespace
 
 void paintButton(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   if (!showsButtons(context)) return;
@@ -121,8 +128,7 @@ void paintButton(PaintContext& context, const VnObject& object, const Appearance
 
   // On a selected row the face of the button stays as it is, and the highlighted text would not be legible on it.
   const Color textColor = appearance.opaque ? appearance.color : textColorsOf(context, object, appearance).text;
-  const unsigned textFlags = buttonTextFlags(button, evaluation);
-  drawLabel(context, appearance, fittingText(text, {appearance.font, textArea, textFlags}), textArea, textColor, textFlags);
+  drawLabel(context, appearance, text, textArea, textColor, buttonTextFlags(button, evaluation));
 
   if (isPressed) context.dc.drawFocusRect(content);
   drawBorder(context.dc, scale, face, isDown ? loweredFlatBorder : raisedButtonBorder);
@@ -137,8 +143,7 @@ void paintGroupBox(PaintContext& context, const VnObject& object, const Appearan
   if (colors.background) context.dc.fillRect(rects.frame, *colors.background);
   drawGroupBoxBorder(context.dc, context.target.scale, rects.frame, appearance.border, rects.title);
   if (colors.background) context.dc.fillRect(rects.title, *colors.background);
-  const unsigned flags = DT_SINGLELINE | readingOrderFlags(box.rightToLeft);
-  drawLabel(context, appearance, fittingText(text, {appearance.font, rects.text, flags}), rects.text, colors.text, flags);
+  drawLabel(context, appearance, text, rects.text, colors.text, DT_SINGLELINE | readingOrderFlags(box.rightToLeft));
 }
 
 }  // namespace vn

@@ -117,17 +117,6 @@ MarkRects checkBoxRects(const VnColumnObject& column, const Appearance& appearan
   return {.mark = {left, cell.top, left + size, cell.top + size}, .label = label};
 }
 
-int markHeight(const VnColumnObject& column, const Appearance& appearance, const Target& target) {
-  const auto* const box = std::get_if<VnCheckBox>(&column.style);
-  const bool scalesWithFont = box ? box->scale : std::get<VnRadioButtons>(column.style).scale;
-  return std::max(markSize(appearance, scalesWithFont, target), lineSpacingOf(appearance.font));
-}
-
-int radioButtonLines(const VnColumnObject& column, int count) {
-  const int columns = std::get<VnRadioButtons>(column.style).columns;
-  return columns < 1 ? 1 : (std::max(count, 1) - 1) / columns + 1;
-}
-
 std::vector<MarkRects> radioButtonRects(const VnColumnObject& column, int count, const Appearance& appearance, const Rect& cell,
                                         const Target& target) {
   const auto& style = std::get<VnRadioButtons>(column.style);
@@ -136,7 +125,7 @@ std::vector<MarkRects> radioButtonRects(const VnColumnObject& column, int count,
   const int size = markSize(appearance, style.scale, target);
   const int lineHeight = lineSpacingOf(appearance.font);
   const int inset = scaledPixels(radioButtonInset, target.scale).cx;
-  const int buttonsPerColumn = radioButtonLines(column, count);
+  const int buttonsPerColumn = (count - 1) / style.columns + 1;
   const Size slot{cell.width() / style.columns, cell.height() / buttonsPerColumn};
 
   std::vector<MarkRects> buttons;
@@ -163,8 +152,7 @@ void paintCheckBox(PaintContext& context, const VnColumnObject& column, const Ap
   const MarkRects rects = checkBoxRects(column, appearance, rect, context.target);
 
   if (colors.background) context.dc.fillRect(rect, *colors.background);
-  const unsigned flags = DT_SINGLELINE | readingOrderFlags(column.rightToLeft);
-  drawLabel(context, appearance, fittingText(style.text, {appearance.font, rects.label, flags}), rects.label, colors.text, flags);
+  drawLabel(context, appearance, style.text, rects.label, colors.text, DT_SINGLELINE | readingOrderFlags(column.rightToLeft));
   drawCheckBoxMark(context, style, rects.mark, checkBoxState(column, style, context.evaluation), appearance, colors);
 }
 
@@ -182,7 +170,7 @@ void paintRadioButtons(PaintContext& context, const VnColumnObject& column, cons
   for (std::size_t index = 0; index < buttons.size(); index++) {
     const bool isChecked = int(index) == checked;
     const Rect& label = buttons[index].label;
-    drawLabel(context, appearance, fittingText(codes->displayOf(int(index)), {appearance.font, label, flags}), label, colors.text, flags);
+    drawLabel(context, appearance, codes->displayOf(int(index)), label, colors.text, flags);
     drawRadioButtonMark(context, style, buttons[index].mark, isChecked ? markChecked : markUnchecked, appearance, colors);
   }
 }

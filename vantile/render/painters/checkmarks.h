@@ -23,12 +23,6 @@ struct MarkRects {
 // The column must have the check box style.
 MarkRects checkBoxRects(const VnColumnObject& column, const Appearance& appearance, const Rect& cell, const Target& target);
 
-// The height of one check box or radio button with its label. The column must have one of the two styles.
-int markHeight(const VnColumnObject& column, const Appearance& appearance, const Target& target);
-
-// The number of lines into which `count` radio buttons are arranged, which is at least 1. The column must have the radio buttons style.
-int radioButtonLines(const VnColumnObject& column, int count);
-
 // Arranges `count` buttons from top to bottom, one column after the other. Buttons for which the cell has no space are left out.
 // The column must have the radio buttons style.
 std::vector<MarkRects> radioButtonRects(const VnColumnObject& column, int count, const Appearance& appearance, const Rect& cell,

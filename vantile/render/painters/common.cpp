@@ -1,10 +1,7 @@
 #include "vantile/render/painters/common.h"
 
-#include <numbers>
+#include <algorithm>
 
-#include "hostapi/fittingtext.h"
-#include "vantile/render/border.h"
-#include "vantile/render/celltext.h"
 #include "vantile/rows/query/querystyle.h"
 
 namespace vn {
@@ -12,10 +9,6 @@ namespace vn {
 using namespace platform;
 
 bool isOnPaper(const PaintContext& context) { return context.target.scale.printing; }
-
-Span edgesOfReport(const PaintContext& context) {
-  return context.target.isNested ? Span{context.bandArea.left, context.bandArea.right} : noEdges;
-}
 
 Font documentNameFont(const PaintContext& context) {
   constexpr int points = 8;
@@ -45,11 +38,6 @@ TextColors textColorsOf(const PaintContext& context, const VnObject& object, con
   return {formatColor ? formatColor : appearance.color, appearance.opaque ? std::optional(appearance.background) : std::nullopt};
 }
 
-double rotationOf(const Font& font) {
-  constexpr int halfTurn = 1800;
-  return font.logFont().escapement * std::numbers::pi / halfTurn;
-}
-
 int lineSpacingOf(const Font& font) {
   const TextMetrics& metrics = font.getTextMetrics();
   return metrics.height + metrics.externalLeading;
@@ -57,27 +45,16 @@ int lineSpacingOf(const Font& font) {
 
 bool hasSeveralLines(const Font& font, const Rect& rect) { return rect.height() >= lineSpacingOf(font) * 3 / 2; }
 
-unsigned lineBreakFlags(const Target& target, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  if (hasSeveralLines(appearance.font, rect)) {
-    // On paper, where nobody sees that a second line follows, a value in a field that is not high enough for two shows as much of its text
-    // on one line as in a lower field. A static text may leave its field instead.
-    const bool isValueOnPaper = target.scale.printing && object.type != VnObjectType::text;
-    return isValueOnPaper && vm::readableLinesIn(appearance.font, rect.height()) == 1 ? DT_SINGLELINE : DT_WORDBREAK;
-  }
+unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
+  // A field that grows divides the words that are wider than it.
+  if (hasSeveralLines(appearance.font, rect)) return object.heightAutosize ? DT_WORDBREAK | DT_EDITCONTROL : DT_WORDBREAK;
 
-  // In a row that grows, all texts begin at the top as the growing ones do. A text that is too high stands in the middle there too, because
-  // a comma without its lower half is a point.
   const bool isTooHigh = appearance.font.getTextMetrics().height > rect.height();
-  return isTooHigh || (target.scale.printing && !object.band->heightAutosize) ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
+  return isOnPaper(context) || isTooHigh ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;
 }
 
-void paintWithoutText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
-  const auto* const box = cast<VnGroupBox>(&object);
-  const std::string_view text = displayText(object, context.evaluation).text;
-  const Rect frame = box ? groupBoxRects(*box, appearance, text, rect, context.target.scale).frame : rect;
-  if (const TextColors colors = textColorsOf(context, object, appearance); colors.background)
-    context.dc.fillRect(frame, *colors.background);
-  drawBorder(context.dc, context.target.scale, frame, appearance.border);
+Rect textRectOf(const PaintContext& context, const Rect& field) {
+  return {field.left, field.top, std::min(field.right, context.endOfText), field.bottom};
 }
 
 unsigned readingOrderFlags(bool isRightToLeft) { return isRightToLeft ? DT_RIGHT | DT_RTLREADING : DT_LEFT; }

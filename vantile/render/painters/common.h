@@ -30,12 +30,6 @@ void paintDropDown(PaintContext& context, const VnColumnObject& column, const Ap
 
 bool isOnPaper(const PaintContext& context);
 
-// Whether buttons are painted on the target. A definition can leave them out on paper and in the preview.
-bool showsButtons(const PaintContext& context);
-
-// Returns the edges that the static texts of a nested report do not cross.
-Span edgesOfReport(const PaintContext& context);
-
 // The font for the name of a document that cannot be drawn.
 Font documentNameFont(const PaintContext& context);
 
@@ -52,22 +46,8 @@ struct TextColors {
   std::optional<Color> background{};
 };
 
-struct GroupBoxRects {
-  Rect frame;
-
-  // The gap in the frame, and the text inside that gap.
-  Rect title;
-  Rect text;
-};
-
-GroupBoxRects groupBoxRects(const VnGroupBox& box, const Appearance& appearance, std::string_view text, const Rect& rect,
-                            const Scale& scale);
-
 // The colours of an object, allowing for the selection. A nonzero `formatColor` replaces the object's own text colour.
 TextColors textColorsOf(const PaintContext& context, const VnObject& object, const Appearance& appearance, Color formatColor = 0);
-
-// The counterclockwise rotation of the font's text in radians.
-double rotationOf(const Font& font);
 
 // The distance in pixels from one line of text to the next.
 int lineSpacingOf(const Font& font);
@@ -76,10 +56,10 @@ int lineSpacingOf(const Font& font);
 bool hasSeveralLines(const Font& font, const Rect& rect);
 
 // The DT_ flags that wrap the text if `rect` is tall enough for more than one line, and otherwise keep it on a single line.
-unsigned lineBreakFlags(const Target& target, const VnObject& object, const Appearance& appearance, const Rect& rect);
+unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);
 
-// Paints the background and the border of an object that shows its text on another sheet.
-void paintWithoutText(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);
+// Returns the part of a field in which its text stands. Only its background and its border go on behind the edge of a sheet.
+Rect textRectOf(const PaintContext& context, const Rect& field);
 
 // The DT_ flags that align a text at the side where its reading starts.
 unsigned readingOrderFlags(bool isRightToLeft);

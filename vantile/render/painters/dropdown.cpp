@@ -92,11 +92,11 @@ void paintDropDown(PaintContext& context, const VnColumnObject& column, const Ap
   drawArrowButton(context.dc, scale, rects.button);
 
   // On paper the text stands at the same height as in the cells without a button.
-  const unsigned verticalAlignment = lineBreakFlags(context.target, column, appearance, rect) & DT_VCENTER;
+  const unsigned verticalAlignment = lineBreakFlags(context, column, appearance, rect) & DT_VCENTER;
   const unsigned flags = DT_SINGLELINE | DT_NOPREFIX | verticalAlignment | readingOrderFlags(column.rightToLeft);
-  const TextSpace space{appearance.font, rects.textArea, flags};
-  const FormattedText value = fittingDisplayText(column, displayText(column, context.evaluation), space, context.evaluation);
-  drawLabel(context, appearance, fittingText(value.text, space), rects.textArea, colors.text, flags);
+  TextSpace space{appearance.font, rects.textArea, flags};
+  const FormattedText value = fittingDisplayText(column, space, context.evaluation);
+  drawLabel(context, appearance, value.text, rects.textArea, colors.text, space.flags);
   if (appearance.border == noBorder) drawBorder(context.dc, scale, rect, boxBorder);
 }
 

@@ -75,20 +75,7 @@ struct PictureCache {
   std::unordered_map<const VnObject*, RecentPictures> byObject;
 };
 
-// Returns null if there is no such picture.
-std::shared_ptr<const Picture> pictureOf(const PaintContext& context, const VnObject& object, const PictureRequest& request) {
-  return context.vantile.state.get<PictureCache>().byObject[&object].get(request, context.vantile.host);
-}
-
 }  // namespace
-
-bool hidesWhatIsBelow(const PaintContext& context, const VnObject& object, PictureRequest request, const Rect& rect) {
-  if (request.name.empty() || rect.isRectEmpty()) return false;
-  request.width = rect.width();
-  request.height = rect.height();
-  const auto picture = pictureOf(context, object, request);
-  return picture && picture->isOpaque();
-}
 
 void drawPicture(PaintContext& context, const VnObject& object, PictureRequest request, const Rect& rect) {
   if (request.name.empty() || rect.isRectEmpty()) return;
@@ -99,7 +86,7 @@ void drawPicture(PaintContext& context, const VnObject& object, PictureRequest r
   Animations* const animations = context.target.mode == Target::screen ? &animationsOf(context.vantile) : nullptr;
   if (animations && animations->drawIfRunning(context.dc, object, request, rect)) return;
 
-  const auto picture = pictureOf(context, object, request);
+  const auto picture = context.vantile.state.get<PictureCache>().byObject[&object].get(request, context.vantile.host);
   if (!picture) return;
   if (!animations || picture->frameCount() == 1) return picture->draw(context.dc, {rect.left, rect.top});
 

@@ -14,9 +14,6 @@ namespace vn {
 // drawn for each object is cached.
 void drawPicture(PaintContext& context, const VnObject& object, vm::PictureRequest request, const Rect& rect);
 
-// Whether the picture that drawPicture would draw hides what is below it. Drawings and pictures with transparent parts do not.
-bool hidesWhatIsBelow(const PaintContext& context, const VnObject& object, vm::PictureRequest request, const Rect& rect);
-
 // Evaluates the picture properties of a VnBitmap or a VnButton.
 template <class Object>
 vm::PictureRequest pictureRequestOf(const Object& object, Evaluation& evaluation) {

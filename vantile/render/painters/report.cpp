@@ -1,11 +1,12 @@
 // Paints a nested report: the fragments of its child that lie in the visible part of the band, each with the object's border.
 #include <algorithm>
 #include <optional>
+#include <string>
+#include <string_view>
 
-#include "vantile/record/gridtable.h"
 #include "vantile/render/border.h"
-#include "vantile/render/nestedinfo.h"
 #include "vantile/render/nestedlayout.h"
+#include "vantile/render/pageinfo.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/render/painters/common.h"
 
@@ -13,9 +14,34 @@ namespace vn {
 
 namespace {
 
+// The LayoutInfo of a child. Its page numbers and its time are those of the parent's row.
+class NestedInfo : public PageInfo {
+ public:
+  NestedInfo(const NestedRows& rows, const Target& target, const Evaluation& parentRow)
+      : PageInfo(rows.vantile), view_(*rows.view), target_(target), parent_(parentRow.layout()), parentRow_(parentRow.row()) {}
+
+  double page(long) const override { return parent_.page(parentRow_); }
+  double pageCount(long) const override { return parent_.pageCount(parentRow_); }
+  double pageAcross() const override { return parent_.pageAcross(); }
+  double pageCountAcross() const override { return parent_.pageCountAcross(); }
+  VnDateTime now() const override { return parent_.now(); }
+
+  long currentRow() const override { return -1; }
+  std::optional<std::string> editText() const override { return std::nullopt; }
+  std::optional<std::string> describe(std::string_view request) const override { return layoutInfoOf(vantile_).describe(request); }
+
+ private:
+  Target target() const override { return target_; }
+  View& view() const override { return view_; }
+
+  View& view_;
+  const Target& target_;
+  const LayoutInfo& parent_;
+  const long parentRow_;
+};
+
 void paintChild(PaintContext& parent, const NestedRows& rows, const PlacedReport& placed, const Viewport& viewport) {
-  const Rect visible = withSpaceForBorders(viewport.deviceRect.intersectRect(parent.bandArea), placed.target());
-  Region dirtyRegion(visible);
+  Region dirtyRegion(viewport.deviceRect.intersectRect(parent.bandArea));
   dirtyRegion &= parent.dirtyRegion;
   if (dirtyRegion.getRgnBox().isRectEmpty()) return;
 
@@ -26,11 +52,8 @@ void paintChild(PaintContext& parent, const NestedRows& rows, const PlacedReport
                        .view = *rows.view,
                        .target = placed.target(),
                        .evaluation = evaluation,
-                       .dirtyRegion = dirtyRegion,
-                       .hasContent = parent.hasContent,
-                       .foundAreas = parent.foundAreas,
-                       .sides = parent.sides.intersect({visible.left, visible.right}),
-                       .paintedAreas = parent.paintedAreas};
+                       .strip = parent.strip,
+                       .dirtyRegion = dirtyRegion};
   paintBands(context, placed.layout(), viewport);
 }
 
@@ -53,13 +76,11 @@ void paintReport(PaintContext& context, const VnObject& object, const Appearance
 
   // A function of the host that the child calls must not destroy the report object.
   const DefinitionInUse inUse(context.vantile);
-  const PlacedReport placed(report, *rows, context.target, context.deviceOrigin, rect);
-  for (PlacedReport::Fragment& fragment : placed.fragmentsBetween(context.bandArea.top, context.bandArea.bottom)) {
-    for (Viewport& viewport : fragment.viewports) {
-      if (!isGrid(rows->vantile)) viewport.strip = context.strip;
-      paintChild(context, *rows, placed, viewport);
-    }
-    if (appearance.border != noBorder && context.isPainting()) paintFragmentBorder(context, fragment.rect, appearance.border);
+  const Rect wanted{rect.left, rect.top, rect.left + reportWidth(report, context.target, rect.width()), rect.bottom};
+  const PlacedReport placed(report, *rows, context.target, context.deviceOrigin, wanted);
+  for (const PlacedReport::Fragment& fragment : placed.fragmentsBetween(context.bandArea.top, context.bandArea.bottom)) {
+    for (const Viewport& viewport : fragment.viewports) paintChild(context, *rows, placed, viewport);
+    if (appearance.border != noBorder) paintFragmentBorder(context, fragment.rect, appearance.border);
   }
 }
 

@@ -21,16 +21,13 @@ inline Target windowlessScreenTarget(const VnInstance& vantile, Size size) {
 struct PaintedVantile {
   PaintedVantile(VnInstance& vantile, Size size) : PaintedVantile(vantile, size, {0, 0, size.cx, size.cy}) {}
 
-  PaintedVantile(VnInstance& vantile, Size size, const Rect& dirty)
-      : PaintedVantile(vantile, windowlessScreenTarget(vantile, size), {.deviceRect = {0, 0, size.cx, size.cy}}, dirty) {}
-
-  PaintedVantile(VnInstance& vantile, const Target& target, const Viewport& viewport, const Rect& dirty)
-      : picture(viewport.deviceRect.right, viewport.deviceRect.bottom) {
+  PaintedVantile(VnInstance& vantile, Size size, const Rect& dirty) : picture(size.cx, size.cy) {
+    const Target target = windowlessScreenTarget(vantile, size);
     Dc dc(picture);
     View& view = viewOf(vantile);
     Evaluation evaluation(vantile, view);
     PaintContext context{.dc = dc, .vantile = vantile, .view = view, .target = target, .evaluation = evaluation, .dirtyRegion = dirty};
-    paintBands(context, *layoutOf(vantile, target), viewport);
+    paintBands(context, *layoutOf(vantile, target), {.deviceRect = {0, 0, size.cx, size.cy}});
   }
 
   platform::Bitmap picture;

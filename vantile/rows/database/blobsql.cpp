@@ -6,11 +6,11 @@
 #include <optional>
 #include <utility>
 
+#include "hostapi/database/dbnumber.h"
 #include "hostapi/database/sqlname.h"
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
 #include "vantile/record/objects.h"
-#include "vantile/rows/database/savedrow.h"
 #include "vantile/rows/database/sqlliteral.h"
 #include "vantile/rows/derived.h"
 
@@ -48,6 +48,13 @@ int findColumnNumber(const VnTable& table, std::string_view name) {
     if (column.name == lowerName) return number;
   }
   return 0;
+}
+
+// Returns the number of rows that the clauses of a SELECT find, or nullopt after a database error.
+std::optional<double> countRows(Transaction& database, const std::string& clauses) {
+  if (!database.prepare("SELECT COUNT(*)" + clauses) || !database.execute() || !database.fetch()) return std::nullopt;
+  const std::optional<double> count = vm::numberOf(database.columns()[0].value);
+  return database.cancel() ? count : std::nullopt;
 }
 
 }  // namespace
@@ -90,8 +97,6 @@ std::string KeyClause::fill(std::span<const Cell> values, const Transaction& dat
   return condition;
 }
 
-bool KeyClause::contains(int column) const { return std::ranges::count(pieces_, column, &Piece::column) > 0; }
-
 BlobAccess::BlobAccess(const VnTable& table, const Transaction& database) {
   int number = 0;
   for (const VnColumn& column : table.columns) {
@@ -111,10 +116,6 @@ std::vector<int> BlobAccess::columns() const {
   std::vector<int> numbers;
   for (const BlobColumn& column : columns_) numbers.push_back(column.number);
   return numbers;
-}
-
-bool BlobAccess::isFoundBy(int documentColumn, int column) const {
-  return std::ranges::find(columns_, documentColumn, &BlobColumn::number)->keyClause.contains(column);
 }
 
 bool BlobAccess::read(Transaction& database, std::span<Cell> values) {

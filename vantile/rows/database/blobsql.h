@@ -24,9 +24,6 @@ class KeyClause {
   // Returns the condition for a row. A placeholder that names no column gives an empty text.
   std::string fill(std::span<const Cell> values, const Transaction& database) const;
 
-  // Returns whether a placeholder stands for the value of the column.
-  bool contains(int column) const;
-
  private:
   // A part of the text, followed by the value of a column unless that is 0.
   struct Piece {
@@ -46,9 +43,6 @@ class BlobAccess {
 
   // Returns the numbers of the columns.
   std::vector<int> columns() const;
-
-  // Returns whether the row of a document is found by the value of another column.
-  bool isFoundBy(int documentColumn, int column) const;
 
   // Adds the documents to the values of a row that has been fetched. They are valid until the next call. Returns false after a database
   // error, which leaves the remaining documents null.

@@ -179,14 +179,6 @@ TEST_F(Documents, OfRowsWhoseKeysTheDatabaseHasChosenReplaceNoOthers) {
 
   storeItem(*vantile, insertRow(*vantile, atEnd), owner, "New");
   storeItem(*vantile, 0, photo, "document");
-  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
-  EXPECT_EQ(savedOf("New"), "document");
-  EXPECT_EQ(savedOf("Bob"), "A");
-
-  // Nothing distinguishes the second of these rows from the first one.
-  for (int count = 0; count < 2; count++) storeItem(*vantile, insertRow(*vantile, atEnd), owner, "Twin");
-  ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
-  storeItem(*vantile, 2, photo, "document");
   EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
   EXPECT_EQ(savedOf("Bob"), "A");
 }

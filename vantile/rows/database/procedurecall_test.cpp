@@ -115,29 +115,6 @@ TEST_F(ProcedureUpdates, ExpressionsReachTheServerInItsNotation) {
   }
 }
 
-// A procedure that is not told the key of a row may store it under another one, and the row must not show that of somebody else.
-TEST_F(ProcedureUpdates, RowsAreReadAgainIfTheirKeysAreKnown) {
-  runAndCommit("drop procedure add_emp drop procedure pay_emp");
-  runAndCommit(
-      "create procedure add_emp @id int output, @name varchar(40) output, @sal float output, @spare int as "
-      "select @id = max(id) + 10 from emp insert emp (id, name, sal) values (@id, upper(@name), 5)");
-  runAndCommit("create procedure pay_emp @id int, @old float, @new float as update emp set sal = round(@new, 0) where id = @id");
-  vantile->table->updateTable = "emp";
-  storeItem(*vantile, 1, salaryColumn, 260.4);
-  const long known = insertGus();
-  ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
-  EXPECT_EQ(rows().row(1).cells()[salaryColumn].number(), 260);
-  EXPECT_EQ(rows().row(known).cells()[nameColumn].text(), "GUS");
-  EXPECT_EQ(rows().row(known).cells()[salaryColumn].number(), 5);
-  EXPECT_EQ(rows().status(rows().row(known)), VNST_NOTMODIFIED);
-
-  vantile->table->insertMethod.arguments[0].kind = VnUpdateArgument::Kind::unused;
-  const long unknown = insertGus();
-  storeItem(*vantile, unknown, idColumn, 1.0);
-  ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
-  EXPECT_EQ(rows().row(unknown).cells()[nameColumn].text(), "Gus");
-}
-
 TEST_F(ProcedureUpdates, LostUpdateFailsAndLeavesNoOutputInTheRows) {
   insertRow(*vantile, 0);
   storeItem(*vantile, 0, nameColumn, "Gus");

@@ -40,7 +40,7 @@ std::optional<std::string> verifySelect(VnInstance& vantile, const std::string& 
   if (!callForeign(vantile, [&] { return database->prepareToDescribe(*sql) && database->describe(); })) return refuse(Message::selectError);
 
   const std::vector<int> columns = databaseColumns(*vantile.table);
-  if (database->columns().size() != columns.size() || !bindResult(database->columns(), *vantile.table, columns, statement)) {
+  if (database->columns().size() != columns.size() || !bindResult(database->columns(), *vantile.table, columns)) {
     reportColumnMismatch(vantile, *database, *vantile.table, columns, *sql);
     return std::nullopt;
   }

@@ -11,10 +11,8 @@
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
-#include "vantile/rows/database/lostletters.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/rowsql.h"
-#include "vantile/rows/database/savedrow.h"
 #include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/operations.h"
@@ -55,27 +53,20 @@ void previewReselect(VnInstance& vantile, long row, std::string& sql) {
   connection.row = outerRow;
 }
 
-// Returns the update that has sent the row and has not been accepted, or null.
-std::shared_ptr<SentRows> updateOf(VnInstance& vantile, const Row& row) {
-  const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(primaryVantile(vantile));
-  return sentRows && sentRows->describes(viewOf(vantile).rows) && sentRows->find(row) ? sentRows : nullptr;
-}
-
-// Returns whether the database has changes of the row that can still be rolled back.
-bool hasUncommittedChanges(VnInstance& vantile, const Row& row) {
-  const std::shared_ptr<SentRows> sentRows = updateOf(vantile, row);
-  return sentRows && (connectionOf(primaryVantile(vantile)).isUpdating() || sentRows->isOpen());
-}
-
-// A copy of another row has its key, so the database would return the values of that one.
-bool isInDatabase(VnInstance& vantile, const Row& row) { return !row.hasFlag(Row::isNew) || updateOf(vantile, row); }
-
 bool hasOriginalValues(const VnTable& table, const Rows& rows, const Row& row) {
   for (int column = 1; column <= rows.columnCount(); column++) {
     const VnValueType type = table.columns[std::size_t(column) - 1].type.type;
     if (!cellsEqual(row.cells()[column], rows.original(row, column), type)) return false;
   }
   return true;
+}
+
+// Call this when the row has got its values from the database. Returns whether they contain changes that can still be rolled back.
+bool hasReadUncommittedChanges(VnInstance& vantile, const Row& row) {
+  VnInstance& primary = primaryVantile(vantile);
+  const std::shared_ptr<SentRows> sentRows = uncommittedRowsOf(primary);
+  const bool wasSent = sentRows && sentRows->describes(viewOf(vantile).rows) && sentRows->noteReselected(row);
+  return wasSent && (connectionOf(primary).isUpdating() || sentRows->isOpen());
 }
 
 // The row has read its own changes. They can still be rolled back, so it stays modified and keeps its old timestamp.
@@ -90,7 +81,7 @@ void keepChangesUntilCommit(const VnTable& table, int timestampColumn, Rows& row
 VnResult reselectRow(VnInstance& vantile, long row) {
   const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
   if (!vantile.table || vantile.table->retrieve.empty() || vantile.table->updateTable.empty()) return VNE_FAILED;
-  if (row < 0 || row >= rows->count() || !isInDatabase(vantile, rows->row(row))) return VNE_FAILED;
+  if (row < 0 || row >= rows->count()) return VNE_FAILED;
 
   // The owner may move or remove the row in any notification, so the row is looked up after each.
   const TrackedRow trackedRow(*rows, row);
@@ -103,12 +94,6 @@ VnResult reselectRow(VnInstance& vantile, long row) {
 
   const RowSqlBuilder builder(*vantile.table, *database);
   RowStatement statement = builder.reselectStatement(*rows, rows->row(*index));
-
-  // Before the commit, only what was sent of a new row tells that its key is not known. The owner can have stored the key since.
-  if (const std::shared_ptr<SentRows> sentRows = updateOf(vantile, rows->row(*index))) {
-    const auto keyOf = [&](int column) { return rows->original(rows->row(*index), column); };
-    builder.checkKeyIsKnown(*sentRows->find(rows->row(*index)), keyOf, statement);
-  }
   const auto refuse = [&](Message reason) {
     reportSelectError(vantile, *database, reason, statement.sql, Message::databaseError);
     return VNE_FAILED;
@@ -118,10 +103,6 @@ VnResult reselectRow(VnInstance& vantile, long row) {
     return refuse(Message::selectError);
   }
 
-  if (!checkKeyHasItsLetters(vantile, *database, builder, *rows, rows->row(*index))) return refuse(Message::selectError);
-
-  index = locateRow();
-  if (!index) return VNE_FAILED;
   previewReselect(vantile, *index, statement.sql);
   const bool isFetched = callForeign(
       vantile, [&] { return database->prepare(statement.sql) && database->describe() && database->execute() && database->fetch(); });
@@ -164,36 +145,18 @@ VnResult reselectRow(VnInstance& vantile, long row) {
     if (!index) return VNE_FAILED;
   }
 
-  // A change that can still be rolled back leaves the row modified, and would make these columns look as if somebody had typed into them.
-  SavedRowReader displayed(vantile, *database, builder);
-  if (!hasUncommittedChanges(vantile, rows->row(*index))) displayed.readDisplayed(*rows, rows->row(*index));
-  index = locateRow();
-  if (!index) return VNE_FAILED;
-
   std::vector<ReselectedItem> items = reselectedItems(vantile, *rows, *index, result, *bindings);
   if (blobs)
     for (const int column : blobs->columns()) items.push_back({column, values[std::size_t(column) - 1]});
-  for (const SavedItem& item : displayed.items()) items.push_back({item.column, item.value});
-  std::vector<int> changedColumns;
-  for (const auto& [column, value] : items) {
-    const VnValueType type = columnAt(vantile, column)->type.type;
-    if (!cellsEqual(rows->row(*index).cells()[column], value, type)) changedColumns.push_back(column);
-    rows->set(*index, column, value);
-  }
-  for (const Row::Flag flag : {Row::hasUnsentNulls, Row::wasStoredAsNew, Row::wasSavedElsewhere}) rows->setFlag(*index, flag, false);
-
-  const bool isUncommitted = hasUncommittedChanges(vantile, rows->row(*index));
-  if (const std::shared_ptr<SentRows> sentRows = updateOf(vantile, rows->row(*index))) sentRows->noteReselected(rows->row(*index));
-  if (isUncommitted)
+  for (const auto& [column, value] : items) rows->set(*index, column, value);
+  rows->setFlag(*index, Row::hasUnsentNulls, false);
+  if (hasReadUncommittedChanges(vantile, rows->row(*index)))
     keepChangesUntilCommit(*vantile.table, builder.timestampColumn(), *rows, *index);
   else
     rows->acceptChanges(*index, Rows::primary);
-
-  // Somebody who is typing into an item that is the same as before goes on typing.
-  notifyRowsListeners(vantile, [](RowsListener& listener) { listener.changesAccepted(); });
-  for (const int column : changedColumns) {
+  for (const ReselectedItem& item : items) {
     index = locateRow();
-    if (index) notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(*index, column); });
+    if (index) notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(*index, item.column); });
   }
   return VN_DONE;
 }

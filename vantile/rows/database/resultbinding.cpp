@@ -5,11 +5,9 @@
 #include <iterator>
 #include <numeric>
 #include <optional>
-#include <string_view>
 #include <variant>
 
 #include "hostapi/database/dbnumber.h"
-#include "mbcs/mbcs.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/datacolumn.h"
 #include "vantile/rows/store/row.h"
@@ -93,71 +91,12 @@ const Conversion* findConversion(DbValueType source, VnValueType columnType) {
   return conversion == std::end(conversions) ? nullptr : conversion;
 }
 
-bool isNamed(const VnColumn& column, std::string_view resultName) {
-  const std::string_view name = column.dbName;
-  return !name.empty() && mbcs::compareNoCase(name.substr(name.rfind('.') + 1), resultName) == 0;
-}
-
-// Returns the destroyed columns that an unchanged SELECT still returns between the expected column at `index` and the one before it.
-std::vector<const VnColumn*> destroyedInFrontOf(const VnTable& table, std::span<const int> columns, std::size_t index) {
-  std::vector<const VnColumn*> destroyed;
-  for (int number = index > 0 ? columns[index - 1] + 1 : 1; number < columns[index]; number++) {
-    const VnColumn& column = table.columns[std::size_t(number) - 1];
-    if (column.dropped && !column.compute && column.type.type != VnValueType::blob) destroyed.push_back(&column);
-  }
-  return destroyed;
-}
-
-// Returns whether the result fits the expected columns from `first` on only if the destroyed ones in front of them are still counted. The
-// first expected column whose name the result has there decides.
-bool countsDestroyedColumns(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns, std::size_t first) {
-  std::size_t destroyedCount = 0;
-  for (std::size_t i = first; i < std::min(result.size(), columns.size()); i++) {
-    destroyedCount += destroyedInFrontOf(table, columns, i).size();
-    const auto hasName = [&](const DbColumnInfo& info) { return isNamed(table.columns[std::size_t(columns[i]) - 1], info.name); };
-    if (hasName(result[i])) return false;
-    if (std::ranges::any_of(result.subspan(i + 1, std::min(destroyedCount, result.size() - i - 1)), hasName)) return true;
-  }
-  return result.size() > columns.size();
-}
-
-// Returns whether the result comes from the SELECT of the definition and still has all columns of the definition. If a "SELECT *" returns
-// others because the database has changed, too, they have the expected names.
-bool hasDefinedColumns(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns, std::string_view select) {
-  if (select.empty() || select != table.definedSelect) return false;
-
-  const auto isDefined = [](const VnColumn& column) { return !column.created && !column.compute && column.type.type != VnValueType::blob; };
-  const auto isExpected = [&](const DbColumnInfo& info, int number) { return isNamed(table.columns[std::size_t(number) - 1], info.name); };
-  const std::size_t pairCount = std::min(result.size(), columns.size());
-  return std::ranges::count_if(table.columns, isDefined) == std::ssize(result) &&
-         !std::ranges::equal(result.first(pairCount), columns.first(pairCount), isExpected);
-}
-
-struct DestroyedColumn {
-  std::size_t resultIndex;
-  std::string name;
-};
-
-// Finds a column that a SELECT still has although it has been destroyed in front of others, which would get each other's values. If it is
-// not the SELECT of the definition, names decide: the result may call the column differently, because an expression has no name in the
-// database, but not like one of the expected columns.
-std::optional<DestroyedColumn> findDestroyedColumn(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns,
-                                                   std::string_view select) {
-  const bool isKnownResult = hasDefinedColumns(result, table, columns, select);
-  for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {
-    const std::vector<const VnColumn*> destroyed = destroyedInFrontOf(table, columns, i);
-    if (destroyed.empty()) continue;
-
-    const std::string& name = result[i].name;
-    const DestroyedColumn found{i, name.empty() ? destroyed[0]->dbName : name};
-    if (isKnownResult && !table.columns[std::size_t(columns[i]) - 1].created) return found;
-    if (!countsDestroyedColumns(result, table, columns, i)) continue;
-
-    const bool isKnown = std::ranges::any_of(destroyed, [&](const VnColumn* column) { return isNamed(*column, name); });
-    const bool isExpected = std::ranges::any_of(columns, [&](int number) { return isNamed(table.columns[std::size_t(number) - 1], name); });
-    if (isKnown || !isExpected) return found;
-  }
-  return std::nullopt;
+// Returns whether a column that the database had has been destroyed in front of one of these.
+bool hasLostColumn(const VnTable& table, std::span<const int> columns) {
+  const std::size_t countInFront = columns.empty() ? 0 : std::size_t(columns.back()) - 1;
+  return std::ranges::any_of(std::span(table.columns).first(countInFront), [](const VnColumn& column) {
+    return column.dropped && !column.compute && column.type.type != VnValueType::blob;
+  });
 }
 
 std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns) {
@@ -165,10 +104,6 @@ std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable
     const VnColumn& column = table.columns[std::size_t(columns[i]) - 1];
     if (!findConversion(result[i].valueType, column.type.type)) return message(Message::resultColumnUnsuitable, {long(i) + 1, column.name});
   }
-
-  // If the numbers and the types agree, nothing else can be wrong.
-  const auto destroyed = result.size() == columns.size() ? findDestroyedColumn(result, table, columns, table.definedSelect) : std::nullopt;
-  if (destroyed) return message(Message::selectHasDestroyedColumn, {long(destroyed->resultIndex) + 1, destroyed->name});
   return message(Message::wrongResultColumnCount, {long(result.size()), long(columns.size())});
 }
 
@@ -189,9 +124,9 @@ std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColu
   return bindResult(result, table, columns);
 }
 
-std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns,
-                                                     std::string_view select) {
-  if (findDestroyedColumn(result, table, columns, select)) return std::nullopt;
+std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns) {
+  // The columns behind it would get each other's values.
+  if (result.size() > columns.size() && hasLostColumn(table, columns)) return std::nullopt;
 
   std::vector<ColumnBinding> bindings;
   for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {

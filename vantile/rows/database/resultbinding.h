@@ -5,7 +5,6 @@
 #include <optional>
 #include <span>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "hostapi/database/dbblock.h"
@@ -26,11 +25,9 @@ struct ColumnBinding {
 };
 
 // Pairs the result's columns, in order, with the table's columns numbered in `columns`; what is left over on either side is ignored.
-// Returns nullopt if the types of a pair do not match, or if the result still has a destroyed column that was in front of others. `select`
-// is the statement as `VnTable::retrieve` has it, or empty if the result comes from another one. A column bound to a long text loses its
-// `updateWhereClause`, because the database cannot compare such texts.
-std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns,
-                                                     std::string_view select = {});
+// Returns nullopt if the types of a pair do not match, or if a column in front of others has been destroyed and the result has more columns
+// than are left. A column bound to a long text loses its `updateWhereClause`, because the database cannot compare such texts.
+std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns);
 
 // Does the same for a table that was made for the result, with one column for each of its columns.
 std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColumnInfo> result, VnTable& table);

@@ -11,7 +11,6 @@
 #include "platform/window/cursor.h"
 #include "platform/window/typeahead.h"
 #include "vantile/expr/aggregateslots.h"
-#include "vantile/rows/attached.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
@@ -24,8 +23,6 @@
 namespace vn {
 
 namespace {
-
-constexpr Message rowsAreMissing = Message(313);
 
 constexpr long unlimitedRows = std::numeric_limits<long>::max();
 
@@ -81,24 +78,6 @@ std::shared_ptr<Rows> fetchedRowsOf(VnInstance& vantile) {
   return holder ? viewOf(*holder).rows : nullptr;
 }
 
-// The last failure to fetch all rows of a result, in the state of the rows that have come.
-struct FailedFetch {
-  long idEpoch = 0;
-};
-
-bool isIncomplete(const Rows& rows) {
-  const FailedFetch* const failed = rows.state.find<FailedFetch>();
-  return failed && failed->idEpoch == rows.idEpoch();
-}
-
-bool childrenLackRows(VnInstance& parent, View& view) {
-  bool isFound = false;
-  forEachAttached(parent, view, [&](const Attached& child) {
-    isFound = isFound || isIncomplete(*child.view.rows) || childrenLackRows(child.vantile, child.view);
-  });
-  return isFound;
-}
-
 void discardFetchedRows(VnInstance& vantile) {
   DerivedRows* const derived = derivedRowsOf(vantile);
   derived ? derived->discardSourceRows() : discardRows(vantile);
@@ -138,7 +117,7 @@ std::optional<RetrieveTarget> bindRetrievedRows(std::span<const DbColumnInfo> re
   DerivedRows* const derived = derivedRowsOf(vantile);
   VnInstance& holder = derived ? derived->makeSourceFor(result) : vantile;
   VnTable& table = *holder.table;
-  auto bindings = derived ? bindWholeResult(result, table) : bindResult(result, table, databaseColumns(table), table.retrieve);
+  auto bindings = derived ? bindWholeResult(result, table) : bindResult(result, table, databaseColumns(table));
   if (!bindings) return std::nullopt;
   return RetrieveTarget{derived ? viewOf(holder).rows : ownRows, std::move(*bindings), int(table.columns.size())};
 }
@@ -166,16 +145,6 @@ bool fetchRemainingRows(VnInstance& vantile) {
   Retrieval& retrieval = retrievalOf(primaryVantile(vantile));
   return retrieval.state() == Retrieval::idle || callForeign(vantile, [&] { return retrieval.fetchRemaining(); });
 }
-
-bool fetchAllRows(VnInstance& vantile) {
-  if (!fetchRemainingRows(vantile)) return false;
-
-  if (!retrievalOf(primaryVantile(vantile)).lacksRows() && !childrenLackRows(vantile, viewOf(vantile))) return true;
-  reportDatabaseError(primaryVantile(vantile), VNE_FAILED, message(rowsAreMissing), /*sql=*/"");
-  return false;
-}
-
-void markIncomplete(Rows& rows) { rows.state.get<FailedFetch>().idEpoch = rows.idEpoch(); }
 
 void dropRemainingRows(VnInstance& vantile) {
   callForeign(vantile, [&] { retrievalOf(primaryVantile(vantile)).finish(); });
@@ -311,11 +280,6 @@ bool Retrieval::finishRunningBatch() {
   return completeFirstBatch(fetchRestOfBatch());
 }
 
-bool Retrieval::lacksRows() const {
-  const std::shared_ptr<const Rows> rows = fetchedRowsOf(vantile_);
-  return rows && isIncomplete(*rows);
-}
-
 void Retrieval::cancel() {
   isCancelled_ = true;
   // This interrupts the database if the call comes while the driver is waiting for it.
@@ -360,7 +324,6 @@ void Retrieval::notifyEnd() {
 
 // Here and below, a local copy of the handle keeps the connection alive in case foreign code destroys the Vantile, and this object with it.
 void Retrieval::reportFailure(Message reason) {
-  if (filledRows_ && filledRows_->idEpoch() == filledIdEpoch_) markIncomplete(*filledRows_);
   const DatabaseHandle database = std::exchange(database_, {});
   reportSelectError(vantile_, *database, reason, sql_);
 }

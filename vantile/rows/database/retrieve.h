@@ -63,9 +63,6 @@ class Retrieval {
   // fetching more. Returns false under the same conditions as fetchRemaining.
   bool finishRunningBatch();
 
-  // Returns whether the rows are only a part of the result, because the database has failed while they were being fetched.
-  bool lacksRows() const;
-
   // Ends the retrieve in any state. The rows fetched so far stay.
   void cancel();
 
@@ -157,13 +154,6 @@ bool fetchMoreRows(VnInstance& vantile);
 
 // Returns false if the database fails, or if the call comes from within a fetch, as Retrieval::fetchRemaining describes.
 bool fetchRemainingRows(VnInstance& vantile);
-
-// Call this before the rows are printed or saved elsewhere, where nobody sees that some are missing. It does the same, and also returns
-// false, after reporting the reason, if an earlier failure has left only a part of the rows, or of those of a nested report or a list.
-bool fetchAllRows(VnInstance& vantile);
-
-// Call this if the database fails to send all rows of a result. Those that have come count as a part of it until they are discarded.
-void markIncomplete(Rows& rows);
 
 void dropRemainingRows(VnInstance& vantile);
 

@@ -108,7 +108,7 @@ TEST_F(Retrieve, RefusesASelectThatStillHasADestroyedColumnInFrontOfOthers) {
     const char* select;
     bool isAccepted;
   } cases[] = {
-      {0, "SELECT lvl, id, sal FROM emp", false}, {0, "SELECT id, sal FROM emp", true},  {0, "SELECT id, sal, lvl FROM emp", true},
+      {0, "SELECT lvl, id, sal FROM emp", false}, {0, "SELECT id, sal FROM emp", true},  {0, "SELECT id, sal, lvl FROM emp", false},
       {1, "SELECT lvl, id, sal FROM emp", false}, {1, "SELECT lvl, sal FROM emp", true}, {2, "SELECT lvl, id, sal FROM emp", true},
   };
   for (const auto& [destroyed, select, isAccepted] : cases) {
@@ -120,61 +120,6 @@ TEST_F(Retrieve, RefusesASelectThatStillHasADestroyedColumnInFrontOfOthers) {
     EXPECT_EQ(retrievalOf(*vantile).start({}, /*yields=*/false), isAccepted ? 6 : VNE_FAILED) << destroyed << " " << select;
     const std::string message = takeLog();
     EXPECT_EQ(message.find("The SELECT returns 3 columns instead of 2.") != std::string::npos, !isAccepted) << message;
-  }
-}
-
-// A column that has been created in place of the destroyed one stands at the end, so the SELECT may have as many columns as the table.
-TEST_F(Retrieve, RefusesTheOldSelectAfterAColumnHasBeenReplaced) {
-  const struct {
-    std::size_t destroyed;
-    const char* select;
-    const char* message;
-  } cases[] = {
-      {0, "SELECT lvl, id, sal FROM emp", "Column 1 of the SELECT is lvl, which has been destroyed."},
-      {1, "SELECT lvl, id, sal FROM emp", "Column 2 of the SELECT is id, which has been destroyed."},
-      {0, "SELECT id, sal, lvl FROM emp", nullptr},
-      {0, "SELECT id AS lvl, sal, lvl AS other FROM emp", nullptr},
-      {0, "SELECT id + 0, sal * 2, 5 FROM emp", nullptr},
-      {1, "SELECT lvl, sal AS id, lvl AS other FROM emp", nullptr},
-  };
-  for (const auto& [destroyed, select, message] : cases) {
-    vantile = makeConnectedVantile(
-        "release 8; table(column=(type=number name=lvl dbname='emp.lvl') column=(type=number key=yes name=id dbname='emp.id') "
-        "column=(type=number name=sal dbname='SAL') column=(type=number name=created dbname='emp.lvl') retrieve='" +
-        std::string(select) + "')");
-    vantile->table->columns[destroyed].dropped = true;
-    EXPECT_EQ(retrievalOf(*vantile).start({}, /*yields=*/false), message ? VNE_FAILED : 6) << destroyed << " " << select;
-    const std::string shown = takeLog();
-    EXPECT_NE(shown.find(message ? message : ""), std::string::npos) << shown;
-  }
-}
-
-// An expression has no name in the database, but the columns behind it have.
-TEST_F(Retrieve, RefusesTheOldSelectAfterAnExpressionHasBeenDestroyed) {
-  const struct {
-    bool isReplaced;
-    const char* select;
-    const char* message;
-  } cases[] = {
-      {true, "SELECT id, sal * 2 AS twice, lvl + 1, sal, lvl FROM emp", "Column 2 of the SELECT is twice, which has been destroyed."},
-      {true, "SELECT id, sal * 2, lvl + 1, sal, lvl FROM emp", "Column 2 of the SELECT is compute_0002, which has been destroyed."},
-      {false, "SELECT id, sal * 2 AS twice, lvl + 1, sal, lvl FROM emp", "The SELECT returns 5 columns instead of 4."},
-      {false, "SELECT id, sal * 2 AS twice, lvl + 1 AS level, sal * 1, lvl * 1 FROM emp", "The SELECT returns 5 columns instead of 4."},
-      {true, "SELECT id, lvl + 1, sal, lvl, sal * 2 AS twice FROM emp", nullptr},
-      {false, "SELECT id, lvl + 1, sal, lvl FROM emp", nullptr},
-      {true, "SELECT id, lvl + 1, lvl AS other, sal AS lvl, sal FROM emp", nullptr},
-  };
-  for (const auto& [isReplaced, select, message] : cases) {
-    vantile = makeConnectedVantile(
-        "release 8; table(column=(type=number key=yes name=id dbname='emp.id') column=(type=number name=compute_0002 "
-        "dbname='compute_0002') "
-        "column=(type=number name=compute_0003 dbname='compute_0003') column=(type=number name=sal dbname='emp.sal') "
-        "column=(type=number name=lvl dbname='emp.lvl') " +
-        std::string(isReplaced ? "column=(type=number name=created dbname='compute_0002') " : "") + "retrieve='" + select + "')");
-    vantile->table->columns[1].dropped = true;
-    EXPECT_EQ(retrievalOf(*vantile).start({}, /*yields=*/false), message ? VNE_FAILED : 6) << select;
-    const std::string shown = takeLog();
-    EXPECT_NE(shown.find(message ? message : ""), std::string::npos) << shown;
   }
 }
 

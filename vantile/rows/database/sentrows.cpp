@@ -73,11 +73,6 @@ const Row* SentRows::find(const Row& row) const {
   return state && state->saved != deletedRow ? &values_.row(state->saved) : nullptr;
 }
 
-bool SentRows::hasDeleted(const Row& row) const {
-  const std::optional<State> state = stateOf(row);
-  return state && state->saved == deletedRow;
-}
-
 std::vector<SentRows::CorrectedItem> SentRows::acceptChanges(const VnTable& table) {
   if (rows_->idEpoch() != idEpoch_) return {};
 
@@ -165,9 +160,7 @@ void SentRows::compareWithDatabase(const Rows::Position& position, const State& 
 
   rows_->setFlag(index, Row::isNew, false, buffer);
   rows_->setFlag(index, Row::inserted, false, buffer);
-  rows_->setFlag(index, Row::wasStoredAsNew, false, buffer);
   rows_->setFlag(index, Row::hasUnsentNulls, saved.hasFlag(Row::hasUnsentNulls), buffer);
-  if (!saved.hasFlag(Row::hasUnsentNulls)) rows_->setFlag(index, Row::wasSavedElsewhere, false, buffer);
   rows_->setFlag(index, Row::sent, !isChanged, buffer);
   rows_->acceptChanges(index, buffer);
   if (!isChanged) return;

@@ -21,16 +21,6 @@
 
 namespace vn {
 
-struct RowCounts {
-  int inserted = 0;
-  int updated = 0;
-  int deleted = 0;
-
-  RowCounts operator+(const RowCounts& other) const {
-    return {.inserted = inserted + other.inserted, .updated = updated + other.updated, .deleted = deleted + other.deleted};
-  }
-};
-
 class SentRows {
  public:
   // `target` names what the update writes to.
@@ -55,9 +45,6 @@ class SentRows {
   // Call this when the database has stored the prepared values as those of the row.
   void confirm(RowId row) { states_[row] = prepared_; }
 
-  // Does the same with the values of a row that the database has stored, and that others have changed since.
-  void correct(const Row& row, int column, const Cell& value) { correct(states_.at(row.id()), column, value); }
-
   // Call this when the database has deleted the row.
   void confirmDeletion(RowId row) { states_[row] = {deletedRow, deletedRow}; }
 
@@ -69,14 +56,9 @@ class SentRows {
 
   bool isFinal() const { return !outcome_ || *outcome_ == platform::TransactionOutcome::committed; }
   bool isOpen() const { return outcome_ && *outcome_ == platform::TransactionOutcome::open; }
-  bool isInDoubt() const { return outcome_ && *outcome_ == platform::TransactionOutcome::unknown; }
   bool isRolledBack() const { return outcome_ && *outcome_ == platform::TransactionOutcome::rolledBack; }
 
   const std::string& target() const { return target_; }
-
-  // The numbers of rows that the update has sent.
-  const RowCounts& counts() const { return counts_; }
-  void setCounts(const RowCounts& counts) { counts_ = counts; }
 
   // The update before this one, if its changes had not been accepted, or null. It counts again if this one is rolled back.
   const std::shared_ptr<SentRows>& previous() const { return previous_; }
@@ -87,9 +69,6 @@ class SentRows {
 
   // Returns the values that the database has, or null if the row has not been sent or was deleted.
   const Row* find(const Row& row) const;
-
-  // Returns whether the update has deleted the row.
-  bool hasDeleted(const Row& row) const;
 
   // Returns whether these are still the rows that were sent, and not those of a later retrieve.
   bool describes(const std::shared_ptr<Rows>& rows) const { return rows == rows_ && rows->idEpoch() == idEpoch_; }
@@ -132,7 +111,6 @@ class SentRows {
   Rows values_;
   State prepared_;
   std::unordered_map<RowId, State> states_;
-  RowCounts counts_;
   std::vector<CorrectedItem> correctedItems_;
   std::shared_ptr<const platform::TransactionOutcome> outcome_;
   std::shared_ptr<SentRows> previous_;

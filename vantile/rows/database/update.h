@@ -3,12 +3,10 @@
 //
 // The owner is notified of every statement and may change the rows meanwhile. These functions may throw VantileGone.
 
-#include <optional>
 #include <string>
 #include <vector>
 
 #include "include/kqvne80.h"
-#include "platform/support/transactionoutcome.h"
 #include "vantile/record/instance.h"
 
 namespace vn {
@@ -27,13 +25,6 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options = {});
 // Marks the rows as unmodified that the last update has saved. Those that have changed meanwhile are saved by the next one.
 void acceptCommittedUpdate(VnInstance& vantile);
 
-// Returns whether the connection was lost during the COMMIT of the last update, so that nobody knows yet whether the changes are saved.
-bool isUpdateInDoubt(VnInstance& vantile);
-
-// Looks into the database after such a loss, and marks the rows as unmodified if they are saved. Returns `unknown` if nothing there tells,
-// and nullopt after reporting that the database cannot be asked.
-std::optional<platform::TransactionOutcome> findOutcomeOfUpdate(VnInstance& vantile);
-
 // Marks all rows as unmodified. If they are those of an update that was waiting for its commit, this is `acceptCommittedUpdate`. Returns
 // VNE_FAILED, and does nothing, while an update is sending them.
 VnResult acceptAllChanges(VnInstance& vantile);
@@ -47,8 +38,7 @@ VnResult cancelUpdate(VnInstance& vantile);
 std::vector<std::string> unsavedColumns(VnInstance& vantile);
 
 // Reads the updatable and timestamp columns of a row, counted from 0, from the database again, and marks the row as unmodified. A changed
-// key gets its original value back; all other columns keep their values. Returns VN_DONE, or VNE_FAILED, also for a row that the database
-// does not have yet.
+// key gets its original value back; all other columns keep their values. A new row stays new. Returns VN_DONE or VNE_FAILED.
 VnResult reselectRow(VnInstance& vantile, long row);
 
 }  // namespace vn

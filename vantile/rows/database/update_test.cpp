@@ -15,7 +15,6 @@
 #include "hostapi/formats/datetime.h"
 #include "platform/testing/seededruns.h"
 #include "platform/text/testing/scopedcodepage.h"
-#include "vantile/rows/database/lostletters.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/rows/textvalue.h"
 
@@ -103,44 +102,8 @@ TEST_F(Update, RefusesRowChangedByAnotherUserUntilReselected) {
   EXPECT_EQ(query("select name, sal from emp where id = 4"), "Dora 51 ");
 }
 
-// A column can have a date and a time of which the Vantile reads only one.
-TEST_F(Update, SavesARowWhoseTextHasLettersOfAnotherCodePage) {
-  constexpr int centralEuropean = 1250;
-  runAndCommit("update emp set name = 'Mu\xF1oz?' where id = 1 update emp set name = 'Mulder' where id = 2");
-  {
-    const platform::ScopedCodePage page(centralEuropean);
-    retrieveAll();
-    EXPECT_EQ(viewOf(*vantile).cells(0)[nameColumn].text(), "Mu?oz?");
-    storeItem(*vantile, 0, salaryColumn, 101.0);
-    EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
-    runAndCommit("update emp set name = 'Muxoz?' where id = 1");
-    storeItem(*vantile, 0, salaryColumn, 102.0);
-    EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED) << "Another user has changed the name.";
-  }
-  EXPECT_EQ(query("select name, sal from emp where id < 3 order by id"), "Muxoz? 101 Mulder 250 ");
-}
-
-TEST_F(Update, PatternsOfLongTextsAreShortEnoughForTheServer) {
-  constexpr std::size_t longestPattern = 4000;
-  std::string text;
-  while (text.size() < 7000) text += "%ab ";
-  const std::string stored = "replicate('%ab ', " + std::to_string(text.size() / 4) + ") + ";
-  text += "[_]? end";
-  const auto isFound = [&](const std::string& end) {
-    const std::string condition = lookalikeCondition("(" + stored + "'" + end + "')", text, /*hasUnicode=*/false);
-    for (std::size_t begin = condition.find('\''), stop = 0; begin != std::string::npos; begin = condition.find('\'', stop + 1)) {
-      stop = condition.find('\'', begin + 1);
-      EXPECT_LE(stop - begin - 1, longestPattern);
-    }
-    return query("select count(*) from emp where id = 1 and " + condition);
-  };
-  EXPECT_EQ(isFound("[_]? end"), "1 ");
-  EXPECT_EQ(isFound("[_]x end"), "0 ");
-  EXPECT_EQ(isFound("[_]? ends"), "0 ");
-  EXPECT_EQ(isFound("[_]? en"), "0 ");
-}
-
-TEST_F(Update, ComparesTheReadPartOfADateTime) {
+// The first row has a time where only the day is shown, and a day where only the time is.
+TEST_F(Update, ComparesADateAndATimeByOneTermEach) {
   runAndCommit(
       "create table shifts (id int not null primary key, day datetime null, start datetime null) "
       "insert shifts values (1, '2024-05-06 08:30:15.5', '2024-05-06 08:30:15.5') insert shifts values (2, '2024-05-06', '08:30')");
@@ -148,20 +111,12 @@ TEST_F(Update, ComparesTheReadPartOfADateTime) {
       "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"shifts.id\") "
       "column=(type=date update=yes name=day dbname=\"shifts.day\") column=(type=time update=yes name=start dbname=\"shifts.start\") "
       "retrieve=\"SELECT id, day, start FROM shifts ORDER BY id\" update=\"shifts\" updatewhere=1 updatekeyinplace=yes)");
-  for (const double newId : {7.0, 8.0}) {
+  for (const auto& [row, result] : {std::pair{0, VNE_FAILED}, {1, VN_OK}}) {
     ASSERT_EQ(retrievalOf(*shifts).start({}, /*yields=*/false), 2) << log;
-    storeItem(*shifts, 0, idColumn, newId);
-    EXPECT_EQ(updateDatabase(*shifts), VN_OK) << log;
+    storeItem(*shifts, row, idColumn, 7.0);
+    EXPECT_EQ(updateDatabase(*shifts), result) << log;
   }
-  EXPECT_EQ(query("select id from shifts order by id"), "7 8 ");
-
-  // Somebody else changes the time, first only by a fraction of a second.
-  for (const char* const time : {"08:30:15.6", "08:31"}) {
-    ASSERT_EQ(retrievalOf(*shifts).start({}, /*yields=*/false), 2) << log;
-    runAndCommit("update shifts set start = '2024-05-06 " + std::string(time) + "' where id = 7");
-    storeItem(*shifts, 0, idColumn, 1.0);
-    EXPECT_EQ(updateDatabase(*shifts), VNE_FAILED) << time;
-  }
+  EXPECT_EQ(query("select id from shifts order by id"), "1 7 ");
 }
 
 TEST_F(Update, SavesANewRowAgainWhoseNullsHaveBecomeDefaults) {
@@ -263,164 +218,6 @@ TEST_F(Update, AChangedKeyLosesNothing) {
   }
 }
 
-// The server takes the old and the new text for equal, so the DELETE would find the row, and the INSERT would bring back the old one.
-TEST_F(Update, AChangedKeyKeepsCorrectedCapitalsAndBlanks) {
-  runAndCommit("create table guests (id int not null primary key, name varchar(9) null, town char(6) null)");
-  const auto guests = makeConnectedVantile(
-      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
-      "column=(type=char(9) update=yes name=name dbname=\"name\") column=(type=char(6) update=yes name=town dbname=\"town\") "
-      "retrieve=\"SELECT id, name, town FROM guests ORDER BY id\" update=\"guests\" updatekeyinplace=no updatewhere=1)");
-  const struct {
-    const char* theirChange;
-    const char* saved;
-    bool isInsertedAgain;
-  } cases[] = {
-      {"update guests set name = 'Meier' where id = 1", "3 Meier Graz 4 ott Wien ", false},
-      {"update guests set name = 'meier ' where id = 1", "3 meier  Graz 4 ott Wien ", false},
-      {"update guests set town = 'GRAZ' where id = 1", "3 meier GRAZ 4 ott Wien ", false},
-      {"update guests set name = 'meier' where id = 1", "3 meier Graz 4 ott Wien ", true},
-  };
-  for (const auto& [theirChange, saved, isInsertedAgain] : cases) {
-    SCOPED_TRACE(theirChange);
-    runAndCommit("delete guests insert guests values (1, 'meier', 'Graz') insert guests values (2, 'ott', 'Wien')");
-    ASSERT_EQ(retrievalOf(*guests).start({}, /*yields=*/false), 2) << log;
-    for (const long row : {0, 1}) storeItem(*guests, row, idColumn, row + 3.0);
-    runAndCommit(theirChange);
-    takeLog();
-    EXPECT_EQ(updateDatabase(*guests), VN_OK) << log;
-    EXPECT_EQ(log.find("DELETE FROM guests WHERE id = 1") != log.npos, isInsertedAgain) << log;
-    EXPECT_NE(log.find("DELETE FROM guests WHERE id = 2"), log.npos) << log;
-    EXPECT_EQ(query("select * from guests order by id"), saved);
-  }
-}
-
-// What the server makes of a value is shown, and the next update finds the row by it.
-TEST_F(Update, ReadsASavedRowAgain) {
-  enum { priceColumn = 2, ratioColumn, dayColumn, codeColumn };
-  runAndCommit(
-      "create table goods (id int not null primary key, price decimal(9, 2) null, ratio float null, day smalldatetime null, "
-      "code varchar(9) default 'none' null)");
-  Transaction comparing({.dbms = "MSS", .database = "shop", .dbParm = "secure=1,DateTimeAllowed=Yes"});
-  ASSERT_TRUE(comparing.connect());
-  const auto goods = makeConnectedVantile(
-      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"goods.id\") "
-      "column=(type=decimal(4) update=yes name=price dbname=\"goods.price\") "
-      "column=(type=number update=yes name=ratio dbname=\"goods.ratio\") "
-      "column=(type=datetime update=yes name=day dbname=\"goods.day\") column=(type=char(9) name=code dbname=\"goods.code\") "
-      "retrieve=\"SELECT * FROM goods\" update=\"goods\" updatewhere=1)");
-  connectionOf(*goods).ownerTransaction = &comparing;
-  storeItem(*goods, insertRow(*goods, atEnd), idColumn, 1.0);
-  storeItem(*goods, 0, priceColumn, vm::Decimal{10051, 4});
-  storeItem(*goods, 0, ratioColumn, 632 / 7.0);
-  storeItem(*goods, 0, dayColumn, *vm::makeDateTime(2026, 12, 31, 8, 30, 12, 345000));
-  ASSERT_EQ(updateDatabase(*goods), VN_OK) << log;
-  const auto shown = [&](int column, VnValueType type) { return rawText(viewOf(*goods).cells(0)[column], type); };
-  EXPECT_EQ(shown(priceColumn, VnValueType::decimal), "1.01");
-  EXPECT_EQ(shown(codeColumn, VnValueType::character), "none");
-
-  for (const double price : {2.0, 3.0}) {
-    storeItem(*goods, 0, priceColumn, price);
-    EXPECT_EQ(updateDatabase(*goods), VN_OK) << log;
-  }
-  ASSERT_TRUE(comparing.commit());
-  runAndCommit("update goods set ratio = ratio / 3, day = '2027-01-01'");
-  storeItem(*goods, 0, priceColumn, 4.0);
-  EXPECT_EQ(updateDatabase(*goods), VNE_FAILED) << "Somebody else has changed the row.";
-  ASSERT_TRUE(comparing.rollback());
-  ASSERT_EQ(reselectRow(*goods, 0), VN_DONE) << log;
-  storeItem(*goods, 0, priceColumn, 4.0);
-  EXPECT_EQ(updateDatabase(*goods), VN_OK) << log;
-  ASSERT_TRUE(comparing.commit());
-}
-
-// A trigger is a statement that follows that of the update.
-TEST_F(Update, ShowsLongTextsThatTheServerHasWritten) {
-  enum { titleColumn = 2, bodyColumn };
-  const struct {
-    const char* type;
-    const char* properties;
-  } keys[] = {
-      {"int identity", "type=long identity=yes"},
-      {"varchar(36) default '6F9619FF-8B86-D011-B42D-00C04FC964FF'", "type=char(36) update=yes"},
-  };
-  Transaction limited({.dbms = "MSS", .database = "shop", .dbParm = "secure=1,DBTextLimit=10"});
-  ASSERT_TRUE(limited.connect());
-  for (const auto& [type, properties] : keys) {
-    runAndCommit("if object_id('letters') is not null drop table letters");
-    runAndCommit("create table letters (id " + std::string(type) +
-                 " primary key, title varchar(9) null, body text default 'Dear customer' null)");
-    const auto letters = makeConnectedVantile(
-        "release 8; table(column=(" + std::string(properties) +
-        " key=yes name=id dbname='id') column=(type=char(9) update=yes name=title dbname='title') "
-        "column=(type=char(0) update=yes name=body dbname='body') retrieve='SELECT id, title, body FROM letters' update='letters')");
-    ASSERT_EQ(retrievalOf(*letters).start({}, /*yields=*/false), 0) << log;
-    const auto save = [&](const std::string& trigger) {
-      reply = [&](int code, NotificationArgs arguments) {
-        if (isUpdatePreview(code, arguments)) connectionOf(*letters).sql += trigger;
-        return 0;
-      };
-      EXPECT_EQ(updateDatabase(*letters), VN_OK) << log;
-      reply = [](int, NotificationArgs) { return 0; };
-      const Cell& body = viewOf(*letters).cells(0)[bodyColumn];
-      return body.isNull() ? "null" : std::string(body.text());
-    };
-
-    storeItem(*letters, insertRow(*letters, atEnd), titleColumn, "offer");
-    EXPECT_EQ(save(""), "Dear customer") << type;
-    storeItem(*letters, 0, titleColumn, "order");
-    EXPECT_EQ(save(" update letters set body = 'Dear Ann'"), "Dear Ann") << type;
-    storeItem(*letters, 0, bodyColumn, "Dear Bob");
-    EXPECT_EQ(save(" update letters set body = 'Dear Bob, thank you'"), "Dear Bob, thank you") << type;
-    storeItem(*letters, 0, titleColumn, "short");
-    EXPECT_EQ(save(" update letters set body = 'Dear Bob'"), "Dear Bob") << type;
-    storeItem(*letters, 0, titleColumn, "none");
-    EXPECT_EQ(save(" update letters set body = null"), "null") << type;
-    ASSERT_TRUE(database.commit());
-
-    // What this connection does not fetch whole stays as it was typed.
-    connectionOf(*letters).ownerTransaction = &limited;
-    storeItem(*letters, 0, bodyColumn, "Dear Cid, thank you");
-    EXPECT_EQ(save(""), "Dear Cid, thank you") << type;
-    ASSERT_TRUE(limited.commit());
-  }
-}
-
-TEST_F(Update, FindsANewRowWhoseKeyTheServerHasChosen) {
-  runAndCommit("create table notes (id int identity primary key, text varchar(9)) insert notes values ('one')");
-  const auto notes = makeConnectedVantile(
-      "release 8; table(column=(type=long key=yes name=id dbname=\"id\") column=(type=char(9) update=yes name=text dbname=\"text\") "
-      "retrieve=\"SELECT id, text FROM notes\" update=\"notes\" updatewhere=1)");
-
-  // A number that was typed or imported is not that of the row, but perhaps that of another one.
-  storeItem(*notes, insertRow(*notes, atEnd), idColumn, 1.0);
-  storeItem(*notes, 0, 2, "two");
-  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
-  EXPECT_EQ(viewOf(*notes).cells(0)[idColumn].number(), 2);
-  storeItem(*notes, 0, 2, "deux");
-  EXPECT_EQ(updateDatabase(*notes), VN_OK) << log;
-
-  // Only its number distinguishes each of these rows from the first one.
-  for (const long row : {1, 2}) storeItem(*notes, insertRow(*notes, atEnd), 2, row == 1 ? "one" : "one ");
-  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
-  storeItem(*notes, 1, 2, "un");
-  storeItem(*notes, 2, 2, "uno");
-  EXPECT_EQ(updateDatabase(*notes), VN_OK) << log;
-  EXPECT_EQ(query("select id, text from notes order by id"), "1 one 2 deux 3 un 4 uno ");
-
-  // Another user's row arrives together with this one.
-  reply = [&](int code, NotificationArgs arguments) {
-    if (isUpdatePreview(code, arguments)) connectionOf(*notes).sql += " insert notes values ('one')";
-    return 0;
-  };
-  storeItem(*notes, insertRow(*notes, atEnd), 2, "one");
-  ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
-  reply = [](int, NotificationArgs) { return 0; };
-  storeItem(*notes, 3, 2, "eins");
-  EXPECT_EQ(updateDatabase(*notes), VNE_FAILED);
-  EXPECT_NE(log.find("identity=yes"), std::string::npos) << log;
-  EXPECT_EQ(query("select count(*) from notes where text = 'one'"), "3 ");
-}
-
 TEST_F(Update, SavesANewRowThatNothingCanFindAgain) {
   runAndCommit("create table memos (id varchar(30) default convert(varchar(30), getdate(), 121) primary key, body text null, timestamp)");
   const auto memos = makeConnectedVantile(
@@ -439,239 +236,6 @@ TEST_F(Update, SavesANewRowThatNothingCanFindAgain) {
   storeItem(*memos, 0, 2, "another");
   EXPECT_EQ(updateDatabase(*memos), VNE_FAILED);
   EXPECT_NE(log.find("was not found again, because nobody knows its value of id. Retrieve"), std::string::npos) << log;
-}
-
-TEST_F(Update, ShowsNoKeyThatTheDatabaseHasReplaced) {
-  storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, 8.0);
-  reply = [&](int code, NotificationArgs) {
-    if (code == VNN_SQLPREVIEW) connectionOf(*vantile).sql = "INSERT INTO emp ( id ) VALUES ( 80 )";
-    return 0;
-  };
-  ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
-  EXPECT_TRUE(viewOf(*vantile).cells(0)[idColumn].isNull());
-}
-
-TEST_F(Update, NewRowNeverGetsTheNumberOfAnotherOneFromAStatementOfTheOwner) {
-  const std::string insertion = "INSERT INTO notes ( text ) VALUES ( 'new' )";
-  const std::string logEntry = " insert history values ('a note')";
-  struct Case {
-    std::string statement;
-    double number;
-  };
-  constexpr double unknown = 0;
-  const Case cases[] = {
-      {insertion + logEntry, 4},
-      {"if 1 = 2 " + insertion, unknown},
-      {"exec add_note 'new'", 4},
-      {"insert notes values ('changed by the owner')", 4},
-      {"insert history values ('a note')", unknown},
-      {"insert notes values ('changed by the owner')" + logEntry, unknown},
-      {"set identity_insert notes on insert notes (id, text) values (2, 'new') set identity_insert notes off", 2},
-      {insertion + " insert notes values ('a copy')", 4},
-      {insertion + " " + insertion, unknown},
-      {"if 1 = 1 insert notes values ('of another user')", unknown},
-  };
-  for (const auto& [statement, number] : cases) {
-    SCOPED_TRACE(statement);
-    runAndCommit("create table notes (id int identity primary key, text varchar(30))");
-    runAndCommit("create table history (number int identity, text varchar(9))");
-    runAndCommit("create procedure add_note @text varchar(30) as insert notes values (@text) insert history values ('a note')");
-    runAndCommit("insert notes values ('one') insert notes values ('two') insert notes values ('new') delete notes where id = 2");
-    const auto notes = makeConnectedVantile(
-        "release 8; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") "
-        "column=(type=char(30) update=yes name=text dbname=\"text\") update=\"notes\")");
-    storeItem(*notes, insertRow(*notes, atEnd), 2, "new");
-    reply = [&](int code, NotificationArgs) {
-      if (code == VNN_SQLPREVIEW) connectionOf(*notes).sql = statement;
-      return 0;
-    };
-    ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
-    reply = [](int, NotificationArgs) { return 0; };
-
-    const Cell& id = viewOf(*notes).cells(0)[1];
-    EXPECT_EQ(id.isNull() ? unknown : id.number(), number);
-    storeItem(*notes, 0, 2, "edited");
-    EXPECT_EQ(updateDatabase(*notes), number == unknown ? VNE_FAILED : VN_OK) << log;
-    EXPECT_EQ(query("select id, text from notes where id in (1, 3)"), "1 one 3 new ");
-    runAndCommit("drop procedure add_note drop table notes drop table history");
-  }
-}
-
-TEST_F(Update, NewRowNeverGetsTheTypedKeyThatAnotherOneHas) {
-  struct Case {
-    const char* statement;
-    double typedKey;
-    bool isKeyKnown;
-  };
-  const Case cases[] = {
-      {"insert notes select max(id) + 1, 'new' from notes", 3, false},
-      {"if not exists (select * from notes where id = 3) insert notes values (3, 'new')", 3, false},
-      {"insert notes values (4, 'new')", 3, false},
-      {"insert notes values (2, 'changed by the owner')", 2, true},
-      {"if not exists (select * from notes where id = 2) insert notes values (2, 'new')", 2, true},
-      {"insert notes values (2, 'new') insert notes values (4, 'new')", 2, true},
-  };
-  for (const auto& [statement, typedKey, isKeyKnown] : cases) {
-    SCOPED_TRACE(statement);
-    runAndCommit(
-        "create table notes (id int primary key, text varchar(30), number int identity) insert notes values (1, 'one') insert notes values "
-        "(3, 'new')");
-    const auto notes = makeConnectedVantile(
-        "release 8; table(column=(type=long key=yes update=yes name=id dbname=\"id\") "
-        "column=(type=char(30) update=yes name=text dbname=\"text\") "
-        "column=(type=long identity=yes name=number dbname=\"number\") update=\"notes\")");
-    storeItem(*notes, insertRow(*notes, atEnd), 1, typedKey);
-    storeItem(*notes, 0, 2, "new");
-    reply = [&](int code, NotificationArgs) {
-      if (code == VNN_SQLPREVIEW) connectionOf(*notes).sql = statement;
-      return 0;
-    };
-    ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
-    reply = [](int, NotificationArgs) { return 0; };
-
-    const Cell* const cells = viewOf(*notes).cells(0);
-    EXPECT_EQ(cells[1].isNull(), !isKeyKnown);
-    EXPECT_EQ(cells[3].isNull() ? 0 : cells[3].number(), isKeyKnown ? 3 : 0);
-    storeItem(*notes, 0, 2, "edited");
-    EXPECT_EQ(updateDatabase(*notes), isKeyKnown ? VN_OK : VNE_FAILED) << log;
-    EXPECT_EQ(query("select id, text from notes where id < 4"), isKeyKnown ? "1 one 2 edited 3 new " : "1 one 3 new ");
-    runAndCommit("drop table notes");
-  }
-}
-
-// Until then, a copy has the number of another row, and after a rollback a new row has one that may belong to another user's row by now.
-TEST_F(Update, RowThatTheOwnerHasInsertedItselfHasOnlyTheNumberThatTheOwnerHasStored) {
-  enum Origin { typed, copied, rolledBack, overtaken };
-  const struct {
-    Origin origin;
-    const char* otherRows;
-    double number;
-  } cases[] = {{typed, "1 one ", 2}, {copied, "1 one ", 2}, {rolledBack, "1 one ", 2}, {overtaken, "1 one 2 new ", 3}};
-  for (const auto& [origin, otherRows, number] : cases) {
-    for (const bool storesNumber : {false, true}) {
-      for (const bool storesText : {false, true}) {
-        SCOPED_TRACE(testing::Message() << "row " << origin << ", stores number " << storesNumber << ", stores text " << storesText);
-        runAndCommit("create table notes (id int identity primary key, text varchar(30)) insert notes values ('one')");
-        const auto notes = makeConnectedVantile(
-            "release 8; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") "
-            "column=(type=char(30) update=yes name=text dbname=\"text\") update=\"notes\")");
-        storeItem(*notes, insertRow(*notes, atEnd), 2, "new");
-        if (origin == copied) storeItem(*notes, 0, 1, 1.0);
-        if (origin >= rolledBack) {
-          ASSERT_EQ(updateDatabase(*notes, {.resetsFlags = false}), VN_OK) << log;
-          ASSERT_TRUE(database.rollback());
-          EXPECT_EQ(viewOf(*notes).cells(0)[1].number(), 2);
-        }
-        if (origin == overtaken) runAndCommit("insert notes values ('new')");
-
-        reply = [&](int code, NotificationArgs) {
-          if (code != VNN_SQLPREVIEW) return 0;
-          EXPECT_TRUE(database.run(storesText ? "insert notes values ('NEW')" : "insert notes values ('new')"));
-          if (storesNumber) storeItem(*notes, 0, 1, number);
-          if (storesText) storeItem(*notes, 0, 2, "NEW");
-          return int(VNR_SQL_SKIP);
-        };
-        ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
-        reply = [](int, NotificationArgs) { return 0; };
-        const Rows& rows = *viewOf(*notes).rows;
-        EXPECT_EQ(rows.status(rows.row(0)), VNST_NOTMODIFIED);
-        EXPECT_EQ(rows.row(0).cells()[1].isNull() ? 0 : rows.row(0).cells()[1].number(), storesNumber ? number : 0);
-
-        storeItem(*notes, 0, 2, "edited");
-        EXPECT_EQ(updateDatabase(*notes), storesNumber ? VN_OK : VNE_FAILED) << log;
-        const std::string ownRow = storesNumber ? "edited " : storesText ? "NEW " : "new ";
-        EXPECT_EQ(query("select id, text from notes order by id"), otherRows + std::to_string(int(number)) + " " + ownRow);
-        runAndCommit("drop table notes");
-      }
-    }
-  }
-}
-
-TEST_F(Update, RowHasTheKeyAndTheValuesThatTheOwnerHasWrittenAndStored) {
-  struct Case {
-    bool isNewRow;
-    std::string statement;
-
-    // The owner stores a key and a name that its statement does not write, for the next update.
-    bool isForNextUpdate = false;
-  };
-  const Case cases[] = {
-      {true, "INSERT INTO emp ( id, name, sal ) VALUES ( 9, 'Own', 120 )"},
-      {true, "insert emp (id, name, sal) select 9, 'Own', 120"},
-      {true, "insert emp (id, name, sal) values (9, 'Own', 120) insert emp (id, name, sal) values (10, 'Own', 120)"},
-      {false, "update emp set id = 9, name = 'Own' where id = 6"},
-      {true, "insert emp (id, name, sal) values (8, 'New', 120)", true},
-      {false, "update emp set id = 8, name = 'New' where id = 6", true},
-  };
-  vantile->table->updateKeyInPlace = true;
-  for (const int answer : {VNR_SQL_SEND, VNR_SQL_SKIP}) {
-    for (const auto& [isNewRow, statement, isForNextUpdate] : cases) {
-      if (isForNextUpdate && answer == VNR_SQL_SKIP) continue;
-      SCOPED_TRACE(testing::Message() << statement << ", answer " << answer);
-      runAndCommit("delete emp where id > 5 insert emp values (6, 'Fin', 'B', 120, 5)");
-      retrieveAll();
-      const long row = isNewRow ? insertRow(*vantile, atEnd) : 5;
-      if (isNewRow) storeItem(*vantile, row, salaryColumn, 120.0);
-      storeItem(*vantile, row, idColumn, 8.0);
-      storeItem(*vantile, row, nameColumn, "New");
-      reply = [&](int code, NotificationArgs) {
-        if (code != VNN_SQLPREVIEW) return 0;
-        EXPECT_TRUE(answer != VNR_SQL_SKIP || database.run(statement));
-        connectionOf(*vantile).sql = statement;
-        storeItem(*vantile, row, idColumn, 9.0);
-        storeItem(*vantile, row, nameColumn, "Own");
-        return answer;
-      };
-      ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
-      reply = [](int, NotificationArgs) { return 0; };
-      const Rows& rows = *viewOf(*vantile).rows;
-      EXPECT_EQ(rows.status(rows.row(row)), isForNextUpdate ? VNST_MODIFIED : VNST_NOTMODIFIED);
-
-      takeLog();
-      storeItem(*vantile, row, salaryColumn, 5.0);
-      EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
-      EXPECT_EQ(takeLog(), isForNextUpdate ? "UPDATE emp SET id = 9, name = 'Own', sal = 5 WHERE id = 8 AND name = 'New' AND sal = 120 \n"
-                                           : "UPDATE emp SET sal = 5 WHERE id = 9 AND name = 'Own' AND sal = 120 \n");
-      EXPECT_EQ(query("select id, name from emp where sal = 5"), "9 Own ");
-    }
-  }
-}
-
-TEST_F(Update, RowNeverGetsTheTypedKeyThatTheOwnerHasReplacedInAnUpdate) {
-  const struct {
-    const char* statement;
-    double typedKey;
-    bool isTypedKeyStored;
-  } cases[] = {
-      {"update emp set id = 9 where id = 6", 1, false},
-      {"update emp set id = 9 where id = 6", 8, false},
-      {"update emp set id = 8, dept = 'C' where id = 6", 8, true},
-      {"update emp set id = 7 - id where id in (1, 6)", 1, true},
-  };
-  vantile->table->updateKeyInPlace = true;
-  vantile->table->updateWhere = 0;
-  for (const auto& [statement, typedKey, isTypedKeyStored] : cases) {
-    SCOPED_TRACE(testing::Message() << statement << ", typed " << typedKey);
-    runAndCommit("delete emp where id in (1, 6, 8, 9) insert emp values (1, 'Ann', 'A', 100, 3) insert emp values (6, 'Fin', 'B', 120, 5)");
-    retrieveAll();
-    storeItem(*vantile, 5, idColumn, typedKey);
-    reply = [&](int code, NotificationArgs) {
-      if (code == VNN_SQLPREVIEW) connectionOf(*vantile).sql = statement;
-      return 0;
-    };
-    ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
-    reply = [](int, NotificationArgs) { return 0; };
-    EXPECT_EQ(viewOf(*vantile).cells(5)[idColumn].isNull(), !isTypedKeyStored);
-    EXPECT_EQ(viewOf(*vantile).cells(5)[nameColumn].text(), "Fin");
-
-    // The typed key may belong to another row later.
-    if (!isTypedKeyStored && typedKey == 8) runAndCommit("insert emp (id, name) values (8, 'Gus')");
-    storeItem(*vantile, 5, nameColumn, "edited");
-    takeLog();
-    EXPECT_EQ(updateDatabase(*vantile), isTypedKeyStored ? VN_OK : VNE_FAILED) << log;
-    EXPECT_EQ(log.find("was not found again") != std::string::npos, !isTypedKeyStored) << log;
-    EXPECT_EQ(query("select id from emp where name = 'edited'"), isTypedKeyStored ? std::to_string(int(typedKey)) + " " : "");
-  }
 }
 
 // Bert's key really is null, so a statement that looks for the unknown key of another row as null would find him.
@@ -730,58 +294,6 @@ TEST_F(Update, RowWhoseKeyNobodyKnowsIsNeverTakenForTheOneWithoutAKey) {
   }
 }
 
-TEST_F(Update, ANewRowWithoutAKeyIsFoundAgain) {
-  runAndCommit("create table boats (id int null, name varchar(9), metres int default 3) insert boats values (1, 'Anna', 10)");
-  const auto boats = makeConnectedVantile(
-      "release 8; table(column=(type=long key=yes update=yes name=id dbname=\"id\") "
-      "column=(type=char(9) update=yes name=name dbname=\"name\") column=(type=long update=yes name=metres dbname=\"metres\") "
-      "update=\"boats\" updatewhere=1)");
-  insertRow(*boats, atEnd);
-  for (const char* const name : {"Bert", "Berta"}) {
-    storeItem(*boats, 0, 2, name);
-    ASSERT_EQ(updateDatabase(*boats), VN_OK) << log;
-  }
-  EXPECT_EQ(query("select id, name, metres from boats order by id"), "null Berta 3 1 Anna 10 ");
-}
-
-// The database rounds the length and changes the timestamp, which the next update has to know.
-TEST_F(Update, ARetrievedRowWithoutAKeyIsReadAgain) {
-  for (const bool hasTimestamp : {false, true}) {
-    SCOPED_TRACE(hasTimestamp);
-    runAndCommit("create table boats (id int null, name varchar(9), metres decimal(9, 1), stamp timestamp)");
-    runAndCommit("insert boats (id, name, metres) values (null, 'Bert', 1) insert boats (id, name, metres) values (1, 'Anna', 1)");
-    const std::string stamp = hasTimestamp ? "column=(type=timestamp name=stamp dbname=\"stamp\") " : "";
-    const auto boats = makeConnectedVantile(
-        "release 8; table(column=(type=long key=yes update=yes name=id dbname=\"id\") "
-        "column=(type=char(9) update=yes name=name dbname=\"name\") column=(type=number update=yes name=metres dbname=\"metres\") " +
-        stamp + "retrieve=\"SELECT id, name, metres" + (hasTimestamp ? ", stamp" : "") +
-        " FROM boats ORDER BY id\" update=\"boats\" updatewhere=1)");
-    ASSERT_EQ(retrievalOf(*boats).start({}, /*yields=*/false), 2) << log;
-    for (const double metres : {12.34, 5.0}) {
-      storeItem(*boats, 0, 3, metres);
-      ASSERT_EQ(updateDatabase(*boats), VN_OK) << log;
-    }
-    EXPECT_EQ(query("select id, name, metres from boats order by id"), "null Bert 5 1 Anna 1 ");
-    runAndCommit("drop table boats");
-  }
-}
-
-TEST_F(Update, ReselectAlsoReadsColumnsThatAreOnlyDisplayed) {
-  runAndCommit("create table fees (id int primary key, fee int, due int, note text) insert fees values (1, 25, 50, 'a pupil')");
-  const auto fees = makeConnectedVantile(
-      "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"fees.id\") "
-      "column=(type=long update=yes name=fee dbname=\"fees.fee\") column=(type=long name=due dbname=\"fees.due\") "
-      "column=(type=char(0) name=note dbname=\"fees.note\") retrieve=\"SELECT id, fee, due, note FROM fees\" update=\"fees\" "
-      "updatewhere=1)");
-  ASSERT_EQ(retrievalOf(*fees).start({}, /*yields=*/false), 1) << log;
-  runAndCommit("update fees set fee = 99, due = 198, note = 'a'");
-  ASSERT_EQ(reselectRow(*fees, 0), VN_DONE) << log;
-  EXPECT_EQ(viewOf(*fees).cells(0)[2].number(), 99);
-  EXPECT_EQ(viewOf(*fees).cells(0)[3].number(), 198);
-  EXPECT_EQ(viewOf(*fees).cells(0)[4].text(), "a");
-  EXPECT_EQ(unsavedColumns(*fees), std::vector<std::string>());
-}
-
 TEST_F(Update, NamesColumnsThatItDoesNotSave) {
   vantile->table->columns[nameColumn - 1].update = false;
   retrieveAll();
@@ -791,11 +303,6 @@ TEST_F(Update, NamesColumnsThatItDoesNotSave) {
   EXPECT_EQ(unsavedColumns(*vantile), std::vector<std::string>{"name"});
   vantile->table->columns[salaryColumn - 1].dropped = true;
   EXPECT_EQ(unsavedColumns(*vantile).size(), 2u);
-  vantile->table->columns[salaryColumn - 1].dropped = false;
-
-  // Afterwards the row shows what the database has.
-  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
-  EXPECT_EQ(viewOf(*vantile).cells(0)[nameColumn].text(), "Ann");
 }
 
 TEST_F(Update, FailsIfTheOwnerRollsBackMeanwhile) {
@@ -815,16 +322,6 @@ TEST_F(Update, FailsIfTheOwnerRollsBackMeanwhile) {
   }
   EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
   EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Anna Otto ");
-}
-
-// A copy has the key of another row, whose values it would get.
-TEST_F(Update, ReselectRefusesACopyThatIsNotSaved) {
-  retrieveAll();
-  storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, 1.0);
-  storeItem(*vantile, 6, nameColumn, "Copy");
-  EXPECT_EQ(reselectRow(*vantile, 6), VNE_FAILED);
-  EXPECT_EQ(viewOf(*vantile).cells(6)[nameColumn].text(), "Copy");
-  EXPECT_EQ(viewOf(*vantile).rows->status(viewOf(*vantile).rows->row(6)), VNST_NEWMODIFIED);
 }
 
 TEST_F(Update, RowsCanBeNumberedAnewWithoutLosingOtherColumns) {
@@ -1114,14 +611,9 @@ TEST_F(Update, WindowLearnsOfNewValuesWhereItsRowsAreNow) {
   const auto listener = std::make_shared<ActingListener>();
   retrieveAll();
   viewOf(*vantile).setListener(listener);
-  EXPECT_EQ(reselectRow(*vantile, 1), VN_DONE) << log;
-  EXPECT_EQ(listener->takeLog(), "accepted ") << "Each value is the same as before.";
-
-  for (int column = 1; column <= 3; column++) storeItem(*vantile, 1, column, DbValue());
-  listener->takeLog();
   listener->reaction = [&] { removeRow(*vantile, 0); };
   EXPECT_EQ(reselectRow(*vantile, 1), VN_DONE) << log;
-  EXPECT_EQ(listener->takeLog(), "accepted changed 1,1 removed 0 changed 0,2 changed 0,3 ");
+  EXPECT_EQ(listener->takeLog(), "changed 1,1 removed 0 changed 0,2 changed 0,3 ");
 
   runAndCommit("create table notes (id int identity, text varchar(20) null)");
   const char* const notesDefinition =
@@ -1290,44 +782,6 @@ TEST_F(Update, ReadsBackIdentityAndTimestamp) {
   }
 }
 
-TEST_F(Update, RowThatTheOwnerHasSavedItselfHasItsNewTimestamp) {
-  const struct {
-    bool isNewRow;
-    const char* statement;
-    bool isNoticed;
-  } cases[] = {
-      {true, "insert notes (text) values ('new')", false},
-      {false, "update notes set text = 'new' where id = 1", false},
-      {false, "update notes set fee = 99 where id = 1 update notes set text = 'new' where id = 1",
-       true},  // The fee is that of somebody else.
-  };
-  for (const auto& [isNewRow, statement, isNoticed] : cases) {
-    SCOPED_TRACE(statement);
-    runAndCommit(
-        "create table notes (id int identity, text varchar(9) null, fee int default 5, timestamp) insert notes (text) values ('old')");
-    const auto notes = makeConnectedVantile(
-        "release 8; table(column=(type=long key=yes identity=yes name=id dbname=\"id\") "
-        "column=(type=char(9) update=yes name=text dbname=\"text\") column=(type=long update=yes name=fee dbname=\"fee\") "
-        "column=(type=timestamp name=stamp dbname=\"timestamp\") "
-        "retrieve=\"SELECT id, text, fee, timestamp FROM notes\" update=\"notes\")");
-    ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 1) << log;
-    const long row = isNewRow ? insertRow(*notes, atEnd) : 0;
-    storeItem(*notes, row, 2, "new");
-    reply = [&](int code, NotificationArgs) {
-      if (code != VNN_SQLPREVIEW) return 0;
-      EXPECT_TRUE(database.run(statement));
-      if (isNewRow) storeItem(*notes, row, 1, 2.0);
-      return int(VNR_SQL_SKIP);
-    };
-    ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
-    reply = [](int, NotificationArgs) { return 0; };
-
-    storeItem(*notes, row, 2, "edited");
-    EXPECT_EQ(updateDatabase(*notes), isNoticed ? VNE_FAILED : VN_OK) << log;
-    runAndCommit("drop table notes");
-  }
-}
-
 TEST_F(Update, ComparesTheTimestampOfTheLastFinalChange) {
   enum { textColumn = 2 };
   runAndCommit("create table notes (id int not null primary key, text varchar(20) null, timestamp) insert notes (id) values (1)");
@@ -1434,115 +888,6 @@ TEST_F(Update, SavesTheSameChangesInSeveralTables) {
     ASSERT_TRUE(database.commit());
     EXPECT_EQ(query("select name from " + std::string(table) + " where id < 4 order by id"), "Anna Cid ");
   }
-}
-
-TEST_F(Update, SavesARowWhoseDateHasATimeInTheDatabase) {
-  enum { dayColumn = 2, textColumn };
-  runAndCommit(
-      "create table visits (id int not null primary key, day datetime null, text varchar(20) null) "
-      "insert visits values (1, '1-31-2024 17:45:12', 'old') insert visits values (2, null, 'old')");
-  for (const char* const updateWhere : {"1", "2"}) {
-    const auto visits = makeConnectedVantile(
-        "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
-        "column=(type=date update=yes name=day dbname=\"day\") column=(type=char(20) update=yes name=text dbname=\"text\") "
-        "retrieve=\"SELECT id, day, text FROM visits\" update=\"visits\" updatewhere=" +
-        std::string(updateWhere) + ")");
-    ASSERT_EQ(retrievalOf(*visits).start({}, /*yields=*/false), 2) << log;
-    EXPECT_EQ(evaluate(*visits, "if(day between date('2024-01-31') and date('2024-01-31'), 1, 0)"), "1");
-
-    storeItem(*visits, 0, textColumn, "new");
-    storeItem(*visits, 1, textColumn, "new");
-    EXPECT_EQ(updateDatabase(*visits), VN_OK) << log;
-
-    // Another user's change of the day is still noticed.
-    ASSERT_TRUE(database.run("update visits set day = '2-1-2024' where id = 1"));
-    storeItem(*visits, 0, dayColumn, DbValue());
-    EXPECT_EQ(updateDatabase(*visits), VNE_FAILED);
-    ASSERT_TRUE(database.rollback());
-  }
-}
-
-TEST_F(Update, DayAndHourOfADateTimeCanBeSavedFromTwoColumns) {
-  enum { dayColumn = 2, hourColumn };
-  const auto moment = [](int day, int hour, int minute = 0) { return *vm::makeDateTime(2026, 12, day, hour, minute); };
-  runAndCommit(
-      "create table shows (id int not null primary key, starts datetime null) insert shows values (1, '12-28-2026 19:30:15.500') "
-      "insert shows values (2, '12-28-2026 19:30') insert shows values (3, '12-28-2026 19:30') insert shows values (4, '12-28-2026 "
-      "19:30')");
-  for (const std::string updateWhere : {"1", "2"}) {
-    const auto shows = makeConnectedVantile(
-        "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") column=(type=date update=yes name=day "
-        "dbname=\"shows.starts\") column=(type=time update=yes name=hour dbname=\"shows.starts\") "
-        "retrieve=\"SELECT id, starts, starts FROM shows ORDER BY id\" update=\"shows\" updatewhere=" +
-        updateWhere + ")");
-    ASSERT_EQ(retrievalOf(*shows).start({}, /*yields=*/false), 4) << log;
-    storeItem(*shows, 0, dayColumn, moment(29, 0));
-    storeItem(*shows, 1, hourColumn, moment(1, 20, 15));
-    storeItem(*shows, 2, dayColumn, moment(30, 0));
-    storeItem(*shows, 2, hourColumn, moment(1, 21));
-    storeItem(*shows, 3, dayColumn, DbValue());
-    storeItem(*shows, 3, hourColumn, DbValue());
-    const long newRow = insertRow(*shows, atEnd);
-    storeItem(*shows, newRow, idColumn, 5.0);
-    storeItem(*shows, newRow, dayColumn, moment(31, 0));
-    storeItem(*shows, newRow, hourColumn, moment(1, 18));
-    EXPECT_EQ(updateDatabase(*shows), VN_OK) << log;
-    EXPECT_EQ(query("select convert(varchar(23), starts, 121) from shows order by id"),
-              "2026-12-29 19:30:15.500 2026-12-28 20:15:00.000 2026-12-30 21:00:00.000 null 2026-12-31 18:00:00.000 ");
-
-    // Another user's change of the other part is not overwritten, and no day is invented for a time.
-    ASSERT_TRUE(database.run("update shows set starts = '12-28-2026 22:00' where id = 2"));
-    storeItem(*shows, 1, dayColumn, moment(27, 0));
-    EXPECT_EQ(updateDatabase(*shows), VNE_FAILED) << updateWhere;
-    EXPECT_EQ(reselectRow(*shows, 1), VN_DONE) << log;
-    storeItem(*shows, 1, dayColumn, DbValue());
-    takeLog();
-    EXPECT_EQ(updateDatabase(*shows), VNE_FAILED);
-    EXPECT_NE(log.find("needs a date"), std::string::npos) << log;
-    ASSERT_TRUE(database.rollback());
-  }
-}
-
-TEST_F(Update, SaysThatTheDefinitionLacksAKey) {
-  const struct {
-    const char* updateWhere;
-    bool deletes;
-  } cases[] = {{"0", false}, {"0", true}, {"2", true}};
-  for (const auto& [updateWhere, deletes] : cases) {
-    const auto names = makeConnectedVantile(
-        "release 8; table(column=(type=char(20) update=yes name=name dbname=\"name\") retrieve=\"SELECT name FROM emp\" update=\"emp\" "
-        "updatewhere=" +
-        std::string(updateWhere) + ")");
-    ASSERT_EQ(retrievalOf(*names).start({}, /*yields=*/false), 6) << log;
-    deletes ? removeRow(*names, 0) : storeItem(*names, 0, 1, "Anna");
-    takeLog();
-    EXPECT_EQ(updateDatabase(*names), VNE_FAILED);
-    EXPECT_NE(log.find("key=yes"), std::string::npos) << log;
-  }
-}
-
-TEST_F(Update, FindsARowByItsDayUnlessAnotherHasTheSame) {
-  enum { textColumn = 2 };
-  runAndCommit(
-      "create table visits (day datetime not null primary key, text varchar(20) null) "
-      "insert visits values ('1-31-2024 17:45:12', 'a') insert visits values ('2-1-2024', 'b') "
-      "insert visits values ('2-2-2024 8:00', 'c') insert visits values ('2-2-2024 9:00', 'd')");
-  const auto visits = makeConnectedVantile(
-      "release 8; table(column=(type=date update=yes key=yes name=day dbname=\"day\") "
-      "column=(type=char(20) update=yes name=text dbname=\"text\") "
-      "retrieve=\"SELECT day, text FROM visits ORDER BY text\" update=\"visits\" updatewhere=0)");
-  ASSERT_EQ(retrievalOf(*visits).start({}, /*yields=*/false), 4) << log;
-
-  storeItem(*visits, 0, textColumn, "A");
-  removeRow(*visits, 1);
-  EXPECT_EQ(updateDatabase(*visits), VN_OK) << log;
-  ASSERT_TRUE(database.run("update visits set text = 'aa' where text = 'A'"));
-  EXPECT_EQ(reselectRow(*visits, 0), VN_DONE) << log;
-  EXPECT_EQ(viewOf(*visits).cells(0)[textColumn].text(), "aa");
-
-  storeItem(*visits, 1, textColumn, "C");
-  EXPECT_EQ(updateDatabase(*visits), VNE_FAILED);
-  EXPECT_EQ(query("select text from visits order by day"), "aa c d ");
 }
 
 TEST_F(Update, ADecimalColumnHoldsNumbersOfAnySize) {

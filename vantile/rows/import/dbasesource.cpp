@@ -91,10 +91,12 @@ std::string dbaseDateText(std::string digits, vm::DateOrder order) {
 std::string dbaseItemText(std::string_view field, char type, vm::DateOrder dateOrder) {
   field = field.substr(0, field.find('\0'));
   if (type == dbase::dateField) return dbaseDateText(std::string(field), dateOrder);
-  if (type == dbase::memoField) return {};
 
   // Texts are filled up at the end, and may have blanks of their own in front.
   if (type == dbase::characterField) return std::string(vm::trimTrailingBlanks(field));
+
+  // The fields of memos and of the types of later versions hold no text.
+  if (type != dbase::numberField && type != dbase::logicalField) return {};
 
   std::string text(vm::trimSurroundingBlanks(field));
   if (type != dbase::numberField || text.find('.') == text.npos) return text;
@@ -266,10 +268,6 @@ OpenedSource openDbaseFile(std::string_view file) {
   std::optional<DbaseHeader> header = readDbaseHeader(*bytes);
   if (!header || lacksRecords(*bytes, *header)) return {.error = VNIE_DAMAGED};
 
-  // Later versions have types whose fields hold no text.
-  constexpr char knownTypes[] = {dbase::characterField, dbase::numberField, dbase::logicalField, dbase::dateField, dbase::memoField};
-  const auto isKnown = [&](const DbaseField& field) { return std::ranges::count(knownTypes, field.type) > 0; };
-  if (!std::ranges::all_of(header->fields, isKnown)) return {.error = VNIE_BADVERSION};
   return {std::make_unique<DbaseSource>(std::move(*bytes), std::move(*header))};
 }
 

@@ -38,8 +38,6 @@ namespace vn {
 
 namespace {
 
-constexpr Message placeOfRefusedItem = Message(314);
-
 // The items for which the truth values of a dBase file stand in a column.
 struct TruthItems {
   std::string whenTrue;
@@ -54,13 +52,8 @@ struct ImportTarget {
   // The column can display other texts than its values. A column with a list has a code table, too.
   bool hasCodeTable;
 
-  // An item has to pass more than the checks of type and length, or its format depends on the row.
+  // An item has to pass more than the checks of type and length.
   bool hasRule;
-
-  bool canHaveMarks;
-
-  // The format in which the column shows dates.
-  std::optional<vm::DisplayFormat> dateFormat{};
 
   // Nullopt if the column stores the letters of the file.
   std::optional<TruthItems> truthItems{};
@@ -88,13 +81,10 @@ std::vector<ImportTarget> importTargets(const VnInstance& vantile, const VnImpor
   for (int number = request.toColumn; const VnColumn* column = columnAt(vantile, number); number++) {
     if (!isDataColumn(*column) || std::ssize(targets) == itemCount) continue;
 
-    Evaluation evaluation(vantile);
     targets.push_back({.column = number,
                        .type = column->type,
                        .hasCodeTable = codeTableOf(vantile, number) != nullptr,
-                       .hasRule = hasImportRule(*column) || hasChangingFormat(*column),
-                       .canHaveMarks = canHaveMarks(*column),
-                       .dateFormat = dateFormatOf(*column, evaluation),
+                       .hasRule = hasImportRule(*column),
                        .truthItems = truthItemsOf(*column)});
   }
   return targets;
@@ -116,12 +106,9 @@ std::string_view itemOfTruthValue(const ImportTarget& target, std::string_view l
   return falseLetters.find(letter.front()) != falseLetters.npos ? std::string_view(target.truthItems->whenFalse) : "";
 }
 
-// `sourceRow` is the number of the row in the source, counted from 1.
-bool userWantsToContinue(VnInstance& vantile, long sourceRow, int column) {
+bool userWantsToContinue(VnInstance& vantile) {
   using namespace platform;
-  const std::string place = message(placeOfRefusedItem, {sourceRow, columnReference(vantile, column).object});
-  const std::string question = message(Message::importValidationError) + "\n\n" + place;
-  return showMessageBox(vantile, question, MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
+  return showMessageBox(vantile, message(Message::importValidationError), MB_TASKMODAL | MB_YESNO | MB_ICONQUESTION) == IDYES;
 }
 
 // Turns rows of a source into rows of the Vantile.
@@ -134,18 +121,15 @@ class RowImporter {
       : vantile_(vantile),
         translateListedText_(translateListedText),
         rows_(viewOf(vantile).rows),
-        sourceRow_(request.firstRow - 1),
         skippedItems_(request.firstColumn - 1),
         targets_(importTargets(vantile, request)),
         texts_(vantile.table->columns.size()) {
-    Evaluation evaluation(vantile);
-    for (const VnColumn& column : vantile.table->columns) initialValues_.push_back(initialValue(column, evaluation));
+    for (const VnColumn& column : vantile.table->columns) initialValues_.push_back(initialValue(column));
     std::ranges::transform(initialValues_, std::back_inserter(initialCells_), cellOf);
   }
 
   // Imports the current row of the source. Returns false if the import must end; the row then stays as far as it has come.
   bool importRow(ImportSource& source) {
-    sourceRow_++;
     cells_ = initialCells_;
     appendedRow_.reset();
     for (int skipped = 0; skipped < skippedItems_ && source.nextItem();) skipped++;
@@ -159,11 +143,8 @@ class RowImporter {
         if (!importDate(target, *date)) return false;
         continue;
       }
-      const bool isNullText = isNullValueText(*item);
-      const bool isLiteralText = source.isQuotedItem() && (item->empty() || isNullText);
-      const bool isImported = isLiteralText ? importLiteralText(target, *item)
-                              : isNullText  ? store(target, Cell())
-                                            : item->empty() || importItem(target, *item);
+      const bool isNull = target.type.type != VnValueType::character && isNullValueText(*item);
+      const bool isImported = isNull ? store(target, Cell()) : item->empty() || importItem(target, *item);
       if (!isImported) return false;
     }
     appendRowOnce();
@@ -171,18 +152,11 @@ class RowImporter {
   }
 
  private:
-  // Imports a date of dBase. It is certain, so it is not judged like a text in which the column's format could hide a slip.
+  // Imports a date of dBase.
   bool importDate(const ImportTarget& target, const std::string& text) {
     if (text.empty()) return true;
     const std::optional<DbValue> value = parseValue(vm::ProgramText(text), target.type, NumberParsing::strict);
     return value && !target.hasRule ? store(target, cellOf(*value)) : validateAndStore(target, EnteredItem{text, value});
-  }
-
-  // Imports a text in quotes that would mean something else without them. Only columns of texts hold an empty one; for others it is null.
-  bool importLiteralText(const ImportTarget& target, std::string_view text) {
-    if (target.type.type != VnValueType::character) return store(target, Cell());
-    if (text.empty() && !target.hasRule) return store(target, Cell::text(""));
-    return validateAndStore(target, EnteredItem{std::string(text), DbValue(std::string(text))});
   }
 
   // Stores a value that needs no check. Returns false if foreign code has removed the row.
@@ -213,19 +187,17 @@ class RowImporter {
   bool convertIntoCell(const ImportTarget& target, std::string_view item) {
     const auto index = std::size_t(target.column - 1);
     const bool isText = !isNumericType(target.type.type) && !isDateTimeType(target.type.type);
-    std::optional<DbValue> value;
-    if (!isText && !(target.canHaveMarks && isNumericType(target.type.type)))
-      value = parseEditedText(item, {.format = target.dateFormat}, DbValue(), target.type);
-    if (!value && target.canHaveMarks) {
-      Evaluation evaluation(vantile_);
-      value = parseGivenText(item, *columnAt(vantile_, target.column), evaluation, NumberParsing::strict);
-    }
     if (!isText) {
+      std::optional<DbValue> value = parsePlainText(item, target.type);
+      if (!value) {
+        Evaluation evaluation(vantile_);
+        value = parseGivenText(item, *columnAt(vantile_, target.column), evaluation);
+      }
       if (value) cells_[index] = cellOf(*value);
       return value.has_value();
     }
 
-    const std::string& text = texts_[index].assign(value ? std::get<std::string>(*value) : item);
+    const std::string& text = texts_[index].assign(item);
     if (exceedsLength(text, target.type)) return false;
     cells_[index] = Cell::text(text);
     return true;
@@ -239,9 +211,8 @@ class RowImporter {
     const ValidatedText validated = validateText(vantile_, entered, *findAppendedRow(), target.column, object);
     if (validated.outcome == ValidatedText::changed) return store(target, cellOf(validated.value));
 
-    // The initial value in place of a refused item would be saved, though nobody has written it.
-    const bool isRejected = validated.outcome == ValidatedText::rejected;
-    if (isRejected && !(store(target, Cell()) && userWantsToContinue(vantile_, sourceRow_, target.column))) return false;
+    // An item that is refused keeps its initial value.
+    if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile_)) return false;
     return findAppendedRow().has_value();
   }
 
@@ -257,9 +228,6 @@ class RowImporter {
   VnInstance& vantile_;
   const ListTranslation translateListedText_;
   const std::shared_ptr<Rows> rows_;
-
-  // The number of the current row in the source.
-  long sourceRow_;
 
   const int skippedItems_;
   const std::vector<ImportTarget> targets_;
@@ -294,7 +262,7 @@ bool importCriterion(VnInstance& vantile, const std::string& item, long row, int
   const std::optional<std::string> value = translateListedText(vantile, column, item);
   const EnteredItem entered{.text = value.value_or(item), .isRefused = !value};
   const ValidatedText validated = validateText(vantile, entered, row, column, nullptr);
-  if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile, row + 1, column)) return false;
+  if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile)) return false;
 
   if (validated.outcome == ValidatedText::changed) storeItem(vantile, row, column, validated.value);
   return isInQueryMode(vantile) && row < viewOf(vantile).rowCount();
@@ -326,8 +294,7 @@ long importAsRequested(VnInstance& vantile, const VnImportRequest& request, List
   fetchRemainingRows(vantile);
   if (request.firstColumn > request.lastColumn || !columnAt(vantile, request.toColumn)) return VNIE_BADCOLUMNS;
 
-  const BlankLines blankLines = isInQueryMode(vantile) ? BlankLines::areRows : BlankLines::areSkipped;
-  const auto [source, error] = openImportSource(request.kind, request.source ? request.source : "", blankLines);
+  const auto [source, error] = openImportSource(request.kind, request.source ? request.source : "");
   if (const int status = source ? source->startAt(request.firstRow) : error; status != VN_OK) return status;
 
   if (isInQueryMode(vantile)) return fillCriteriaRows(vantile, *source, request, translateListedText);

@@ -49,11 +49,11 @@ constexpr auto endsTabSeparatedItem = [](char character) { return vm::endsTabSep
 // Tabs, line breaks and quotes are never the second byte of a character, so the text can be scanned byte by byte.
 class TextSource : public ImportSource {
  public:
-  TextSource(std::string_view text, BlankLines blankLines) : rest_(withoutEndOfFile(text)), blankLines_(blankLines) {}
+  explicit TextSource(std::string_view text) : rest_(withoutEndOfFile(text)) {}
 
   // A text that begins with a byte order mark is in UTF-8.
-  TextSource(std::string text, BlankLines blankLines)
-      : ownText_(std::move(text)), rest_(withoutEndOfFile(ownText_)), blankLines_(blankLines), isUtf8_(rest_.starts_with(byteOrderMark)) {
+  explicit TextSource(std::string text)
+      : ownText_(std::move(text)), rest_(withoutEndOfFile(ownText_)), isUtf8_(rest_.starts_with(byteOrderMark)) {
     if (isUtf8_) rest_.remove_prefix(byteOrderMark.size());
   }
 
@@ -69,10 +69,6 @@ class TextSource : public ImportSource {
       while (nextItem()) continue;
       skipLineBreak();
     }
-    while (blankLines_ == BlankLines::areSkipped && isOnBlankLine()) {
-      rest_.remove_prefix(std::min(rest_.find_first_not_of(' '), rest_.size()));
-      skipLineBreak();
-    }
     if (rest_.empty()) return VNIE_NOROW;
     if ((hasQuotes_ || isUtf8_) && !isRowClear()) return VNIE_DAMAGED;
     return VN_OK;
@@ -83,8 +79,6 @@ class TextSource : public ImportSource {
   std::optional<std::string_view> nextItemWithLineFeeds() override {
     return takeItem([](char character) { return character == '\t' || character == '\r'; });
   }
-
-  bool isQuotedItem() const override { return isQuotedItem_; }
 
  private:
   static constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
@@ -103,8 +97,6 @@ class TextSource : public ImportSource {
 
   static bool isAtEndOfRow(std::string_view text) { return text.empty() || text.front() == '\r' || text.front() == '\n'; }
 
-  bool isOnBlankLine() const { return !rest_.empty() && isAtEndOfRow(vm::trimLeadingBlanks(rest_)); }
-
   bool isRowClear() const {
     for (std::string_view rest = rest_; !isAtEndOfRow(rest);) {
       const WrittenItem item = findItem(rest, endsTabSeparatedItem);
@@ -122,7 +114,6 @@ class TextSource : public ImportSource {
     const WrittenItem item = findItem(rest_, endsItem);
     rest_.remove_prefix(item.text.size());
     skip('\t');
-    isQuotedItem_ = item.isQuoted;
     if (!item.isQuoted && !isUtf8_) return item.text;
 
     if (item.isQuoted) {
@@ -158,27 +149,25 @@ class TextSource : public ImportSource {
   // This is empty if the text belongs to the caller.
   const std::string ownText_;
   std::string_view rest_;
-  const BlankLines blankLines_;
   const bool isUtf8_ = false;
   const bool hasQuotes_ = rest_.find('"') != rest_.npos;
 
   // The last item, if it is not a part of the text itself.
   std::string value_;
-  bool isQuotedItem_ = false;
   bool isOnRow_ = false;
 };
 
-OpenedSource openClipboard(BlankLines blankLines) {
+OpenedSource openClipboard() {
   std::optional<std::string> text = platform::getClipboardData(platform::CF_TEXT);
   if (!text) return {.error = VNIE_EMPTY};
   if (platform::hasClipboardLostCharacters()) return {.error = VNIE_DAMAGED};
-  return {std::make_unique<TextSource>(std::move(*text), blankLines)};
+  return {std::make_unique<TextSource>(std::move(*text))};
 }
 
-OpenedSource openByExtension(std::string_view file, BlankLines blankLines) {
+OpenedSource openByExtension(std::string_view file) {
   const std::size_t dot = mbcs::rfind(file, '.');
   const std::string_view extension = dot == mbcs::npos ? "" : file.substr(dot);
-  if (vm::equalsIgnoringAsciiCase(extension, ".txt")) return openTextFile(file, blankLines);
+  if (vm::equalsIgnoringAsciiCase(extension, ".txt")) return openTextFile(file);
   if (vm::equalsIgnoringAsciiCase(extension, ".dbf")) return openDbaseFile(file);
   return {.error = VNIE_BADEXTENSION};
 }
@@ -191,20 +180,20 @@ int ImportSource::startAt(long row) {
   return status;
 }
 
-OpenedSource openImportSource(int kind, std::string_view textOrFile, BlankLines blankLines) {
+OpenedSource openImportSource(int kind, std::string_view textOrFile) {
   switch (kind) {
     case VNIMPORT_CLIPBOARD:
-      return openClipboard(blankLines);
+      return openClipboard();
     case VNIMPORT_STRING:
-      return {std::make_unique<TextSource>(textOrFile, blankLines)};
+      return {std::make_unique<TextSource>(textOrFile)};
     case VNIMPORT_FILE:
-      return openByExtension(textOrFile, blankLines);
+      return openByExtension(textOrFile);
     default:
       return {.error = VNIE_BADKIND};
   }
 }
 
-OpenedSource openTextFile(std::string_view file, BlankLines blankLines) {
+OpenedSource openTextFile(std::string_view file) {
   std::optional<std::string> text = platform::readFile(file);
   if (!text) return {.error = VNIE_CANNOTOPEN};
   if (text->empty()) return {.error = VNIE_EMPTY};
@@ -213,7 +202,7 @@ OpenedSource openTextFile(std::string_view file, BlankLines blankLines) {
   constexpr std::string_view utf16Mark = "\xFF\xFE";
   text->erase(text->find_last_not_of('\0') + 1);
   if (text->starts_with(utf16Mark) || text->find('\0') != text->npos) return {.error = VNIE_DAMAGED};
-  return {std::make_unique<TextSource>(std::move(*text), blankLines)};
+  return {std::make_unique<TextSource>(std::move(*text))};
 }
 
 }  // namespace vn

@@ -31,9 +31,6 @@ class ImportSource {
   // Does the same, but in a text a line feed without a carriage return is part of the item instead of ending the row.
   virtual std::optional<std::string_view> nextItemWithLineFeeds() { return nextItem(); }
 
-  // Returns whether the last item stands in double quotes, as a text that has to be taken as it is.
-  virtual bool isQuotedItem() const { return false; }
-
   // Returns whether the last item is a truth value of dBase: T or Y, F or N, or a question mark for neither.
   virtual bool isLogicalItem() const { return false; }
 
@@ -49,14 +46,11 @@ struct OpenedSource {
   int error = VN_OK;
 };
 
-// What a line without any text is. Criteria have their places, so that an empty row of them must not be left out.
-enum class BlankLines { areSkipped, areRows };
-
 // `kind` is a VnImportKind. A text must outlive the source. The extension of a file, in any case, selects its format.
-OpenedSource openImportSource(int kind, std::string_view textOrFile, BlankLines blankLines = BlankLines::areSkipped);
+OpenedSource openImportSource(int kind, std::string_view textOrFile);
 
 // These open a file in one format, whatever its extension.
-OpenedSource openTextFile(std::string_view file, BlankLines blankLines = BlankLines::areSkipped);
+OpenedSource openTextFile(std::string_view file);
 OpenedSource openDbaseFile(std::string_view file);
 
 }  // namespace vn

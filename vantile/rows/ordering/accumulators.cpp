@@ -33,6 +33,8 @@ struct NumberValues {
     return expression.type() == ResultType::boolean ? expression.boolean(evaluation) : expression.number(evaluation);
   }
   static bool isNull(double value) { return vn::isNull(value); }
+  // NaN counts as greater than every number, as it does in a sort.
+  static bool isLess(double a, double b) { return !std::isnan(a) && (std::isnan(b) || a < b); }
   static Cell toCell(double value) { return value; }
 };
 
@@ -43,8 +45,9 @@ struct ExactNumbers {
     return expression.type() == ResultType::boolean ? Cell(double(expression.boolean(evaluation))) : exactNumber(expression, evaluation);
   }
   static bool isNull(const Cell& value) { return value.isNull(); }
-  // NaN counts as greater than every number, as it does in a sort.
-  static bool isLess(const Cell& a, const Cell& b) { return !std::isnan(a.number()) && (std::isnan(b.number()) || isLessNumber(a, b)); }
+  static bool isLess(const Cell& a, const Cell& b) {
+    return NumberValues::isLess(a.number(), b.number()) || (a.number() == b.number() && compareLastDigits(a, b) < 0);
+  }
   static Cell toCell(const Cell& value) { return value; }
 };
 
@@ -75,7 +78,7 @@ Cell evaluateToCell(const Expression& expression, Evaluation& evaluation) {
     case ResultType::time:
       return expression.dateTime(evaluation);
     default:
-      return ExactNumbers::evaluate(expression, evaluation);
+      return NumberValues::evaluate(expression, evaluation);
   }
 }
 
@@ -111,7 +114,12 @@ struct Sum : UnaryAccumulator {
     else
       addNumber(argument.number(evaluation));
   }
-  Cell value(Evaluation&) override { return addNumbers(sum.value(), exactSum.toDouble()); }
+  Cell value(Evaluation&) override { return total(); }
+
+  double total() const {
+    const double sumOfOthers = sum.value();
+    return sumOfOthers == 0 ? exactSum.toDouble() : addNumbers(sumOfOthers, exactSum.toDouble());
+  }
 
   void addNumber(double number) {
     if (isNull(number)) return;
@@ -136,66 +144,23 @@ struct Sum : UnaryAccumulator {
 struct Average : Sum {
   using Sum::Sum;
 
-  Cell value(Evaluation&) override {
-    if (count == 0) return {};
-    // The units are whole numbers, so this division is the only step that rounds.
-    return addNumbers(divideNumbers(sum.value(), count), double(exactSum.units) / (count * std::pow(10, exactSum.scale)));
-  }
+  Cell value(Evaluation&) override { return count == 0 ? Cell() : Cell(total() / count); }
 };
 
 enum class Population { sample, whole };
 
-// Adds up the squares of numbers with up to four places as whole numbers, so that the variance has no error.
-class ExactDeviations {
- public:
-  void add(double number) {
-    const double units = arithmetic::roundToWhole(number * unitsPerWhole);
-    isExact_ = isExact_ && std::fabs(units) < exactLimit && units / unitsPerWhole == number;
-    if (!isExact_) return;
-
-    // Distances from the first number have fewer digits than the numbers.
-    if (count_ == 0) first_ = std::int64_t(units);
-    const __int128 distance = std::int64_t(units) - first_;
-    count_++;
-    sum_ += distance;
-    isExact_ = !__builtin_add_overflow(squares_, distance * distance, &squares_);
-  }
-
-  // Returns the sum of the squared deviations from the average, divided by `divisor`, or nullopt if the numbers had too many digits.
-  std::optional<double> dividedBy(double divisor) const {
-    __int128 squaresOfAll = 0;
-    __int128 squareOfSum = 0;
-    const bool hasOverflow = __builtin_mul_overflow(squares_, count_, &squaresOfAll) || __builtin_mul_overflow(sum_, sum_, &squareOfSum);
-    if (!isExact_ || hasOverflow) return std::nullopt;
-    return divideNumbers(double(squaresOfAll - squareOfSum), double(count_) * divisor * unitsPerWhole * unitsPerWhole);
-  }
-
- private:
-  static constexpr double unitsPerWhole = 1e4;
-  static constexpr double exactLimit = 0x1p50;
-
-  bool isExact_ = true;
-  std::int64_t first_ = 0;
-  std::int64_t count_ = 0;
-  __int128 sum_ = 0;
-  __int128 squares_ = 0;
-};
-
-// For numbers with more places this is Welford's algorithm. Unlike a sum of squares it loses no digits on large values, and equal values
-// give exactly 0.
+// This is Welford's algorithm. Unlike a sum of squares it loses no digits on large values, and equal values give exactly 0.
 template <Population population>
 struct Variance : UnaryAccumulator {
   using UnaryAccumulator::UnaryAccumulator;
   double count = 0;
   double mean = 0;
   double squaredDeviations = 0;
-  ExactDeviations exactDeviations;
 
   void add(Evaluation& evaluation) override {
     const double number = argument.number(evaluation);
     if (isNull(number)) return;
     count++;
-    exactDeviations.add(number);
     const double deviation = number - mean;
     mean += deviation / count;
     squaredDeviations += deviation * (number - mean);
@@ -203,9 +168,7 @@ struct Variance : UnaryAccumulator {
   Cell value(Evaluation&) override {
     if (count == 0) return {};
     if (count == 1) return 0.0;
-    const double divisor = population == Population::sample ? count - 1 : count;
-    const std::optional<double> exact = exactDeviations.dividedBy(divisor);
-    return exact ? *exact : divideNumbers(squaredDeviations, divisor);
+    return squaredDeviations / (population == Population::sample ? count - 1 : count);
   }
 };
 
@@ -215,7 +178,7 @@ struct StandardDeviation : Variance<population> {
 
   Cell value(Evaluation& evaluation) override {
     const Cell variance = Variance<population>::value(evaluation);
-    return variance.isNull() ? variance : Cell(squareRootOf(variance.number()));
+    return variance.isNull() ? variance : Cell(std::sqrt(variance.number()));
   }
 };
 
@@ -240,11 +203,10 @@ struct PickedValue : UnaryAccumulator {
 // The base of the functions that need all values at once.
 struct NumberCollector : UnaryAccumulator {
   using UnaryAccumulator::UnaryAccumulator;
-  std::vector<Cell> numbers;
+  std::vector<double> numbers;
 
   void add(Evaluation& evaluation) override {
-    const Cell number = exactNumber(argument, evaluation);
-    if (!number.isNull()) numbers.push_back(number.isDecimal() ? number : Cell(toShortNumber(number.number())));
+    if (const double number = argument.number(evaluation); !isNull(number)) numbers.push_back(number);
   }
 };
 
@@ -254,9 +216,9 @@ struct Median : NumberCollector {
   Cell value(Evaluation&) override {
     if (numbers.empty()) return {};
     const auto middle = numbers.begin() + long(numbers.size() / 2);
-    std::nth_element(numbers.begin(), middle, numbers.end(), ExactNumbers::isLess);
+    std::nth_element(numbers.begin(), middle, numbers.end(), NumberValues::isLess);
     if (numbers.size() % 2 == 1) return *middle;
-    return divideNumbers(addNumbers(std::max_element(numbers.begin(), middle, ExactNumbers::isLess)->number(), middle->number()), 2);
+    return (*std::max_element(numbers.begin(), middle, NumberValues::isLess) + *middle) / 2;
   }
 };
 
@@ -264,17 +226,13 @@ struct Median : NumberCollector {
 struct Mode : NumberCollector {
   using NumberCollector::NumberCollector;
 
-  static bool areEqual(const Cell& a, const Cell& b) {
-    return comparableNumber(a.number()) == comparableNumber(b.number()) && compareLastDigits(a, b) == 0;
-  }
-
   Cell value(Evaluation&) override {
-    std::sort(numbers.begin(), numbers.end(), ExactNumbers::isLess);
+    std::sort(numbers.begin(), numbers.end(), NumberValues::isLess);
     Cell mode;
     std::size_t longestRun = 1;
     std::size_t runStart = 0;
     for (std::size_t runEnd = 1; runEnd <= numbers.size(); runEnd++) {
-      if (runEnd < numbers.size() && areEqual(numbers[runEnd], numbers[runStart])) continue;
+      if (runEnd < numbers.size() && areSameNumbers(numbers[runEnd], numbers[runStart])) continue;
       if (runEnd - runStart > longestRun) {
         longestRun = runEnd - runStart;
         mode = numbers[runStart];

@@ -80,7 +80,7 @@ TEST(Amounts, AreRightToTheCent) {
           {"string(price * quantity * (1 + rate), '0.00')", withTax},
           {"string(price * quantity + price * quantity * rate, '0.00')", withTax},
           {"string(round(price * quantity * (1 + rate), 2), '0.00')", withTax},
-          {"price * quantity * (1 + rate)", withoutTrailingZeros(decimalText(invoice.withTax(), 7))},
+          {"string(price * quantity * (1 + rate))", withoutTrailingZeros(decimalText(invoice.withTax(), 7))},
           {"amount <> price * quantity", "false"},
           {"amount / quantity = price and amount / price = quantity", invoice.price == 0 ? "false" : "true"},
           {"price - first - second > 0 or price - second < first", "false"},

@@ -83,7 +83,7 @@ TEST(Aggregates, ComputeEveryFunction) {
 TEST(Aggregates, AddDecimalsExactly) {
   const auto vantile = makeVantile("release 8; table(column=(type=decimal(2) name=price dbname='p')) data(0.10, null, 0.20, 0.75)");
   EXPECT_EQ(evaluate(*vantile, "sum(price for all)"), "1.05");
-  EXPECT_EQ(evaluate(*vantile, "avg(price for all)"), "0.35");
+  EXPECT_EQ(evaluate(*vantile, "string(avg(price for all))"), "0.35");
 }
 
 // Returns two digits for each row: the outermost level that starts there, and the outermost that ends there.

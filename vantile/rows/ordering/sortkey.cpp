@@ -4,13 +4,11 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
-#include <optional>
 
 #include "hostapi/formats/arithmetic.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
-#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
@@ -53,13 +51,11 @@ WideUnits wideUnitsOf(const Decimal& decimal) {
   return units;
 }
 
-void appendWideUnits(std::string& bytes, WideUnits units) {
-  constexpr WideUnits signBit = WideUnits(1) << 127;
-  appendBigEndian(bytes, units ^ signBit);
-}
-
 // Decimals with many digits can round to the same double, so their exact value follows it as a tie-breaker.
-void appendExactDecimal(std::string& bytes, const Decimal& decimal) { appendWideUnits(bytes, wideUnitsOf(decimal)); }
+void appendExactDecimal(std::string& bytes, const Decimal& decimal) {
+  constexpr WideUnits signBit = WideUnits(1) << 127;
+  appendBigEndian(bytes, wideUnitsOf(decimal) ^ signBit);
+}
 
 void appendDatePart(std::string& bytes, const VnDateTime& value) {
   constexpr int yearBias = 0x8000;
@@ -82,23 +78,15 @@ void appendTextKey(std::string& bytes, std::string_view text) {
   if (!isNull(text)) mbcs::appendSortKey(bytes, text);
 }
 
-// A number that a database has calculated, such as 19.8 * 0.07, has the key of the number that people read.
+// Numbers that are equal in comparisons have the same key.
 void appendNumberKey(std::string& bytes, double number) {
   bytes += isNull(number) ? nullMarker : valueMarker;
-  if (!isNull(number)) appendDouble(bytes, vm::comparableNumber(number));
-}
-
-// Appends the difference between a decimal and the number before it, which has only 15 digits. It is 0 for all numbers without more digits.
-void appendLastDigits(std::string& bytes, const Cell& number) {
-  if (!hasMoreDigitsThanDouble(number)) return appendWideUnits(bytes, 0);
-
-  const std::optional<Decimal> shorter = exactDecimal(vm::comparableNumber(number.number()));
-  appendWideUnits(bytes, wideUnitsOf(number.decimal()) - wideUnitsOf(shorter.value_or(Decimal{})));
+  if (!isNull(number)) appendDouble(bytes, vm::roundTo15Digits(number));
 }
 
 void appendExactNumberKey(std::string& bytes, const Cell& number) {
   appendNumberKey(bytes, number.number());
-  if (!number.isNull()) appendLastDigits(bytes, number);
+  if (number.isDecimal()) appendExactDecimal(bytes, number.decimal());
 }
 
 void appendDateTimeKey(std::string& bytes, const VnDateTime& value) {
@@ -132,8 +120,7 @@ void appendExpressionKey(std::string& bytes, const Expression& expression, Evalu
     case ResultType::text:
       return appendTextKey(bytes, expression.text(evaluation));
     case ResultType::number:
-      if (mayPassDecimalOn(expression)) return appendExactNumberKey(bytes, exactNumber(expression, evaluation));
-      return appendNumberKey(bytes, expression.number(evaluation));
+      return appendExactNumberKey(bytes, exactNumber(expression, evaluation));
     case ResultType::boolean:
       return appendNumberKey(bytes, double(expression.boolean(evaluation)));
     default:

@@ -296,20 +296,6 @@ std::optional<CriterionPeriod> periodOfText(const VnInstance& vantile, const Que
   return std::nullopt;
 }
 
-bool isReadAsTyped(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell,
-                   const VnColumnObject& object) {
-  const VnValueType type = columnAt(vantile, cell.column)->type.type;
-  const std::optional<CriterionPeriod> typed = readPeriod(text, type, dateFormatAt(vantile, query, cell, object));
-  const std::optional<CriterionPeriod> found = periodOfText(vantile, query, text, cell);
-  return typed && found && typed->isTimeOfDay == found->isTimeOfDay && cellsEqual(Cell(typed->begin), Cell(found->begin), type);
-}
-
-CriterionPeriod periodOfValue(const VnInstance& vantile, const Query& query, const VnDateTime& value, CriteriaCell cell) {
-  const VnValueType type = columnAt(vantile, cell.column)->type.type;
-  const CriterionPeriod exact{.begin = onAnyDay(restrictToType(type, value)), .isTimeOfDay = type == VnValueType::time};
-  return withoutHiddenZeros(exact, type, dateFormatsAt(vantile, query, cell));
-}
-
 bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column) {
   if (isSortRow(vantile, row)) return true;
 
@@ -318,10 +304,6 @@ bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, lon
   if (criterion) {
     if (!criterion->connector.empty() && !hasCriterionBefore(vantile, query, {row, column})) return false;
     if (refersToUnknownArgument(query, *criterion)) return false;
-    if (isDateTimeType(columnAt(vantile, column)->type.type) && !criterion->comparison.ends_with("like")) {
-      const auto isDate = [&](const std::string& value) { return periodOfText(vantile, query, value, {row, column}).has_value(); };
-      if (!std::ranges::all_of(criterion->values, isDate)) return false;
-    }
   } else if (!vm::trimSurroundingBlanks(text).empty()) {
     return false;
   }

@@ -118,12 +118,6 @@ struct CriterionPeriod {
 // column, the first of them whose format fits reads it. Returns nullopt if it is no date or time, or if the column has another type.
 std::optional<CriterionPeriod> periodOfText(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell);
 
-// Returns whether the text, typed into the cell of this object, would mean the same there as periodOfText() makes of it.
-bool isReadAsTyped(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell, const VnColumnObject& object);
-
-// Returns the period of a value that has no text. What the column does not show of it counts only if it is not zero.
-CriterionPeriod periodOfValue(const VnInstance& vantile, const Query& query, const VnDateTime& value, CriteriaCell cell);
-
 // Returns whether the text may be stored in the cell, in view of the other criteria. An empty text clears the cell.
 bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column);
 

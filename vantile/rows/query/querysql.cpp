@@ -8,8 +8,6 @@
 
 #include "hostapi/database/sqlname.h"
 #include "hostapi/database/sqltext.h"
-#include "hostapi/formats/datetime.h"
-#include "hostapi/formats/isodate.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
@@ -60,7 +58,7 @@ class ClauseWriter {
         if (!criterion || !isInForce(column, row)) continue;
 
         text += text.empty() ? "((" : joinToPrevious(*criterion, isFirstInRow);
-        text += "(" + conditionFor(*criterion, column, row) + ")";
+        text += "(" + expressionOf(column) + comparisonWith(*criterion, column, row) + ")";
         isFirstInRow = false;
       }
     }
@@ -144,125 +142,6 @@ class ClauseWriter {
       }
     }
     return criterion.comparison == "in" ? "(" + list + ")" : list;
-  }
-
-  // What a condition compares to find the values in a period. `end` is the first value behind it, or empty if `begin` is the only one or
-  // the calendar ends with the period.
-  struct PeriodBounds {
-    std::string column;
-    std::string begin;
-    std::string end{};
-    bool endsWithCalendar = false;
-  };
-
-  PeriodBounds boundsOf(const CriterionPeriod& period, const std::string& column, VnValueType type) const {
-    if (period.isInAnyYear) return partOfYear(period, column);
-
-    // The database rounds a thousandth of a second, and has no value between two of them. The last one of a second has no literal, and
-    // reaches from the one before it to the next second.
-    constexpr vm::DateUnit smallestRange = vm::fractionUnit(2);
-    constexpr unsigned lastThousandth = 999'000;  // in microseconds
-    const bool isLastOfSecond = period.begin.microseconds >= lastThousandth;
-    const vm::DateUnit unit = isLastOfSecond ? vm::DateUnit::second : period.unit;
-    const bool isRange = unit <= smallestRange;
-    const std::optional<VnDateTime> end = isRange ? vm::endOf(unit, period.begin) : std::nullopt;
-    if (!period.isTimeOfDay) {
-      const VnValueType literalType = period.unit <= vm::DateUnit::day ? VnValueType::date : type;
-      return {.column = column,
-              .begin = momentLiteral(period.begin, literalType),
-              .end = end ? momentLiteral(*end, literalType) : "",
-              .endsWithCalendar = isRange && !end};
-    }
-
-    // The texts compare like the times. The last one of a day ends at 24:00, which is behind all others.
-    const bool endsWithDay = end && end->day != period.begin.day;
-    const std::string text = "convert(char(12), " + column + ", 114)";
-    if (!end) return {text, timeOfDayLiteral(period.begin, period.begin.hour)};
-    return {text, boundOfDay(period.begin, period.begin.hour), boundOfDay(*end, endsWithDay ? vm::hoursPerDay : end->hour)};
-  }
-
-  // A smalldatetime has no seconds. The database would round those of a mere text to a whole minute before it compares the two.
-  std::string momentLiteral(const VnDateTime& moment, VnValueType type) const {
-    constexpr int exactFraction = 10'000;  // in microseconds; a datetime holds each hundredth of a second as it is
-    const bool hasSeconds = moment.second > 0 || moment.microseconds > 0;
-    const std::string literal = literalOfValue(moment, type);
-    return type == VnValueType::dateTime && hasSeconds && moment.microseconds % exactFraction == 0 ? "convert(datetime, " + literal + ")"
-                                                                                                   : literal;
-  }
-
-  // Compares texts such as '03-05' for each 5th of March, which are a part of 2025-03-05 17:30:00.000, as the style 121 of convert() has
-  // it. They have the same order as the days of a year.
-  static PeriodBounds partOfYear(const CriterionPeriod& period, const std::string& column) {
-    const std::string text = vm::isoDateText(period.begin.year + VN_BASE_YEAR, period.begin.month + 1, period.begin.day) + " " +
-                             vm::preciseTimeText(period.begin.hour, period.begin.minute, period.begin.second, period.begin.microseconds);
-    constexpr std::size_t monthOffset = 5;
-    constexpr std::size_t charactersPerUnit = 3;
-    const std::size_t length = charactersPerUnit * std::size_t(std::min(period.unit, vm::DateUnit::second)) - 1;
-    return {"substring(convert(char(23), " + column + ", 121), " + std::to_string(monthOffset + 1) + ", " + std::to_string(length) + ")",
-            "'" + text.substr(monthOffset, length) + "'"};
-  }
-
-  // Returns a text such as '09:05:00:120', as the style 114 of convert() has it.
-  static std::string timeOfDayLiteral(const VnDateTime& time, int hour) {
-    constexpr std::size_t sizeWithMilliseconds = 12;
-    return "'" + vm::preciseTimeText(hour, time.minute, time.second, vm::sqlMilliseconds(time) * 1000L).substr(0, sizeWithMilliseconds) +
-           "'";
-  }
-
-  // A column of the type time(0) has texts without thousandths, which stand before 09:05:00:000, and not before 09:05:00.
-  static std::string boundOfDay(const VnDateTime& time, int hour) {
-    constexpr std::string_view noThousandths = ":000'";
-    const std::string literal = timeOfDayLiteral(time, hour);
-    return literal.ends_with(noThousandths) ? literal.substr(0, literal.size() - noThousandths.size()) + "'" : literal;
-  }
-
-  static std::string comparisonWithPeriod(const std::string& comparison, const PeriodBounds& bounds) {
-    const auto& [column, begin, end, endsWithCalendar] = bounds;
-    if (endsWithCalendar) {
-      // All moments from `begin` on belong to the period, and none is behind it.
-      if (comparison == "=") return column + " >= " + begin;
-      if (comparison == "<>") return column + " < " + begin;
-      if (comparison == "<=") return column + " = " + column;
-      if (comparison == ">") return column + " <> " + column;
-    }
-    if (end.empty()) return column + " " + comparison + " " + begin;
-    if (comparison == "=") return column + " >= " + begin + " and " + column + " < " + end;
-    if (comparison == "<>") return column + " < " + begin + " or " + column + " >= " + end;
-    if (comparison == ">") return column + " >= " + end;
-    if (comparison == "<=") return column + " < " + end;
-    return column + " " + comparison + " " + begin;
-  }
-
-  // Returns nullopt if the criterion does not compare dates or times, or only with single moments.
-  std::optional<std::string> comparisonWithDates(const Criterion& criterion, const SelectedColumn& column, long row) const {
-    if (!isDateTimeType(column.type) || criterion.comparison.ends_with("like")) return std::nullopt;
-
-    std::vector<CriterionPeriod> periods;
-    for (const std::string& value : criterion.values) {
-      const std::optional<CriterionPeriod> period = periodOfText(vantile_, query_, value, {row, column.number});
-      if (!period) return std::nullopt;
-      periods.push_back(*period);
-    }
-    const std::optional<DbValue> referenced = parent_ && !criterion.reference.empty() ? parent_(criterion.reference) : std::nullopt;
-    const auto* const parentDate = referenced ? std::get_if<VnDateTime>(&*referenced) : nullptr;
-    if (parentDate) periods.push_back(periodOfValue(vantile_, query_, *parentDate, {row, column.number}));
-
-    const std::string expression = expressionOf(column);
-    const bool isList = criterion.comparison == "in";
-    std::string text;
-    bool hasPeriod = false;
-    for (const CriterionPeriod& period : periods) {
-      const PeriodBounds bounds = boundsOf(period, expression, column.type);
-      hasPeriod |= period.isTimeOfDay || period.isInAnyYear || !bounds.end.empty() || bounds.endsWithCalendar;
-      const std::string condition = comparisonWithPeriod(isList ? "=" : criterion.comparison, bounds);
-      text += (text.empty() ? "" : " or ") + (isList ? "(" + condition + ")" : condition);
-    }
-    return hasPeriod ? std::optional(text) : std::nullopt;
-  }
-
-  std::string conditionFor(const Criterion& criterion, const SelectedColumn& column, long row) const {
-    if (std::optional<std::string> withDates = comparisonWithDates(criterion, column, row)) return std::move(*withDates);
-    return expressionOf(column) + comparisonWith(criterion, column, row);
   }
 
   // Returns everything that follows the column, such as " like 'A%'".

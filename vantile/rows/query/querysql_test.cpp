@@ -79,8 +79,7 @@ TEST_F(QuerySql, OneCriterion) {
       {nameColumn, "= :least", "name = ':least'"},
       {nameColumn, "in (a, \"b') or (1=1\")", "name in ('a','b'') or (1=1')"},
       {sinceColumn, ">= 2024-02-28", "since >= '2-28-2024'"},
-      {sinceColumn, "in (2024-02-28, '2024-03-01')",
-       "(since >= '2-28-2024' and since < '2-29-2024') or (since >= '3-1-2024' and since < '3-2-2024')"},
+      {sinceColumn, "in (2024-02-28, '2024-03-01')", "since in ('2-28-2024','3-1-2024')"},
       {sinceColumn, "< 06/02/2024", "since < '2-6-2024'"},  // as the column displays it
       {sinceColumn, "some day", "since = 'some day'"},
   };
@@ -101,72 +100,11 @@ TEST_F(QuerySql, NumbersAndDatesAreThoseOfTheUser) {
       {salaryColumn, "-1.234,50", "sal =  -1234.50"},
       {salaryColumn, "0.5", "sal =  0.5"},
       {salaryColumn, "in (1.5, 2)", "sal in  (1.5,2)"},
-      {sinceColumn, "05.03.2025", "since >= '3-5-2025' and since < '3-6-2025'"},
+      {sinceColumn, "05.03.2025", "since = '3-5-2025'"},
   };
   for (const auto& [column, text, sql] : cases) {
     enter({{0, column, text}});
     EXPECT_EQ(condition(), "(((" + std::string(sql) + ")))") << text;
-  }
-}
-
-TEST_F(QuerySql, LastMomentOfADayDoesNotMeanTheNextDay) {
-  vantile->table->columns[sinceColumn - 1].type = {VnValueType::dateTime};
-  const char* const cases[][2] = {
-      {"= 2024-12-31 23:59:59.999", "since >= '12-31-2024 23:59:59.997' and since < '1-1-2025 0:0:0.000'"},
-      {"<= 2024-12-31 23:59:59.999", "since < '1-1-2025 0:0:0.000'"},
-      {"> 2024-12-31 23:59:59.999999", "since >= '1-1-2025 0:0:0.000'"},
-      {"<= 2024-12-31 23:59:59.996", "since <= '12-31-2024 23:59:59.996'"},
-  };
-  for (const auto& [text, sql] : cases) {
-    enter({{0, sinceColumn, text}});
-    EXPECT_EQ(condition(), "(((" + std::string(sql) + ")))") << text;
-  }
-}
-
-// The text of 08:15 is 08:15:00:000, or 08:15:00 in a column that stores no fraction. Both must be from 08:15:00 on, and before 08:16:00.
-TEST_F(QuerySql, TimesOfDayAreFoundWithAndWithoutAFraction) {
-  vantile->table->columns[sinceColumn - 1].type = {VnValueType::time};
-  const std::string time = "convert(char(12), since, 114)";
-  enter({{0, sinceColumn, "08:15"}});
-  EXPECT_EQ(condition(), "(((" + time + " >= '08:15:00' and " + time + " < '08:16:00')))");
-  enter({{0, sinceColumn, "08:15:30.12"}});
-  EXPECT_EQ(condition(), "(((" + time + " >= '08:15:30:120' and " + time + " < '08:15:30:130')))");
-}
-
-// Tables often mark what is still valid with the last day that there is.
-TEST_F(QuerySql, LastPeriodOfTheCalendarIncludesItsLastMoment) {
-  runAndCommit(
-      "create table ends (id int, since datetime null) insert ends values (1, '9998-12-31 23:59:59.997') insert ends values (2, "
-      "'9999-12-31') "
-      "insert ends values (3, '9999-12-31 23:59:59.997') insert ends values (4, null)");
-  const struct {
-    const char* format;
-    const char* text;
-    const char* ids;
-  } cases[] = {
-      {"dd/mm/yyyy", "31/12/9999", "2 3 "},
-      {"dd/mm/yyyy", "<= 31/12/9999", "1 2 3 "},
-      {"dd/mm/yyyy", "> 31/12/9999", ""},
-      {"dd/mm/yyyy", ">= 31/12/9999", "2 3 "},
-      {"dd/mm/yyyy", "< 31/12/9999", "1 "},
-      {"dd/mm/yyyy", "<> 31/12/9999", "1 "},
-      {"dd/mm/yyyy", "in (31/12/9999, 31/12/9998)", "1 2 3 "},
-      {"yyyy", "9999", "2 3 "},
-      {"mm/yyyy", "12/9999", "2 3 "},
-      {"dd/mm/yyyy hh:mm", "31/12/9999 23:59", "3 "},
-      {"dd/mm/yyyy hh:mm:ss.fff", "<= 31/12/9999 23:59:59.999", "1 2 3 "},
-  };
-  for (const auto& [format, text, ids] : cases) {
-    vantile = makeConnectedVantile(
-        "release 8; vantile() detail(height=10) table(column=(type=long name=id dbname='ends.id') "
-        "column=(type=datetime name=since dbname='ends.since') retrieve='SELECT id, since FROM ends')"
-        "column(id=2 x='0' y='0' width='9' height='9' format='" +
-        std::string(format) + "')");
-    ASSERT_TRUE(setQueryMode(*vantile, true));
-    enter({{0, 2, text}});
-    const std::string select = "SELECT id, since FROM ends";
-    const std::string condition = merged(select).substr(select.size());
-    EXPECT_EQ(query("select id from ends" + condition + " order by id"), ids) << format << ": " << text << ": " << condition;
   }
 }
 

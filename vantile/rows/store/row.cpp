@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
-#include <span>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -13,27 +12,12 @@ namespace vn {
 
 namespace {
 
-struct StoredBit {
+struct StatusBit {
   std::uint16_t mask;
   Row::Flag flag;
 };
 
-constexpr StoredBit statusBits[] = {{0x8000, Row::isNew}, {0x4000, Row::modified}, {0x1000, Row::keyChanged}, {0x0800, Row::sent}};
-constexpr StoredBit markBits[] = {{1, Row::hasUnsentNulls}, {2, Row::wasStoredAsNew}, {4, Row::wasSavedElsewhere}};
-
-std::uint16_t storedBitsOf(unsigned flags, std::span<const StoredBit> bits) {
-  std::uint16_t stored = 0;
-  for (const StoredBit& bit : bits)
-    if (flags & bit.flag) stored |= bit.mask;
-  return stored;
-}
-
-unsigned flagsOfStoredBits(std::uint16_t stored, std::span<const StoredBit> bits) {
-  unsigned flags = 0;
-  for (const StoredBit& bit : bits)
-    if (stored & bit.mask) flags |= bit.flag;
-  return flags;
-}
+constexpr StatusBit statusBits[] = {{0x8000, Row::isNew}, {0x4000, Row::modified}, {0x1000, Row::keyChanged}, {0x0800, Row::sent}};
 
 // Unlike std::memcmp, which loads whole vectors, this never waits for memory behind the texts that a scan has not prefetched.
 bool textsEqual(std::string_view a, std::string_view b) {
@@ -51,11 +35,19 @@ bool textsEqual(std::string_view a, std::string_view b) {
 
 }  // namespace
 
-std::uint16_t statusWordOf(unsigned flags) { return storedBitsOf(flags, statusBits); }
-unsigned flagsOfStatusWord(std::uint16_t status) { return flagsOfStoredBits(status, statusBits); }
+std::uint16_t statusWordOf(unsigned flags) {
+  std::uint16_t status = 0;
+  for (const StatusBit& bit : statusBits)
+    if (flags & bit.flag) status |= bit.mask;
+  return status;
+}
 
-std::uint8_t markByteOf(unsigned flags) { return std::uint8_t(storedBitsOf(flags, markBits)); }
-unsigned flagsOfMarkByte(std::uint8_t marks) { return flagsOfStoredBits(marks, markBits); }
+unsigned flagsOfStatusWord(std::uint16_t status) {
+  unsigned flags = 0;
+  for (const StatusBit& bit : statusBits)
+    if (status & bit.mask) flags |= bit.flag;
+  return flags;
+}
 
 Cell cellOf(const DbValue& value) {
   if (const auto* integer = std::get_if<std::int64_t>(&value)) return double(*integer);

@@ -31,13 +31,7 @@ class Row {
     // be deleted there as well.
     inserted = 64,
     // An INSERT has stored the row without its nulls. The database may have defaults in their places.
-    hasUnsentNulls = 128,
-    // The row was new when it was stored in a file, and counts as saved since it has been loaded. Nobody knows whether the database has it.
-    // Such a row also has the flags hasUnsentNulls and wasSavedElsewhere.
-    wasStoredAsNew = 256,
-    // The row was new here until it was stored in a file, or until the partner saved it. Only others know the number that the database has
-    // given to it. Nulls count as saved, because somebody may have filled them in since. Such a row also has the flag hasUnsentNulls.
-    wasSavedElsewhere = 512
+    hasUnsentNulls = 128
   };
 
   // Returns an array that is indexed by column number, so index 0 must not be read. It is valid until the row changes.
@@ -68,11 +62,6 @@ class Row {
 // Convert between Row::Flag values and the status word that files and blobs hold. It has isNew, modified, keyChanged and sent.
 std::uint16_t statusWordOf(unsigned flags);
 unsigned flagsOfStatusWord(std::uint16_t status);
-
-// Convert between Row::Flag values and a byte that files and blobs hold beside the status word, where other programs ignore it. It has
-// hasUnsentNulls, wasStoredAsNew and wasSavedElsewhere, and is 0 for most rows.
-std::uint8_t markByteOf(unsigned flags);
-unsigned flagsOfMarkByte(std::uint8_t marks);
 
 // Converts a value to a cell. A cell with a long text points into `value` and must not outlive it.
 Cell cellOf(const DbValue& value);

@@ -277,25 +277,6 @@ void Rows::set(long index, int column, const Cell& value, Buffer buffer) {
   noteValuesChanged(changedRows(buffer, index, index + 1, column));
 }
 
-void Rows::undoSet(long index, int column, const Cell& value, unsigned formerFlags, Buffer buffer) {
-  set(index, column, value, buffer);
-  Row::Header& header = *row(index, buffer).header_;
-  const auto original = originals_.find(header.id);
-  if (original != originals_.end()) {
-    std::vector<bool>& isColumnChanged = original->second.isColumnChanged;
-    isColumnChanged[std::size_t(column)] = false;
-    if (std::ranges::count(isColumnChanged, true) > 0) {
-      bool isKeyChanged = formerFlags & Row::keyChanged;
-      for (std::size_t other = 1; other < isColumnChanged.size(); other++) isKeyChanged |= isColumnChanged[other] && isKeyColumn_[other];
-      return setFlag(index, Row::keyChanged, isKeyChanged, buffer);
-    }
-    dropOriginal(header.id);
-  }
-
-  constexpr unsigned statusFlags = Row::modified | Row::keyChanged | Row::sent;
-  header.flags = (header.flags & ~statusFlags) | (formerFlags & statusFlags);
-}
-
 void Rows::setFlag(long index, Row::Flag flag, bool on, Buffer buffer) {
   assert(hasRow(index, buffer));
   unsigned& flags = buffers_[buffer][std::size_t(index)].header_->flags;

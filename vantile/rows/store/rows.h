@@ -125,10 +125,6 @@ class Rows {
   // Sets an item, marks the row as modified, and remembers the original value.
   void set(long index, int column, const Cell& value, Buffer buffer = primary);
 
-  // Gives an item `value` again, which it had before its first `set`, and removes its mark as changed. If no other item of the row is
-  // marked, the row's status becomes that of `formerFlags`. Use this only if no other item of a new row has been set since.
-  void undoSet(long index, int column, const Cell& value, unsigned formerFlags, Buffer buffer = primary);
-
   void setFlag(long index, Row::Flag flag, bool on, Buffer buffer = primary);
 
   // Removes a row from the primary buffer. It goes to the delete buffer if an update has to delete it from the database.

@@ -57,11 +57,6 @@ class CrosstabOfPrimary : public CrosstabInfo {
  public:
   explicit CrosstabOfPrimary(VnInstance& secondary) : secondary_(secondary) {}
 
-  bool isAmbiguous(const CrosstabValue& value) const override {
-    const CrosstabInfo* const info = infoOfPrimary();
-    return info && info->isAmbiguous(value);
-  }
-
   bool columnHolds(const CrosstabValue& value, int column) const override {
     const CrosstabInfo* const info = infoOfPrimary();
     return info && info->columnHolds(value, column);

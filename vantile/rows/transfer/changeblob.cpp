@@ -27,7 +27,6 @@ constexpr std::string_view stateStatusKind = "RSM";
 
 // Indexed by Rows::Buffer.
 constexpr std::string_view sectionNames[] = {"DATA", "DELETE", "FILTER"};
-constexpr std::string_view marksName = "MARKS";
 
 // The row's header counts as a cell, and these two numbers describe it.
 constexpr std::uint32_t headerCellDescription[] = {16, 4};
@@ -117,16 +116,6 @@ bool putChangedRow(ByteWriter& out, const ChangedRow& row, std::span<const VnCol
   return true;
 }
 
-void putMarksOf(ByteWriter& out, const ChangeSet& changes) {
-  std::string marks;
-  for (const std::vector<ChangedRow>& section : changes.sections)
-    for (const ChangedRow& row : section) marks += char(markByteOf(row.state.flags));
-  if (std::ranges::count(marks, '\0') == std::ssize(marks)) return;
-
-  putBlobText(out, marksName);
-  out.putBytes(marks);
-}
-
 // ---- Reading ----
 
 class ChangeBlobReader {
@@ -150,7 +139,6 @@ class ChangeBlobReader {
       if (!vm::equalsIgnoringAsciiCase(takeText(), sectionNames[section])) in_.fail();
       for (auto count = in_.take<std::uint32_t>(); count > 0 && in_; count--) changes.sections[section].push_back(takeRow(sourceCount));
     }
-    takeMarksOf(changes);
     if (!in_) return VNC_NOTCHANGES;
     return changes;
   }
@@ -261,17 +249,6 @@ class ChangeBlobReader {
     return row;
   }
 
-  // Other programs may write no marks, or something else in their place.
-  void takeMarksOf(ChangeSet& changes) {
-    std::string name;
-    ByteWriter nameWriter(name, ByteOrder::big);
-    putBlobText(nameWriter, marksName);
-    if (!in_.takeIfNext(name)) return;
-
-    for (std::vector<ChangedRow>& section : changes.sections)
-      for (ChangedRow& row : section) row.state.flags |= flagsOfMarkByte(in_.take<std::uint8_t>());
-  }
-
   ByteReader in_;
   const std::span<const VnColumn> columns_;
   bool hasOldCells_ = false;
@@ -296,7 +273,6 @@ std::optional<std::string> writeChangeBlob(const ChangeSet& changes, std::span<c
     for (const ChangedRow& row : changes.sections[section])
       if (!putChangedRow(out, row, columns)) return std::nullopt;
   }
-  putMarksOf(out, changes);
   return bytes;
 }
 

@@ -2,11 +2,10 @@
 // The bytes in which one Vantile sends its changed rows to another, also in another process or on another machine. All numbers are
 // big-endian, and a text is its size with the terminating zero, followed by those bytes.
 //
-//   blob     "Korquill ChangeBlob", a version, the column types, the change sources, the sections "DATA", "DELETE" and "FILTER", the marks
+//   blob     "Korquill ChangeBlob", a version, the column types, the change sources, and the sections "DATA", "DELETE" and "FILTER"
 //   section  its name, the number of rows, the rows
 //   row      status, id, id in its source, change count, source; then a marker if the row has been sent to the database, else its cells
 //   cell     a tag and the value unless it is null, then a tag and the original value if there is one
-//   marks    "MARKS" and the byte of markByteOf() for each row of the blob; missing if all are 0, and ignored by other programs
 //
 // Timestamps have no cell. A document is its size and its bytes; its original value is null if it has been changed, and missing otherwise.
 

@@ -18,8 +18,6 @@
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
-#include "vantile/rows/transfer/reportedrows.h"
-#include "vantile/rows/typingwindow.h"
 
 namespace vn {
 
@@ -108,28 +106,14 @@ bool hasSentRowInDeleteBuffer(const Rows& rows) {
   return false;
 }
 
-// Notes what the partner learns of the rows from a blob.
-void noteReport(ReportedRows& reportedRows, const Rows& rows, const VnTable& table) {
-  for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
-    for (long index = 0; index < rows.count(buffer); index++) {
-      const Row& row = rows.row(index, buffer);
-      if (row.hasFlag(Row::sent))
-        reportedRows.noteSaved(rows, row, table);
-      else if (statusWordOf(row.flags()) != 0)
-        reportedRows.noteSent(rows, row);
-    }
-  }
-}
-
 // ---- Receiving ----
 
-// The partner has inserted the new rows. Only the partner knows their numbers, and what the database has put in place of their nulls.
+// The partner has inserted the new rows. Only the partner knows what the database has put in place of their nulls.
 void markRowsSavedByPartner(Rows& rows) {
   for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
     for (long index = 0; index < rows.count(buffer); index++) {
       const Row& row = rows.row(index, buffer);
-      if (!row.hasFlag(Row::isNew) || !row.hasFlag(Row::modified)) continue;
-      for (const Row::Flag flag : {Row::hasUnsentNulls, Row::wasSavedElsewhere}) rows.setFlag(index, flag, true, buffer);
+      if (row.hasFlag(Row::isNew) && row.hasFlag(Row::modified)) rows.setFlag(index, Row::hasUnsentNulls, true, buffer);
     }
   }
 }
@@ -137,16 +121,9 @@ void markRowsSavedByPartner(Rows& rows) {
 // Stores the rows of a blob that come with values, one section at a time.
 class ChangeReceiver {
  public:
-  // `sourceIndexes` says where each source of the blob stands among those of `rows`. The rows `typedRows` stay displayed although the
-  // partner has hidden them.
-  ChangeReceiver(Rows& rows, std::span<const VnColumn> columns, std::vector<unsigned> sourceIndexes, std::vector<RowId> typedRows,
-                 ReportedRows& reportedRows)
-      : rows_(rows),
-        columns_(columns),
-        reportedRows_(reportedRows),
-        sourceIndexes_(std::move(sourceIndexes)),
-        typedRows_(std::move(typedRows)),
-        lastOldId_(rows.lastId()) {}
+  // `sourceIndexes` says where each source of the blob stands among those of `rows`.
+  ChangeReceiver(Rows& rows, std::span<const VnColumn> columns, std::vector<unsigned> sourceIndexes)
+      : rows_(rows), columns_(columns), sourceIndexes_(std::move(sourceIndexes)), lastOldId_(rows.lastId()) {}
 
   void receive(std::span<ChangedRow> section, Rows::Buffer buffer) {
     if (section.empty()) return;
@@ -163,8 +140,7 @@ class ChangeReceiver {
       std::optional<Rows::Position>& position = positions[keyOf(row)];
       if (!position) position = appendRow(row);
       store(row, *position);
-      const bool stays = position->buffer == buffer || (buffer == Rows::filtered && isTyped(*position));
-      if (!stays && movingKeys.insert(keyOf(row)).second) moving.push_back(*position);
+      if (position->buffer != buffer && movingKeys.insert(keyOf(row)).second) moving.push_back(*position);
     }
 
     // Each row that moves goes in front of those that have moved before it.
@@ -214,64 +190,28 @@ class ChangeReceiver {
     }
   }
 
-  bool isTyped(const Rows::Position& position) const {
-    const RowId id = rows_.row(position.index, position.buffer).id();
-    return position.buffer == Rows::primary && std::ranges::find(typedRows_, id) != typedRows_.end();
-  }
-
   Rows::Position appendRow(const ChangedRow& row) {
     const RowOrigin origin{sourceIndexes_[row.state.origin.source], row.state.origin.id};
     rows_.restore(Rows::primary, std::vector<Cell>(columns_.size()), {.id = rows_.lastId() + 1, .flags = Row::isNew, .origin = origin});
     return {Rows::primary, rows_.count() - 1};
   }
 
-  // The partner has left items as they were, or has changed them from what it believed to be in the database. The row gets what really is
-  // there: a number that the database has given to it, for example.
-  void correctUnseenValues(ChangedRow& row, const Row& old) const {
-    for (std::size_t index = 0; index < columns_.size(); index++) {
-      const Cell* saved = row.state.flags & Row::isNew ? nullptr : reportedRows_.find(rows_, old, int(index) + 1);
-      std::optional<Cell>& original = row.originals[index];
-      if (columns_[index].type.type == VnValueType::timestamp) {
-        row.values[index] = old.cells()[index + 1];
-        original.reset();
-      } else if (saved) {
-        (original ? *original : row.values[index]) = *saved;
-      }
-    }
-  }
-
-  // Returns whether the partner knows another key of the row in the database than this side.
-  bool hasOtherKey(const ChangedRow& row, const Row& old) const {
-    for (std::size_t index = 0; index < columns_.size(); index++) {
-      const Cell& key = row.originals[index] ? *row.originals[index] : row.values[index];
-      if (columns_[index].key && !key.isNull() && !cellsEqual(key, rows_.original(old, int(index) + 1), columns_[index].type.type))
-        return true;
-    }
-    return false;
-  }
-
-  // The marks tell what a side knows about a row of the database. This side keeps its own, unless the row was new here until now, or the
-  // partner tells its key.
-  unsigned flagsOfReceived(const ChangedRow& row, const Row& old) const {
-    const unsigned flags = row.state.flags;
-    if (flags & Row::isNew || old.hasFlag(Row::isNew) || hasOtherKey(row, old)) return flags;
-    return flagsOfStatusWord(statusWordOf(flags)) | flagsOfMarkByte(markByteOf(old.flags()));
-  }
-
   void store(ChangedRow& row, const Rows::Position& position) {
-    const Row& stored = rows_.row(position.index, position.buffer);
-    correctUnseenValues(row, stored);
-    rows_.replace(position, row.values, flagsOfReceived(row, stored));
+    const Row& old = rows_.row(position.index, position.buffer);
+    for (std::size_t index = 0; index < columns_.size(); index++) {
+      if (columns_[index].type.type != VnValueType::timestamp) continue;
+      row.values[index] = old.cells()[index + 1];
+      row.originals[index].reset();
+    }
+
+    rows_.replace(position, row.values, row.state.flags | (old.flags() & Row::hasUnsentNulls));
     const bool hasOriginals = std::ranges::any_of(row.originals, [](const std::optional<Cell>& original) { return original.has_value(); });
     if (hasOriginals) rows_.restoreOriginals(position.index, row.originals, position.buffer);
-    reportedRows_.noteReceived(rows_, stored);
   }
 
   Rows& rows_;
   const std::span<const VnColumn> columns_;
-  ReportedRows& reportedRows_;
   const std::vector<unsigned> sourceIndexes_;
-  const std::vector<RowId> typedRows_;
   const RowId lastOldId_;
 };
 
@@ -306,7 +246,6 @@ long getChanges(VnInstance& vantile, std::string& blob) {
   if (!bytes) return VNE_STORAGE;
   rows.sources() = std::move(sources);
   blob = std::move(*bytes);
-  if (primary.table) noteReport(primary.state.get<ReportedRows>(), rows, *primary.table);
 
   // An update that has not reset the flags leaves its deleted rows in their buffer. Now that the partner drops them, they go here too.
   const bool acceptsSentRows = hasSentRowInDeleteBuffer(rows);
@@ -333,8 +272,6 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   std::optional<std::vector<unsigned>> sourceIndexes = mergeSources(sources, changes.sources);
   if (!sourceIndexes) return VNC_OUTOFSTEP;
   const RowMapping mapping(rows);
-  const LoadedRows state = stateOfArrangedRows(vantile);
-  std::vector<RowId> typedRows = typedRowsOf(vantile, mapping);
   rows.sources() = std::move(sources);
 
   // A sent row means that the partner has saved what it got from here. Rows that it has changed since then arrive afterwards, so that they
@@ -343,30 +280,25 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   for (std::vector<ChangedRow>& section : changes.sections) sentCount += std::erase_if(section, wasSent);
   ReportedNewRows& reported = primary.state.get<ReportedNewRows>();
   noteDeletedNewRows(reported, rows);
-  ReportedRows& reportedRows = primary.state.get<ReportedRows>();
   if (sentCount > 0) {
     markRowsSavedByPartner(rows);
     rows.acceptChanges();
     reported = {};
-    reportedRows = {};
   }
 
-  ChangeReceiver receiver(rows, columnsOf(primary), std::move(*sourceIndexes), std::move(typedRows), reportedRows);
+  ChangeReceiver receiver(rows, columnsOf(primary), std::move(*sourceIndexes));
   receiver.deleteNewRows(changes.sections[Rows::deleted]);
   for (const Rows::Buffer buffer : Rows::allBuffers) receiver.receive(changes.sections[buffer], buffer);
   notePresentNewRows(reported, rows);
   const std::shared_ptr<const void> token = primary.state.get<ReceivedChanges>().token;
-  arrangeReceivedRows(vantile, mapping, state);
+  arrangeChangedRows(vantile, mapping);
   return VN_OK;
 }
-
-bool isReceivingChanges(VnInstance& vantile) { return primaryVantile(vantile).state.get<ReceivedChanges>().token.use_count() > 1; }
 
 void noteSharedState(VnInstance& vantile) {
   ReportedNewRows& reported = vantile.state.get<ReportedNewRows>();
   reported = {};
   notePresentNewRows(reported, *viewOf(vantile).rows);
-  vantile.state.get<ReportedRows>() = {};
 }
 
 std::string getStateStatus(VnInstance& vantile) {

@@ -18,9 +18,6 @@ long getChanges(VnInstance& vantile, std::string& blob);
 // which nothing has changed.
 int setChanges(VnInstance& vantile, std::string_view blob);
 
-// Returns whether setChanges is notifying the listeners of these rows.
-bool isReceivingChanges(VnInstance& vantile);
-
 // Notes that a partner has all rows of this Vantile, because it was given them or has sent them itself.
 void noteSharedState(VnInstance& vantile);
 

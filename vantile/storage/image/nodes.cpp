@@ -328,9 +328,7 @@ Reference NodeWriter::addNamedList(OpCode code, std::string_view name, std::span
 
 Reference NodeWriter::addOperation(const Expression& expression) {
   const std::span<const ExpressionPtr> operands = expression.operands;
-  // Programs that read the image know no references to conditions. For them it is a number without a value.
-  const OpCode code = expression.code() == OpCode::computedFieldBoolean ? OpCode::computedFieldNumber : expression.code();
-  const Reference node = addNode(int(code), nodeSizeOf(int(code)));
+  const Reference node = addNode(int(expression.code()), nodeSizeOf(int(expression.code())));
 
   if (expression.kind() == NodeKind::computedField) {
     blocks_.put(node, slot(0), blocks_.addText(expression.name));

@@ -85,7 +85,6 @@ class ControlDocument : public LiveDocument {
 
   void showPreview(bool shows) override { sendToWindow(vantile_, RTCM_PREVIEW, shows); }
 
-  int printedPageCount() override { return int(ask(RTCM_PRINTEDPAGECOUNT)); }
   std::string unreadDocument() override { return reinterpret_cast<const char*>(ask(RTCM_UNREADDOCUMENT)); }
 
  private:

@@ -9,7 +9,6 @@
 #include "vantile/children/lists.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
-#include "vantile/rows/store/rows.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/typingwindow.h"
 #include "vantile/window/entervantile.h"
@@ -29,19 +28,12 @@ struct ControlLink {
 
 class ControlRowsListener : public RowsListener, public TypingWindow {
  public:
-  explicit ControlRowsListener(Window window) : window_(window) { haveSameIds(); }
+  explicit ControlRowsListener(Window window) : window_(window) {}
 
   void retrieveStarting() override { fillLists(); }
 
   void rowsReplaced() override {
-    const bool areSameRows = haveSameIds();
-    if (!isListening()) return;
-
-    if (areSameRows && hasRows()) {
-      window_.sendMessage(RTCM_BINDROWS, /*keepsField=*/true);
-    } else {
-      showFirstRow();
-    }
+    if (isListening()) showFirstRow();
   }
 
   void rowsAppended() override { showRowAgain(); }
@@ -76,12 +68,6 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
   // A retrieve discards what is being typed into a letter.
   bool awaitsFirstCell() const override { return false; }
 
-  // The user may be typing into the field at the caret.
-  std::optional<long> typedRow(const RowMapping& mapping) const override {
-    const bool isAtField = isListening() && currentRow() > 0 && window_.sendMessage(VNM_GETCOLUMN) > 0;
-    return isAtField ? mapping.newIndexOf(currentRow() - 1) : std::nullopt;
-  }
-
   void discardTypedText(long row, int column, Window otherWindow) override {
     const bool isEdited = window_ != otherWindow && row + 1 == currentRow() && window_.sendMessage(VNM_GETCOLUMN) == column;
     if (isEdited) window_.sendMessage(VNM_RESTORETEXT);
@@ -99,14 +85,6 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
   bool isListening() const {
     VnInstance* const vantile = instanceOf(window_);
     return vantile && vantile->state.get<ControlLink>().changeToken.use_count() == 1;
-  }
-
-  // Returns whether the rows have the ids that they had at the last call, because they were only sorted or filtered since.
-  bool haveSameIds() {
-    VnInstance* const vantile = instanceOf(window_);
-    const std::shared_ptr<const Rows> rows = vantile ? viewOf(*vantile).rows : nullptr;
-    const bool isSameList = rows && std::exchange(rows_, rows).lock() == rows;
-    return rows && std::exchange(idEpoch_, rows->idEpoch()) == rows->idEpoch() && isSameList;
   }
 
   // It counts from 1.
@@ -142,8 +120,6 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
   }
 
   Window window_;
-  std::weak_ptr<const Rows> rows_;
-  long idEpoch_ = 0;
 };
 
 }  // namespace

@@ -72,7 +72,7 @@ void attachToControl(VnInstance& vantile, Window window, unsigned style) {
 
 bool fetchRowsForControl(VnInstance& vantile) {
   const ChangeByControl change(vantile);
-  return fetchAllRows(vantile);
+  return fetchRemainingRows(vantile);
 }
 
 }  // namespace

@@ -166,11 +166,11 @@ void selectWholeColumn(VnInstance& vantile, std::size_t index) {
   std::size_t anchor = index;
   if (modifiers.shift && !selection.ranges.empty()) {
     CellRange& last = selection.ranges.back();
-    last = {.lastRow = lastRow, .columns = last.columns, .hasAllRows = true};
+    last = {.lastRow = lastRow, .columns = last.columns};
     anchor = std::min(table.indexOf(last.columns.front().get()).value_or(index), table.visibleCount() - 1);
   }
 
-  CellRange& range = selection.ranges.emplace_back(CellRange{.lastRow = lastRow, .hasAllRows = true});
+  CellRange& range = selection.ranges.emplace_back(CellRange{.lastRow = lastRow});
   for (std::size_t i = std::min(anchor, index); i <= std::max(anchor, index); i++) range.columns.emplace_back(table.entries()[i].column);
   selectCells(vantile, std::move(selection));
 }

@@ -85,25 +85,6 @@ struct GridFixture : WindowFixture {
   bool showsEditWindow() const { return !rectOf(editWindow()).intersectRect(window.getClientRect()).isRectEmpty(); }
 };
 
-// Saves the grid as a report, and opens that in place of the grid.
-void reopenReport(std::unique_ptr<GridFixture>& grid, Size size = {400, 200}) {
-  const std::string file = scratchFile("grid.hvr");
-  ASSERT_GT(grid->send(VNM_SAVEAS, VNSAVE_REPORT, param(file.c_str())), 0);
-  grid.reset();
-  grid = std::make_unique<GridFixture>(vnLoadFile(file.c_str(), nullptr), size);
-  EXPECT_EQ(vnLoadData(file.c_str(), grid->window.id()), VN_OK);
-  std::filesystem::remove(file);
-}
-
-// Opens the closed columns as the user does, but also those outside the window.
-void openAllColumns(VnInstance& vantile, int width) {
-  GridTable& table = *gridTableOf(vantile);
-  for (std::size_t index = 0; index < table.visibleCount(); index++)
-    if (table.entries()[index].column->width.integer() == 0) table.resize(index, width);
-  markDefinitionChanged(vantile);
-  refresh(vantile, Effects::layout);
-}
-
 TEST(Grid, WritesPlacesAndTabOrderIntoTheDefinition) {
   GridFixture grid(threeColumnGrid());
   EXPECT_EQ(grid.columns(), "q 2+90, r 94+40, p 136+60");
@@ -146,17 +127,13 @@ TEST(Grid, HeadingsAndSumsFollowModifiedColumns) {
 TEST(Grid, HiddenColumnComesBackWithItsMembers) {
   std::string saved;
   {
-    GridFixture grid(threeColumnGrid("", "",
-                                     "rectangle(band=summary name=bar x='2' y='0' width='250' height='9') "
-                                     "rectangle(band=summary name=frame x='118' y='0' width='44' height='9')"));
+    GridFixture grid(threeColumnGrid());
     EXPECT_TRUE(grid.modify("r_sum.visible='1~tif(r > 0, 1, 0)' r.visible=0"));
-    EXPECT_EQ(grid.describe("r_t.visible r_sum.visible frame.visible"), "0\n0\n0");
-    EXPECT_EQ(grid.describe("bar.visible"), "1") << "It also stands behind the other columns.";
+    EXPECT_EQ(grid.describe("r_t.visible r_sum.visible"), "0\n0");
     saved = grid.describe("vantile.syntax");
 
     EXPECT_TRUE(grid.modify("r.visible=1"));
     EXPECT_NE(grid.describe("r_sum.visible").find("r > 0"), std::string::npos);
-    EXPECT_EQ(grid.describe("bar.visible frame.visible"), "1\n1");
   }
   GridFixture reopened(saved);
   EXPECT_TRUE(reopened.modify("r.visible=1"));
@@ -220,334 +197,10 @@ TEST(Grid, ResizeCarriesShapesAndSpanningHeadingsAndAllowsForTheZoom) {
   GridFixture grid(threeColumnGrid("", "",
                                    "header[2](height=5) text(band=header name=wide text='' x='2' y='0' width='132' height='2') "
                                    "rectangle(band=summary name=box x='120' y='0' width='30' height='5') "
-                                   "rectangle(band=summary name=bar x='0' y='0' width='200' height='5') "
-                                   "line(band=summary name=short x1='132' y1='9' x2='2' y2='9') "
                                    "line(band=summary name=rule x1='300' y1='1' x2='360' y2='1')"));
   EXPECT_TRUE(grid.modify("vantile.zoom=200"));
   grid.dragHeading(264, 304);
   EXPECT_EQ(grid.describe("r.width p.x wide.width box.x box.width rule.x1 rule.x2"), "60\n156\n152\n120\n50\n320\n380");
-  EXPECT_EQ(grid.describe("bar.x bar.width short.x2 short.x1"), "0\n220\n2\n152");
-
-  // What begins with the first column gets wider there, although it may belong to another.
-  grid.dragHeading(182, 222);
-  EXPECT_EQ(grid.describe("q.width wide.width box.x rule.x1"), "110\n172\n140\n340");
-  EXPECT_EQ(grid.describe("bar.x bar.width short.x2 short.x1"), "0\n240\n2\n172");
-}
-
-TEST(Grid, AHeadingStaysOverColumnsThatChangePlacesBelowIt) {
-  GridFixture grid(threeColumnGrid("", "", "header[2](height=5) text(band=header name=wide text='' x='2' y='0' width='132' height='2')"));
-  const struct {
-    int fromX;
-    int toX;
-    const char* columns;
-  } drags[] = {{114, 10, "r 2+40, q 44+90, p 136+60"}, {20, 130, "q 2+90, r 94+40, p 136+60"}, {20, 130, "r 2+40, q 44+90, p 136+60"}};
-  for (const auto& [fromX, toX, columns] : drags) {
-    grid.dragHeading(fromX, toX);
-    EXPECT_EQ(grid.columns(), columns);
-    EXPECT_EQ(grid.describe("wide.x wide.width"), "2\n132") << columns;
-    EXPECT_TRUE(grid.matchesFreshPainting()) << columns;
-  }
-}
-
-// A mark on the number of another column says something wrong, and a white heading cannot be read beside its bar.
-TEST(Grid, ShapesFollowTheColumnsThatTheyCover) {
-  GridFixture grid(threeColumnGrid());
-  const struct {
-    std::string name;
-    std::string place;
-  } shapes[] = {{"q_mark", "x='2' width='90'"},
-                {"r_mark", "x='94' width='40'"},
-                {"p_mark", "x='136' width='60'"},
-                {"r_p", "x='94' width='102'"},
-                {"all_three", "x='2' width='194'"}};
-  for (const auto& [name, place] : shapes)
-    ASSERT_TRUE(grid.modify("create rectangle(band=summary y='0' height='9' name=" + name + " " + place + ")"));
-
-  const struct {
-    int fromX;
-    int toX;
-    const char* columns;
-    const char* bars;
-  } drags[] = {
-      {30, 390, "r 2+40, p 44+60, q 106+90", "2+102 2+194"},
-      {150, 44, "r 2+40, q 44+90, p 136+60", "2+40 2+194"},  // The bar has another part over p.
-      {80, 5, "q 2+90, r 94+40, p 136+60", "94+102 2+194"},
-      {134, 80, "q 2+90, r 94+0, p 94+60", "92+62 2+152"},
-      {93, 134, "q 2+90, r 94+40, p 136+60", "94+102 2+194"},
-      {91, 2, "q 2+0, r 2+40, p 44+60", "2+102 0+104"},
-      {20, 100, "q 2+0, p 2+60, r 64+40", "2+102 0+104"},
-      {3, 92, "q 2+90, p 94+60, r 156+40", "94+102 2+194"},
-  };
-  const auto placeOf = [&](const std::string& name) { return grid.describe(name + ".x") + "+" + grid.describe(name + ".width"); };
-  for (const auto& [fromX, toX, columns, bars] : drags) {
-    grid.dragHeading(fromX, toX);
-    EXPECT_EQ(grid.columns(), columns);
-    for (const std::string column : {"q", "r", "p"}) EXPECT_EQ(placeOf(column + "_mark"), placeOf(column)) << column << " in " << columns;
-    EXPECT_EQ(placeOf("r_p") + " " + placeOf("all_three"), bars) << columns;
-    EXPECT_TRUE(grid.matchesFreshPainting()) << columns;
-  }
-}
-
-// White headings cannot be read beside their bar, and the bar of other columns says something wrong.
-TEST(Grid, BarsStayBehindTheirOwnHeadingsWhateverTheUserDrags) {
-  constexpr std::string_view names = "abcdef";
-  constexpr int bandHeight = 20;
-  constexpr int bandCount = 2;
-  constexpr Size windowSize{900, 90};
-  forEachSeed(20, [&](RandomSource& random) {
-    struct Bar {
-      std::string name;
-      std::string columns;
-      int band;
-      int color;
-      bool hasHeading;
-    };
-    std::vector<Bar> bars;
-    const auto placeBetween = [](int left, int right) {
-      return "x='" + std::to_string(left) + "' width='" + std::to_string(right - left) + "' ";
-    };
-
-    TestTable table{.columns = {},
-                    .data = "1, 2, 3, 4, 5, 6",
-                    .vantile = "processing=1 color=16777215",
-                    .statements = "header[1](height=20) header[2](height=20) "};
-    std::vector<int> lefts{gridColumnGap};
-    for (const char name : names) {
-      const int right = lefts.back() + random.between(12, 70);
-      const std::string place = placeBetween(lefts.back(), right);
-      table.columns.push_back({std::string(1, name), "long", place});
-      for (const std::string member : {"_t", "_sum"})
-        table.statements += "text(band=summary text='' y='0' height='9' name=" + (name + member) + " " + place + ") ";
-      lefts.push_back(right + gridColumnGap);
-    }
-    for (int band = 0; band < bandCount; band++) {
-      for (std::size_t first = 0, end = 0; first < names.size(); first = end) {
-        end = first + 1 + random.below(names.size() - first);
-        if (random.oneIn(4)) continue;
-
-        const int frame = random.between(0, gridColumnGap);
-        const int overhang = end == names.size() && random.oneIn(3) ? 100 : frame;
-        const int number = int(bars.size()) + 1;
-        const bool hasHeading = band == 0 && end > first + 1;
-        bars.push_back({"bar" + std::to_string(number), std::string(names.substr(first, end - first)), band, number, hasHeading});
-        const std::string start = "(band=header[" + std::to_string(band + 1) + "] y='4' height='12' name=";
-        table.statements += "rectangle" + start + bars.back().name + " brush.hatch='6' brush.color='" + std::to_string(number) +
-                            "' pen.color='" + std::to_string(number) + "' " +
-                            placeBetween(lefts[first] - frame, lefts[end] - gridColumnGap + overhang) + ") ";
-        if (hasHeading)
-          table.statements +=
-              "text" + start + "over_" + bars.back().name + " text='' " + placeBetween(lefts[first], lefts[end] - gridColumnGap) + ") ";
-      }
-    }
-    auto grid = std::make_unique<GridFixture>(table.definition(), windowSize);
-    const bool savesText = random.oneIn(4);
-    bool isFromText = false;
-
-    const auto spanOf = [&](const std::string& name) {
-      const int left = std::stoi(grid->describe(name + ".x"));
-      return Span{left, left + std::stoi(grid->describe(name + ".width"))};
-    };
-    const auto expectBars = [&](const std::string& situation) {
-      grid->settle();
-      const Bitmap picture = grid->window.picture();
-      const auto expectColor = [&](Span span, int band, Color color, const std::string& what) {
-        const int y = band * bandHeight + bandHeight / 2;
-        for (int x = span.left; x < std::min(span.right, picture.size().cx); x++)
-          ASSERT_EQ(picture.getPixel({x, y}), color) << what << " at " << x << " in band " << band << situation;
-      };
-      for (int band = 0; band < bandCount; band++) {
-        for (const char name : names) {
-          const auto bar = std::ranges::find_if(
-              bars, [&](const Bar& candidate) { return candidate.band == band && candidate.columns.find(name) != std::string::npos; });
-          const Span column = spanOf(std::string(1, name));
-          expectColor(column, band, bar == bars.end() ? 0xFFFFFF : Color(bar->color), std::string(1, name));
-        }
-      }
-
-      if (isFromText) return;
-      EXPECT_EQ(grid->columns().find("without"), std::string::npos) << grid->columns() << situation;
-
-      // A heading stands over the widest run of its columns. Over a closed one, it reaches into the gap.
-      for (const Bar& bar : bars) {
-        if (!bar.hasHeading) continue;
-        const Span heading = spanOf("over_" + bar.name);
-        Span run{};
-        Span below{};
-        int widest = 0;
-        for (const GridTable::Entry& entry : gridTableOf(grid->vantile())->entries()) {
-          const Span column = spanOf(entry.column->name);
-          if (column.width() == 0) continue;
-          const bool isCovered = bar.columns.find(entry.column->name) != std::string::npos;
-          run = isCovered ? Span{run.width() > 0 ? run.left : column.left, column.right} : Span{};
-          if (run.left == heading.left) below = run;
-          widest = std::max(widest, run.width());
-        }
-        if (widest == 0) continue;
-        EXPECT_NEAR(heading.right, below.right, gridColumnGap) << bar.columns << situation;
-        EXPECT_NEAR(below.width(), widest, gridColumnGap) << bar.columns << situation;
-      }
-    };
-
-    std::string situation;
-    expectBars(situation);
-    for (int step = 0; step < 25 && !testing::Test::HasFailure(); step++) {
-      const Span column = spanOf(std::string(1, random.pick(names)));
-      const int from = random.oneIn(2) ? (column.left + column.right) / 2 : column.right + random.between(-2, 2);
-      const int to = random.between(-20, 450);
-      grid->dragHeading(from, to);
-      situation += "\n" + std::to_string(from) + " to " + std::to_string(to);
-      if (!bars.empty() && !isFromText && random.oneIn(5)) {
-        Bar& bar = bars[random.below(bars.size())];
-        bar.color += 0x100;
-        for (const char* property : {".brush.color=", ".pen.color="})
-          ASSERT_TRUE(grid->modify(bar.name + property + std::to_string(bar.color)));
-      }
-      expectBars(situation);
-      EXPECT_TRUE(grid->matchesFreshPainting()) << situation;
-
-      // A click on any part is one on the bar.
-      for (const Bar& bar : bars) {
-        const Span below = spanOf(std::string(1, random.pick(bar.columns)));
-        const Point middle{(below.left + below.right) / 2, bar.band * bandHeight + bandHeight / 2};
-        const bool isInSight = below.width() > 0 && middle.x < windowSize.cx;
-        if (!isInSight || bar.hasHeading || isFromText) continue;
-        const VnObject* const hit = hitTest(grid->vantile(), middle).topmostObject;
-        EXPECT_EQ(hit ? hit->name : "nothing", bar.name) << situation;
-      }
-
-      if (random.oneIn(6)) {
-        openAllColumns(grid->vantile(), 20);
-        situation += "\nopened all";
-        expectBars(situation);
-      }
-      if (!random.oneIn(5)) continue;
-      if (!savesText) {
-        const std::string columns = grid->columns();
-        reopenReport(grid, windowSize);
-        situation += "\nreopened the report with " + columns;
-        EXPECT_EQ(grid->columns(), columns) << situation;
-        expectBars(situation);
-        continue;
-      }
-
-      // In a definition text, each piece of a bar is an object of its own. Closed neighbours have the same place, and can change their
-      // order.
-      const auto cannotBeToldApart = [&](const GridTable::Entry& left, const GridTable::Entry& right) {
-        const auto differs = [&](const Bar& bar) {
-          return (bar.columns.find(left.column->name) == std::string::npos) != (bar.columns.find(right.column->name) == std::string::npos);
-        };
-        return left.column->width.integer() == 0 && right.column->width.integer() == 0 && std::ranges::any_of(bars, differs);
-      };
-      const auto entries = gridTableOf(grid->vantile())->entries();
-      if (std::ranges::adjacent_find(entries, cannotBeToldApart) != entries.end()) continue;
-      const std::string saved = grid->describe("vantile.syntax");
-      grid.reset();
-      grid = std::make_unique<GridFixture>(saved, windowSize);
-      isFromText = true;
-      situation += "\nreopened the text with " + grid->columns();
-      expectBars(situation);
-    }
-  });
-}
-
-// The user closes columns, saves the report and opens it again. Each heading must still know its columns when they are opened.
-TEST(Grid, HeadingsCoverTheSameColumnsAfterASaveWithClosedOnes) {
-  constexpr std::string_view names = "abcdef";
-  constexpr int pixelsOfColumn = 40;
-  const struct {
-    std::string order;
-    const char* places;
-  } orders[] = {{"abcdef", "44+82 128+124"}, {"abcfde", "44+82 128+124"}, {"adefbc", "170+82 44+124"}};
-  const std::string closedColumns[] = {"a",  "b",  "c",  "d",   "e",   "f",    "ac", "bd",  "be",  "df",  "ab",
-                                       "cd", "de", "ef", "abd", "cde", "acdf", "bc", "def", "bcd", "abc", "abcdef"};
-
-  for (const int units : {hostUnits, pixelUnits, inchUnits, centimetreUnits}) {
-    const Scale scale{.units = units};
-    const auto placeOf = [&](std::string_view columns) {
-      const auto leftOf = [&](char name) {
-        return scale.toUnitsX(gridColumnGap + long(names.find(name)) * (pixelsOfColumn + gridColumnGap));
-      };
-      const int left = leftOf(columns.front());
-      const int right = leftOf(columns.back()) + scale.toUnitsX(pixelsOfColumn);
-      return " x='" + std::to_string(left) + "' width='" + std::to_string(right - left) + "' ";
-    };
-    TestTable table{.columns = {},
-                    .data = "1, 2, 3, 4, 5, 6",
-                    .vantile = "processing=1 units=" + std::to_string(units),
-                    .statements = "header[1](height=20) header[2](height=20) "};
-    for (const char name : names) table.columns.push_back({std::string(1, name), "long", placeOf({&name, 1})});
-    for (const std::string heading : {"bc", "def"})
-      table.statements += "text(band=header[1] name=" + heading + " text='' y='0' height='18'" + placeOf(heading) + ") ";
-
-    for (const auto& [order, places] : orders) {
-      for (const std::string& closed : closedColumns) {
-        auto grid = std::make_unique<GridFixture>(table.definition());
-        const auto indexOf = [&](char name) {
-          return gridTableOf(grid->vantile())->indexOf(grid->vantile().findObject(std::string(1, name))).value();
-        };
-        for (std::size_t index = 0; index < order.size(); index++) gridTableOf(grid->vantile())->move(indexOf(order[index]), index);
-        for (const char name : closed) gridTableOf(grid->vantile())->resize(indexOf(name), 0);
-        reopenReport(grid);
-        openAllColumns(grid->vantile(), scale.toUnitsX(pixelsOfColumn));
-
-        std::string found;
-        for (const char* heading : {"bc", "def"}) {
-          const auto pixelsOf = [&](const char* property) {
-            return std::to_string(scale.toPixelsX(std::stoi(grid->describe(std::string(heading) + property))));
-          };
-          found += (found.empty() ? "" : " ") + pixelsOf(".x") + "+" + pixelsOf(".width");
-        }
-        EXPECT_EQ(found, places) << closed << " closed in " << order << " with units " << units;
-      }
-    }
-  }
-}
-
-// The bar covers r and p, and q stands between them.
-TEST(Grid, TheProgramCanChangeABarInPieces) {
-  const struct {
-    const char* statements;
-    const char* places;
-  } cases[] = {
-      {"bar.visible=1", "2+40 136+60"}, {"destroy r", "94+60"},   {"destroy p", "2+40"}, {"r.width=50 q.width=10", "2+50 66+60"},
-      {"r.visible=0", "94+60"},         {"q.visible=0", "2+102"}, {"bar.x=10", "10+40"}, {"destroy bar", ""},
-  };
-  for (const auto& [statements, places] : cases) {
-    GridFixture grid(threeColumnGrid("", "", "rectangle(band=summary name=bar x='94' y='0' height='9' width='102')"));
-    grid.dragHeading(30, 160);
-    ASSERT_TRUE(grid.modify(statements)) << statements;
-
-    std::string found;
-    for (const auto& object : grid.vantile().summary.objects) {
-      if (!isShape(*object)) continue;
-      const GridSpan span = gridSpanOf(*object);
-      found += (found.empty() ? "" : " ") + std::to_string(span.left) + "+" + std::to_string(span.width);
-    }
-    EXPECT_EQ(found, places) << statements;
-    EXPECT_TRUE(grid.matchesFreshPainting()) << statements;
-  }
-}
-
-TEST(Grid, TheRuleOfAClosedColumnIsOutOfSightUntilItOpens) {
-  constexpr Color red = 0xFF;
-  std::string saved =
-      threeColumnGrid("", "", "line(band=header x1='94' y1='19' x2='134' y2='19' pen.style='0' pen.width='1' pen.color='255')");
-  const struct {
-    int fromX;
-    int toX;
-    int redPixels;
-  } drags[] = {{134, 80, 0}, {93, 123, 29}};
-  for (const auto& [fromX, toX, redPixels] : drags) {
-    GridFixture grid(saved);
-    grid.dragHeading(fromX, toX);
-    grid.settle();
-    const Bitmap picture = grid.window.picture();
-    int count = 0;
-    for (int y = 0; y < picture.size().cy; y++)
-      for (int x = 0; x < picture.size().cx; x++) count += picture.getPixel({x, y}) == red;
-    EXPECT_EQ(count, redPixels);
-    saved = grid.describe("vantile.syntax");
-  }
 }
 
 TEST(Grid, SettingsTurnTheDragsOff) {
@@ -727,22 +380,6 @@ TEST(SelectedCells, AreCopiedInThePreviewToo) {
   EXPECT_EQ(getClipboardData(CF_TEXT), "5\r\n8");
 }
 
-TEST(SelectedCells, OfAWholeColumnIncludeRowsThatComeLater) {
-  const NumbersDatabase database(60);
-  TestTable table = NumbersDatabase::asNeededTable();
-  table.vantile = "processing=1";
-  table.statements = "header(height=20)";
-  GridFixture grid(table.definition(), {400, 200}, VNS_VSCROLL);
-  vnSetTrans(grid.window.id(), database.connection());
-  ASSERT_LT(vnRetrieve(grid.window.id(), 0, nullptr), 60);
-
-  grid.person.click(grid.window, {80, 10});
-  grid.person.press('C', MK_CONTROL);
-  EXPECT_TRUE(getClipboardData(CF_TEXT)->ends_with("\r\n590\r\n600"));
-  grid.send(VNM_INSERTROW);
-  EXPECT_EQ(grid.selected(), "1/61/amount");
-}
-
 TEST(SelectedCells, AreCopiedWithDatesThatAreReadAsTheSame) {
   const struct {
     const char* format;
@@ -825,7 +462,7 @@ TEST(SelectedCells, KeysChangeNoOtherCell) {
     const std::string before = values();
     setClipboardData({{CF_TEXT, "3"}});
     grid.person.click(grid.window, {110, 10});
-    for (const int key : {VK_DELETE, VK_BACK, VK_SPACE, int('3')}) grid.person.press(key);
+    for (const int key : {VK_DELETE, VK_BACK}) grid.person.press(key);
     for (const int key : {int('X'), int('V'), int('Z')}) grid.person.press(key, MK_CONTROL);
     grid.person.press(VK_INSERT, MK_SHIFT);
     grid.send(VNM_ACCEPTTEXT);

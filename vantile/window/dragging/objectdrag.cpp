@@ -123,7 +123,7 @@ class ObjectDrag : public Drag {
     if (shifts_ != Rect{}) {
       writeGeometry();
     } else if (const auto* const button = cast<VnButton>(grip_.object); button && !hasMoved_ && grip_.rect.ptInRect(point)) {
-      clickButton(vantile_, *button, currentIndexOfRow(), ClickedBy::mouse);
+      clickButton(vantile_, *button, currentIndexOfRow());
     }
     callForeign(vantile_, [&] { windowOf(vantile_).updateWindow(); });
     notify(vantile_, objectPlaced);

@@ -61,7 +61,6 @@ class RangeFinder {
     const Point origin = originOf(range.firstRow);
     range.anchor = Point{anchor.x - origin.x, anchor.y - origin.y};
     range.lastRow = rowAt(corner.y);
-    range.hasAllRows = false;
     range.columns = isGrid(vantile_) ? gridColumnsIn(corners, range) : objectsIn(corners, range);
   }
 

@@ -69,30 +69,6 @@ TEST(AcceptText, InvalidTextStaysUntilEscape) {
   EXPECT_EQ(fixture.editText(), "5");
 }
 
-TEST(AcceptText, TextTypedAfterAMessageReplacesTheRefusedOne) {
-  const std::function<void(WindowFixture&)> waysToLeave[] = {
-      [](WindowFixture& fixture) { fixture.person.press(VK_TAB); },
-      [](WindowFixture& fixture) {
-        focusOtherWindow();
-        fixture.send(VNM_ACCEPTTEXT);
-        fixture.window.setFocus();
-      },
-  };
-  for (const char* const object : {"format='#,##0.00'", "editmask.mask='#,##0.00'"}) {
-    for (const auto& leave : waysToLeave) {
-      SCOPED_TRACE(testing::Message() << object << ", way " << &leave - waysToLeave);
-      WindowFixture fixture(TestTable{.columns = {{"price", "number", object}}, .data = "5, 6"}.definition());
-      fixture.person.answer(IDOK);
-      fixture.person.type("12,50");
-      leave(fixture);
-      ASSERT_EQ(fixture.person.modals.size(), 1u);
-      fixture.person.type("7");
-      fixture.person.press(VK_RETURN);
-      EXPECT_EQ(fixture.item(1, 1), "7");
-    }
-  }
-}
-
 TEST(AcceptText, OwnerMayRejectOrDiscardValue) {
   WindowFixture fixture(orderLines);
   VnItemChangedReply reply = VNR_CHANGE_REJECT;
@@ -200,29 +176,6 @@ TEST(AcceptText, TranslatesDisplayTextThroughCodeTable) {
   }
 }
 
-// The letters appear as capitals or small ones, and still mean the entry.
-TEST(AcceptText, LetterCaseOfTheColumnDoesNotHideListedTexts) {
-  const struct {
-    const char* style;
-    const char* typed;
-    const char* stored;
-  } cases[] = {
-      {"edit.case=upper edit.codetable=yes", "Wien", "w"},
-      {"edit.case=upper edit.codetable=yes edit.validatecode=yes", "g", "g"},  // the value itself
-      {"edit.case=lower edit.codetable=yes", "\xD6tz", "x"},
-      {"ddlb.case=upper ddlb.allowedit=yes", "\xF6tz", "x"},
-      {"ddlb.case=upper ddlb.allowedit=yes", "Linz", "LINZ"},
-      {"ddlb.case=upper ddlb.allowedit=yes", "Ort", "ORT"},  // this could be either of two entries
-  };
-  for (const auto& [style, typed, stored] : cases) {
-    const TestTable table{{{"a", "char(9)", style, "values='Wien~tw/Graz~tg/\xD6tz~tx/Ort~t1/ort~t2'"}, {"b", "char(5)"}}, "null, 'x'"};
-    WindowFixture fixture(table.definition());
-    fixture.person.type(typed);
-    fixture.person.press(VK_TAB);
-    EXPECT_EQ(fixture.item(1, 1), stored) << style << " " << typed;
-  }
-}
-
 TEST(AcceptText, NestedCallStoresWithoutSecondNotification) {
   for (const char* style : {"", "checkbox.text='A' checkbox.on='1' checkbox.off='0'"}) {
     WindowFixture fixture(TestTable{{{"a", "long", style}, {"b"}}, "0, 0"}.definition());
@@ -276,194 +229,6 @@ TEST(AcceptText, RefusedValueDoesNotStayWhereNestedCallHasStoredIt) {
   EXPECT_EQ(fixture.item(1, 1), "5");
 }
 
-TEST(AcceptText, RefusedValueLeavesNoModifiedItemWhereNestedCallHasStoredIt) {
-  constexpr int qty = 1;
-  constexpr int price = 2;
-  struct Case {
-    const char* description;
-    bool isNew;
-    int itemSetBefore;
-    int itemSetByOwner;
-    VnItemStatus rowStatus;
-  };
-  const Case cases[] = {
-      {"retrieved row", false, 0, 0, VNST_NOTMODIFIED},
-      {"retrieved row with another change", false, price, 0, VNST_MODIFIED},
-      {"retrieved row in which the owner sets another item", false, 0, price, VNST_MODIFIED},
-      {"changed item", false, qty, 0, VNST_MODIFIED},
-      {"new row", true, 0, 0, VNST_NEW},
-      {"new row with another value", true, price, 0, VNST_NEWMODIFIED},
-      {"new row in which the owner sets another item", true, 0, price, VNST_NEWMODIFIED},
-  };
-  for (const Case& c : cases) {
-    for (const unsigned request : {VNM_ACCEPTTEXT, VNM_SORT}) {
-      for (const VnItemChangedReply reply : {VNR_CHANGE_REJECT, VNR_CHANGE_DISCARD}) {
-        SCOPED_TRACE(std::string(c.description) + ", request " + std::to_string(request) + ", reply " + std::to_string(reply));
-        WindowFixture fixture(orderLines);
-        const int window = fixture.window.id();
-        vnClearOriginalValues(window);
-        const int row = c.isNew ? int(fixture.send(VNM_INSERTROW)) : 1;
-        const auto setItem = [&](int column) {
-          const std::int32_t newQty = 8;
-          const double newPrice = 8;
-          if (column == qty) vnSetItemLong(window, row, qty, &newQty);
-          if (column == price) vnSetItemDouble(window, row, price, &newPrice);
-        };
-        setItem(c.itemSetBefore);
-        vnSetCurrentRowCol(window, row, qty);
-
-        fixture.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_NOMESSAGE; });
-        fixture.owner->on(VNN_ITEMCHANGED, [&] {
-          fixture.send(request);
-          EXPECT_EQ(vnGetItemStatus(window, row, qty, VNB_PRIMARY), VNST_MODIFIED);
-          setItem(c.itemSetByOwner);
-          return reply;
-        });
-        fixture.person.type("99");
-        fixture.send(VNM_ACCEPTTEXT);
-        EXPECT_EQ(vnGetItemStatus(window, row, 0, VNB_PRIMARY), c.rowStatus);
-        EXPECT_EQ(vnGetItemStatus(window, row, qty, VNB_PRIMARY), c.itemSetBefore == qty ? VNST_MODIFIED : VNST_NOTMODIFIED);
-      }
-    }
-  }
-}
-
-// The database rounds 1.5 to a whole number, and the owner may store another value than the user has entered.
-TEST(AcceptText, ItemKeepsWhatTheOwnerHasMadeOfTheAcceptedValue) {
-  constexpr int amount = 2;
-  const double ownersValue = 7;
-  const NumbersDatabase database(1);
-  const auto setItem = [&](WindowFixture& fixture) { vnSetItemDouble(fixture.window.id(), 1, amount, &ownersValue); };
-  const auto save = [&](WindowFixture& fixture) {
-    EXPECT_EQ(fixture.send(VNM_UPDATE), VN_OK);
-    vmCommit(database.connection());
-  };
-  const struct {
-    const char* description;
-    std::function<void(WindowFixture&)> handleChange;
-    const char* item;
-    bool isModified;
-  } cases[] = {
-      {"nothing", [](WindowFixture&) {}, "1.5", true},
-      {"accepts", [](WindowFixture& fixture) { fixture.send(VNM_ACCEPTTEXT); }, "1.5", true},
-      {"accepts, and says that the rows are saved",
-       [](WindowFixture& fixture) {
-         fixture.send(VNM_ACCEPTTEXT);
-         vnClearOriginalValues(fixture.window.id());
-         fixture.send(VNM_ACCEPTTEXT);
-       },
-       "1.5", false},
-      {"saves", save, "1", false},
-      {"saves twice", [&](WindowFixture& fixture) { save(fixture), save(fixture); }, "1", false},
-      {"saves its own value",
-       [&](WindowFixture& fixture) {
-         fixture.owner->on(VNN_SQLPREVIEW, [&] {
-           vmExecute(database.connection(), "update numbers set amount = 7");
-           setItem(fixture);
-           return VNR_SQL_SKIP;
-         });
-         save(fixture);
-       },
-       "7", false},
-      {"saves, and reads what another user has stored since",
-       [&](WindowFixture& fixture) {
-         save(fixture);
-         vmExecute(database.connection(), "update numbers set amount = 8");
-         fixture.send(VNM_RESELECTROW, 0, 1);
-       },
-       "8", false},
-      {"accepts and corrects", [&](WindowFixture& fixture) { fixture.send(VNM_ACCEPTTEXT), setItem(fixture); }, "7", true},
-      {"sets the item, which still gets the value that is accepted afterwards", setItem, "1.5", true},
-      {"accepts the text of another cell",
-       [](WindowFixture& fixture) {
-         fixture.send(VNM_RESTORETEXT);
-         vnSetCurrentRowCol(fixture.window.id(), 1, 1);
-         fixture.person.type("2");
-         fixture.send(VNM_ACCEPTTEXT);
-       },
-       "1.5", true},
-  };
-  const struct {
-    const char* object;
-    int key;
-  } styles[] = {
-      {"", 0},
-      {"editmask.mask='0.0'", 0},
-      {"ddlb.limit=0", VK_DOWN},
-      {"checkbox.text='A' checkbox.on='1.5' checkbox.off='0'", VK_SPACE},
-      {"radiobuttons.columns=1", VK_DOWN},
-  };
-  for (const auto& [object, key] : styles) {
-    for (const auto& test : cases) {
-      SCOPED_TRACE(testing::Message() << "'" << object << "', the owner " << test.description);
-      vmExecute(database.connection(), "update numbers set amount = 10");
-      TestTable table = NumbersDatabase::asNeededTable();
-      table.columns[amount - 1] = {"amount", "number", object, "update=yes values='One and a half~t1.5/Three~t3'"};
-      WindowFixture fixture(table.definition());
-      vnSetTrans(fixture.window.id(), database.connection());
-      fixture.send(VNM_RETRIEVE);
-      vnSetCurrentRowCol(fixture.window.id(), 1, amount);
-
-      fixture.owner->once(VNN_ITEMCHANGED, [&] { test.handleChange(fixture); });
-      key ? fixture.person.press(key) : fixture.person.type("1.5");
-      fixture.send(VNM_ACCEPTTEXT);
-      EXPECT_EQ(fixture.item(1, amount), test.item);
-      vnSetCurrentRowCol(fixture.window.id(), 1, amount);
-      if (!*object) {
-        EXPECT_EQ(fixture.editText(), test.item);
-      }
-      EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), test.isModified);
-    }
-  }
-}
-
-// The owner asks the user whether the value is right, and a timer saves before he answers.
-TEST(AcceptText, ValueIsNotSavedBeforeTheUserHasConfirmedIt) {
-  constexpr Param ignoresTypedText = 1;
-  const std::string file = scratchFile("undecided.txt");
-  const NumbersDatabase database(1);
-  WindowFixture partner(NumbersDatabase::asNeededTable().definition());
-  WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
-  for (const Window window : {partner.window, fixture.window}) vnSetTrans(window.id(), database.connection());
-  fixture.owner->on(VNN_ITEMERROR, [] { return VNR_ERROR_NOMESSAGE; });
-
-  const auto storedAmount = [&] {
-    std::string amount;
-    const auto readLine = [](void* context, const char* line) { *static_cast<std::string*>(context) = line; };
-    vmQuery(database.connection(), "select amount from numbers", readLine, &amount);
-    return amount;
-  };
-  for (const Window saving : {fixture.window, partner.window}) {
-    for (const VnItemChangedReply reply : {VNR_CHANGE_ACCEPT, VNR_CHANGE_REJECT, VNR_CHANGE_DISCARD}) {
-      SCOPED_TRACE(std::to_string(reply) + (saving == partner.window ? " by partner" : ""));
-      vmExecute(database.connection(), "update numbers set amount = 10");
-      fixture.send(VNM_RETRIEVE);
-      ASSERT_EQ(vnShareData(fixture.window.id(), partner.window.id()), VN_OK);
-      vnSetCurrentRowCol(fixture.window.id(), 1, 2);
-
-      fixture.owner->on(VNN_ITEMCHANGED, [&] {
-        messageBox(fixture.window, "Is this right?", "", MB_OK);
-        return reply;
-      });
-      fixture.person.onNextModal([&](Window question) {
-        EXPECT_EQ(saving.sendMessage(VNM_UPDATE), VNE_FAILED);
-        EXPECT_EQ(saving.sendMessage(VNM_UPDATE, ignoresTypedText), VN_OK);
-        EXPECT_EQ(saving.sendMessage(VNM_SAVEAS, VNSAVE_TEXT, param(file.c_str())), 1);
-        closeUnanswered(question);
-      });
-      fixture.person.type("99");
-      fixture.send(VNM_ACCEPTTEXT);
-      EXPECT_EQ(storedAmount(), "10");
-      EXPECT_EQ(readFile(file), "1\t10\r\n");
-
-      fixture.send(VNM_RESTORETEXT);
-      EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), reply == VNR_CHANGE_ACCEPT);
-      EXPECT_EQ(saving.sendMessage(VNM_UPDATE), VN_OK);
-      EXPECT_EQ(storedAmount(), reply == VNR_CHANGE_ACCEPT ? "99" : "10");
-    }
-  }
-}
-
 TEST(AcceptText, TypingGoesOnAtTheCaret) {
   const struct {
     const char* column;
@@ -485,10 +250,6 @@ TEST(AcceptText, TypingGoesOnAtTheCaret) {
   };
   const std::function<void(WindowFixture&)> acceptingCalls[] = {
       [](WindowFixture& fixture) { fixture.send(VNM_ACCEPTTEXT); },
-      [](WindowFixture& fixture) {
-        fixture.send(VNM_SETSORT, 0, param("b D"));
-        fixture.send(VNM_SORT);
-      },
       [](WindowFixture& fixture) { fixture.send(VNM_PRINT, /*suppressesDialogs=*/1); },
   };
   for (const auto& test : cases) {
@@ -507,26 +268,6 @@ TEST(AcceptText, TypingGoesOnAtTheCaret) {
       EXPECT_EQ(fixture.item(3 - row, 1), "null");
     }
   }
-}
-
-TEST(AcceptText, EachKeyStaysInItsPlaceIfTheOwnerSavesAndReadsWhileTheUserTypes) {
-  const NumbersDatabase database(1);
-  TestTable table = NumbersDatabase::asNeededTable();
-  table.columns[1].object = "editmask.mask='0.0#'";
-  WindowFixture fixture(table.definition());
-  vnSetTrans(fixture.window.id(), database.connection());
-  fixture.send(VNM_RETRIEVE);
-  vnSetCurrentRowCol(fixture.window.id(), 1, 2);
-  bool isBusy = false;
-  fixture.owner->on(VNN_EDITCHANGED, [&] {
-    if (std::exchange(isBusy, true)) return 0;
-    for (const VnMessage message : {VNM_ACCEPTTEXT, VNM_UPDATE, VNM_RETRIEVE}) fixture.send(message);
-    isBusy = false;
-    return 0;
-  });
-  fixture.person.type("12");
-  fixture.send(VNM_ACCEPTTEXT);
-  EXPECT_EQ(fixture.item(1, 2), "12");
 }
 
 TEST(AcceptText, FormerValueCanBeTypedAgainIntoAMask) {

@@ -87,14 +87,14 @@ TEST(CodeValues, ANumberTypedOverTheTextOfAListIsNoCorrection) {
 }
 
 // The texts of a list can be values of other entries.
-TEST(CodeValues, ATypedTextMeansTheEntryThatReadsLikeItOrIsRefused) {
+TEST(CodeValues, ATypedTextMeansTheEntryThatReadsLikeIt) {
   const struct {
     const char* type;
     const char* typed;
     const char* stored;
   } cases[] = {
-      {"long", "1", "3"},     {"long", "1 ", "3"},    {"long", "\xA0\x31", "3"}, {"long", "01", "2"},
-      {"long", "+1", "2"},    {"long", "1.0", "2"},   {"long", "2 ", "2"},       {"long", "7", "7"},
+      {"long", "1", "3"},     {"long", "1 ", "3"},    {"long", "\xA0\x31", "3"}, {"long", "01", "1"},
+      {"long", "+1", "1"},    {"long", "1.0", "1"},   {"long", "2 ", "2"},       {"long", "7", "7"},
       {"char(4)", "1 ", "3"}, {"char(4)", " 1", "3"}, {"char(4)", "01", "01"},
   };
   for (const char* const style : {"edit.codetable=yes", "ddlb.allowedit=yes ddlb.limit=0"}) {
@@ -128,22 +128,20 @@ TEST(CodeValues, ATypedTextMeansTheEntryThatLooksLikeIt) {
 
       // The old value is 7.
       {"long", packs, "1.000", "2"},
-      {"long", packs, "1000", "7"},
-      {"long", packs, "+1.000", "7"},
-      {"decimal(2)", packs, "10000,00", "7"},
+      {"long", packs, "1000", "1000"},
+      {"long", packs, "+1.000", "1000"},
+      {"decimal(2)", packs, "10000,00", "10000"},
       {"long", packs, "4", "4"},
       {"long", packs, "750", "750"},
-      {"number", "values='100~t100/10,000~t10000'", "10", "10"},
       {"number", shares, "10\xA0%", "1"},
-      {"number", shares, "10%", "7"},
+      {"number", shares, "10%", "0,1"},
       {"number", shares, "10", "10"},
-      {"number", prices, "500", "7"},
-      {"number", prices, "1,50", "7"},
+      {"number", prices, "500", "500"},
+      {"number", prices, "1,50", "1,5"},
   };
   const vm::ScopedCountry german(vm::countrySettings[1]);
-  for (const char* const style : {"edit.codetable=yes", "ddlb.allowedit=yes ddlb.limit=0", "ddlb.allowedit=yes ddlb.case=lower"}) {
+  for (const char* const style : {"edit.codetable=yes", "ddlb.allowedit=yes ddlb.limit=0"}) {
     for (const auto& [type, values, typed, stored] : cases) {
-      if (std::string(style).ends_with("lower") && stored == std::string(typed)) continue;
       SCOPED_TRACE(std::string(style) + " " + type + ": '" + typed + "'");
       const std::string old = std::string(type).starts_with("char") ? "'x'" : "7";
       WindowFixture fixture(TestTable{{{"a", type, style, values}}, old}.definition());

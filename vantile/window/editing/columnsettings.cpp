@@ -1,20 +1,15 @@
 #include "vantile/window/editing/columnsettings.h"
 
 #include <memory>
-#include <optional>
 #include <string>
 #include <utility>
 
 #include "include/kqvne80.h"
-#include "platform/window/input.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/livedocument.h"
-#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/rows/valuekey.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
-#include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowmessage.h"
@@ -34,45 +29,6 @@ VnColumnObject* firstObjectOfColumn(const VnInstance& vantile, int column) {
   return nullptr;
 }
 
-std::string keyOfCurrentItem(VnInstance& vantile) {
-  const CellPosition cell = currentCell(vantile);
-  const VnValueType type = isInQueryMode(vantile) ? VnValueType::character : valueTypeOf(vantile, cell);
-  return valueKey(viewOf(vantile).cells(cell.row)[cell.column()], type);
-}
-
-void leaveCellForReadOnly(VnInstance& vantile) {
-  CellEditor& editor = editorOf(vantile);
-  editor.textBeforeReadOnly.reset();
-  if (!currentCell(vantile).object) return;
-
-  const Window window = editor.control.window;
-  editor.textBeforeReadOnly = {.row = editor.row,
-                               .column = editor.column,
-                               .itemKey = keyOfCurrentItem(vantile),
-                               .typing = window ? std::optional<InterruptedTyping>(window) : std::nullopt};
-}
-
-// Somebody who was typing into the cell goes on with the same text where the caret was.
-void returnToCell(VnInstance& vantile) {
-  CellEditor& editor = editorOf(vantile);
-  const std::optional<InterruptedText> interrupted = std::exchange(editor.textBeforeReadOnly, std::nullopt);
-  if (!moveToRowUnasked(vantile, currentRow(vantile), interrupted ? interrupted->column.get() : nullptr) || !interrupted ||
-      !interrupted->typing)
-    return;
-
-  const VnColumnObject* const object = editor.column.get();
-  const bool isSameCell = object && object == interrupted->column.get() && editor.row == interrupted->row;
-  if (!isSameCell || !editor.control.window) return;
-
-  // The item may read otherwise than the text, as 12 for "12.".
-  if (keyOfCurrentItem(vantile) == interrupted->itemKey) putBackText(vantile, *interrupted->typing);
-  interrupted->typing->selection.restoreIn(editor.control.window);
-  if (interrupted->lacksCharacters) {
-    rememberTypedItem(vantile);
-    editor.typedItem.lacksCharacters = true;
-  }
-}
-
 }  // namespace
 
 int setTabOrder(VnInstance& vantile, int column, int sequence) {
@@ -85,7 +41,7 @@ int setTabOrder(VnInstance& vantile, int column, int sequence) {
   const int previousSequence = std::exchange(object->tabSequence, sequence);
   markDefinitionChanged(vantile);
   updateEditorForDefinition(vantile);
-  if (removesCurrentColumn) moveToRowUnasked(vantile, currentRow(vantile), successor.get());
+  if (removesCurrentColumn) moveToRow(vantile, currentRow(vantile), successor.get());
 
   refresh(vantile, Effects::names | Effects::editWindows);
   return previousSequence;
@@ -116,15 +72,6 @@ bool isReadOnly(const VnInstance& vantile) {
   return editor && editor->isReadOnly;
 }
 
-bool refuseInterruptedTyping(VnInstance& vantile) {
-  CellEditor& editor = editorOf(vantile);
-  if (!editor.textBeforeReadOnly || editor.typedItem.column == 0 || editor.typedItem.expectsAnswer) return false;
-
-  editor.textBeforeReadOnly->lacksCharacters = true;
-  platform::messageBeep();
-  return true;
-}
-
 bool setReadOnly(VnInstance& vantile, bool readOnly) {
   CellEditor& editor = editorOf(vantile);
   if (readOnly == editor.isReadOnly) return true;
@@ -138,9 +85,9 @@ bool setReadOnly(VnInstance& vantile, bool readOnly) {
   if (isLetter) return true;
 
   if (readOnly) {
-    leaveCellForReadOnly(vantile);
+    editor.columnBeforeReadOnly = editor.column;
   } else {
-    returnToCell(vantile);
+    moveToRow(vantile, currentRow(vantile), editor.columnBeforeReadOnly.get());
   }
   return true;
 }

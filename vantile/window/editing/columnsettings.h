@@ -23,7 +23,4 @@ bool isReadOnly(const VnInstance& vantile);
 // typed is rejected. After a change, call updateEditorForDefinition.
 bool setReadOnly(VnInstance& vantile, bool readOnly);
 
-// Refuses a character if the Vantile has become read-only while the user was typing into a cell. The rest of that text is refused, too.
-bool refuseInterruptedTyping(VnInstance& vantile);
-
 }  // namespace vn

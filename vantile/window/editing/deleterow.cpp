@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
@@ -46,7 +45,7 @@ class DeletionMark {
 // meanwhile.
 bool leaveLastRow(VnInstance& vantile, const CellPosition& cell) {
   const DeletionMark mark(viewOf(vantile), cell.row);
-  moveToRowUnasked(vantile, cell.row - 1, cell.object);
+  moveToRow(vantile, cell.row - 1, cell.object);
   const auto position = mark.locateRow();
   return !position || position->buffer != Rows::filtered;
 }
@@ -57,15 +56,11 @@ bool deleteRow(VnInstance& vantile, long row) {
   View& view = viewOf(vantile);
   if (row < 0 || row >= view.rowCount() || isSortRow(vantile, row)) return false;
 
-  std::optional<long> index = row;
+  const TrackedRow doomedRow(*view.displayedRows(), row);
   const CellPosition cell = currentCell(vantile);
-  if (cell.row == row && row == view.rowCount() - 1) {
-    // The owner may read the rows again when it hears of the move.
-    const IdentifiedRow doomedRow(vantile, row);
-    if (!leaveLastRow(vantile, cell)) return false;
-    index = doomedRow.find(vantile);
-  }
-  if (index) {
+  if (cell.row == row && row == view.rowCount() - 1 && !leaveLastRow(vantile, cell)) return false;
+
+  if (const std::optional<long> index = doomedRow.find(*view.displayedRows())) {
     removeRow(vantile, *index);
     refillWindow(vantile);
   }

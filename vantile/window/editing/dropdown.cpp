@@ -1,21 +1,20 @@
 #include "vantile/window/editing/dropdown.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 
+#include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/prefixsearch.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
+#include "platform/window/queue.h"
 #include "vantile/children/child.h"
-#include "vantile/children/lookup.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
@@ -30,6 +29,9 @@ using namespace platform;
 
 namespace {
 
+// After a pause of this many milliseconds a typed character begins a new prefix.
+constexpr unsigned searchPause = 1000;
+
 // ---- The entries ----
 
 // Returns the entries of the current cell, or null if it has no list.
@@ -40,11 +42,13 @@ std::shared_ptr<Popup> makePopup(VnInstance& vantile) {
 // Returns null while the list is closed.
 std::shared_ptr<Popup> openPopupOf(VnInstance& vantile) { return isDropDownOpen(vantile) ? editorOf(vantile).list.popup : nullptr; }
 
-// The popup must outlive the result.
-ListTexts textsOf(const Popup& popup) {
-  return {.count = popup.count(),
-          .textOf = [&popup](long entry) { return popup.listedText(entry); },
-          .shortTextOf = [&popup](long entry) { return popup.text(entry); }};
+// The search begins at `start`, wraps around, and ignores case.
+std::optional<long> findEntryByPrefix(const Popup& popup, std::string_view prefix, long start) {
+  for (long distance = 0; distance < popup.count(); distance++) {
+    const long entry = (start + distance) % popup.count();
+    if (mbcs::compareNoCase(popup.text(entry).substr(0, prefix.size()), prefix) == 0) return entry;
+  }
+  return std::nullopt;
 }
 
 void highlightEntry(VnInstance& vantile, std::optional<long> entry) {
@@ -60,7 +64,6 @@ void highlightShownEntry(VnInstance& vantile, const Popup& popup) {
 
 void chooseEntry(VnInstance& vantile, const Popup& popup, long entry) {
   constexpr Param endOfText = -1;
-  rememberItemBeforeChoice(vantile);
   const std::string value = popup.value(entry);
   const Window edit = editWindowOf(vantile);
   edit.setWindowText(popup.text(entry));
@@ -70,12 +73,8 @@ void chooseEntry(VnInstance& vantile, const Popup& popup, long entry) {
   editor.text.isEdited = true;
   editor.text.chosenValue = value;
   editor.list.chosenEntry = entry;
-  rememberTypedItem(vantile);
   highlightEntry(vantile, entry);
-
-  // In an open list, Escape can take the choice back.
-  const bool isFinal = !isDropDownOpen(vantile) || currentDropDownOptions(vantile).showList;
-  isFinal ? void(acceptText(vantile)) : placeEditWindow(vantile);
+  acceptText(vantile);
 }
 
 // ---- The list window ----
@@ -161,22 +160,14 @@ bool isHighlightInUse(VnInstance& vantile) {
 
 void toggleDropDown(VnInstance& vantile) {
   if (isDropDownOpen(vantile)) {
-    finishDropDown(vantile);
+    closeDropDown(vantile);
   } else {
     openDropDown(vantile);
-    if (isDropDownOpen(vantile)) rememberTypedItem(vantile);
   }
 }
 
 void closeOrdinaryDropDown(VnInstance& vantile) {
   if (!currentDropDownOptions(vantile).showList) closeDropDown(vantile);
-}
-
-bool finishDropDown(VnInstance& vantile) {
-  const bool wasOpen = isDropDownOpen(vantile);
-  closeOrdinaryDropDown(vantile);
-  const CellText& text = editorOf(vantile).text;
-  return !wasOpen || !text.isEdited || !text.chosenValue || acceptText(vantile);
 }
 
 void closeDropDown(VnInstance& vantile) {
@@ -185,7 +176,6 @@ void closeDropDown(VnInstance& vantile) {
   const std::shared_ptr<Popup> popup = std::exchange(list.popup, nullptr);
   if (!popup) return;
 
-  editorOf(vantile).typedItem.isListOpen = false;
   popup->close();
   editWindowOf(vantile).invalidateRect();
 }
@@ -210,40 +200,49 @@ void stepDropDownValue(VnInstance& vantile, ListStep step) {
   const std::shared_ptr<Popup> popup = makePopup(vantile);
   if (!popup || popup->count() == 0) return;
 
-  const std::optional<long> current = isEntryUnderPointer(vantile) ? openPopupOf(vantile)->highlighted() : findShownEntry(vantile, *popup);
-  if (!current)
-    return chooseEntry(vantile, *popup, findEntryByPrefix(textsOf(*popup), editWindowOf(vantile).getWindowText(), 0).value_or(0));
+  const std::optional<long> current = findShownEntry(vantile, *popup);
+  if (!current) return chooseEntry(vantile, *popup, findEntryByPrefix(*popup, editWindowOf(vantile).getWindowText(), 0).value_or(0));
 
   const long entry = *current + (step == ListStep::next ? 1 : -1);
   if (entry >= 0 && entry < popup->count()) chooseEntry(vantile, *popup, entry);
 }
 
-void selectTypedEntry(VnInstance& vantile, char character) {
-  // Backspace corrects the word. Other control characters are commands.
-  const bool isCommand = std::uint8_t(character) < ' ' && character != VK_BACK;
-  const std::shared_ptr<Popup> popup = isCommand ? nullptr : makePopup(vantile);
+void selectEntryByInitial(VnInstance& vantile, char character) {
+  const std::shared_ptr<Popup> popup = makePopup(vantile);
   if (!popup) return;
 
   CellList& list = editorOf(vantile).list;
-  const std::optional<long> found = list.search.typeCharacter({&character, 1}, textsOf(*popup), findShownEntry(vantile, *popup));
-  if (found) return chooseEntry(vantile, *popup, *found);
+  if (getMessageTime() - list.searchTime >= searchPause) list.searchText.clear();
+  list.searchTime = getMessageTime();
 
-  const bool isCriterion = isInQueryMode(vantile) && !isSortRow(vantile, currentCell(vantile).row);
-  if (isCriterion && (character == '<' || character == '>')) list.hasRefusedComparison = true;
+  // A new prefix moves on to the next entry with that initial. A longer one is searched from where the search began, so that whoever types
+  // the text of the cell comes back to its entry, and not to another one with the same text.
+  std::optional<long> found;
+  if (!list.searchText.empty()) {
+    list.searchText += character;
+    found = findEntryByPrefix(*popup, list.searchText, list.searchStart.value_or(0));
+  }
+  if (!found) {
+    const std::optional<long> current = findShownEntry(vantile, *popup);
+    list.searchText = character;
+    list.searchStart = current;
+    const bool isWholeText = current && mbcs::compareNoCase(popup->text(*current), list.searchText) == 0;
+    found = findEntryByPrefix(*popup, list.searchText, !current ? 0 : isWholeText ? *current : *current + 1);
+  }
 
-  // What is typed behind a comparison chooses an entry nevertheless, so that a message refuses it, and not only a beep.
-  if (list.hasRefusedComparison) list.search = {};
-  messageBeep();
+  if (found) {
+    chooseEntry(vantile, *popup, *found);
+  } else {
+    list.searchText.clear();
+  }
 }
-
-void pressListKey(VnInstance& vantile, int key) { editorOf(vantile).list.search.pressKey(key); }
 
 void highlightTypedEntry(VnInstance& vantile, const std::string& text) {
   const std::shared_ptr<Popup> popup = openPopupOf(vantile);
   if (!popup) return;
 
   std::optional<long> entry = popup->findText(text);
-  if (!entry && !text.empty()) entry = findEntryByPrefix(textsOf(*popup), text, 0);
+  if (!entry && !text.empty()) entry = findEntryByPrefix(*popup, text, 0);
   highlightEntry(vantile, entry);
 }
 
@@ -259,12 +258,6 @@ void chooseHighlightedEntry(VnInstance& vantile) {
 
   closeOrdinaryDropDown(vantile);
   chooseEntry(vantile, *popup, *entry);
-}
-
-bool isEntryUnderPointer(VnInstance& vantile) {
-  const std::shared_ptr<Popup> popup = openPopupOf(vantile);
-  const std::optional<long> entry = popup && editorOf(vantile).list.isHighlightedByPointer ? popup->highlighted() : std::nullopt;
-  return entry && popup->isInView(*entry);
 }
 
 std::optional<std::string> findListValue(VnInstance& vantile, const std::string& text) {
@@ -290,7 +283,6 @@ bool clickDropDown(VnInstance& vantile, Point point) {
   if (options.allowEdit && dropDownRects(*cell.object, cell.editStyle(), *rect, screenTargetOf(vantile).scale).field.ptInRect(point))
     return false;
 
-  editorOf(vantile).list.search.endWord();
   toggleDropDown(vantile);
   return true;
 }

@@ -24,15 +24,11 @@ bool isDropDownOpen(const VnInstance& vantile);
 // Returns whether the highlight of the open list shows what the user is about to choose, and not the value of the cell.
 bool isHighlightInUse(VnInstance& vantile);
 
-// Closes the list like finishDropDown if it is open. Otherwise opens it, unless the owner refuses.
+// Closes the list if it is open. Otherwise opens it, unless the owner refuses.
 void toggleDropDown(VnInstance& vantile);
 
 // Closes an ordinary list and leaves a permanent one open.
 void closeOrdinaryDropDown(VnInstance& vantile);
-
-// Closes an ordinary list and accepts the entry that the user has chosen in it by keys. Until then Escape can take that choice back.
-// Returns false if the value is rejected.
-bool finishDropDown(VnInstance& vantile);
 
 // Closes a list of either kind. A permanent list opens again when its cell is next placed.
 void closeDropDown(VnInstance& vantile);
@@ -45,23 +41,17 @@ enum class ListStep { previous, next };
 // Makes the entry above or below the cell's text the value. If the text is no entry, the first entry that begins with it is taken.
 void stepDropDownValue(VnInstance& vantile, ListStep step);
 
-// Makes the entry the value whose text the user is typing. A character that leads to no entry is refused with a beep. See PrefixSearch.
-void selectTypedEntry(VnInstance& vantile, char character);
-
-// Call this for every key that is pressed, so that selectTypedEntry begins a new word behind a key that types nothing.
-void pressListKey(VnInstance& vantile, int key);
+// Makes the next entry that begins with the typed character the value. Characters typed in quick succession form one prefix.
+void selectEntryByInitial(VnInstance& vantile, char character);
 
 // Highlights the first entry of the open list that begins with `text`.
 void highlightTypedEntry(VnInstance& vantile, const std::string& text);
 
-// Highlights the entry of the open list, counted from 0, that the mouse pointer is on.
+// Highlights the entry of the open list, counted from 0, to which the user has moved the pointer with the button held down.
 void highlightPointedEntry(VnInstance& vantile, long entry);
 
 // Makes the highlighted entry the value and closes the list unless it is permanent.
 void chooseHighlightedEntry(VnInstance& vantile);
-
-// Returns whether the user has highlighted an entry of the open list by pointing at it, and has not scrolled it out of view since.
-bool isEntryUnderPointer(VnInstance& vantile);
 
 // Returns the value of the entry that the user has chosen, or else of the drop-down Vantile's first row that displays `text`.
 std::optional<std::string> findListValue(VnInstance& vantile, const std::string& text);

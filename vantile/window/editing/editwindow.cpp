@@ -20,19 +20,16 @@
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
-#include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/border.h"
 #include "vantile/render/celltext.h"
-#include "vantile/render/criteriontext.h"
 #include "vantile/render/editedtext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/render/usablemask.h"
 #include "vantile/rows/codetable.h"
-#include "vantile/rows/dateformat.h"
 #include "vantile/rows/maskkind.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/query/query.h"
@@ -47,7 +44,6 @@
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/editing/lettercase.h"
 #include "vantile/window/editing/selectedcells.h"
-#include "vantile/window/editing/typedcriterion.h"
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
@@ -119,20 +115,15 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
 
 // ---- Creating the window ----
 
-// Compares the number in a mask with the one that the column would store.
-NumberFit fitOfNumber(const std::string& number, VnColumnType type) {
+// Returns whether the column would store the number in a mask just so.
+bool isStoredAsShown(const std::string& number, VnColumnType type) {
   const std::optional<std::string> literal = toNumberLiteral(UserText(number));
   const std::optional<DbValue> stored = parseValue(UserText(number), type, NumberParsing::strict);
-  if (!literal || !stored) return NumberFit::none;
+  if (!literal || !stored) return false;
 
   const auto* const decimal = std::get_if<Decimal>(&*stored);
   const Digits digits = decimal ? Digits(*decimal) : Digits(std::get<double>(*stored));
-  if (digits.toGeneralText('.', Digits::Notation::fixed) == *literal) return NumberFit::exact;
-
-  const int maxDigits = type.type == VnValueType::number ? std::numeric_limits<double>::max_digits10
-                        : type.type == VnValueType::real ? std::numeric_limits<float>::max_digits10
-                                                         : 0;
-  return int(significantDigits(*literal).size()) <= maxDigits ? NumberFit::rounded : NumberFit::none;
+  return digits.toGeneralText('.', Digits::Notation::fixed) == *literal;
 }
 
 MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
@@ -141,9 +132,8 @@ MaskEditSettings maskSettingsOf(VnInstance& vantile, const CellPosition& cell) {
   const VnColumnType type = columnAt(vantile, cell.column())->type;
   MaskEditSettings settings{.mask = std::string(evalText(style.mask, evaluation)),
                             .kind = maskKindOf(type.type),
-                            .fitOf = [type](const std::string& number) { return fitOfNumber(number, type); },
+                            .fits = [type](const std::string& number) { return isStoredAsShown(number, type); },
                             .autoSkip = style.autoSkip,
-                            .isCriterion = isInQueryMode(vantile),
                             .hasSpinButtons = style.spin,
                             .readOnly = style.readOnly,
                             .spinIncrement = double(style.spinIncrement ? style.spinIncrement : 1),
@@ -189,6 +179,43 @@ std::string visibleTextOf(Window window) {
   return line;
 }
 
+// The caret and the selection of an edit window, together with the text that they refer to.
+struct EditSelection {
+  std::string text{};
+  int begin = 0;
+  int end = 0;
+
+  explicit EditSelection(Window window) : text(visibleTextOf(window)) { window.sendMessage(EM_GETSEL, param(&begin), param(&end)); }
+
+  bool selectsAll() const { return begin == 0 && end == int(text.size()); }
+
+  // Returns where `position` is in another text that may be the same value in another format. A format adds separators, for example, and
+  // keeps the other characters in their order.
+  int positionIn(const std::string& other, int position) const {
+    std::size_t found = 0;
+    for (const char character : std::string_view(text).substr(0, std::size_t(position))) {
+      found = other.find(character, found);
+      if (found == other.npos) return int(other.size());
+      found++;
+    }
+    return int(found);
+  }
+
+  // An empty text says nothing about where to go on in another one.
+  void restoreIn(Window window) const {
+    if (text.empty()) return;
+
+    const std::string newText = visibleTextOf(window);
+    const int newBegin = selectsAll() ? 0 : positionIn(newText, begin);
+    const int newEnd = selectsAll() ? int(newText.size()) : positionIn(newText, end);
+
+    // An edit mask regards any other selection as a new beginning.
+    if (const EditSelection current(window); current.begin != newBegin || current.end != newEnd)
+      window.sendMessage(EM_SETSEL, newBegin, newEnd);
+    window.sendMessage(EM_SCROLLCARET);
+  }
+};
+
 bool hasMaskWindow(VnInstance& vantile) { return editorOf(vantile).control.spec.maskedObject != nullptr; }
 
 // Returns null if the window is no edit mask.
@@ -210,7 +237,7 @@ void limitTyping(VnInstance& vantile) {
 bool isTooLongNumber(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   const int limit = textLimitOfCurrentCell(vantile);
   if (limit == 0 || !isNumericType(valueTypeOf(vantile, cell))) return false;
-  return mbcs::charCount(vm::withoutSurroundingSpace(text)) > std::max(std::size_t(limit), mbcs::charCount(textBeforeTyping(vantile)));
+  return vm::withoutSurroundingSpace(text).size() > std::max(std::size_t(limit), textBeforeTyping(vantile).size());
 }
 
 // Moves the text of the current cell to the new window. The edit style can change while the user is typing, and so can the alignment when
@@ -281,15 +308,6 @@ ShownItem shownItemOf(VnInstance& vantile, const CellPosition& cell) {
   return shown;
 }
 
-// Returns whether the cell shows any part of the date or time that the criterion names. A column may have one cell for the day and one for
-// the time.
-bool showsPartOf(VnInstance& vantile, const CellPosition& cell, const CriterionPeriod& period) {
-  Evaluation evaluation(vantile, viewOf(vantile), cell.row);
-  const std::optional<DisplayFormat> format = dateFormatOf(*cell.object, valueTypeOf(vantile, cell), evaluation);
-  if (!format) return true;
-  return period.isTimeOfDay ? format->smallestUnit() > vm::DateUnit::day : format->showsDate() || period.unit > vm::DateUnit::day;
-}
-
 // A mask can display a criterion only if that is a plain value.
 DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
   // Choices are found by the text of their value.
@@ -304,11 +322,7 @@ DbValue maskedValueOf(VnInstance& vantile, const CellPosition& cell) {
   const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
   if (!isInQueryMode(vantile) || item.isNull()) return toDbValue(item, valueTypeOf(vantile, cell));
 
-  const std::string criterion(item.text());
-  const VnColumnType type = columnAt(vantile, cell.column())->type;
-  if (const auto period = periodOfText(vantile, *queryOf(vantile), criterion, {cell.row, cell.column()}))
-    return showsPartOf(vantile, cell, *period) ? DbValue(textOfPeriod(*period, type.type)) : DbValue();
-  return parseValue(vm::UserText(criterion), type, NumberParsing::strict).value_or(DbValue());
+  return parseValue(vm::UserText(item.text()), columnAt(vantile, cell.column())->type, NumberParsing::strict).value_or(DbValue());
 }
 
 void fillMaskWindow(VnInstance& vantile, const CellPosition& cell) {
@@ -411,7 +425,10 @@ Rect widenForText(VnInstance& vantile, const EditControl& control, const Font& f
   const int usedWidth = control.textPadding.left + control.textPadding.right + caretWidth + buttonsWidth;
   const std::string text = visibleTextOf(control.window);
   const bool isPassword = control.spec.className == "edit" && (control.spec.style & ES_PASSWORD);
-  if (isPassword || !hasOneLine(area, font) || fittingText(text, {font, {0, 0, area.width() - usedWidth, area.height()}, drawing}) == text)
+  const VnValueType type = valueTypeOf(vantile, currentCell(vantile));
+  const bool isNumberOrDate = isNumericType(type) || isDateTimeType(type);
+  if (isPassword || !isNumberOrDate || !hasOneLine(area, font) ||
+      fitsOnOneLine({font, {0, 0, area.width() - usedWidth, area.height()}, drawing}, text))
     return area;
 
   const int missing = std::max(font.calcRect(text, 0, drawing).cx + usedWidth - area.width(), 0);
@@ -477,7 +494,6 @@ Param onTextChanged(VnInstance& vantile) {
   const std::string text = editWindowOf(vantile).getWindowText();
   if (!std::exchange(editorOf(vantile).text.isEdited, true)) discardTypedTextInOtherWindows(vantile, cell.row, cell.column());
   editorOf(vantile).text.chosenValue.reset();
-  rememberTypedItem(vantile);
   highlightTypedEntry(vantile, text);
 
   // The window may need more space for the text. Without the focus, or with selected cells, it has been out of sight so far.
@@ -500,60 +516,14 @@ bool showsOldText(VnInstance& vantile, const std::string& text) {
   return loaded && loaded->text == text;
 }
 
-// The text can mean several entries of the list or code table, or an entry and another value, so the user must choose in the list or type
-// the value in another form.
-bool isAmbiguousInList(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
-  if (const Lookup* const lookup = cell.style<VnDropDownVantile>() ? lookupOf(*cell.object) : nullptr) {
-    const std::shared_ptr<Popup> popup = makeVantilePopup(vantile);
-    if (popup && popup->isReadOtherwise(text)) return true;
-
-    Evaluation evaluation(vantile, viewOf(vantile), cell.row);
-    const std::optional<std::string> known = textToFind(*cell.object, *lookup, text, evaluation);
-    return known && lookup->isAmbiguous(*known);
-  }
-
-  const CodeTable* const codes = editedCodesOf(vantile, cell);
-  return codes && codes->isAmbiguous(text);
-}
-
-// A typed date searches its whole day, also if the list has that day. The value of the list would be its midnight. But where the list shows
-// two digits of the year, the text can mean a day in another century, which only the list knows.
-bool isTypedPeriod(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
-  const Lookup* const lookup = cell.style<VnDropDownVantile>() ? lookupOf(*cell.object) : nullptr;
-  const bool mayBePeriod = lookup && lookup->displaysValues() && isInQueryMode(vantile) && !isSortRow(vantile, cell.row);
-  const CriteriaCell place{cell.row, cell.column()};
-  if (!mayBePeriod || editorOf(vantile).text.chosenValue || !isReadAsTyped(vantile, *queryOf(vantile), text, place, *cell.object))
-    return false;
-
-  const std::optional<std::string> listed = findListValue(vantile, text);
-  return !listed || listed == valueOfCriterion(vantile, text, place);
-}
-
 EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
-  if (item.isNull()) return {};
-  return isInQueryMode(vantile) ? EnteredItem{std::string(item.text())} : EnteredItem{text, toDbValue(item, valueTypeOf(vantile, cell))};
+  return item.isNull() ? EnteredItem() : EnteredItem{text, toDbValue(item, valueTypeOf(vantile, cell))};
 }
 
-// The text of a mask is already the value.
 EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
   EnteredItem entered = textOrNull(vantile, cell, text);
-  if (!hasMaskWindow(vantile) && showsOldText(vantile, text)) return unchangedItem(vantile, cell, text);
-
-  const bool isValue = hasMaskWindow(vantile) || isSortRow(vantile, cell.row);
-  if (hasMaskWindow(vantile)) {
-    entered.isRefused = MaskEdit(editWindowOf(vantile)).showsRefusedText();
-    const Query& query = *queryOf(vantile);
-    const std::string previous(query.textAt(cell.row, cell.column()));
-    if (entered.text && !entered.isRefused)
-      entered.text =
-          criterionOfMaskedValue(vantile, cell, *entered.text, periodOfText(vantile, query, previous, {cell.row, cell.column()}));
-  }
-  if (!entered.text || isValue) return entered;
-
-  std::optional<std::string> criterion = criterionOfTypedText(vantile, cell, text);
-  if (!criterion) return {.text = text, .isRefused = true};
-  entered.text = std::move(criterion);
+  entered.isRefused = hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).showsRefusedText();
   return entered;
 }
 
@@ -568,35 +538,6 @@ bool meansItem(VnInstance& vantile, const CellPosition& cell) {
 }
 
 }  // namespace
-
-InterruptedTyping::InterruptedTyping(Window window) : selection(window), masked(maskTypingOf(window)) {}
-
-EditSelection::EditSelection(Window window) : text(visibleTextOf(window)) { window.sendMessage(EM_GETSEL, param(&begin), param(&end)); }
-
-// A format adds separators, for example, and keeps the other characters in their order.
-int EditSelection::positionIn(const std::string& other, int position) const {
-  std::size_t found = 0;
-  for (const char character : std::string_view(text).substr(0, std::size_t(position))) {
-    found = other.find(character, found);
-    if (found == other.npos) return int(other.size());
-    found++;
-  }
-  return int(found);
-}
-
-// An empty text says nothing about where to go on in another one.
-void EditSelection::restoreIn(Window window) const {
-  if (text.empty()) return;
-
-  const std::string newText = visibleTextOf(window);
-  const int newBegin = selectsAll() ? 0 : positionIn(newText, begin);
-  const int newEnd = selectsAll() ? int(newText.size()) : positionIn(newText, end);
-
-  // An edit mask regards any other selection as a new beginning.
-  if (const EditSelection current(window); current.begin != newBegin || current.end != newEnd)
-    window.sendMessage(EM_SETSEL, newBegin, newEnd);
-  window.sendMessage(EM_SCROLLCARET);
-}
 
 Window editWindowOf(VnInstance& vantile) { return editorOf(vantile).control.window; }
 
@@ -627,18 +568,6 @@ void updateEditText(VnInstance& vantile) {
     fillTextWindow(vantile, cell, shown.text);
   }
   if (!showsItem && selection) selection->restoreIn(editor.control.window);
-}
-
-void putBackText(VnInstance& vantile, const InterruptedTyping& typing) {
-  if (!hasMaskWindow(vantile) && !typing.masked) editWindowOf(vantile).setWindowText(typing.selection.text);
-  resumeMaskTyping(vantile, typing.masked.get());
-}
-
-void resumeTyping(VnInstance& vantile, const InterruptedTyping& typing) {
-  putBackText(vantile, typing);
-  typing.selection.restoreIn(editWindowOf(vantile));
-  editorOf(vantile).text.isOutdated = true;
-  updateEditText(vantile);
 }
 
 void discardEdit(VnInstance& vantile) {
@@ -710,21 +639,10 @@ EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, c
 
 EnteredItem enteredItem(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
-  const std::string typed = editWindowOf(vantile).getWindowText();
+  const std::string text = editWindowOf(vantile).getWindowText();
   const CellText& edited = editorOf(vantile).text;
-  if (!isInQueryMode(vantile) && !edited.chosenValue && showsOldText(vantile, typed)) return unchangedItem(vantile, cell, typed);
-
-  const bool isRefused = editorOf(vantile).list.hasRefusedComparison || (!edited.chosenValue && isTooLongNumber(vantile, cell, typed));
-  if (isRefused) return {.text = typed, .isRefused = true};
-
-  const std::string text = spellingInList(vantile, cell, typed);
-  if (!edited.chosenValue && isAmbiguousInList(vantile, cell, text)) {
-    // The text can still be the old one if it is a criterion, or was typed in another case.
-    const Cell& item = viewOf(vantile).cells(cell.row)[cell.column()];
-    if (item.isNull() || !showsOldText(vantile, text)) return {.text = text, .isRefused = true};
-    return unchangedItem(vantile, cell, text);
-  }
-  if (isTypedPeriod(vantile, cell, text)) return enteredCriterion(vantile, cell, text);
+  if (!isInQueryMode(vantile) && !edited.chosenValue && showsOldText(vantile, text)) return unchangedItem(vantile, cell, text);
+  if (!edited.chosenValue && isTooLongNumber(vantile, cell, text)) return {.text = text, .isRefused = true};
   if (const std::optional<std::string> listed = findListValue(vantile, text)) return itemForChoice(vantile, cell, *listed);
 
   const CodeTable* const codes = editedCodesOf(vantile, cell);
@@ -744,21 +662,11 @@ EnteredItem enteredItem(VnInstance& vantile) {
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], type.type);
   std::optional<DbValue> newValue = parseEditedText(text, *edited.loaded, oldValue, type);
   if (newValue && exceedsTextLimit(*newValue, oldValue, textLimitOf(cell.editStyle()))) newValue.reset();
-  if (newValue && isDisplayedForAnother({text, *newValue, edited.loaded->format}, type.type, lookupOf(*cell.object), codes))
-    newValue.reset();
 
   const auto* const characters = newValue ? std::get_if<std::string>(&*newValue) : nullptr;
   const bool isErased = characters ? characters->empty() : !newValue && isNumericType(type.type) && hasOnlyMarks(text, *edited.loaded);
   if (isErased) return textOrNull(vantile, cell, "", std::move(newValue));
   return textOrNull(vantile, cell, text, std::move(newValue));
-}
-
-void selectWholeText(VnInstance& vantile) {
-  if (const Window edit = editWindowOf(vantile); edit.isWindow()) edit.sendMessage(EM_SETSEL, 0, -1);
-}
-
-void showRefusedKeys(VnInstance& vantile) {
-  if (hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).showRefusedKeys()) updateEditWindow(vantile);
 }
 
 void setCharacterSize(VnInstance& vantile, const Font& font) {

@@ -16,19 +16,11 @@
 
 namespace vn {
 
-struct InterruptedTyping;
-
 // Returns a null window if there is no current cell, or if it is a check box or a group of radio buttons.
 Window editWindowOf(VnInstance& vantile);
 
 // Creates the right kind of edit window for the current cell and fills it with the item's text. Text that the user has typed stays.
 void updateEditText(VnInstance& vantile);
-
-// Shows a text that stands for the item as the user has typed it. If the cell has another mask now, it goes on showing the whole item.
-void putBackText(VnInstance& vantile, const InterruptedTyping& typing);
-
-// Lets the user go on at the caret of a text that has been stored meanwhile. If the item has another value now, the cell shows that.
-void resumeTyping(VnInstance& vantile, const InterruptedTyping& typing);
 
 // Throws the typed text away and shows the item again, with its text selected as when the user entered the cell.
 void discardEdit(VnInstance& vantile);
@@ -54,12 +46,6 @@ void placeCaret(VnInstance& vantile, Point point);
 // Returns what the user means by the text of the edit window. A text that is as the item has been shown means the item's old value.
 EnteredItem enteredItem(VnInstance& vantile);
 
-// Shows the keys that an edit mask has refused, so that the cell holds what a message says about it.
-void showRefusedKeys(VnInstance& vantile);
-
-// Lets the next key replace the text of the edit window.
-void selectWholeText(VnInstance& vantile);
-
 // Returns what to accept for a value that the user has chosen from the cell's list or buttons. In query mode its text is a criterion.
 EnteredItem itemForChoice(const VnInstance& vantile, const CellPosition& cell, const std::string& value);
 
@@ -69,7 +55,7 @@ void setCharacterSize(VnInstance& vantile, const Font& font);
 // Returns the text of the current item as the edit window showed it before the user changed it.
 std::string textBeforeTyping(VnInstance& vantile);
 
-// Returns the number of characters that the text of the current cell can have, or 0 for no limit.
+// Returns the number of bytes that the text of the current cell can have, or 0 for no limit.
 int textLimitOfCurrentCell(VnInstance& vantile);
 
 // Returns the type of the table column that a cell displays. The cell must have an object.

@@ -175,7 +175,8 @@ TEST(EditWindow, NewAndPastedLinesEndLikeTheOthers) {
   for (const auto& [keywords, value, result] : cases) {
     for (const char* const copied : {"\r\nd\r\ne", "\nd\ne"}) {
       WindowFixture fixture(growingList("'" + value + "'", "edit.autoselect=no " + keywords));
-      fixture.person.press(VK_END, MK_CONTROL);
+      const Param end = fixture.editWindow().sendMessage(WM_GETTEXTLENGTH);
+      fixture.editWindow().sendMessage(EM_SETSEL, end, end);
       fixture.person.type("\rc");
       setClipboardData({{CF_TEXT, copied}});
       fixture.person.press('V', MK_CONTROL);
@@ -316,7 +317,7 @@ TEST(EditWindow, ShowsTheLinesOfATextThatHasLineFeedsOnly) {
   EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 0);
   EXPECT_EQ(fixture.item(1, 1), "not\nbefore ten");
 
-  fixture.person.press(VK_HOME, MK_CONTROL);
+  fixture.editWindow().sendMessage(EM_SETSEL, 0, 0);
   fixture.person.press(VK_DOWN);
   fixture.person.type("X");
   fixture.send(VNM_ACCEPTTEXT);
@@ -347,21 +348,13 @@ TEST(EditWindow, GetsFocusAfterCheckBox) {
   EXPECT_TRUE(getFocus().isWindow());
 }
 
-// The size of a column is in bytes, so a text within the limit can still be too long.
-TEST(EditWindow, LimitCountsDoubleByteCharactersOnce) {
+TEST(EditWindow, LimitCountsBytes) {
   const ScopedCodePage codePage(japaneseCodePage);
   const std::string character = "\x82\xA0";
-  for (const char* const style : {"edit.limit=4", "ddlb.allowedit=yes ddlb.limit=4"}) {
+  for (const char* const style : {"edit.limit=5", "ddlb.allowedit=yes ddlb.limit=5"}) {
     WindowFixture fixture(TestTable{{{"a", "char(6)", style}}, "'old'"}.definition());
-    fixture.person.type(character + character + character + "xyz");
-    EXPECT_EQ(fixture.editText(), character + character + character + "x") << style;
-    EXPECT_NE(fixture.send(VNM_ACCEPTTEXT), VN_DONE) << style;
-    EXPECT_EQ(fixture.item(1, 1), "old") << style;
-
-    fixture.person.press(VK_END);
-    fixture.person.type("\b");
-    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE) << style;
-    EXPECT_EQ(fixture.item(1, 1), character + character + character) << style;
+    fixture.person.type(character + character + character);
+    EXPECT_EQ(fixture.editText(), character + character) << style;
   }
 }
 
@@ -375,7 +368,7 @@ TEST(EditWindow, TypedAndPastedTextGetsTheCaseOfItsColumn) {
   EXPECT_EQ(fixture.editText(), "A" + withSecondByteLikeLetter + "B" + withSecondByteLikeLetter + "C");
 }
 
-TEST(EditWindow, DecimalKeyOfTheKeypadSuitsTheColumn) {
+TEST(EditWindow, DecimalKeyOfTheKeypadTypesTheUsersSeparator) {
   const vm::ScopedUserLocale locale("sDecimal=,\nsShortDate=dd.mm.yyyy\n");
   const struct {
     const char* type;
@@ -386,10 +379,7 @@ TEST(EditWindow, DecimalKeyOfTheKeypadSuitsTheColumn) {
   } cases[] = {
       {"number", "", ".", {"12", "5"}, "12,5"},
       {"decimal(2)", "editmask.mask='#,##0.00'", ",", {"12", "05"}, "12,05"},
-      {"date", "", ",", {"5", "3", "2025"}, "2025-03-05"},
-      {"date", "editmask.mask='dd.mm.yyyy'", ".", {"5", "3", "2025"}, "2025-03-05"},
-      {"time", "format='hh.mm'", ",", {"9", "30"}, "09:30:00:000000"},
-      {"char(9)", "", ".", {"1", "5"}, "1.5"},
+      {"char(9)", "", ".", {"1", "5"}, "1,5"},
       {"char(9)", "", ",", {"1", "5"}, "1,5"},
   };
   for (const auto& [type, object, keyboard, digits, stored] : cases) {

@@ -11,7 +11,6 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/refresh.h"
 
@@ -92,7 +91,7 @@ void invalidateFocusRect(VnInstance& vantile) {
 
 Param onSetFocus(VnInstance& vantile, Param, Param) {
   if (!std::exchange(editorOf(vantile).hasFocus, true)) {
-    notifyWithoutCommand(vantile, [&] { notify(vantile, focusGained); });
+    notify(vantile, focusGained);
     refresh(vantile, {});
   }
 
@@ -104,13 +103,10 @@ Param onSetFocus(VnInstance& vantile, Param, Param) {
 Param onKillFocus(VnInstance& vantile, Param newFocus, Param) {
   if (isPartOfVantile(vantile, Window(newFocus)) || !hasFocus(vantile)) return 0;
 
-  notifyWithoutCommand(vantile, [&] { finishDropDown(vantile); });
-  forgiveLostClick(vantile);
   editorOf(vantile).hasFocus = false;
-  editorOf(vantile).focusLossCount++;
   closeDropDown(vantile);
   refresh(vantile, {});
-  notifyWithoutCommand(vantile, [&] { notify(vantile, focusLost); });
+  notify(vantile, focusLost);
   return 0;
 }
 

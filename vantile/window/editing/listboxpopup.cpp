@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
@@ -51,7 +52,8 @@ std::vector<ListEntry> listEntriesOf(VnInstance& vantile) {
   const CodeTable* const codes = codeTableAt(vantile, currentCell(vantile).column(), currentRow(vantile));
   std::vector<ListEntry> entries;
   for (int index = 0; codes && index < codes->count(); index++) {
-    if (!codes->repeatsValue(index)) entries.push_back({index, codes->displayOf(index), codes->valueOf(index)});
+    const bool repeatsText = std::ranges::find(entries, codes->displayOf(index), &ListEntry::text) != entries.end();
+    if (!repeatsText && !codes->repeatsValue(index)) entries.push_back({index, codes->displayOf(index), codes->valueOf(index)});
   }
 
   if (currentCell(vantile).style<VnDropDownList>()->sorted) {
@@ -68,9 +70,9 @@ Param entryNear(Window list, Point point) {
   return count > 0 ? std::clamp<Param>(list.sendMessage(LB_GETTOPINDEX) + line, 0, count - 1) : Param(LB_ERR);
 }
 
-// The highlight of a permanent list shows the cell's value, so it does not follow a pointer that merely passes by.
+// The user may press the button on the cell and drag the pointer into the list. A pointer that merely passes by chooses nothing.
 void onPointerOverList(VnInstance& vantile, Window list, Point point) {
-  if (currentDropDownOptions(vantile).showList || !list.getClientRect().ptInRect(point)) return;
+  if (getKeyState(VK_LBUTTON) >= 0 || currentDropDownOptions(vantile).showList || !list.getClientRect().ptInRect(point)) return;
   if (const Param entry = entryNear(list, point); entry != LB_ERR) highlightPointedEntry(vantile, entry);
 }
 
@@ -186,11 +188,6 @@ class ListBoxPopup : public Popup {
     return entry == LB_ERR ? std::nullopt : std::optional<long>(entry);
   }
 
-  bool isInView(long entry) const override {
-    const long top = (entry - window_.sendMessage(LB_GETTOPINDEX)) * window_.sendMessage(LB_GETITEMHEIGHT);
-    return top >= 0 && top < window_.getClientRect().height();
-  }
-
   void highlight(std::optional<long> entry) override { window_.sendMessage(LB_SETCURSEL, entry.value_or(LB_ERR)); }
 
  private:
@@ -208,7 +205,8 @@ class ListBoxPopup : public Popup {
     const Font font = currentCellFont(vantile_);
     int width = 0;
     for (const ListEntry& entry : entries_) {
-      const bool isWhole = fittingText(entry.text, {font, {0, 0, cellWidth - frame, 0}, DT_SINGLELINE | DT_NOPREFIX}) == entry.text;
+      const bool hasDigits = std::ranges::any_of(entry.text, vm::isDigit);
+      const bool isWhole = !hasDigits || vm::fitsOnOneLine({font, {0, 0, cellWidth - frame, 0}, DT_SINGLELINE | DT_NOPREFIX}, entry.text);
       if (!isWhole) width = std::max(width, font.getTextExtent(entry.text).cx + frame);
     }
     return width;

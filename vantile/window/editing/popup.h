@@ -26,14 +26,8 @@ class Popup {
   virtual long count() const = 0;
   virtual std::string text(long entry) const = 0;
 
-  // Returns what the open list shows for the entry. A number or a date can have another format there than in the cell.
-  virtual std::string listedText(long entry) const { return text(entry); }
-
   // Returns the value that choosing the entry stores, as a text. Null is nullValueText.
   virtual std::string value(long entry) const = 0;
-
-  // Returns whether the open list shows a typed text for an entry, but the cell reads another value.
-  virtual bool isReadOtherwise(const std::string& /*text*/) const { return false; }
 
   // These return the first entry with this text, and the first that stands for the item of the current cell.
   virtual std::optional<long> findText(const std::string& text) const = 0;
@@ -52,9 +46,6 @@ class Popup {
   virtual Window window() const = 0;
 
   virtual std::optional<long> highlighted() const = 0;
-
-  // Returns whether the user sees the entry, or a part of it, at the present scroll position of the open list.
-  virtual bool isInView(long entry) const = 0;
 
   // Also scrolls the entry into view.
   virtual void highlight(std::optional<long> entry) = 0;

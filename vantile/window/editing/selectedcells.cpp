@@ -1,6 +1,5 @@
 #include "vantile/window/editing/selectedcells.h"
 
-#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -8,7 +7,6 @@
 #include "platform/window/clipboard.h"
 #include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -23,11 +21,6 @@ CellSelection selectedCellsOf(VnInstance& vantile) {
 
 bool hasSelectedCells(VnInstance& vantile) { return !selectedCellsOf(vantile).ranges.empty(); }
 
-bool hasSelectedCellsBesideRow(VnInstance& vantile, long row) {
-  return std::ranges::any_of(selectedCellsOf(vantile).ranges,
-                             [&](const CellRange& range) { return range.topRow() != row || range.bottomRow() != row; });
-}
-
 void selectCells(VnInstance& vantile, CellSelection selection) {
   vantile.state.get<CellSelection>() = std::move(selection);
   cutSelectedCellsToRows(vantile);
@@ -39,8 +32,6 @@ void deselectCells(VnInstance& vantile) {
 }
 
 void copySelectedCells(VnInstance& vantile) {
-  if (std::ranges::any_of(selectedCellsOf(vantile).ranges, &CellRange::hasAllRows) && !fetchAllRows(vantile)) return;
-
   const CellSelection selection = selectedCellsOf(vantile);
   const std::string text = callForeign(vantile, [&] { return selection.data(vantile, CellSelection::Texts::displayed); });
   selection.isSingleCell() ? platform::setClipboardData({{platform::CF_TEXT, text}}) : platform::setClipboardRows(text);

@@ -12,9 +12,6 @@ CellSelection selectedCellsOf(VnInstance& vantile);
 
 bool hasSelectedCells(VnInstance& vantile);
 
-// Whether cells of other rows than `row` are selected.
-bool hasSelectedCellsBesideRow(VnInstance& vantile, long row);
-
 // These repaint the window and place the edit window, which may notify the owner.
 void selectCells(VnInstance& vantile, CellSelection selection);
 void deselectCells(VnInstance& vantile);

@@ -16,7 +16,6 @@
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/render/celltext.h"
-#include "vantile/render/criteriontext.h"
 #include "vantile/render/listedtext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/query/query.h"
@@ -76,7 +75,7 @@ std::optional<long> listRowOfItem(VnInstance& parent, const Lookup& lookup, long
   if (!isInQueryMode(parent)) return lookup.data.rowOfValue(item, columnAt(parent, column)->type.type);
 
   // Criteria are texts in every column. An empty one stands for the list's null row only if the user has just chosen that row.
-  const std::optional<long> found = lookup.data.rowOfText(valueOfCriterion(parent, item.text(), {row, column}));
+  const std::optional<long> found = lookup.data.rowOfText(textOfCriterion(item.text()));
   return !item.text().empty() || found == editorOf(parent).list.chosenEntry ? found : std::nullopt;
 }
 
@@ -128,7 +127,8 @@ void followParent(VnInstance& parent, VnInstance& list) {
   if (std::exchange(list.state.get<DerivedListRow>(), derived) != derived) goToListRow(list, derived.listRow);
 }
 
-// The highlight follows the pointer. A press highlights too, because the list's own handling ignores a row that is current already.
+// The highlight follows the pointer while the button is held down. A press highlights too, because the list's own handling ignores a row
+// that is current already.
 Param listVantileProc(Window window, unsigned message, Param wParam, Param lParam) {
   if (concernsCurrentRow(message, lParam)) {
     enterVantile(window.getParent(), [&](VnInstance& parent) {
@@ -141,7 +141,7 @@ Param listVantileProc(Window window, unsigned message, Param wParam, Param lPara
   if (const std::optional<long> row = isPress || isHover ? listRowAt(window, pointOf(lParam)) : std::nullopt) {
     enterVantile(window.getParent(), [&](VnInstance& parent) {
       if (dropDownWindowOf(parent) != window) return;
-      if (isPress || !currentDropDownOptions(parent).showList) highlightPointedEntry(parent, *row);
+      if (isPress || getKeyState(VK_LBUTTON) < 0) highlightPointedEntry(parent, *row);
     });
   }
 
@@ -164,13 +164,6 @@ class VantilePopup : public Popup {
   long count() const override { return hasList() ? viewOf(lookup_.list).rowCount() : 0; }
   std::string text(long entry) const override { return hasList() ? lookup_.display.text(entry) : ""; }
 
-  std::string listedText(long entry) const override {
-    if (!hasList()) return {};
-
-    Evaluation evaluation(lookup_.list, viewOf(lookup_.list), entry);
-    return vn::listedText(lookup_, evaluation);
-  }
-
   std::string value(long entry) const override {
     const CellPosition cell = currentCell(parent_);
     if (!hasList() || !cell.object) return {};
@@ -189,21 +182,6 @@ class VantilePopup : public Popup {
     if (const std::optional<long> row = findListedText(text)) return row;
     const std::optional<std::string> known = textToFindInList(text);
     return known ? lookup_.display.rowOfText(lookup_.listedText(*known)) : std::nullopt;
-  }
-
-  bool isReadOtherwise(const std::string& text) const override {
-    const std::optional<long> row = hasList() ? findListedText(text) : std::nullopt;
-    const std::optional<std::string> known = row ? textToFindInList(text) : std::nullopt;
-    if (!known || known == text) return false;
-
-    const std::optional<long> found = lookup_.display.rowOfText(*known);
-    if (found && lookup_.display.text(*found) == lookup_.display.text(*row)) return false;
-
-    // It is no other value if the list shows fewer digits than it has.
-    const VnValueType type = isNumericType(lookup_.display.type()) ? VnValueType::number : lookup_.display.type();
-    const std::optional<DbValue> value = parseValue(vm::UserText(*known), {type}, NumberParsing::strict);
-    Evaluation evaluation(lookup_.list, viewOf(lookup_.list), *row);
-    return value && itemText(*objectWithFormat(lookup_), cellOf(*value), evaluation) != listedText(*row);
   }
 
   std::optional<long> findCurrentItem() const override {
@@ -257,12 +235,6 @@ class VantilePopup : public Popup {
     return row != noRow && viewOf(lookup_.list).isSelected(row) ? std::optional(row) : std::nullopt;
   }
 
-  bool isInView(long entry) const override {
-    if (entry >= count()) return false;
-    const WindowGeometry geometry(lookup_.list);
-    return !geometry.page().detailRect(entry).intersectRect(geometry.page().rowsArea()).isRectEmpty();
-  }
-
   void highlight(std::optional<long> entry) override {
     if (entry && entry == highlighted() && window_.isWindowVisible()) return;
 
@@ -276,8 +248,10 @@ class VantilePopup : public Popup {
   std::optional<long> findListedText(const std::string& text) const {
     const long rowsToCompare = !text.empty() && objectWithFormat(lookup_) ? count() : 0;
     const std::string typed = vm::withOrdinaryBlanks(text);
+    Evaluation evaluation(lookup_.list, viewOf(lookup_.list));
     for (long row = 0; row < rowsToCompare; row++) {
-      if (vm::withOrdinaryBlanks(listedText(row)) == typed) return row;
+      evaluation.moveTo(row);
+      if (vm::withOrdinaryBlanks(listedText(lookup_, evaluation)) == typed) return row;
     }
     return std::nullopt;
   }

@@ -142,62 +142,25 @@ TEST(DropDownVantile, MouseChoosesTheVeryRow) {
 
   fixture.person.press(VK_F4);
   fixture.person.moveTo(fixture.listWindow(), middleOfListRow(3));
-  EXPECT_EQ(fixture.item(1, 1), "5");
   fixture.person.press(VK_RETURN);
-  EXPECT_EQ(fixture.item(1, 1), "null");
+  EXPECT_EQ(fixture.item(1, 1), "5");
 }
 
-// Two of these people have the same name. Lists of both kinds tell them apart.
-TEST(DropDownVantile, TypedNameKeepsItsEntryOrMustBeUnique) {
-  writeOwnList({{{"k", "long"}, {"v", "char(9)"}}, "1, 'Anna', 2, 'Max', 3, 'Anna', 4, 'A', 5, 'A'"});
-  const auto tableWithPeople = [](bool isVantile, const std::string& settings, const std::string& data) {
-    if (isVantile) return tableWithList(ownList + settings, data);
-    return TestTable{{{"a", "long", "width='100' ddlb.limit=0 " + settings, "values='Anna~t1/Max~t2/Anna~t3/A~t4/A~t5'"}}, data};
-  };
-  for (const bool isVantile : {true, false}) {
-    SCOPED_TRACE(isVantile);
-    for (const std::string entry : {"1", "3", "4", "5"}) {
-      ListFixture fixture(tableWithPeople(isVantile, "", entry));
-      fixture.person.type(entry < "4" ? "anna" : "a");
-      EXPECT_EQ(fixture.item(1, 1), entry);
-
-      for (const int key : {VK_UP, VK_UP, VK_UP, VK_UP, VK_DOWN, VK_DOWN}) fixture.person.press(key);
-      EXPECT_EQ(fixture.item(1, 1), "3") << "the list has both";
-    }
-
-    const std::string allowsEdit = isVantile ? "ddvn.allowedit=yes" : "ddlb.allowedit=yes";
-    ListFixture capitals(tableWithPeople(isVantile, allowsEdit + (isVantile ? " ddvn.case=upper" : " ddlb.case=upper"), "3"));
-    capitals.person.type("Anna");
-    EXPECT_EQ(capitals.send(VNM_ACCEPTTEXT), VN_DONE);
-    EXPECT_EQ(capitals.item(1, 1), "3");
-
-    ListFixture fixture(tableWithPeople(isVantile, allowsEdit, "3, 2"));
-    fixture.person.type("Anna");
-    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
-    EXPECT_EQ(fixture.item(1, 1), "3");
-
-    fixture.person.press(VK_RETURN);
-    fixture.person.type("Anna");
-    fixture.person.answer(IDOK);
-    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VNE_FAILED);
-    EXPECT_EQ(fixture.item(2, 1), "2");
-
-    // The application gets the same answers.
-    fixture.person.answer(IDOK);
-    EXPECT_EQ(vnSetItemText(fixture.window.id(), 2, 1, "Anna"), VNE_BADTYPE);
-    EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "Anna"), VN_DONE);
-    EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(2, 1), "3 2");
-
-    // The list says which one is meant.
-    for (const int key : {VK_DOWN, VK_UP}) fixture.person.press(key);
-    EXPECT_EQ(fixture.item(2, 1), "1");
-
-    const VnImportRequest request{"Max\nAnna", VNIMPORT_STRING, 0, 0, 0, 0, 0};
-    fixture.person.answer(IDOK);
-    fixture.person.answer(IDYES);
-    fixture.send(VNM_IMPORT, 0, param(&request));
-    EXPECT_EQ(fixture.item(3, 1) + " " + fixture.item(4, 1), "2 null");
+// Two of these people have the same name.
+TEST(DropDownVantile, TypedNameKeepsItsEntry) {
+  writeOwnList({{{"k", "long"}, {"v", "char(9)"}}, "1, 'Anna', 2, 'Max', 3, 'Anna'"});
+  for (const std::string entry : {"1", "3"}) {
+    ListFixture fixture(tableWithList(ownList, entry));
+    fixture.person.type("anna");
+    EXPECT_EQ(fixture.item(1, 1), entry);
   }
+
+  ListFixture fixture(tableWithList(ownList + "ddvn.allowedit=yes", "3, 2"));
+  for (int row = 0; row < 2; row++) {
+    fixture.person.type("Anna");
+    fixture.person.press(VK_RETURN);
+  }
+  EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(2, 1), "3 1");
 }
 
 // A column of texts could also hold an empty one.
@@ -223,36 +186,6 @@ TEST(DropDownVantile, WheelScrollsTheOpenList) {
   EXPECT_EQ(fixture.item(1, 1), "4");
 }
 
-// The user types an entry, points at the next one, and turns the wheel. Lists of both kinds have 12 entries.
-TEST(DropDownVantile, EnterTakesNoEntryThatTheWheelHasHidden) {
-  writeOwnList({{{"k", "long"}, {"v", "char(9)"}},
-                "1, 'A', 2, 'B', 3, 'C', 4, 'D', 5, 'E', 6, 'F', 7, 'G', 8, 'H', 9, 'I', 10, 'J', "
-                "11, 'K', 12, 'L'"});
-  constexpr int visibleEntries = 8;
-  const TestTable tables[] = {
-      tableWithList(ownList + "ddvn.lines=8"),
-      {{{"a", "long", "width='100' ddlb.limit=0", "values='A~t1/B~t2/C~t3/D~t4/E~t5/F~t6/G~t7/H~t8/I~t9/J~t10/K~t11/L~t12'"}}, "1"}};
-  const struct {
-    int notches;
-    int key;
-    const char* item;
-  } cases[] = {{0, VK_RETURN, "3"}, {-2, VK_RETURN, "2"}, {-2, VK_TAB, "2"}, {0, VK_DOWN, "4"}, {-2, VK_DOWN, "3"}};
-  for (const TestTable& table : tables) {
-    for (const auto& [notches, key, item] : cases) {
-      ListFixture fixture(table);
-      fixture.person.press(VK_F4);
-      fixture.person.type("b");
-      const Window list = fixture.listWindow();
-      const Point thirdEntry = {10, list.getClientRect().height() * 5 / (2 * visibleEntries)};
-      fixture.person.moveTo(list, thirdEntry);
-      if (notches != 0) fixture.person.wheel(list, thirdEntry, notches);
-      fixture.person.press(key);
-      fixture.send(VNM_ACCEPTTEXT);
-      EXPECT_EQ(fixture.item(1, 1), item) << (&table - tables) << " " << notches << " " << key;
-    }
-  }
-}
-
 TEST(DropDownVantile, ArrowsAndLettersChooseRows) {
   ListFixture fixture(tableWithList(countryList));
   std::string items;
@@ -262,14 +195,13 @@ TEST(DropDownVantile, ArrowsAndLettersChooseRows) {
   }
   EXPECT_EQ(items, "1 2 null 4 5 5 4 ");
 
-  // An initial leads past the other Georgia, which looks the same.
   items.clear();
   for (const char* typed : {"g", "g", "geo", "'", "a", "g", "gg"}) {
     fixture.person.wait(1000);
     fixture.person.type(typed);
     items += fixture.item(1, 1) + " ";
   }
-  EXPECT_EQ(items, "2 4 4 4 1 2 5 ");
+  EXPECT_EQ(items, "5 2 4 4 1 2 5 ");
 }
 
 TEST(DropDownVantile, TypedTextObeysTheSettings) {
@@ -285,7 +217,6 @@ TEST(DropDownVantile, TypedTextObeysTheSettings) {
       {"ddvn.nilisnull=yes", "\b", "null"},
       {"ddvn.required=yes", "None", "1"},
       {"ddvn.limit=3 ddvn.case=upper", "other", "OTH"},
-      {"ddvn.case=upper", "Germany", "2"},
   };
   for (const auto& [settings, typed, item] : cases) {
     ListFixture fixture(tableWithList(countryList + "ddvn.allowedit=yes ddvn.autohscroll=yes " + settings, "'1'", "char(9)"));
@@ -296,14 +227,14 @@ TEST(DropDownVantile, TypedTextObeysTheSettings) {
   }
 }
 
-TEST(DropDownVantile, ATypedTextMeansTheRowThatLooksLikeItOrIsRefused) {
+TEST(DropDownVantile, ATypedTextMeansTheRowThatLooksLikeIt) {
   const vm::ScopedCountry german(vm::countrySettings[1]);
   writeOwnList({{{"k", "long"}, {"v", "char(12)"}}, "1, '500', 2, '1.000', 3, 'Big box', 4, 'Old\u00A0box'"});
   const struct {
     const char* typed;
     const char* item;
   } cases[] = {
-      {"Big\xA0\x62ox", "3"}, {"\xA0\x42ig box ", "3"}, {"Old box", "4"}, {"1.000", "2"}, {"1000", "7"}, {"0500", "7"}, {"750", "750"},
+      {"Big\xA0\x62ox", "3"}, {"\xA0\x42ig box ", "3"}, {"Old box", "4"}, {"1.000", "2"}, {"1000", "1000"}, {"0500", "500"}, {"750", "750"},
   };
   for (const auto& [typed, item] : cases) {
     ListFixture fixture(tableWithList(ownList + "ddvn.allowedit=yes ddvn.autohscroll=yes", "7"));
@@ -441,25 +372,6 @@ TEST(DropDownVantile, ClosedListHasTheChosenRow) {
   EXPECT_EQ(chosen(), "5 5");
 }
 
-TEST(DropDownVantile, TakesTheTypedRowOrBeeps) {
-  writeOwnList({{{"k", "long"}, {"v", "decimal(2)", "format='0.00'"}}, "1, 0.5, 2, 7.5, 3, 19, 4, 190"});
-  const struct {
-    const char* former;
-    const char* typed;
-    const char* chosen;
-    int beeps;
-  } cases[] = {{"1", "7.5", "2", 0}, {"3", "7.50", "2", 0}, {"4", "19", "3", 0}, {"1", "19.00", "3", 0}, {"1", "5", "1", 1}};
-  for (const auto& [former, typed, chosen, beeps] : cases) {
-    ListFixture fixture(tableWithList(ownList, former));
-    fixture.person.type(typed);
-    EXPECT_EQ(fixture.item(1, 1), chosen) << typed;
-    EXPECT_EQ(fixture.person.beeps, beeps) << typed;
-
-    fixture.person.press(VK_ESCAPE);
-    EXPECT_EQ(fixture.item(1, 1), former) << typed;
-  }
-}
-
 // A typist copies from paper what the open list shows.
 TEST(DropDownVantile, TakesNumbersAndDatesAsTheListShowsThem) {
   const vm::ScopedUserLocale germany("sDecimal=,\nsThousand=.\n");
@@ -476,17 +388,14 @@ TEST(DropDownVantile, TakesNumbersAndDatesAsTheListShowsThem) {
   };
   for (const auto& [list, typed, chosen] : cases) {
     writeOwnList(list);
-    for (const char* const settings : {"", "ddvn.allowedit=yes"}) {
-      ListFixture fixture(tableWithList(ownList + settings, "9"));
-      fixture.person.type(typed);
-      fixture.send(VNM_ACCEPTTEXT);
-      EXPECT_EQ(fixture.item(1, 1), chosen) << typed << settings;
-      EXPECT_EQ(fixture.person.beeps, 0) << typed << settings;
-    }
+    ListFixture fixture(tableWithList(ownList + "ddvn.allowedit=yes", "9"));
+    fixture.person.type(typed);
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), chosen) << typed;
   }
 }
 
-// The format of the cell comes first, as without a list. What the list shows for another value is refused.
+// The format of the cell comes first, as without a list.
 TEST(DropDownVantile, ListedRatesAndDatesAreTypedInTheFormatOfTheCell) {
   const std::string valueList = "ddvn.name=own ddvn.datacolumn=k ddvn.displaycolumn=k ddvn.allowedit=yes ";
   const std::string rates = "0.005, 0.05, 0.1, 0.5";
@@ -503,12 +412,12 @@ TEST(DropDownVantile, ListedRatesAndDatesAreTypedInTheFormatOfTheCell) {
       {"decimal(4)", "format='0.0%'", "format='0.0%'", rates, "50", "0.5"},
       {"number", "format='0%'", "format='0%'", rates, "10", "0.1"},
       {"number", "format='0%'", "format='0%'", rates, "7", "0.07"},
-      {"number", "format='0%'", "", rates, "0.5", "null"},
+      {"number", "format='0%'", "", rates, "0.5", "0.5"},
       {"number", "format='0%'", "", rates, "50%", "0.5"},
       {"number", "", "", rates, "0.5", "0.5"},
       {"date", "format='dd.mm.yyyy'", "format='dd.mm.yyyy'", dates, "3.5.2026", "2026-05-03"},
       {"date", "format='dd.mm.yyyy'", "format='dd.mm.yyyy'", dates, "05.03.2026", "2026-03-05"},
-      {"date", "format='dd.mm.yyyy'", "format='mm/dd/yyyy'", dates, "03/05/2026", "null"},
+      {"date", "format='dd.mm.yyyy'", "format='mm/dd/yyyy'", dates, "03/05/2026", "2026-03-05"},
       {"date", "format='dd.mm.yyyy'", "format='dd.mm.yyyy'", dates, "12/25/2026", "null"},
   };
   for (const auto& [type, cellFormat, listFormat, listed, typed, item] : cases) {
@@ -518,76 +427,6 @@ TEST(DropDownVantile, ListedRatesAndDatesAreTypedInTheFormatOfTheCell) {
     fixture.person.type(typed);
     fixture.send(VNM_ACCEPTTEXT);
     EXPECT_EQ(fixture.item(1, 1), item) << type << " " << cellFormat << " " << listFormat << ": " << typed;
-  }
-}
-
-// A rate chosen for a search can be made a bound.
-TEST(DropDownVantile, ListedRatesCanBeCorrectedInACriterion) {
-  const NumbersDatabase database(0);
-  writeOwnList({{{"k", "number", "format='0%'"}}, "0.05, 0.1"});
-  TestTable table = tableWithList("ddvn.name=own ddvn.datacolumn=k ddvn.displaycolumn=k ddvn.allowedit=yes format='0%'", "", "number");
-  table.table = "retrieve='select a from t'";
-  for (const char* const typed : {"10%", "10", ""}) {
-    ListFixture fixture(table);
-    vnSetTrans(fixture.window.id(), database.connection());
-    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
-    fixture.person.type(typed);
-    for (int row = 0; !*typed && row < 2; row++) fixture.person.press(VK_DOWN);
-    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
-    EXPECT_EQ(fixture.cellText(), "10%");
-
-    fixture.person.press(VK_HOME);
-    fixture.person.type("> ");
-    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
-    EXPECT_EQ(fixture.describe("vantile.table.sqlselect"), "select a from t where (((a >  0.10)))");
-  }
-}
-
-// In a search, a comparison reads a text as the cell alone does, and a listed day is the whole day.
-TEST(DropDownVantile, TypedCriteriaMeanWhatTheListShows) {
-  const TestTable branches{{{"k", "char(5)"}, {"v", "char(9)"}}, "'1', 'Altona', '2', '3', '3', '8', '4', '12'"};
-  const TestTable numbers{{{"k", "long"}, {"v", "char(9)"}}, "1, 'Altona', 2, '3', 3, '8', 4, '12'"};
-  const TestTable days{{{"k", "datetime"}}, "2026-03-05 00:00:00, 2026-12-31 00:00:00"};
-  const TestTable oldDays{{{"k", "date", "format='dd.mm.yy'"}}, "1891-06-15"};
-  const std::string ownDates = "ddvn.name=own ddvn.datacolumn=k ddvn.displaycolumn=k ";
-  const std::string dayList = "ddvn.name=own ddvn.datacolumn=k ddvn.displaycolumn=k format='dd.mm.yyyy hh:mm' ";
-  const std::string wholeDay = "a >= '3-5-2026' and a < '3-6-2026'";
-  const struct {
-    const TestTable& list;
-    const std::string& keywords;
-    const char* typed;
-    std::string condition;
-  } cases[] = {
-      {branches, ownList, "3", "a = '2'"},
-      {branches, ownList, "= 3", "a = '2'"},
-      {branches, ownList, "<> 8", "a <> '3'"},
-      {branches, ownList, "in (3, 12)", "a in ('2','4')"},
-      {branches, ownList, "<> 4", "a <> '4'"},  // only a code
-      {numbers, ownList, "<> 3", "a <>  2"},
-      {numbers, ownList, "in (8, 12)", "a in  (3,4)"},
-      {days, dayList, "05.03.2026", wholeDay},
-      {days, dayList, "= 05.03.2026", wholeDay},
-      {oldDays, ownDates, "15.06.91", "a >= '6-15-1891' and a < '6-16-1891'"},
-  };
-  const vm::ScopedCountry german(vm::countrySettings[1]);
-  const NumbersDatabase database(0);
-  for (const auto& [list, keywords, typed, condition] : cases) {
-    SCOPED_TRACE(typed);
-    writeOwnList(list);
-    TestTable table = tableWithList(keywords + "ddvn.allowedit=yes", "", list.columns.front().type);
-    table.table = "retrieve='select a from t'";
-    ListFixture fixture(table);
-    vnSetTrans(fixture.window.id(), database.connection());
-    ASSERT_TRUE(fixture.modify("vantile.querymode=yes"));
-    fixture.person.type(typed);
-    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
-    EXPECT_EQ(fixture.describe("vantile.table.sqlselect"), "select a from t where (((" + condition + ")))");
-
-    // What the cell shows then means the same when it is corrected.
-    fixture.person.press(VK_HOME);
-    fixture.person.type(" ");
-    EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
-    EXPECT_EQ(fixture.describe("vantile.table.sqlselect"), "select a from t where (((" + condition + ")))");
   }
 }
 
@@ -669,22 +508,10 @@ TEST(DropDownVantile, OffersItsRowsAsCriteria) {
   }
   EXPECT_EQ(viewOf(fixture.vantile()).cells(0)[1].text(), "20");
 
-  // Behind a comparison, a listed text means its value too.
-  ASSERT_TRUE(fixture.modify("a.ddvn.allowedit=yes vantile.queryclear=yes"));
-  fixture.person.type("<> No. 1");
-  fixture.send(VNM_ACCEPTTEXT);
-  EXPECT_EQ(fixture.item(1, 1), "<> 10");
-
-  // But the order of the values is not that of the texts.
-  ASSERT_TRUE(fixture.modify("vantile.queryclear=yes"));
-  fixture.person.type("> No. 1");
-  fixture.person.answer(IDOK);
-  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VNE_FAILED);
-  fixture.person.press(VK_ESCAPE);
-
   // The arrow starts at the top of a list that has a null row, and gets past that row.
   ASSERT_TRUE(
       fixture.modify("a.ddvn.allowedit=no a.ddvn.name=countries a.ddvn.datacolumn=id a.ddvn.displaycolumn=name vantile.queryclear=yes"));
+  vnSetCurrentRowCol(fixture.window.id(), 1, 1);
   std::string criteria;
   for (int step = 0; step < 4; step++) {
     fixture.person.press(VK_DOWN);
@@ -705,8 +532,7 @@ TEST(DropDownVantile, IsRetrievedBeforeItsParentIsFilteredAndSorted) {
 
 TEST(DropDownVantile, ChosenKeyIsNeverReadAsACriterion) {
   const NumbersDatabase database(0);
-  writeOwnList({{{"k", "char(9)"}, {"v", "char(9)"}},
-                R"("OR", "1st", "like new", "2nd", "<18", "3rd", "'t ~~x", "4th", "in use", "5th", "x", "twin", "y", "twin")"});
+  writeOwnList({{{"k", "char(9)"}, {"v", "char(9)"}}, R"("OR", "1st", "like new", "2nd", "<18", "3rd", "'t ~~x", "4th", "in use", "5th")"});
   TestTable table = tableWithList(ownList, "", "char(9)");
   table.table = "retrieve='select a from t'";
   ListFixture fixture(table);
@@ -720,17 +546,6 @@ TEST(DropDownVantile, ChosenKeyIsNeverReadAsACriterion) {
     EXPECT_EQ(fixture.describe("vantile.table.sqlselect"), "select a from t where (((a = " + literal + ")))");
   }
   EXPECT_EQ(shown, "1st2nd3rd4th5th");
-
-  // A text that several entries have is refused.
-  ASSERT_TRUE(fixture.modify("a.ddvn.allowedit=yes vantile.queryclear=yes"));
-  fixture.person.type("twin");
-  fixture.person.answer(IDOK);
-  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VNE_FAILED);
-
-  // The list says which one is meant.
-  for (const int key : {VK_DOWN, VK_DOWN}) fixture.person.press(key);
-  EXPECT_EQ(fixture.send(VNM_ACCEPTTEXT), VN_DONE);
-  EXPECT_EQ(fixture.item(1, 1), "y");
 }
 
 TEST(DropDownVantile, WorksInTheCriteriaDialog) {

@@ -10,13 +10,12 @@
 #include "hostapi/database/transaction.h"
 #include "include/kqvne80.h"
 #include "platform/print/printer.h"
-#include "platform/window/doubleclick.h"
+#include "platform/window/input.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/buttonaction.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
-#include "vantile/rows/identifiedrow.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
@@ -24,8 +23,6 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/interruptedtext.h"
-#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/navigation.h"
@@ -54,7 +51,6 @@ Param retrieveAndCommit(VnInstance& vantile, ButtonAction action) {
 
   const bool yields = action == ButtonAction::retrieveYielding;
   const Param result = sendToWindow(vantile, VNM_RETRIEVE, yields);
-  confirmCurrentCell(vantile);  // The user has asked for the rows from the first one on.
   if (viewOf(vantile).rowCount() > 0) commitLentTransaction(vantile);
   return result;
 }
@@ -68,23 +64,18 @@ Param cancelAndRollBack(VnInstance& vantile) {
   return 0;
 }
 
-// `before` is counted from 1, and 0 appends. Nothing is inserted if the user cannot leave the current cell.
+// `before` is counted from 1, and 0 appends. Nothing is inserted while the text of the current cell is refused.
 Param insertAndEnterRow(VnInstance& vantile, Param before) {
-  const IdentifiedRow rowBehind(vantile, before - 1);
+  const TrackedRow rowBehind(*viewOf(vantile).displayedRows(), before - 1);
   if (sendToWindow(vantile, VNM_ACCEPTTEXT) < 0) return VNE_FAILED;
-  before = rowBehind.find(vantile).value_or(-1) + 1;
 
-  const CellChoice choice(vantile);
+  before = rowBehind.find(*viewOf(vantile).displayedRows()).value_or(-1) + 1;
   const Param row = sendToWindow(vantile, VNM_INSERTROW, 0, before);
-  const IdentifiedRow newRow(vantile, row > 0 ? row - 1 : noRow);
-  if (row > 0) performNavigation(vantile, NavigationAction::toRow, row, ColumnInRow::first);
+  if (row <= 0) return row;
 
-  // The owner may have read the rows again when it heard of the move, and the database does not have the new one yet.
-  if (!newRow.find(vantile) && isTypingElsewhere(vantile)) {
-    refuseKeysForLostRow(vantile);
-    return VNE_FAILED;
-  }
-  if (row > 0 && returnToTypedItem(vantile, /*addsToText=*/false)) showCellBeforeChange(vantile);
+  // The first cell can be far down in a row that is taller than the window.
+  performNavigation(vantile, NavigationAction::toRow, row, ColumnInRow::first);
+  performNavigation(vantile, NavigationAction::ensureVisible);
   return row;
 }
 
@@ -117,13 +108,6 @@ Param updateAndCommit(VnInstance& vantile) {
   return VN_DONE;
 }
 
-// The program may read the rows when it hears of the click. The page is nevertheless counted from the one that the user has seen, and he
-// goes on in the row to which it leads.
-Param turnPage(VnInstance& vantile, VnMessage scroll, long row = 0) {
-  const CellChoice choice(vantile);
-  return sendToWindow(vantile, scroll, 0, row);
-}
-
 // Without a text, the request `set` shows its dialog. The request `apply` also brings the groups up to date.
 Param askAndArrangeRows(VnInstance& vantile, VnMessage set, VnMessage apply) {
   const Param result = sendToWindow(vantile, set);
@@ -150,7 +134,7 @@ Param togglePreview(VnInstance& vantile) {
   const bool isEntering = !isInPreview(vantile);
   if (isEntering && !acceptTypedTextInAllWindows(vantile)) return VNE_FAILED;
 
-  switchPreview(vantile, isEntering, SwitchedBy::user);
+  switchPreview(vantile, isEntering);
   refresh(vantile, Effects::device);
   return 0;
 }
@@ -162,20 +146,6 @@ void togglePreviewRulers(VnInstance& vantile) {
   refresh(vantile, Effects::device);
 }
 
-ButtonAction actionOf(VnInstance& vantile, const VnButton& button, long row) {
-  Evaluation evaluation(vantile, viewOf(vantile), row);
-  return buttonActionOf(evalInt(button.action, evaluation) & buttonActionMask);
-}
-
-bool addsOrDeletesRow(ButtonAction action) {
-  return action == ButtonAction::deleteRow || action == ButtonAction::appendRow || action == ButtonAction::insertRow;
-}
-
-bool turnsPage(ButtonAction action) {
-  return action == ButtonAction::nextPage || action == ButtonAction::priorPage || action == ButtonAction::firstPage ||
-         action == ButtonAction::lastPage;
-}
-
 // Whether the user can see the row, or at least half of it.
 bool isInSight(VnInstance& vantile, long row) {
   const VisibleRows rows = visibleRows(vantile);
@@ -185,45 +155,19 @@ bool isInSight(VnInstance& vantile, long row) {
   return rect && rect->intersectRect(detailArea(vantile)).height() * 2 >= rect->height();
 }
 
-// Ends a selection of cells in other rows, because nothing marks the current row until then. The press of the button may have done so
-// already. Returns false if the user has seen the current row before.
-bool revealCurrentRow(VnInstance& vantile) {
-  if (std::exchange(mouseStateOf(vantile).hasRevealedCurrentRow, false)) return true;
-  if (!hasSelectedCellsBesideRow(vantile, currentRow(vantile))) return false;
-
-  deselectCells(vantile);
-  return true;
-}
-
-// An action on the current row must not surprise a user who has selected cells of other rows or scrolled to them, or who is in the print
-// preview, which marks no row. Returns false if the row had to be brought into view, so that the user sees what the next click will do.
-bool isReadyForAction(VnInstance& vantile, ButtonAction action, const MarkedRow& markedRow) {
-  const bool actsOnRow = action == ButtonAction::deleteRow || action == ButtonAction::insertRow;
-  if (turnsPage(action)) markedRow.returnUser(vantile);
-  if (!actsOnRow) return true;
-  if (!markedRow.returnUser(vantile) && action == ButtonAction::deleteRow) {
-    platform::messageBeep();
-    return false;
-  }
-
+// The current row must not be deleted if the user has scrolled to other rows, or is in the print preview, which marks no row. Returns false
+// if the row had to be brought into view, so that the user sees what the next click will do.
+bool isCurrentRowShown(VnInstance& vantile) {
   const long row = currentRow(vantile);
-  if (row < 0) return true;
-
   const bool wasInPreview = isInPreview(vantile);
-
-  // A row may only be deleted if the user has seen it marked. A new one goes in front of his own, or of the current one if that has gone.
-  const bool hasSeenOther = mouseStateOf(vantile).hasReturnedUser && action == ButtonAction::deleteRow;
-  const bool wasRevealed = revealCurrentRow(vantile) || hasSeenOther;
-  if (!wasInPreview && mouseStateOf(vantile).wasRowOfButtonInSight) return !wasRevealed;
+  if (row < 0 || (!wasInPreview && isInSight(vantile, row))) return true;
 
   if (wasInPreview) {
     switchPreview(vantile, /*on=*/false);
     refresh(vantile, Effects::device);
-    scrollCurrentRowIntoView(vantile);
-    return false;
   }
   scrollCurrentRowIntoView(vantile);
-  return !wasRevealed && !isInSight(vantile, row);
+  return !wasInPreview && !isInSight(vantile, row);
 }
 
 // `row` is the row that the action applies to. Returns the result that VNN_BUTTONCLICKED reports.
@@ -240,13 +184,13 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
     case ButtonAction::cancelRetrieve:
       return cancelAndRollBack(vantile);
     case ButtonAction::nextPage:
-      return turnPage(vantile, VNM_SCROLLNEXTPAGE);
+      return sendToWindow(vantile, VNM_SCROLLNEXTPAGE);
     case ButtonAction::priorPage:
-      return turnPage(vantile, VNM_SCROLLPRIORPAGE);
+      return sendToWindow(vantile, VNM_SCROLLPRIORPAGE);
     case ButtonAction::firstPage:
-      return turnPage(vantile, VNM_SCROLLTOROW, 1);
+      return sendToWindow(vantile, VNM_SCROLLTOROW, 0, 1);
     case ButtonAction::lastPage:
-      return turnPage(vantile, VNM_SCROLLTOROW, beyondLastRow);
+      return sendToWindow(vantile, VNM_SCROLLTOROW, 0, beyondLastRow);
     case ButtonAction::sort:
       return askAndArrangeRows(vantile, VNM_SETSORT, VNM_SORT);
     case ButtonAction::filter:
@@ -341,7 +285,7 @@ class ButtonPress : public Drag {
   }
 
   void drop(Point point) override {
-    if (const VnButton* const button = pressedButtonAt(point)) clickButton(vantile_, *button, state_.button.row, ClickedBy::mouse);
+    if (const VnButton* const button = pressedButtonAt(point)) clickButton(vantile_, *button, state_.button.row);
   }
 
   bool survivesDefinitionChange() const override { return true; }
@@ -374,50 +318,22 @@ const ButtonPress* currentButtonPress(const VnInstance& vantile) { return dynami
 
 }  // namespace
 
-void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device) {
-  MouseState& state = mouseStateOf(vantile);
-  state.rowOfButton.reset();
-  state.hasRevealedCurrentRow = false;
-  state.hasReturnedUser = false;
-  if (device == ClickedBy::mouse && button.band == &vantile.detail) return;
-  if (addsOrDeletesRow(actionOf(vantile, button, std::max(currentRow(vantile), 0L)))) meanItemChosenBefore(vantile);
-
-  if (isTypingElsewhere(vantile) && !isInPreview(vantile)) {
-    const long shownRow = currentRow(vantile);
-
-    // A button that scrolls with the rows must stay under the pointer.
-    const bool staysInPlace = button.band->kind == VnBand::header || button.band->kind == VnBand::footer;
-    const bool isAllowed = (staysInPlace ? returnToTypedItem : returnWithoutScrolling)(vantile, /*addsToText=*/false);
-    const bool hasRowGone = isAllowed && isTypingElsewhere(vantile) && !hasLostText(vantile);
-    if (hasRowGone) platform::messageBeep();
-    confirmCurrentCell(vantile);
-
-    // The button is a command, and the return is a part of it.
-    stopTyping(vantile);
-    state.hasRevealedCurrentRow = !isAllowed;
-    state.hasReturnedUser = hasRowGone || currentRow(vantile) != shownRow;
-  }
-  state.rowOfButton.emplace(vantile);
-  state.wasRowOfButtonInSight = isInSight(vantile, currentRow(vantile));
-}
-
-void clickButton(VnInstance& vantile, const VnButton& button, long line, ClickedBy device) {
+void clickButton(VnInstance& vantile, const VnButton& button, long line) {
   const long row = rowOfButton(vantile, button, line);
   if (row != line && row >= viewOf(vantile).rowCount()) return;
 
   // The owner may destroy the button in the first notification, so everything is read from it beforehand.
-  const ButtonAction action = actionOf(vantile, button, row);
-  turnsPage(action) ? workInCell(vantile) : stopTyping(vantile);
-
-  // Several quick clicks are meant for one row, and would otherwise reach the next ones too.
-  if (device == ClickedBy::mouse && platform::isRepeatedPress() && addsOrDeletesRow(action)) return;
-
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  const ButtonAction action = buttonActionOf(evalInt(button.action, evaluation) & buttonActionMask);
   const bool notifiesOwner = !button.suppressEventProcessing;
-  const std::optional<MarkedRow> markedRow = std::exchange(mouseStateOf(vantile).rowOfButton, std::nullopt);
+  const bool isInDetail = button.band == &vantile.detail;
   const ObjectRef reference = objectReference(vantile, &button);
 
+  const TrackedRow ownRow(*viewOf(vantile).displayedRows(), row);
+  const TrackedRow rowAtClick(*viewOf(vantile).displayedRows(), currentRow(vantile));
+  const bool hadCurrentRow = currentRow(vantile) != noRow;
+
   // Without rows, a button outside of the detail band has the number that the first one would get.
-  const IdentifiedRow ownRow(vantile, row);
   const long numberWithoutRow = row < viewOf(vantile).rowCount() ? noRow : row;
 
   ActiveButton& clickedButton = mouseStateOf(vantile).clickedButton;
@@ -425,30 +341,20 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Clicked
 
   const bool isCancelled = notifiesOwner && notify(vantile, buttonClicking, row + 1, reference);
   if (!isCancelled) {
-    // If the owner has removed the row in which the button has been pressed, no row has the index, so that nothing is deleted and a new row
-    // goes to the end.
+    // A button in the detail band acts on its own row, and any other on the current row. If the owner has removed that row, no row has the
+    // index, so that nothing is deleted and a new row goes to the end.
     const View& view = viewOf(vantile);
-    const long ownIndex = ownRow.find(vantile).value_or(view.rowCount());
-    const bool isReady = !markedRow || isReadyForAction(vantile, action, *markedRow);
-    clickedButton.row = ownRow.find(vantile).value_or(numberWithoutRow);
-    const long clickedRow = clickedButton.row;
-    const Param result = isReady ? performButtonAction(vantile, action, markedRow ? currentRow(vantile) : ownIndex) : 0;
+    const std::optional<long> ownIndex = ownRow.find(*view.displayedRows());
+    const bool deletesCurrentRow = !isInDetail && action == ButtonAction::deleteRow;
+    const bool hasRowGone = deletesCurrentRow && hadCurrentRow && !rowAtClick.find(*view.displayedRows());
+    if (hasRowGone) platform::messageBeep();
 
-    // The user has got what he wanted or sees his row marked, and works on there, even if the owner reads the rows again.
-    if (addsOrDeletesRow(action)) workInCell(vantile);
-    if (notifiesOwner) notify(vantile, buttonClicked, clickedRow + 1, result, reference);
-    if (addsOrDeletesRow(action) || turnsPage(action)) returnToTypedItem(vantile, /*addsToText=*/false);
-
-    // The program may have read the rows of another page by itself.
-    if (turnsPage(action) && isTypingElsewhere(vantile)) confirmCurrentCell(vantile);
+    const bool isReady = !hasRowGone && (!deletesCurrentRow || isCurrentRowShown(vantile));
+    const long target = isInDetail ? ownIndex.value_or(view.rowCount()) : currentRow(vantile);
+    const Param result = isReady ? performButtonAction(vantile, action, target) : 0;
+    if (notifiesOwner) notify(vantile, buttonClicked, ownIndex.value_or(numberWithoutRow) + 1, result, reference);
   }
   clickedButton = outer;
-}
-
-bool isOnPageButton(VnInstance& vantile, Point point) {
-  const HitResult hit = hitTest(vantile, point);
-  const auto* const button = cast<VnButton>(hit.object);
-  return button && turnsPage(actionOf(vantile, *button, rowOfButton(vantile, *button, hit.row)));
 }
 
 std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point) {

@@ -13,18 +13,9 @@
 
 namespace vn {
 
-enum class ClickedBy { key, mouse };
-
-// Call this when the user presses a button, before anybody is notified. One that he presses with a key, or that stands outside of the
-// detail band, acts on the current row. If that has become so without him, he is first taken back to his own.
-void beginClick(VnInstance& vantile, const VnButton& button, ClickedBy device);
-
 // Performs the button's action between the notifications VNN_BUTTONCLICKING and VNN_BUTTONCLICKED. `line` is the first row of the line on
-// which the button was clicked. Of several quick clicks with the mouse, only the first adds or deletes a row.
-void clickButton(VnInstance& vantile, const VnButton& button, long line, ClickedBy device);
-
-// Returns whether a click at `point` turns a page by means of a button. Of several quick clicks there, each turns one.
-bool isOnPageButton(VnInstance& vantile, Point point);
+// which the button was clicked.
+void clickButton(VnInstance& vantile, const VnButton& button, long line);
 
 // The HandleFinder for buttons. The button is clicked if the mouse is released over it.
 std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point);

@@ -2,8 +2,10 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "platform/files/testing/fulldisk.h"
 #include "platform/window/input.h"
@@ -132,61 +134,21 @@ TEST(Buttons, ActOnTheirOwnOfTwoRowsSideBySide) {
   }
 }
 
-// The second click of three is a double click.
-TEST(Buttons, QuickClicksAtOneSpotDeleteOrAddOneRow) {
-  const auto button = [](const std::string& band, int action) {
-    return "footer(height=20) button(band=" + band + " name=go text='X' x='60' y='0' height='18' width='40' action='" +
-           std::to_string(action) + "')";
-  };
-  const struct {
-    std::string button;
-    Point point;
-    int rowsAfterwards;
-  } cases[] = {
-      {button("detail", deleteRowAction), {70, 30}, 4},
-      {button("detail", insertRowAction), {70, 30}, 6},
-      {button("footer", deleteRowAction), {70, 190}, 4},
-      {button("footer", appendRowAction), {70, 190}, 6},
-  };
-  for (const auto& [statements, point, rowsAfterwards] : cases) {
-    TestTable table{{{"a"}}, numbersUpTo(5)};
-    table.statements = statements;
-    WindowFixture fixture(table.definition(), {200, 200});
-    fixture.person.click(fixture.window, point);
-    for (int click = 2; click <= 5; click++) {
-      for (const bool isDown : {true, false}) fixture.person.mouseButton(isDown);
-    }
-    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), rowsAfterwards) << statements;
-
-    fixture.person.wait(doubleClickTime + 1);
-    for (const bool isDown : {true, false}) fixture.person.mouseButton(isDown);
-    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 2 * rowsAfterwards - 5) << "A later click is meant for another row: " << statements;
-  }
-}
-
-// A form shows one of the ten records at a time. A button in the detail band belongs to another record after each click.
-TEST(Buttons, EachQuickClickTurnsAPage) {
+TEST(Buttons, ADoubleClickPressesThemOnce) {
   constexpr int nextPageAction = 4;
-  constexpr int priorPageAction = 5;
-  const struct {
-    const char* band;
-    Point point;
-  } cases[] = {{"detail", {70, 30}}, {"header", {70, 10}}, {"footer", {70, 190}}};
-  for (const auto& [band, point] : cases) {
-    for (const int action : {nextPageAction, priorPageAction}) {
-      const std::string button = "header(height=20) footer(height=20) button(band=" + std::string(band) +
-                                 " name=go text='X' x='60' y='0' height='18' width='40' action='" + std::to_string(action) + "')";
-      WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(10), .rowHeight = 160, .statements = button}.definition(),
-                            {200, 200});
-      const bool isForward = action == nextPageAction;
-      vnSetCurrentRowCol(fixture.window.id(), isForward ? 1 : 10, 1);
-      fixture.person.moveTo(fixture.window, point);
-      for (int click = 1; click <= 5; click++) {
-        for (const bool isDown : {true, false}) fixture.person.mouseButton(isDown);
-        EXPECT_EQ(fixture.send(VNM_GETROW), isForward ? 1 + click : 10 - click) << band;
-      }
-      EXPECT_NE(fixture.owner->log.find("DOUBLECLICKED"), std::string::npos) << band;
-    }
+  for (const int action : {nextPageAction, deleteRowAction, appendRowAction}) {
+    TestTable table{{{"a"}}, numbersUpTo(90)};
+    table.statements = "footer(height=20) button(band=footer name=go text='Go' x='0' y='0' height='18' width='40' action='" +
+                       std::to_string(action) + "')";
+    const auto rowsAfter = [&](const std::function<void(WindowFixture&)>& press) {
+      WindowFixture fixture(table.definition(), {200, 100}, VNS_VSCROLL);
+      press(fixture);
+      return std::pair(fixture.send(VNM_GETROW), fixture.send(VNM_ROWCOUNT));
+    };
+    constexpr Point button{20, 90};
+    EXPECT_EQ(rowsAfter([&](WindowFixture& fixture) { fixture.person.doubleClick(fixture.window, button); }),
+              rowsAfter([&](WindowFixture& fixture) { fixture.person.click(fixture.window, button); }))
+        << action;
   }
 }
 
@@ -247,59 +209,41 @@ TEST(Buttons, LeadBackFromThePreviewInsteadOfDeletingAnUnmarkedRow) {
   EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1), "13");
 }
 
-// While cells of other rows are selected, nothing marks the current row.
-TEST(Buttons, EndASelectionInsteadOfDeletingAnUnmarkedRow) {
-  TestTable table{{{"a"}, {"b", "long", "tabsequence=0"}}, numbersUpTo(6)};
-  table.vantile = "selected.mouse=yes";
-  table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='10')";
-  const struct {
-    const char* selected;
-    bool isRevealedFirst;
-  } cases[] = {{"", false}, {"2/2/b", false}, {"1/3/b", true}, {"3/3/b", true}, {"2/2/b;1/1/a", true}};
-  for (const auto& [selected, isRevealedFirst] : cases) {
-    for (const bool byMouse : {false, true}) {
-      WindowFixture fixture(table.definition(), {200, 100});
-      const auto click = [&] {
-        byMouse ? fixture.person.click(fixture.window, {20, 90}) : fixture.person.press('G', MK_ALT);
-        fixture.person.wait(doubleClickTime + 1);
-        return fixture.send(VNM_ROWCOUNT);
-      };
-      fixture.send(VNM_SCROLLTOROW, 0, 2);
-      fixture.modify("vantile.selected='" + std::string(selected) + "'");
-      EXPECT_EQ(click(), isRevealedFirst ? 3 : 2) << selected << byMouse;
-      if (isRevealedFirst) {
-        EXPECT_EQ(fixture.describe("vantile.selected"), "");
-        EXPECT_EQ(click(), 2) << selected;
-      }
-      EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1), "15") << selected;
-    }
-  }
-}
-
 TEST(Buttons, InsertAboveTheirOwnRow) {
   WindowFixture fixture(rowsWithButton(insertRowAction));
   fixture.person.click(fixture.window, secondButton);
   EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1) + fixture.item(3, 1), "xnully");
 }
 
-TEST(Buttons, ActOnTheCurrentRowOnlyWhileTheUserSeesIt) {
-  for (const int action : {deleteRowAction, insertRowAction}) {
-    TestTable table{{{"a", "long"}}, numbersUpTo(9)};
-    table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='" +
-                       std::to_string(action) + "')";
-    WindowFixture fixture(table.definition(), {200, 100}, VNS_VSCROLL);
-    fixture.person.wheel(fixture.window, {50, 10}, -1);
-    const Param rowsBefore = fixture.send(VNM_ROWCOUNT);
+TEST(Buttons, DeleteTheCurrentRowOnlyWhileTheUserSeesIt) {
+  TestTable table{{{"a", "long"}}, numbersUpTo(9)};
+  table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='10')";
+  WindowFixture fixture(table.definition(), {200, 100}, VNS_VSCROLL);
+  fixture.person.wheel(fixture.window, {50, 10}, -1);
 
-    fixture.person.press('G', MK_ALT);
-    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), rowsBefore);
-    EXPECT_EQ(visibleRows(fixture.vantile()).first, 0);
-    EXPECT_NE(fixture.owner->log.find("BUTTONCLICKED (1, 0, go)"), std::string::npos) << fixture.owner->log;
+  fixture.person.press('G', MK_ALT);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 9);
+  EXPECT_EQ(visibleRows(fixture.vantile()).first, 0);
+  EXPECT_NE(fixture.owner->log.find("BUTTONCLICKED (1, 0, go)"), std::string::npos) << fixture.owner->log;
 
-    fixture.person.press('G', MK_ALT);
-    EXPECT_NE(fixture.send(VNM_ROWCOUNT), rowsBefore);
-    EXPECT_NE(fixture.item(1, 1), "1");
-  }
+  fixture.person.press('G', MK_ALT);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 8);
+  EXPECT_EQ(fixture.item(1, 1), "2");
+}
+
+// The program reads the rows again when it hears of the click.
+TEST(Buttons, DeleteNoRowInPlaceOfTheCurrentOne) {
+  const NumbersDatabase database(3);
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='10')";
+  WindowFixture fixture(table.definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+  fixture.send(VNM_SCROLLTOROW, 0, 2);
+  fixture.owner->once(VNN_BUTTONCLICKING, [&] { fixture.send(VNM_RETRIEVE); });
+  fixture.person.press('G', MK_ALT);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3);
+  EXPECT_EQ(fixture.person.beeps, 1);
 }
 
 TEST(Buttons, UpdateKeepsChangesIfTheCommitFails) {

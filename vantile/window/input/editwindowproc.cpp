@@ -6,11 +6,9 @@
 #include <string>
 #include <string_view>
 #include <utility>
-#include <variant>
 
 #include "hostapi/formats/copiedtext.h"
 #include "hostapi/formats/localesettings.h"
-#include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"
 #include "platform/draw/textlines.h"
 #include "platform/text/codepage.h"
@@ -18,21 +16,18 @@
 #include "platform/window/doubleclick.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
-#include "platform/window/queue.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/imemode.h"
-#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/lettercase.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/keyboard.h"
 #include "vantile/window/input/navigation.h"
-#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 
 namespace vn {
@@ -57,6 +52,8 @@ VnValueType typeOfCurrentCell(VnInstance& vantile) {
   return cell.object ? valueTypeOf(vantile, cell) : VnValueType::none;
 }
 
+bool isUpOrDown(int key) { return key == VK_UP || key == VK_DOWN; }
+
 // Nearly every edit window has the style ES_MULTILINE, but only a text cell that is high enough takes line breaks. A list that only offers
 // its entries takes none, and no key is meant for a text while selected cells hide it.
 bool takesLineBreaks(VnInstance& vantile) {
@@ -75,7 +72,7 @@ bool takesLineBreaks(VnInstance& vantile) {
 // ---- Keys ----
 
 Routing routeEnterKey(VnInstance& vantile) {
-  if (!takesLineBreaks(vantile) || isEntryUnderPointer(vantile)) return Routing::toVantile;
+  if (!takesLineBreaks(vantile)) return Routing::toVantile;
   if (notify(vantile, enterPressed)) return Routing::handled;
 
   keyboardStateOf(vantile).enterInsertsLineBreak = true;
@@ -87,23 +84,19 @@ bool isSpinControl(VnInstance& vantile) {
   return mask && mask->spin;
 }
 
-// Returns whether Up and Down change the current item.
-bool stepsThroughValues(VnInstance& vantile) { return isSpinControl(vantile) || currentDropDownOptions(vantile).isDropDown; }
-
-// In a field of several lines, Shift with a key that leads to other rows selects text instead.
-bool selectsLines(VnInstance& vantile) { return ModifierKeys::current().shift && takesLineBreaks(vantile); }
+// Returns whether Up and Down change the current item. With selected cells, they lead to another row.
+bool stepsThroughValues(VnInstance& vantile) {
+  return !showsSelectedCellsOnly(vantile) && (isSpinControl(vantile) || currentDropDownOptions(vantile).isDropDown);
+}
 
 // Up and Down step through a list or a spin control, move the caret between lines, and only then leave the cell.
 Routing routeVerticalArrow(VnInstance& vantile, Window edit, int key) {
-  if (stepsThroughValues(vantile)) showCellBeforeChange(vantile);
-
+  if (showsSelectedCellsOnly(vantile)) return Routing::toVantile;
   if (isSpinControl(vantile)) return Routing::toControl;
   if (currentDropDownOptions(vantile).isDropDown) {
     stepDropDownValue(vantile, key == VK_UP ? ListStep::previous : ListStep::next);
     return Routing::handled;
   }
-
-  if (selectsLines(vantile)) return Routing::toControl;
 
   constexpr Param atCaret = -1;
   const Param caretLine = edit.sendMessage(EM_LINEFROMCHAR, atCaret);
@@ -111,23 +104,19 @@ Routing routeVerticalArrow(VnInstance& vantile, Window edit, int key) {
   return caretLine == outermostLine ? Routing::toVantile : Routing::toControl;
 }
 
-// Where the user's decimal separator is not a point, the decimal key of the numeric pad types it into numbers, and a point into dates and
-// times, whatever the keyboard layout says. In texts it is a key like any other.
+// Where the user's decimal separator is not a point, the decimal key of the numeric pad types it, whatever the keyboard layout says.
 Routing routeDecimalKey(VnInstance& vantile, Window edit) {
   const char separator = localeSettings().decimalSeparator;
-  const VnValueType type = typeOfCurrentCell(vantile);
-  const bool isDate = isDateTimeType(type);
-  if (separator == '.' || (!isNumericType(type) && !isDate)) return Routing::toControl;
+  if (separator == '.') return Routing::toControl;
 
-  showCellBeforeChange(vantile);
   keyboardStateOf(vantile).isDecimalSeparatorTyped = true;
-  typeIntoControl(vantile, edit, isDate ? '.' : separator);
+  typeIntoControl(vantile, edit, separator);
   return Routing::handled;
 }
 
 // F4, Alt+Up and Alt+Down open and close a list that is not permanent.
 bool opensOrClosesList(VnInstance& vantile, int key) {
-  const bool isToggleKey = key == VK_F4 || (isVerticalArrow(key) && ModifierKeys::current().alt);
+  const bool isToggleKey = key == VK_F4 || (isUpOrDown(key) && ModifierKeys::current().alt);
   const DropDownOptions list = currentDropDownOptions(vantile);
   return isToggleKey && list.isDropDown && !list.showList;
 }
@@ -146,21 +135,17 @@ Routing routeEditingKey(VnInstance& vantile, Window edit, int key) {
   switch (key) {
     case VK_TAB:
     case VK_ESCAPE:
-      return Routing::toVantile;
     case VK_PRIOR:
     case VK_NEXT:
-      return selectsLines(vantile) ? Routing::toControl : Routing::toVantile;
+      return Routing::toVantile;
     case VK_RETURN:
       return routeEnterKey(vantile);
     case VK_END:
     case VK_HOME:
-      return ModifierKeys::current().control && !takesLineBreaks(vantile) ? Routing::toVantile : Routing::toControl;
+      return ModifierKeys::current().control ? Routing::toVantile : Routing::toControl;
     case VK_UP:
     case VK_DOWN:
       return routeVerticalArrow(vantile, edit, key);
-    case VK_DELETE:
-      showCellBeforeChange(vantile);
-      return clearChosenCriterion(vantile) ? Routing::handled : Routing::toControl;
     case VK_DECIMAL:
       return routeDecimalKey(vantile, edit);
     default:
@@ -195,7 +180,7 @@ std::string textWithSelectionReplaced(Window edit, const std::string& replacemen
 // Returns whether the text can replace the selection without exceeding the column's limit.
 bool fitsIntoCell(VnInstance& vantile, Window edit, const std::string& text) {
   const int limit = textLimitOfCurrentCell(vantile);
-  return limit <= 0 || mbcs::charCount(textWithSelectionReplaced(edit, text)) <= std::size_t(limit);
+  return limit <= 0 || textWithSelectionReplaced(edit, text).size() <= std::size_t(limit);
 }
 
 Routing routeCharacter(VnInstance& vantile, int character) {
@@ -204,11 +189,9 @@ Routing routeCharacter(VnInstance& vantile, int character) {
   if (character == VK_RETURN) return state.enterInsertsLineBreak ? Routing::toControl : Routing::handled;
   if (state.isDecimalSeparatorTyped && (character == '.' || character == ',')) return Routing::handled;
 
-  showCellBeforeChange(vantile);
-
   const DropDownOptions list = currentDropDownOptions(vantile);
   if (!list.isDropDown || list.allowEdit) return Routing::toControl;
-  selectTypedEntry(vantile, char(character));
+  selectEntryByInitial(vantile, char(character));
   return Routing::handled;
 }
 
@@ -242,8 +225,6 @@ bool returnsToCell(VnInstance& vantile, Window edit, const std::string& text) {
 
 // A text that is too long is refused as a whole, because a part of a code or an amount is another one.
 Routing routePaste(VnInstance& vantile, Window edit) {
-  showCellBeforeChange(vantile);
-
   const VnValueType type = typeOfCurrentCell(vantile);
   const PasteTarget target{.isNumberOrDate = isNumericType(type) || isDateTimeType(type),
                            .isMasked = currentCell(vantile).style<VnEditMask>() != nullptr,
@@ -269,12 +250,9 @@ Routing routePaste(VnInstance& vantile, Window edit) {
 
 // ---- The mouse ----
 
-// The wheel scrolls a text of several lines under the pointer, which passes it on if all of the text is in sight.
-Routing routeWheel(VnInstance& vantile, Window edit, Param keysAndRotation, Param point) {
-  if (!isDropDownOpen(vantile)) {
-    const bool isOverText = edit.getWindowRect().ptInRect(pointOf(point)) && takesLineBreaks(vantile);
-    return isOverText && !(keysAndRotation & MK_CONTROL) ? Routing::toControl : Routing::toVantile;
-  }
+// The wheel scrolls an open list, and otherwise the rows.
+Routing routeWheel(VnInstance& vantile, Param keysAndRotation, Param point) {
+  if (!isDropDownOpen(vantile)) return Routing::toVantile;
 
   // With Ctrl, the wheel would zoom a drop-down Vantile.
   callForeign(vantile, [&] { dropDownWindowOf(vantile).sendMessage(WM_MOUSEWHEEL, keysAndRotation & ~Param(MK_CONTROL), point); });
@@ -317,116 +295,67 @@ Param onEditMouseButton(Window edit, unsigned message, Param keys, Param point) 
   return result || !edit.isWindow() ? result : callControl(edit, message, keys, pointInText);
 }
 
-// ---- Keys that are not meant for the current cell
+// ---- Keys that change the current cell
 
 constexpr Param controlCharacterA = 'A' - '@';
 constexpr Param controlCharacterC = 'C' - '@';
 
-bool changesText(unsigned message, Param wParam) {
+bool isCopy(unsigned message, Param wParam) { return message == WM_COPY || (message == WM_CHAR && wParam == controlCharacterC); }
+
+// Returns nullopt if the message changes nothing.
+std::optional<CellInput> inputOf(VnInstance& vantile, unsigned message, Param wParam) {
   switch (message) {
     case WM_KEYDOWN:
-      return wParam == VK_DELETE || wParam == VK_DECIMAL;
+      if (wParam == VK_DELETE || (isUpOrDown(int(wParam)) && stepsThroughValues(vantile))) return CellInput::command;
+      return wParam == VK_DECIMAL && localeSettings().decimalSeparator != '.' ? std::optional(CellInput::character) : std::nullopt;
     case WM_CHAR:
-      return wParam != VK_TAB && wParam != VK_ESCAPE && wParam != VK_RETURN && wParam != controlCharacterC;
+      if (wParam == VK_RETURN && keyboardStateOf(vantile).enterInsertsLineBreak) return CellInput::character;
+      if (wParam == VK_TAB || wParam == VK_ESCAPE || wParam == VK_RETURN || wParam == controlCharacterA || isCopy(message, wParam))
+        return std::nullopt;
+      return wParam < VK_SPACE ? CellInput::command : CellInput::character;
     case WM_CUT:
     case WM_CLEAR:
     case WM_PASTE:
     case WM_UNDO:
-      return true;
+      return CellInput::command;
     default:
-      return false;
+      return std::nullopt;
   }
 }
 
-bool isCopy(unsigned message, Param wParam) { return message == WM_COPY || (message == WM_CHAR && wParam == controlCharacterC); }
-
-bool isNavigation(unsigned message, Param key) {
-  return message == WM_KEYDOWN && (key == VK_TAB || key == VK_ESCAPE || key == VK_RETURN || (key >= VK_PRIOR && key <= VK_DOWN));
+// Returns whether the user goes on with the current cell knowingly, whatever it is (see mayUserChangeCell).
+bool confirmsCell(VnInstance& vantile, unsigned message, int key) {
+  if (message == WM_SYSKEYDOWN) return key != VK_MENU;
+  return message == WM_KEYDOWN && isNavigationOrCommand(key) && !(key == VK_RETURN && takesLineBreaks(vantile));
 }
 
 // Returns whether the message can have moved the caret in the text. The user who selects all of it goes on looking at the same lines.
 bool movesCaret(unsigned message, Param wParam) {
-  if (message == WM_CHAR && wParam == controlCharacterA) return false;
-  return changesText(message, wParam) || isNavigation(message, wParam) || (message == WM_CHAR && wParam == VK_RETURN);
+  if (message == WM_CHAR) return wParam != controlCharacterA && wParam != controlCharacterC;
+  return message == WM_PASTE || (message == WM_KEYDOWN && (wParam == VK_DELETE || isNavigationOrCommand(int(wParam))));
 }
 
-// Returns whether the key can act on the current cell although it neither types nor navigates. The program may do something with the row
-// when it hears of a command, and Alt with an arrow key opens a list.
-bool isCommandForCell(unsigned message, int key) {
-  if (message == WM_SYSKEYDOWN) return isVerticalArrow(key);
-  return message == WM_KEYDOWN && isCommandKey(key);
-}
-
-// Returns the window that gets the keys for the current cell.
-Window keyWindowOf(VnInstance& vantile) {
-  const Window edit = editWindowOf(vantile);
-  return edit ? edit : windowOf(vantile);
-}
-
-// Takes the user back to his own cell before a key acts on the current one. Returns true if the message needs nothing more (see
-// redirectKey).
-bool returnBeforeKey(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
-  const bool addsToText = changesText(message, wParam);
-  const bool meansItem = addsToText || isNavigation(message, wParam) || isCopy(message, wParam);
-  const bool mayMeanItem = isCommandForCell(message, int(wParam)) && !hasLostClick(vantile);
-  if (!meansItem && !mayMeanItem) return false;
-
-  // The program hears of a command in any case.
-  const Window receiver = keyWindowOf(vantile);
-  if (!returnToTypedItem(vantile, addsToText) && meansItem) return true;
-
-  const Window window = keyWindowOf(vantile);
-  if (window == receiver) return false;
-  callForeign(vantile, [&] { window.sendMessage(message, wParam, lParam); });
-  return true;
-}
-
-// Returns whether a navigation key leads to no other record. In a check box or a group of radio buttons, Left and Right may do so.
-bool staysInRecord(VnInstance& vantile, int key) {
-  const bool isInText = bool(editWindowOf(vantile));
-  return (key == VK_HOME || key == VK_END || (isInText && (key == VK_LEFT || key == VK_RIGHT))) && !ModifierKeys::current().control;
-}
-
-// Up and Down would lead to the neighbor of the old value instead of the one that the user has chosen and the program has dropped.
-bool refuseStepFromLostValue(VnInstance& vantile, int key) {
-  if (!isVerticalArrow(key) || !stepsThroughValues(vantile) || !hasLostText(vantile)) return false;
-  refuseCharacter(vantile);
-  return true;
-}
-
-// The user sees selected cells instead of the edit window, or does not know yet that another cell has become the current one. Until he
-// chooses a cell, no key may change the current one. Returns nullopt for messages that change nothing.
-std::optional<Routing> routePastCell(VnInstance& vantile, unsigned message, Param wParam) {
-  if (isCopy(message, wParam) && showsSelectedCellsOnly(vantile)) {
-    copySelectedCells(vantile);
-    return Routing::handled;
-  }
-  if (changesText(message, wParam)) {
-    isTypingElsewhere(vantile) ? refuseCharacter(vantile) : messageBeep();
-    return Routing::handled;
-  }
+// While the user sees selected cells instead of the edit window, a character ends the selection, and no other key changes the current cell.
+// Returns whether the message needs nothing more.
+bool handleWithSelectedCells(VnInstance& vantile, unsigned message, Param wParam, std::optional<CellInput> input) {
   if (isCopy(message, wParam)) {
-    messageBeep();
-    return Routing::handled;
+    copySelectedCells(vantile);
+    return true;
   }
-  if (message != WM_KEYDOWN) return std::nullopt;
-  if (refuseKeyOfLostList(vantile, int(wParam))) return Routing::handled;
+  if (input == CellInput::character) deselectCells(vantile);
+  if (input != CellInput::command) return false;
 
-  if (isNavigation(message, wParam) && wParam != VK_ESCAPE) {
-    const CellChoice choice(vantile);
-    confirmCurrentCell(vantile);
-  }
-  return isVerticalArrow(int(wParam)) ? std::optional(Routing::toVantile) : std::nullopt;
+  messageBeep();
+  return true;
 }
 
 // Decides where a message goes. A typed character in `wParam` is converted to the column's case on the way.
 Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& wParam, Param lParam) {
-  if (redirectKey(vantile, message, wParam, lParam)) return Routing::handled;
-  if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN) pressListKey(vantile, int(wParam));
+  const std::optional<CellInput> input = inputOf(vantile, message, wParam);
+  if (showsSelectedCellsOnly(vantile) && handleWithSelectedCells(vantile, message, wParam, input)) return Routing::handled;
+  if (input && !prepareCellForInput(vantile, *input)) return Routing::handled;
+  if (!input && confirmsCell(vantile, message, int(wParam))) confirmCurrentCell(vantile);
 
-  if (showsSelectedCellsOnly(vantile) || isTypingElsewhere(vantile)) {
-    if (const std::optional<Routing> routing = routePastCell(vantile, message, wParam)) return *routing;
-  }
   switch (message) {
     case WM_KEYDOWN:
       return routeKeyDown(vantile, edit, int(wParam));
@@ -447,7 +376,7 @@ Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& 
     case WM_PASTE:
       return routePaste(vantile, edit);
     case WM_MOUSEWHEEL:
-      return routeWheel(vantile, edit, wParam, lParam);
+      return routeWheel(vantile, wParam, lParam);
     case WM_IME_NOTIFY:
       onImeNotify(vantile, wParam);
       return Routing::toControl;
@@ -491,29 +420,6 @@ Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) 
   return result;
 }
 
-bool redirectKey(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
-  const int key = int(wParam);
-  if (message == WM_SYSKEYDOWN || (message == WM_KEYDOWN && (isFunctionKey(key) || key == VK_ESCAPE))) forgiveLostClick(vantile);
-
-  if (returnBeforeKey(vantile, message, wParam, lParam)) return true;
-  if (isNavigation(message, wParam)) {
-    if (refuseStepFromLostValue(vantile, key)) return true;
-    if (staysInRecord(vantile, key) && refuseKeyOfLostRecord(vantile)) return true;
-    noteNavigationKey(vantile, key);
-  }
-  if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN) {
-    const bool isCommand = (message == WM_SYSKEYDOWN || isCommandKey(key)) && !opensOrClosesList(vantile, key);
-    isCommand ? stopTyping(vantile) : workInCell(vantile);
-  }
-  return false;
-}
-
 void rememberFirstClick(VnInstance& vantile) { mouseStateOf(vantile).firstClick = currentPress(); }
-
-void doubleClickText(VnInstance& vantile, Point point) {
-  const Window edit = editWindowOf(vantile);
-  const Point pointInEdit = edit.screenToClient(windowOf(vantile).clientToScreen(point));
-  callForeign(vantile, [&] { callControl(edit, WM_LBUTTONDBLCLK, MK_LBUTTON, makeParam(pointInEdit.x, pointInEdit.y)); });
-}
 
 }  // namespace vn

@@ -5,7 +5,6 @@
 
 #include "platform/window/doubleclick.h"
 #include "vantile/record/instance.h"
-#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/clickedspot.h"
 #include "vantile/window/input/mouse.h"
@@ -44,19 +43,6 @@ struct MouseState {
 
   // Where the left button was last pressed. The second press of a double click is at the same spot.
   std::optional<ClickedSpot> pressedSpot{};
-
-  // The user has pressed the mouse button on something else than a cell or an empty place, which can be a command of the program.
-  bool hasPressedCommand = false;
-
-  // The row on which the pressed button acts. A button that has been pressed with the mouse in a row acts on that one instead.
-  std::optional<MarkedRow> rowOfButton{};
-  bool wasRowOfButtonInSight = false;
-
-  // The last press has shown which row is the current one, because a selection hid it or it has gone.
-  bool hasRevealedCurrentRow = false;
-
-  // The last press has taken the user back to his row, while the program had gone to another one.
-  bool hasReturnedUser = false;
 
   // The rotation of the wheel that does not yet add up to a notch.
   int wheelRemainder = 0;

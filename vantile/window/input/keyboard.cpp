@@ -12,13 +12,9 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
-#include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/focus.h"
-#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/selectedcells.h"
-#include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/mnemonics.h"
 #include "vantile/window/input/navigation.h"
@@ -77,39 +73,22 @@ void notifyEdgeReached(VnInstance& vantile, NavigationAction action) {
   if (action == NavigationAction::priorRow) notify(vantile, upOut);
 }
 
+bool isVerticalArrow(int key) { return key == VK_UP || key == VK_DOWN; }
 bool isHorizontalArrow(int key) { return key == VK_LEFT || key == VK_RIGHT; }
 
 NavigationResult navigateByKey(VnInstance& vantile, const NavigationKey& key, const ModifierKeys& modifiers) {
   // The user must see where the key leads, and selected cells hide the edit window.
   deselectCells(vantile);
+
   const NavigationAction action = actionOfKey(vantile, key, modifiers);
   const long previousRow = currentRow(vantile);
-  const auto chooseCell = [&](const auto& choose) {
-    const CellChoice choice(vantile);
-    return choose();
-  };
-  chooseCell([&] { confirmCurrentCell(vantile); });
-  const ChosenCell origin(vantile, currentCell(vantile));
-  const NavigationResult result = chooseCell([&] { return performNavigation(vantile, action); });
-  if (result == NavigationResult::atEdge) {
-    // The owner may go on to the next record, or to another window, and may have done so when it heard of the changed item. If it does
-    // nothing, or only reads the rows again, the user is still in his cell.
-    if (origin.returnUser(vantile)) confirmCurrentCell(vantile);
-    notifyWithoutCommand(vantile, [&] { notifyEdgeReached(vantile, action); });
-    if (hasFocus(vantile)) endText(vantile);
-  }
+  const NavigationResult result = performNavigation(vantile, action);
+  if (result == NavigationResult::atEdge) notifyEdgeReached(vantile, action);
 
   const bool isArrowMove = (isVerticalArrow(key.key) || isHorizontalArrow(key.key)) && action != NavigationAction::ensureVisible;
   const bool isJump = (key.key == VK_HOME || key.key == VK_END) && currentRow(vantile) != previousRow;
   if (actsAsList(vantile) && (isArrowMove || isJump)) notify(vantile, rowChosen);
   return result;
-}
-
-// The user may not know yet that another check box or group of radio buttons has become the current one.
-bool refuseKeyForOtherCell(VnInstance& vantile) {
-  const bool isRefused = isTypingElsewhere(vantile);
-  if (isRefused) refuseCharacter(vantile);
-  return isRefused;
 }
 
 // Left and Right always choose another radio button. Up and Down do so only if there is no other row to move to.
@@ -118,93 +97,49 @@ bool choosesRadioButton(VnInstance& vantile, int key) {
   return isHorizontalArrow(key) || (isVerticalArrow(key) && viewOf(vantile).rowCount() == 1);
 }
 
-// Handles Escape, which takes back what the user has done last: selecting cells, opening a list, typing, or choosing entries.
-void takeBackEntry(VnInstance& vantile) {
-  const bool closesList = isDropDownOpen(vantile) && !currentDropDownOptions(vantile).showList;
-  closeOrdinaryDropDown(vantile);
-  if (showsSelectedCellsOnly(vantile)) {
-    deselectCells(vantile);
-  } else if (!isTypingElsewhere(vantile)) {
-    closesList ? discardEdit(vantile) : cancelEdit(vantile);
-  }
-}
-
 }  // namespace
 
 ModifierKeys ModifierKeys::current() {
   return {.shift = getKeyState(VK_SHIFT) < 0, .control = getKeyState(VK_CONTROL) < 0, .alt = getKeyState(VK_MENU) < 0};
 }
 
-bool isVerticalArrow(int key) { return key == VK_UP || key == VK_DOWN; }
-
-bool isFunctionKey(int key) {
+bool isNavigationOrCommand(int key) {
   constexpr int functionKeyCount = 24;
-  return key >= VK_F1 && key < VK_F1 + functionKeyCount;
-}
-
-bool isCommandKey(int key) {
-  if (key == VK_RETURN || isFunctionKey(key)) return true;
-
-  // With Ctrl, these select, copy, change or leave the text, and Ctrl on its own is only the beginning.
-  const bool editsText = std::string_view("ACVXYZ").find(char(key)) != std::string_view::npos;
-  const bool movesCaret = (key >= VK_PRIOR && key <= VK_DOWN) || key == VK_INSERT || key == VK_DELETE || key == VK_BACK;
-  const bool isModifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
-  return getKeyState(VK_CONTROL) < 0 && !editsText && !movesCaret && !isModifier;
+  const bool isFunctionKey = key >= VK_F1 && key < VK_F1 + functionKeyCount;
+  return findNavigationKey(key) || isFunctionKey || key == VK_ESCAPE;
 }
 
 bool notifyKeyDown(VnInstance& vantile, int key) {
   const ModifierKeys modifiers = ModifierKeys::current();
   const long row = currentRow(vantile);
   const TrackedRow rowOfKey(*viewOf(vantile).displayedRows(), row);
-  const IdentifiedRow recordOfKey(vantile, row);
   const bool isConsumed = notify(vantile, keyDown, key, (modifiers.shift ? VN_KEY_SHIFT : 0) | (modifiers.control ? VN_KEY_CONTROL : 0));
 
   // The key was not meant for the row that has taken the place of the current one.
   bool& isRowGone = keyboardStateOf(vantile).isRowOfKeyGone;
   isRowGone = row != noRow && !rowOfKey.find(*viewOf(vantile).displayedRows());
-
-  // The user has deleted the row, and goes on in the next one.
-  if (isRowGone && key == VK_DELETE && !recordOfKey.find(vantile)) {
-    confirmCurrentCell(vantile);
-  } else if (isRowGone) {
-    endTextOfLostKey(vantile);
-  }
   return isConsumed || isRowGone;
 }
 
-Param onKeyDown(VnInstance& vantile, Param keyParam, Param keyData) {
+Param onKeyDown(VnInstance& vantile, Param keyParam, Param) {
   constexpr Param consumed = 1;
   const int key = int(keyParam);
   const ModifierKeys modifiers = ModifierKeys::current();
-  if (redirectKey(vantile, WM_KEYDOWN, keyParam, keyData)) return 0;
   if (notifyKeyDown(vantile, key)) return consumed;
+  if (isNavigationOrCommand(key) && !choosesRadioButton(vantile, key)) confirmCurrentCell(vantile);
 
-  if (key == VK_RETURN && isEntryUnderPointer(vantile)) {
-    chooseHighlightedEntry(vantile);
-    return 0;
-  }
   if (key == VK_ESCAPE) {
-    // The preview hides the cell, and the user would not see what is taken back.
-    isInPreview(vantile) ? leavePreviewOfUser(vantile) : takeBackEntry(vantile);
+    closeOrdinaryDropDown(vantile);
+    showsSelectedCellsOnly(vantile) ? deselectCells(vantile) : discardEdit(vantile);
     return 0;
   }
-  if (key == VK_DELETE && clearChosenCriterion(vantile)) return 0;
-  if (isDropDownOpen(vantile)) {
-    // The owner hears of the chosen entry, and may read the rows again.
-    const ChosenCell origin(vantile, currentCell(vantile));
-    if (!finishDropDown(vantile) || !origin.returnToCell(vantile)) return 0;
-  }
+  closeOrdinaryDropDown(vantile);
   if (choosesRadioButton(vantile, key)) {
-    if (refuseKeyForOtherCell(vantile)) return 0;
-    showCellBeforeChange(vantile);
+    if (!prepareCellForInput(vantile, CellInput::command)) return 0;
     stepRadioButton(vantile, key == VK_LEFT || key == VK_UP ? RadioStep::previous : RadioStep::next);
     return 0;
   }
-  if (key == VK_RETURN) {
-    const ChosenCell origin(vantile, currentCell(vantile));
-    if (notify(vantile, enterPressed)) return consumed;
-    if (!origin.returnUser(vantile)) return consumed;
-  }
+  if (key == VK_RETURN && notify(vantile, enterPressed)) return consumed;
 
   const NavigationKey* const navigationKey = findNavigationKey(key);
   const bool isAtEdge = navigationKey && navigateByKey(vantile, *navigationKey, modifiers) == NavigationResult::atEdge;
@@ -212,28 +147,27 @@ Param onKeyDown(VnInstance& vantile, Param keyParam, Param keyData) {
   return isAtEdge && key == VK_TAB;
 }
 
-Param onChar(VnInstance& vantile, Param character, Param keyData) {
-  const bool showsSheet = isInPreview(vantile);
-  const Window edit = showsSheet ? Window() : editWindowOf(vantile);
-  if (edit) return callForeign(vantile, [&] { return edit.sendMessage(WM_CHAR, character); });
-  if (keyboardStateOf(vantile).isRowOfKeyGone) return 0;
-  if (character >= VK_SPACE && refuseInterruptedTyping(vantile)) return 0;
-  if (redirectKey(vantile, WM_CHAR, character, keyData)) return 0;
-
-  // The user sees only the selected cells, and not the current one that the key would change.
+Param onChar(VnInstance& vantile, Param character, Param) {
   constexpr Param controlCharacterC = 'C' - '@';
-  if (showsSheet || hasSelectedCells(vantile)) {
-    if (character == controlCharacterC && hasSelectedCells(vantile)) copySelectedCells(vantile);
-    if (character >= VK_SPACE && !showsSheet) messageBeep();
+  if (character == controlCharacterC && hasSelectedCells(vantile)) {
+    copySelectedCells(vantile);
     return 0;
+  }
+  if (isInPreview(vantile)) return 0;
+
+  if (const Window edit = editWindowOf(vantile)) return callForeign(vantile, [&] { return edit.sendMessage(WM_CHAR, character); });
+  if (keyboardStateOf(vantile).isRowOfKeyGone) return 0;
+
+  if (hasSelectedCells(vantile)) {
+    if (character < VK_SPACE) return 0;
+    deselectCells(vantile);
   }
 
   // In a check box or a group of radio buttons, a character without Alt never leads to another cell. The user may simply be typing in the
   // wrong place, and the rest of the word would overwrite that cell.
   const CellPosition cell = currentCell(vantile);
   if (cell.object) {
-    if (character >= VK_SPACE && refuseKeyForOtherCell(vantile)) return 0;
-    if (character >= VK_SPACE) showCellBeforeChange(vantile);
+    if (character >= VK_SPACE && !prepareCellForInput(vantile, CellInput::character)) return 0;
     if (character != VK_SPACE) return applyMnemonicInCell(vantile, character);
     toggleCheckBox(vantile);
     return 0;
@@ -249,7 +183,7 @@ Param onChar(VnInstance& vantile, Param character, Param keyData) {
 }
 
 Param onSysChar(VnInstance& vantile, Param character, Param keyData) {
-  stopTyping(vantile);
+  confirmCurrentCell(vantile);
   KeyboardState& state = keyboardStateOf(vantile);
   if (jumpToMnemonic(vantile, character)) {
     state.isSysCharConsumed = true;

@@ -16,11 +16,8 @@ struct ModifierKeys {
   static ModifierKeys current();
 };
 
-bool isVerticalArrow(int key);
-bool isFunctionKey(int key);
-
-// Returns whether the key can be one to which the owner's program answers, for example by a retrieve.
-bool isCommandKey(int key);
+// Returns whether the key leads to another cell or is a command. All others type or change something, or are held with another key.
+bool isNavigationOrCommand(int key);
 
 // Sends VNN_KEYDOWN. Returns whether the owner has consumed the key.
 bool notifyKeyDown(VnInstance& vantile, int key);

@@ -13,7 +13,6 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
-#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/navigation.h"
 
@@ -71,26 +70,18 @@ const VnButton* findButtonByMnemonic(VnInstance& vantile, Param character) {
 }  // namespace
 
 bool jumpToMnemonic(VnInstance& vantile, Param character) {
-  const bool hasRows = viewOf(vantile).rowCount() > 0;
-  if (const VnColumnObject* const object = hasRows ? findColumnByMnemonic(vantile, character) : nullptr) {
-    const int column = object->column.value;
-    if (!returnToTypedItem(vantile, /*addsToText=*/false)) return true;
+  if (viewOf(vantile).rowCount() == 0) return false;
 
-    const bool wasCurrent = currentCell(vantile).column() == column;
-    {
-      const CellChoice choice(vantile);
-      performNavigation(vantile, NavigationAction::toColumn, column);
-    }
+  if (const VnColumnObject* const object = findColumnByMnemonic(vantile, character)) {
+    const bool wasCurrent = currentCell(vantile).column() == object->column.value;
+    performNavigation(vantile, NavigationAction::toColumn, object->column.value);
     if (wasCurrent) applyMnemonicInCell(vantile, character);
     return true;
   }
 
-  const Tracked<const VnButton> button(findButtonByMnemonic(vantile, character));
-  if (!button.get()) return false;
-
-  beginClick(vantile, *button.get(), ClickedBy::key);
-  if (button.get()) clickButton(vantile, *button.get(), currentRow(vantile), ClickedBy::key);
-  return true;
+  const VnButton* const button = findButtonByMnemonic(vantile, character);
+  if (button) clickButton(vantile, *button, currentRow(vantile));
+  return button != nullptr;
 }
 
 bool applyMnemonicInCell(VnInstance& vantile, Param character) {

@@ -6,8 +6,6 @@
 #include <optional>
 #include <utility>
 
-#include "platform/window/doubleclick.h"
-#include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/rows/notifications.h"
@@ -18,7 +16,6 @@
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/opendocument.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"
@@ -53,20 +50,14 @@ CellPosition cellOfHit(VnInstance& vantile, const HitResult& hit) {
 
 CellPosition cellAtPoint(VnInstance& vantile, Point point) { return cellOfHit(vantile, hitTest(vantile, point)); }
 
-// Returns the cell that a click at `point` enters, or an empty position.
-CellPosition focusableCellAt(VnInstance& vantile, Point point) {
-  const CellPosition cell = isInPreview(vantile) ? CellPosition{} : cellAtPoint(vantile, point);
-  return cell.object && canHaveFocus(vantile, cell) ? cell : CellPosition{};
-}
-
 // Makes the cell at `point` available to VNM_GETCLICKEDROW and VNM_GETCLICKEDCOLUMN while `handler` runs.
 template <class Handler>
-Param withClickedCell(VnInstance& vantile, Point point, Handler handler) {
+auto withClickedCell(VnInstance& vantile, Point point, Handler handler) {
   const HitResult hit = hitTest(vantile, point);
   ClickedCell& clicked = mouseStateOf(vantile).clickedCell;
   const ClickedCell outer = std::exchange(clicked, {cellOfHit(vantile, hit).row + 1, objectReference(vantile, hit.object).column});
 
-  const Param result = handler();
+  const auto result = handler();
   clicked = outer;
   return result;
 }
@@ -84,64 +75,43 @@ Param passToOwner(VnInstance& vantile, const MouseNotification& notification, Pa
   return withClickedCell(vantile, point, [&] { return notifyMouseEvent(vantile, notification, point); });
 }
 
-// The owner may shrink the window or replace the rows during the move, and a window that shows only one record shows the current one.
-bool moveToClickedRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
-  if (!moveToRow(vantile, row, preferred)) return false;
-
-  if (showsOneRecord(vantile)) scrollCurrentRowIntoView(vantile);
-  return true;
-}
-
-// Makes the clicked row the current one. The user stays in his column, and goes on at the caret if the row is his own.
-bool moveToRowAt(VnInstance& vantile, const ClickedSpot& spot) {
-  if (!returnWithoutScrolling(vantile, /*addsToText=*/false)) return false;
-
-  spot.scrollBack(vantile);
-  const std::optional<Point> point = spot.find(vantile);
-  const long row = point ? cellAtPoint(vantile, *point).row : noRow;
-  return row != noRow && (row == currentRow(vantile) || moveToClickedRow(vantile, row, currentCell(vantile).object));
-}
-
 // A click on the partly visible row at the bottom first makes that row current and scrolls it into view.
-void scrollClickedRowIntoView(VnInstance& vantile, const ClickedSpot& spot, Point point) {
+void scrollClickedRowIntoView(VnInstance& vantile, Point point) {
   const long row = cellAtPoint(vantile, point).row;
   if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return;
 
   // Only the row has to be visible. Scrolling horizontally would move the clicked cell away from the pointer.
-  if (moveToRowAt(vantile, spot)) scrollCurrentRowIntoView(vantile);
+  if (moveToRow(vantile, row, currentCell(vantile).object)) scrollCurrentRowIntoView(vantile);
 }
 
 void clickInCurrentCell(VnInstance& vantile, Point point) {
   if (!isInPreview(vantile) && !clickDropDown(vantile, point)) clickCheckBoxOrRadio(vantile, point);
 }
 
-// In a form that shows one record at a time, the user means his own, although the program may have read the rows, which shows the first
-// one.
-void returnToOnlyVisibleRow(VnInstance& vantile) {
-  if (showsOneRecord(vantile)) returnToTypedItem(vantile, /*addsToText=*/false);
+// The owner may shrink the window or replace the rows during the move, and a window that is lower than a row displays the current one.
+bool moveToClickedRow(VnInstance& vantile, long row, VnColumnObject* preferred) {
+  if (!moveToRow(vantile, row, preferred)) return false;
+
+  if (isRowTallerThanWindow(vantile)) scrollCurrentRowIntoView(vantile);
+  return true;
 }
 
 // A click on a cell that can have the focus enters it. Any other click on a row makes that row current.
 Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
-  returnToOnlyVisibleRow(vantile);
-  spot.scrollIntoView(vantile);
   const std::optional<Point> point = spot.find(vantile);
   if (!point || isInPreview(vantile)) return Click::unused;
 
   const CellPosition clicked = cellAtPoint(vantile, *point);
   const CellPosition current = currentCell(vantile);
   const bool entersCell = clicked.object && (clicked == current || canHaveFocus(vantile, clicked));
-  const CellChoice choice(vantile);
 
   if (!entersCell) {
-    finishDropDown(vantile);
-    if (clicked.row != noRow && moveToRowAt(vantile, spot)) spot.scrollBack(vantile);
+    closeOrdinaryDropDown(vantile);
+    if (clicked.row != noRow && clicked.row != current.row) moveToClickedRow(vantile, clicked.row, current.object);
     return Click::unused;
   }
 
-  if (clicked == current) confirmCurrentCell(vantile);
   if (clicked != current && !moveToClickedRow(vantile, clicked.row, clicked.object)) return Click::consumed;
-  if (!isTypingElsewhere(vantile)) spot.scrollBack(vantile);
 
   // The same cell in the other pane is entered anew, so that the pane which is left displays the accepted text.
   const PaneSide side = paneAt(vantile, *point).side;
@@ -149,9 +119,6 @@ Click moveToClickedCell(VnInstance& vantile, const ClickedSpot& spot) {
   activatePane(vantile, side);
   rememberFirstClick(vantile);
   focusCurrentCell(vantile);
-
-  // The program may have read the rows again when it heard of the move.
-  if (!returnToTypedItem(vantile, /*addsToText=*/false)) return Click::consumed;
   if (const std::optional<Point> inCell = spot.find(vantile)) clickInCurrentCell(vantile, *inCell);
   return Click::consumed;
 }
@@ -224,84 +191,53 @@ void scrollByWheel(VnInstance& vantile, int notches) {
   for (int notch = 0; notch < std::abs(notches); notch++) scrollByNotch(vantile, notches > 0 ? SB_LINEUP : SB_LINEDOWN);
 }
 
-// Each step may call the owner, so the next one looks for the spot again. If its row has gone, nothing more happens.
-Param pressLeftButton(VnInstance& vantile, const MouseNotification& notification, Param packedPoint, const ChosenCell& chosen) {
+// Each step may call the owner, so the next one looks for the spot again. Returns nullopt if its row has gone or has left the view. Nothing
+// more happens then.
+std::optional<Param> pressAt(VnInstance& vantile, const ClickedSpot& spot, bool placesCaret) {
   constexpr Param consumed = 1;
-  std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
-  const bool placesCaret = !std::exchange(mouseStateOf(vantile).isEditWindowClicked, false);
-
-  // Somebody who clicks several times at once means the row of the first click, and not the one that has come under the pointer. Only a
-  // button that turns pages always brings another row there.
-  const bool isSameSpot = !isRepeatedPress() || !pressedSpot || pressedSpot->isStillAt(vantile, pointOf(packedPoint));
-  if (!isSameSpot && !isOnPageButton(vantile, pointOf(packedPoint))) return consumed;
-
-  const ClickedSpot spot = pressedSpot.emplace(vantile, pointOf(packedPoint));
-  const VnObject* const object = hitTest(vantile, pointOf(packedPoint)).object;
-  if (object) forgiveLostClick(vantile);
-  const auto* const button = cast<VnButton>(object);
-  if (button) beginClick(vantile, *button, ClickedBy::mouse);
-
-  // A button is a command once it is released. A picture or a text can be one at once.
-  button || !mouseStateOf(vantile).hasPressedCommand ? workInCell(vantile) : stopTyping(vantile);
-  scrollClickedRowIntoView(vantile, spot, pointOf(packedPoint));
   const std::optional<Point> shownPoint = spot.find(vantile);
-  if (!shownPoint) {
-    chosen.keep(vantile);
-    return consumed;
-  }
+  if (!shownPoint) return std::nullopt;
 
-  return withClickedCell(vantile, *shownPoint, [&] {
-    const bool isBesideCells = isBesideGridCells(vantile, *shownPoint);
-    const bool isRefused = notifyMouseEvent(vantile, notification, *shownPoint);
+  return withClickedCell(vantile, *shownPoint, [&]() -> std::optional<Param> {
+    const bool isRefused = notifyMouseEvent(vantile, clicked, *shownPoint);
     const std::optional<Point> point = spot.find(vantile);
-    if (!point) chosen.keep(vantile);
-    if (!point || (!isRefused && isBesideCells)) return consumed;
+    if (!point) return std::nullopt;
+    if (!isRefused && isBesideGridCells(vantile, *point)) return consumed;
 
     const Click click = isRefused ? Click::consumed : moveToClickedCell(vantile, spot);
     const std::optional<Point> dragStart = spot.find(vantile);
-    if (!dragStart) return consumed;
-
-    // The row can have come below the last visible one, where other objects cover it.
-    const VnObject* const shownObject = hitTest(vantile, *dragStart).object;
-    if (shownObject != object && cast<VnButton>(shownObject)) return consumed;
+    if (!dragStart) return std::nullopt;
 
     beginDrag(vantile, *dragStart, click);
-    const Drag* const drag = currentDrag(vantile);
-    const bool endsSelection = !drag || !drag->keepsSelectedCells();
-    if (endsSelection && hasSelectedCellsBesideRow(vantile, currentRow(vantile))) mouseStateOf(vantile).hasRevealedCurrentRow = true;
-    if (endsSelection) deselectCells(vantile);
+    if (const Drag* const drag = currentDrag(vantile); !drag || !drag->keepsSelectedCells()) deselectCells(vantile);
     callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
-
     const std::optional<Point> inCell = placesCaret && !isRefused ? spot.find(vantile) : std::nullopt;
     if (inCell) placeCaret(vantile, *inCell);
     return Param(0);
   });
 }
 
-// Handles a press of the left button, which the owner hears of by `notification`.
-Param onLeftPress(VnInstance& vantile, const MouseNotification& notification, Param packedPoint) {
-  if (hitTest(vantile, pointOf(packedPoint)).band == &vantile.detail) returnToOnlyVisibleRow(vantile);
-  const CellPosition cell = focusableCellAt(vantile, pointOf(packedPoint));
-  const VnObject* const object = hitTest(vantile, pointOf(packedPoint)).object;
-  mouseStateOf(vantile).hasPressedCommand = isInPreview(vantile) || (object && !cellAtPoint(vantile, pointOf(packedPoint)).object);
-  const ChosenCell chosen(vantile, cell);
-  const Param result = pressLeftButton(vantile, notification, packedPoint, chosen);
-  chosen.endClick(vantile);
-  return result;
-}
-
 }  // namespace
 
 const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
 
-Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) { return onLeftPress(vantile, clicked, packedPoint); }
+Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
+  constexpr Param consumed = 1;
+  const bool placesCaret = !std::exchange(mouseStateOf(vantile).isEditWindowClicked, false);
+  const ClickedSpot spot = mouseStateOf(vantile).pressedSpot.emplace(vantile, pointOf(packedPoint));
+
+  // If the click does not reach its row, what the user types next is not meant for the current one, unless the owner has chosen that.
+  refuseChanges(vantile);
+  scrollClickedRowIntoView(vantile, pointOf(packedPoint));
+  const std::optional<Param> result = pressAt(vantile, spot, placesCaret);
+  if (!result) return consumed;
+
+  confirmCurrentCell(vantile);
+  return *result;
+}
 
 Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
   const Point point = pointOf(packedPoint);
-
-  const MouseState& state = mouseStateOf(vantile);
-  const bool isAtWork = state.pressedSpot && state.pressedSpot->isNear(point) && !state.hasPressedCommand;
-  if (!isAtWork && !isCellOfUser(vantile, cellAtPoint(vantile, point)) && !hasLostClick(vantile)) stopTyping(vantile);
   return withClickedCell(vantile, point, [&] {
     const HitResult hit = hitTest(vantile, point);
     const long rowNumber = cellOfHit(vantile, hit).row + 1;
@@ -317,33 +253,19 @@ Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
       endDrag(vantile, point);
       if (isClick) finishOleEditingOutside(vantile, point);
     }
-
-    // If the program has read the rows again, the next click is meant for what has been here.
-    if (!hasLostClick(vantile)) returnToTypedItem(vantile, /*addsToText=*/false);
     return reply;
   });
 }
 
 Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
-  if (isOnPageButton(vantile, pointOf(packedPoint))) return onLeftPress(vantile, doubleClicked, packedPoint);
-
   std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
   if (!pressedSpot || !pressedSpot->isNear(pointOf(packedPoint))) pressedSpot.emplace(vantile, pointOf(packedPoint));
   const ClickedSpot spot = *pressedSpot;
-  if (!spot.find(vantile)) return 0;
-
-  // The program may have read the rows again behind the first click.
-  if (!returnToTypedItem(vantile, /*addsToText=*/false)) return 0;
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) return 0;
 
-  stopTyping(vantile);
   return withClickedCell(vantile, *shownPoint, [&] {
-    const CellPosition current = currentCell(vantile);
-    const long row = cellAtPoint(vantile, *shownPoint).row;
-    const ChosenCell chosen(vantile, row == current.row || row == noRow ? current : CellPosition{});
-    const bool isRefused = notifyMouseEvent(vantile, doubleClicked, *shownPoint);
-    if (!chosen.returnToCell(vantile) || isRefused) return 0;
+    if (notifyMouseEvent(vantile, doubleClicked, *shownPoint)) return 0;
     const std::optional<Point> foundPoint = spot.find(vantile);
     if (!foundPoint) return 0;
 
@@ -357,26 +279,14 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
 
     // The second click counts like the first, so that a check box can be toggled quickly.
     const CellPosition cell = cellAtPoint(vantile, point);
-    if (cell.object && cell == currentCell(vantile)) {
-      const CellChoice choice(vantile);
-      clickInCurrentCell(vantile, point);
-
-      // A press over the text comes from the edit window, which then selects the word.
-      const Window edit = editWindowOf(vantile);
-      const bool isBesideText = edit && !edit.getWindowRect().ptInRect(windowOf(vantile).clientToScreen(pointOf(packedPoint)));
-      if (isBesideText) doubleClickText(vantile, point);
-    }
+    if (cell.object && cell == currentCell(vantile)) clickInCurrentCell(vantile, point);
     const VnObject* const object = hitTest(vantile, point).object;
     if (!(object && isCellObject(*object)) && !isInPreview(vantile)) openOleObjectAt(vantile, point);
     return 0;
   });
 }
 
-// The owner may show a menu.
-Param onRightButtonDown(VnInstance& vantile, Param, Param point) {
-  stopTyping(vantile);
-  return passToOwner(vantile, rightButtonDown, point);
-}
+Param onRightButtonDown(VnInstance& vantile, Param, Param point) { return passToOwner(vantile, rightButtonDown, point); }
 
 Param onRightButtonUp(VnInstance& vantile, Param, Param point) { return passToOwner(vantile, rightButtonUp, point); }
 

@@ -222,57 +222,26 @@ TEST(Mouse, ClickReachesItsOwnRowWhenOthersGoMeanwhile) {
   }
 }
 
-TEST(Mouse, ClickReachesItsOwnRowWhenAllAreRetrievedAgain) {
-  const NumbersDatabase database(5);
-  vmCommit(database.connection());
-  for (const int notice : {VNN_CLICKED, VNN_ROWFOCUSCHANGING}) {
-    for (const int deleted : {2, 4}) {
-      WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
-      vnSetTrans(fixture.window.id(), database.connection());
-      vnRetrieve(fixture.window.id(), 0, nullptr);
-      fixture.owner->once(notice, [&] {
-        vmExecute(database.connection(), ("delete numbers where id = " + std::to_string(deleted)).c_str());
-        vnRetrieve(fixture.window.id(), 0, nullptr);
-      });
-      fixture.person.click(fixture.window, {70, 70});
-      const Param row = fixture.send(VNM_GETROW);
-      EXPECT_EQ(fixture.item(int(row), 1), deleted == 4 ? "1" : "4") << notice;
-      vmRollback(database.connection());
-    }
-  }
-}
-
-// The program sorts the rows or reads them again when it hears of the click, and the clicked one is then far below the others.
-TEST(Mouse, ClickReachesItsOwnRowWhenThatLeavesTheView) {
-  const TestTable table{.columns = {{"id", "long", "", "key=yes"}, {"amount", "long"}},
-                        .table = "retrieve='select id, amount from numbers order by id'"};
+// The program reads the rows again, or sorts them so that the clicked one is far below the window.
+TEST(Mouse, ClickOnARowThatGoesMeanwhileChangesNoOther) {
   const NumbersDatabase database(30);
-  vmCommit(database.connection());
-  for (const int notice : {VNN_CLICKED, VNN_ROWFOCUSCHANGING}) {
-    for (const bool isSorted : {true, false}) {
-      WindowFixture fixture(table.definition(), {200, 101});
+  const std::function<void(WindowFixture&)> works[] = {
+      [](WindowFixture& fixture) { fixture.send(VNM_RETRIEVE); },
+      [](WindowFixture& fixture) {
+        fixture.send(VNM_SETSORT, 0, param("id D"));
+        fixture.send(VNM_SORT);
+      },
+  };
+  for (const int notice : {VNN_CLICKED, VNN_ROWFOCUSCHANGING, VNN_ROWFOCUSCHANGED}) {
+    for (const auto& work : works) {
+      WindowFixture fixture(NumbersDatabase::asNeededTable().definition(), {200, 101});
       vnSetTrans(fixture.window.id(), database.connection());
-      vnRetrieve(fixture.window.id(), 0, nullptr);
-      fixture.owner->once(notice, [&] {
-        if (isSorted) {
-          fixture.send(VNM_SETSORT, 0, param("id D"));
-          fixture.send(VNM_SORT);
-        } else {
-          vmExecute(database.connection(), "insert numbers select id - 30, amount, null from numbers");
-          vnRetrieve(fixture.window.id(), 0, nullptr);
-        }
-        return 0;
-      });
+      fixture.send(VNM_RETRIEVE);
+      fixture.owner->once(notice, [&] { work(fixture); });
       fixture.person.click(fixture.window, {70, 70});
       fixture.person.type("7");
       fixture.send(VNM_ACCEPTTEXT);
-
-      const long row = fixture.send(VNM_GETROW) - 1;
-      EXPECT_EQ(fixture.item(int(row) + 1, 1), "4") << notice << " " << isSorted;
-      EXPECT_EQ(fixture.item(int(row) + 1, 2), "7") << notice << " " << isSorted;
-      const auto [first, end] = visibleRows(fixture.vantile());
-      EXPECT_TRUE(row >= first && row < end) << notice << " " << isSorted;
-      vmRollback(database.connection());
+      EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 0) << notice << " " << &work - works;
     }
   }
 }
@@ -300,40 +269,6 @@ TEST(Mouse, ClickReachesCellUnderAnotherObject) {
 
     fixture.person.click(fixture.window, {200, 50});
     EXPECT_EQ(fixture.currentCellName(), "3 b") << "beside the columns, " << cover;
-  }
-}
-
-// Whoever reads a long note must not find himself in another record, not even at the end of the note.
-TEST(Mouse, WheelScrollsTheLongTextUnderThePointer) {
-  std::string longNote = "1";
-  for (int line = 2; line <= 20; line++) longNote += "~r~n" + std::to_string(line);
-  const struct {
-    std::string name;
-    std::string text;
-    std::string field;
-    int pointerX;
-    int notches;
-    bool scrollsText;
-    bool scrollsRows;
-  } cases[] = {
-      {"over the text", longNote, "height='60'", 10, -1, true, false},
-      {"past its end", longNote, "height='60' edit.vscrollbar=yes", 10, -20, true, false},
-      {"past its beginning", longNote, "height='60'", 10, 1, false, false},
-      {"beside the text", longNote, "height='60'", 200, -1, false, true},
-      {"over a short text", "1", "height='60'", 10, -1, false, true},
-      {"over a field for one line", longNote, "", 10, -1, false, true},
-  };
-  for (const auto& [name, text, field, pointerX, notches, scrollsText, scrollsRows] : cases) {
-    SCOPED_TRACE(name);
-    const TestTable table{.columns = {{"note", "char(99)", field}}, .data = "'a', '" + text + "', 'b', 'c', 'd'", .rowHeight = 62};
-    WindowFixture fixture(table.definition(), {400, 130}, VNS_VSCROLL);
-    vnSetCurrentRowCol(fixture.window.id(), 2, 1);
-    fixture.settle();
-    const auto firstCharacterInSight = [&] { return fixture.editWindow().sendMessage(EM_CHARFROMPOS, 0, makeParam(0, 0)); };
-    const int rowPosition = scrollPositionOf(fixture.vantile()).y;
-    fixture.person.wheel(fixture.window, {pointerX, 70}, notches);
-    EXPECT_EQ(firstCharacterInSight() > 0, scrollsText);
-    EXPECT_EQ(scrollPositionOf(fixture.vantile()).y != rowPosition, scrollsRows);
   }
 }
 

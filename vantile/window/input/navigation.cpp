@@ -6,15 +6,13 @@
 
 #include "include/kqvne80.h"
 #include "platform/controls/controls.h"
-#include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/identifiedrow.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/preview/paging.h"
@@ -142,8 +140,7 @@ class TargetFinder {
   // column stays the same if possible, or is that in which the user has been in this row.
   CellPosition inRow(long wantedRow) const {
     const long row = std::clamp(wantedRow, 0L, lastRow_);
-    VnColumnObject* const objectOfUser = objectOfUserIn(vantile_, row);
-    return focusableCellInRow(vantile_, row, objectOfUser ? objectOfUser : origin_.object);
+    return focusableCellInRow(vantile_, row, origin_.object);
   }
 
   // The user can go on typing in the first row of the page that lets him. No row out of sight becomes current.
@@ -174,15 +171,11 @@ class TargetFinder {
 class MoveOrigin {
  public:
   MoveOrigin(VnInstance& vantile, const CellPosition& cell)
-      : vantile_(vantile), row_(vantile, cell.row), originalIndex_(cell.row), column_(cell.object) {}
-
-  // Returns whether other rows have replaced that of the cell, so that the user is nowhere among them.
-  bool isLost() const { return originalIndex_ != noRow && hasOtherRows() && !row_.find(vantile_); }
-  bool hasOtherRows() const { return row_.hasOtherRows(vantile_); }
+      : vantile_(vantile), row_(*viewOf(vantile).displayedRows(), cell.row), originalIndex_(cell.row), column_(cell.object) {}
 
   // Returns where the cell is now. If its row has been removed, the row that has taken its place stands in for it.
   CellPosition find() const {
-    const long row = row_.find(vantile_).value_or(originalIndex_);
+    const long row = row_.find(*viewOf(vantile_).displayedRows()).value_or(originalIndex_);
     VnColumnObject* const object = column_.get();
 
     // When rows stand side by side, a row that has moved may be displayed by another object.
@@ -192,7 +185,7 @@ class MoveOrigin {
 
  private:
   VnInstance& vantile_;
-  IdentifiedRow row_;
+  TrackedRow row_;
   long originalIndex_;
   TrackedColumn column_;
 };
@@ -345,7 +338,6 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
   if (viewOf(vantile).rowCount() > 0) fetchRowsForAction(vantile, action, argument);
   if (viewOf(vantile).rowCount() == 0) return NavigationResult::atEdge;
 
-  const ScrollPosition position = scrollPositionOf(vantile);
   const std::optional<long> pageTop = pageTopFor(vantile, action);
   const CellPosition start = currentCell(vantile);
   const MoveOrigin origin(vantile, {start.row, column == ColumnInRow::current ? start.object : nullptr});
@@ -353,31 +345,30 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
 
   if (const std::optional<CellPosition> firstTarget = findTarget(); firstTarget != currentCell(vantile)) {
     // A row number means the row that has it now, also if the owner moves it while the text is stored.
-    const IdentifiedRow requestedRow(vantile, action == NavigationAction::toRow && firstTarget ? firstTarget->row : noRow);
+    const bool namesRow = action == NavigationAction::toRow && firstTarget;
+    const TrackedRow requestedRow(*viewOf(vantile).displayedRows(), namesRow ? firstTarget->row : noRow);
     if (!leaveCurrentCell(vantile)) return NavigationResult::refused;
 
-    // Only a row number leads to the same row from everywhere.
-    if (action != NavigationAction::toRow && origin.isLost() && isTypingElsewhere(vantile)) {
-      platform::messageBeep();
-      return NavigationResult::refused;
-    }
-    if (const std::optional<long> row = requestedRow.find(vantile)) argument = *row + 1;
+    if (const std::optional<long> row = requestedRow.find(*viewOf(vantile).displayedRows())) argument = *row + 1;
 
     // Storing the text may have protected or released cells, and the owner may have changed anything, so the search is repeated.
     const std::optional<CellPosition> target = findTarget();
     if (!target) return NavigationResult::atEdge;
     if (!setCurrentCell(vantile, *target)) return NavigationResult::refused;
-  } else if (action == NavigationAction::toRow) {
-    confirmCurrentCell(vantile);
   }
 
-  // If the owner has read the rows again, the window has gone back to the first one.
-  if (origin.hasOtherRows()) scrollTo(vantile, position);
   scrollToCurrentCell(vantile, action, origin.find().row, pageTop);
   return NavigationResult::done;
 }
 
-void showCellBeforeChange(VnInstance& vantile) { performNavigation(vantile, NavigationAction::ensureVisible); }
+bool prepareCellForInput(VnInstance& vantile, CellInput input) {
+  if (!mayUserChangeCell(vantile)) return false;
+
+  const std::optional<Rect> rect = currentCellRect(vantile);
+  const bool wasInSight = rect && !rect->intersectRect(detailArea(vantile)).intersectRect(activePane(vantile).area).isRectEmpty();
+  performNavigation(vantile, NavigationAction::ensureVisible);
+  return wasInSight || input == CellInput::character;
+}
 
 void scrollCaretIntoView(VnInstance& vantile) {
   scrollToCurrentCell(vantile, NavigationAction::ensureVisible, currentRow(vantile), std::nullopt, ShownLine::caret);

@@ -51,9 +51,13 @@ enum class ColumnInRow { current, first };
 NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument = 0,
                                    ColumnInRow column = ColumnInRow::current);
 
-// Scrolls the current cell into view, so that a key never changes a value that the user cannot see. The owner is notified of the
-// scrolling, so the current cell must be looked up again afterwards.
-void showCellBeforeChange(VnInstance& vantile);
+// What a key of the user does to the current cell: it types a character, or it deletes, pastes or steps through values.
+enum class CellInput { character, command };
+
+// Call this before a key changes the current cell, which it scrolls into view. Returns false if the key must not change the cell, because
+// the user does not expect to be there (see mayUserChangeCell), or because a command would change a value that he has not seen. The owner
+// is notified of the scrolling, so the current cell must be looked up again afterwards.
+bool prepareCellForInput(VnInstance& vantile, CellInput input);
 
 // Scrolls to the caret after a key has moved it. The owner is notified of the scrolling.
 void scrollCaretIntoView(VnInstance& vantile);

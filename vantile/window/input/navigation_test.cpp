@@ -41,52 +41,6 @@ TEST(Navigation, KeysMoveCurrentCell) {
   }
 }
 
-TEST(Navigation, KeysMoveTheCaretAndSelectInAFieldOfSeveralLines) {
-  constexpr int atBeginning = 0;
-  constexpr int inFirstLine = 1;
-  constexpr int atLastLine = 5;
-  constexpr int inLastLine = 6;
-  constexpr int both = MK_CONTROL | MK_SHIFT;
-  const struct {
-    int caret;
-    int key;
-    int modifiers;
-    const char* textAfterX;
-  } cases[] = {
-      {inFirstLine, VK_END, MK_CONTROL, "one\r\ntwoX"},
-      {inLastLine, VK_HOME, MK_CONTROL, "Xone\r\ntwo"},
-      {inFirstLine, VK_END, both, "oX"},
-      {inLastLine, VK_HOME, both, "Xwo"},
-      {atBeginning, VK_DOWN, MK_SHIFT, "Xtwo"},
-      {atLastLine, VK_UP, MK_SHIFT, "Xtwo"},
-      {inLastLine, VK_DOWN, MK_SHIFT, "one\r\ntX"},
-      {inFirstLine, VK_UP, MK_SHIFT, "Xne\r\ntwo"},
-      {inLastLine, VK_NEXT, MK_SHIFT, "one\r\ntX"},
-      {inFirstLine, VK_PRIOR, MK_SHIFT, "Xne\r\ntwo"},
-  };
-  const TestTable table{.columns = {{"name", "char(20)"}, {"note", "char(99)", "height='60' edit.autovscroll=yes"}},
-                        .data = "'a', 'one\r\ntwo', 'b', 'one\r\ntwo', 'c', 'one\r\ntwo'",
-                        .rowHeight = 62};
-  for (const auto& [caret, key, modifiers, textAfterX] : cases) {
-    SCOPED_TRACE(testing::Message() << "key " << key << " with " << modifiers << " at " << caret);
-    WindowFixture fixture(table.definition());
-    vnSetCurrentRowCol(fixture.window.id(), 2, 2);
-    fixture.settle();
-    fixture.editWindow().sendMessage(EM_SETSEL, caret, caret);
-    fixture.person.press(key, modifiers);
-    fixture.person.type("X");
-    EXPECT_EQ(fixture.currentCellName(), "2 note");
-    EXPECT_EQ(fixture.editText(), textAfterX);
-  }
-
-  constexpr Size oneRow{400, 60};
-  WindowFixture fixture(table.definition(), oneRow);
-  vnSetCurrentRowCol(fixture.window.id(), 2, 2);
-  fixture.person.press(VK_END, MK_CONTROL);
-  fixture.person.type("X");
-  EXPECT_EQ(fixture.editText(), "one\r\ntwoX") << "The field was out of sight.";
-}
-
 // These cells have no further lines to which a key could lead, or the user does not see them.
 TEST(Navigation, KeysLeadFromEveryOtherFieldToItsNeighbors) {
   const struct {
@@ -140,21 +94,8 @@ TEST(Navigation, WindowFollowsTheCaretInATextThatIsTallerThanIt) {
   };
   constexpr int shift = MK_SHIFT;
   constexpr Keys steps[] = {
-      {VK_HOME, MK_CONTROL, 1},
-      {VK_DOWN, 0, 45},
-      {VK_UP, 0, 30},
-      {VK_END, MK_CONTROL, 1},
-      {VK_UP, shift, 40},
-      {VK_HOME, MK_CONTROL, 1},
-      {VK_END, MK_CONTROL | shift, 1},
-      {VK_LEFT, 0, 1},
-      {VK_NEXT, shift, 3},
-      {VK_HOME, MK_CONTROL | shift, 1},
-      {VK_RIGHT, 0, 1},
-      {VK_RETURN, 0, 25},
-      {'Z', MK_CONTROL, 1},
-      {VK_DOWN, shift, 30},
-      {VK_BACK, 0, 1},
+      {VK_LEFT, 0, 1},  {VK_DOWN, 0, 45},   {VK_UP, 0, 30},       {VK_DOWN, 0, 50},     {VK_UP, shift, 40},
+      {VK_RIGHT, 0, 1}, {VK_RETURN, 0, 25}, {'Z', MK_CONTROL, 1}, {VK_DOWN, shift, 10}, {VK_BACK, 0, 1},
   };
   for (const auto& [name, field, rows] : forms) {
     const TestTable table{.columns = {{"a", "char(0)", field}, {"b", "char(0)", field + " x='190'"}},
@@ -172,7 +113,6 @@ TEST(Navigation, WindowFollowsTheCaretInATextThatIsTallerThanIt) {
       EXPECT_EQ(fixture.currentCellName(), "1 a") << name << " " << key << " " << modifiers;
     }
 
-    fixture.person.press(VK_END, MK_CONTROL);
     EXPECT_GT(verticalScrollPosition(fixture.vantile()), 0) << name;
     fixture.person.press(VK_TAB);
     EXPECT_EQ(fixture.currentCellName(), "1 b") << name;
@@ -212,32 +152,6 @@ TEST(Navigation, TabContinuesInSameRowAfterOwnerHasMovedIt) {
   fixture.person.press(VK_TAB);
   EXPECT_EQ(fixture.item(3, 1), "9");
   EXPECT_EQ(fixture.currentCellName(), "3 b");
-}
-
-// When it hears of the new value, the owner retrieves the rows again, of which somebody has deleted the first.
-TEST(Navigation, KeysContinueInTheSameRowAfterAllAreRetrievedAgain) {
-  const struct {
-    int key;
-    const char* cell;
-    const char* id;
-  } cases[] = {{VK_TAB, "1 amount", "2"}, {VK_RETURN, "2 id", "3"}, {VK_DOWN, "2 id", "3"}, {VK_UP, "1 id", "2"}};
-  const NumbersDatabase database(5);
-  vmCommit(database.connection());
-  for (const auto& [key, cell, id] : cases) {
-    WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
-    vnSetTrans(fixture.window.id(), database.connection());
-    fixture.send(VNM_RETRIEVE);
-    fixture.send(VNM_SCROLLTOROW, 0, 2);
-    fixture.owner->once(VNN_ITEMCHANGED, [&] {
-      vmExecute(database.connection(), "delete numbers where id = 1");
-      fixture.send(VNM_RETRIEVE);
-    });
-    fixture.person.type("9");
-    fixture.person.press(key);
-    EXPECT_EQ(fixture.currentCellName(), cell) << key;
-    EXPECT_EQ(fixture.item(int(fixture.send(VNM_GETROW)), 1), id) << key;
-    vmRollback(database.connection());
-  }
 }
 
 TEST(Navigation, KeyThatChangesHiddenCellScrollsToIt) {

@@ -45,7 +45,6 @@ struct PreviewState {
   Point offset{};
 
   bool fitsWindow = false;
-  SwitchedBy origin = SwitchedBy::program;
 
   SheetsKey key{};
   std::shared_ptr<const Sheets> sheets{};
@@ -90,24 +89,16 @@ void paintSheet(VnInstance& vantile, const Preview& preview, Bitmap& picture, co
 
 }  // namespace
 
-void switchPreview(VnInstance& vantile, bool on, SwitchedBy origin) {
+void switchPreview(VnInstance& vantile, bool on) {
   if (on == isInPreview(vantile)) return;
 
   if (LiveDocument* const document = liveDocumentOf(vantile)) return document->showPreview(on);
 
   vantile.print.preview = on;
-  previewStateOf(vantile).origin = origin;
   rewindPreview(vantile);
   cancelDrag(vantile);
   closePageTip(vantile);
   if (hasFocus(vantile)) focusCurrentCell(vantile);
-}
-
-void leavePreviewOfUser(VnInstance& vantile) {
-  if (!isInPreview(vantile) || previewStateOf(vantile).origin != SwitchedBy::user) return;
-
-  switchPreview(vantile, /*on=*/false);
-  refresh(vantile, Effects::device);
 }
 
 void setPreviewZoom(VnInstance& vantile, int zoom) {

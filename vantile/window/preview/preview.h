@@ -20,13 +20,8 @@ namespace vn {
 
 inline bool isInPreview(const VnInstance& vantile) { return vantile.print.preview; }
 
-enum class SwitchedBy { program, user };
-
 // Switches the preview on, at the first sheet, or off. It must be followed by a refresh with Effects::device.
-void switchPreview(VnInstance& vantile, bool on, SwitchedBy origin = SwitchedBy::program);
-
-// Leaves the preview if the user has switched it on. The button with which he did that may be hidden there.
-void leavePreviewOfUser(VnInstance& vantile);
+void switchPreview(VnInstance& vantile, bool on);
 
 // `zoom` is a percentage or 0. A negative zoom makes the sheet fit the window, now and whenever that is resized. This refreshes the window.
 void setPreviewZoom(VnInstance& vantile, int zoom);

@@ -271,25 +271,6 @@ TEST(Preview, EditsNothingAndLeavesTheWindowAsItWas) {
   }
 }
 
-TEST(Preview, EscapeTakesNothingBackInTheHiddenCell) {
-  const struct {
-    std::string editStyle;
-    int firstKey;
-    const char* typedOn;
-    const char* item;
-  } cases[] = {{"", VK_END, "8", "18"}, {"ddlb.limit=0", VK_DOWN, "", "2"}};
-  for (const auto& [editStyle, firstKey, typedOn, item] : cases) {
-    WindowFixture fixture(TestTable{{{"a", "long", "width='100' " + editStyle, "values='1~t1/2~t2/3~t3'"}}, "1"}.definition());
-    fixture.person.press(firstKey);
-    fixture.modify("vantile.print.preview=yes");
-    fixture.person.press(VK_ESCAPE);
-    fixture.modify("vantile.print.preview=no");
-    fixture.person.type(typedOn);
-    fixture.send(VNM_ACCEPTTEXT);
-    EXPECT_EQ(fixture.item(1, 1), item) << editStyle;
-  }
-}
-
 TEST(Preview, ButtonsSwitchItAndWorkInItOnlyIfTheyAreShown) {
   const std::string buttons =
       "button(band=header name=toggle action='16' x='0' y='0' width='60' height='20') "
@@ -307,32 +288,6 @@ TEST(Preview, ButtonsSwitchItAndWorkInItOnlyIfTheyAreShown) {
   fixture.modify("vantile.print.preview.buttons=yes");
   EXPECT_EQ(click({226, 106}), "yes yes");
   EXPECT_EQ(click({144, 124}), "no yes");
-}
-
-// The preview hides the button, so that nothing else would lead back.
-TEST(Preview, EscapeLeavesItIfAButtonHasOpenedIt) {
-  const std::string button = "button(band=header name=go text='&Go' action='16' x='0' y='0' width='60' height='20')";
-  WindowFixture fixture(tenRowsPerPage(3, "", button).definition(), {400, 300});
-  const auto stateAfterEscape = [&] {
-    fixture.person.press(VK_ESCAPE);
-    return fixture.describe("vantile.print.preview vantile.syntax.modified");
-  };
-  const Bitmap before = fixture.window.picture();
-  fixture.person.click(fixture.window, {30, 10});
-  ASSERT_EQ(fixture.describe("vantile.print.preview"), "yes");
-  EXPECT_EQ(stateAfterEscape(), "no\nno");
-  fixture.settle();
-  EXPECT_TRUE(haveSamePixels(before, fixture.window.picture()));
-
-  // The owner can use the key for something else.
-  fixture.person.press('G', MK_ALT);
-  fixture.owner->on(VNN_KEYDOWN, [] { return 1; });
-  EXPECT_EQ(stateAfterEscape(), "yes\nno");
-  fixture.owner->removeHandlers();
-
-  // A program shows its own preview for as long as it wants.
-  fixture.modify("vantile.print.preview=no vantile.print.preview=yes vantile.syntax.modified=no");
-  EXPECT_EQ(stateAfterEscape(), "yes\nno");
 }
 
 TEST(Preview, GridIsDraggedAndSelectedAtItsZoom) {

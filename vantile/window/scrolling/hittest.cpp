@@ -53,10 +53,7 @@ class HitTester {
     const auto& objects = placed.band->objects;
     for (auto object = objects.rbegin(); object != objects.rend(); ++object) {
       if (isUnreadyReport(**object, placed)) return nullptr;
-      if (!filter(**object) || !contains(**object, placed)) continue;
-
-      const GridTable* const table = gridTableOf(vantile_);
-      return table ? &table->wholeOf(**object) : object->get();
+      if (filter(**object) && contains(**object, placed)) return object->get();
     }
     return nullptr;
   }

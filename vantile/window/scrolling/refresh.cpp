@@ -163,10 +163,7 @@ class WindowRowsListener : public RowsListener, public TypingWindow {
 
   // Expressions can ask whether a row is new or modified.
   void changesAccepted() override {
-    enterVantile(window_, [](VnInstance& vantile) {
-      keepSavedChoice(vantile);
-      addEffectsAndApply(vantile, Effects::layout);
-    });
+    enterVantile(window_, [](VnInstance& vantile) { addEffectsAndApply(vantile, Effects::layout); });
   }
 
   bool acceptText() override { return accept(vn::acceptText); }
@@ -180,12 +177,6 @@ class WindowRowsListener : public RowsListener, public TypingWindow {
   bool awaitsFirstCell() const override {
     VnInstance* const vantile = instanceOf(window_);
     return vantile && hasFocus(*vantile) && currentRow(*vantile) == noRow && !tabStops(*vantile).empty();
-  }
-
-  std::optional<long> typedRow(const RowMapping&) const override {
-    VnInstance* const vantile = instanceOf(window_);
-    const long row = vantile && editorOf(*vantile).text.isEdited ? currentRow(*vantile) : noRow;
-    return row == noRow ? std::nullopt : std::optional(row);
   }
 
   long rowsThatFit() const override {

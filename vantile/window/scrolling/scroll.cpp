@@ -53,35 +53,6 @@ long positionOfAnchor(const ScrollAnchor& anchor, const Layout& layout, int zoom
   return reachesNextLine ? top : position;
 }
 
-// Returns `y`, or the position of the current record if the window would show only another one there. Rows that are sorted, inserted or
-// deleted can bring another record to the same place.
-long positionWithCurrentRecord(VnInstance& vantile, const Layout& layout, long y) {
-  const long current = currentCell(vantile).row;
-  if (current < 0 || current >= layout.rowCount() || !showsOneRecordAt(vantile, y)) return y;
-
-  const VisibleRows shown = layout.visibleRowsFrom(y);
-  return current >= shown.first && current < shown.end ? y : layout.blockTop(current);
-}
-
-// Returns `y`, or the last position at which the current record fills the window. Below the end of a record that is taller than the window,
-// the user would see the fields of only the next one, and take that for the current one.
-long positionWithoutNextRecord(VnInstance& vantile, const Layout& layout, long y, long maxVertical) {
-  const long current = currentCell(vantile).row;
-  if (current < 0 || current >= layout.rowCount()) return y;
-
-  // If several rows follow the current one in the window, as in a list, the user does not expect to be in a certain one of them.
-  const VisibleRows shown = layout.visibleRowsFrom(y);
-  const long nextLine = layout.firstRowOfNextLine(current);
-  if (layout.firstRowOfLine(current) != shown.first || nextLine == layout.rowCount()) return y;
-  if (shown.end > layout.firstRowOfNextLine(nextLine)) return y;
-
-  // The rows below must stay reachable, even if the window cannot scroll as far as the top of the next one.
-  const long nextTop = layout.blockTop(nextLine);
-  const long lastPosition = nextTop - layout.pageHeight();
-  const bool fillsWindow = lastPosition > layout.blockTop(current);
-  return fillsWindow && nextTop <= maxVertical ? std::min(y, lastPosition) : y;
-}
-
 ScrollAnchor anchorAt(long y, const Layout& layout, int zoom) {
   // At the very top the anchor is the first row, even if that row has no height at present.
   const long row = y > 0 ? layout.rowAt(y) : 0;
@@ -104,8 +75,6 @@ void storePosition(VnInstance& vantile, ScrollPosition position) {
     position.offsetInRow = int(std::clamp<long>(position.offsetInRow, 0, maxVertical));
   } else {
     position.y = std::clamp(position.y, 0L, maxVertical);
-    position.y = std::min(positionWithCurrentRecord(vantile, *layout, position.y), maxVertical);
-    position.y = positionWithoutNextRecord(vantile, *layout, position.y, maxVertical);
     position.offsetInRow = 0;
   }
   for (const PaneSide side : {PaneSide::left, PaneSide::right}) {
@@ -126,7 +95,6 @@ void rewindViewport(VnInstance& vantile) {
     viewport.mustNotifyVerticalScroll |= movement.isVertical;
     viewport.mustNotifyHorizontalScroll |= movement.isHorizontal;
   } else {
-    viewport.replacedPosition = viewport.position;
     viewport.mustNotifyVerticalScroll |= viewport.position.y > 0 || viewport.position.offsetInRow > 0;
     viewport.mustNotifyHorizontalScroll |= viewport.position.x > 0 && !(windowStyleOf(vantile) & VNS_RIGHTTOLEFT);
   }
@@ -203,8 +171,6 @@ void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
   if (hasMovedVertically) notifyVerticalScroll(vantile, verticalPosition);
 }
 
-ScrollPosition positionBeforeReplacement(VnInstance& vantile) { return viewportOf(vantile).replacedPosition; }
-
 void notifyHorizontalScroll(VnInstance& vantile, int position, PaneSide side) {
   const int paneNumber = side == PaneSide::right ? 2 : 1;
   notify(vantile, scrolledHorizontally, clientScaleOf(vantile).toUnitsX(position), paneNumber);
@@ -227,21 +193,11 @@ long rowsToFillWindow(VnInstance& vantile) {
 bool isRowTallerThanWindow(VnInstance& vantile) {
   if (isInPreview(vantile)) return false;
 
+  // A form that is exactly as high as its window lacks the pixel of the line below the header.
+  constexpr int headerLine = 1;
   const Target screen = screenTargetOf(vantile);
-  return rowsHaveEqualHeight(vantile, viewOf(vantile)) && screen.page.cy < bandHeight(vantile.detail, screen.scale);
+  return rowsHaveEqualHeight(vantile, viewOf(vantile)) && screen.page.cy + headerLine < bandHeight(vantile.detail, screen.scale);
 }
-
-bool showsOneRecordAt(VnInstance& vantile, long y) {
-  if (isInPreview(vantile)) return false;
-
-  // A list can have a row that has grown until it fills the window.
-  const Target screen = screenTargetOf(vantile);
-  const bool isList = 2 * bandHeight(vantile.detail, screen.scale) <= screen.page.cy;
-  const VisibleRows rows = screenLayout(vantile)->visibleRowsFrom(y);
-  return !isList && rows.end - rows.first <= rowsPerLine(vantile);
-}
-
-bool showsOneRecord(VnInstance& vantile) { return showsOneRecordAt(vantile, scrollPositionOf(vantile).y); }
 
 void updateViewportForRows(VnInstance& vantile, const RowsChange& change) {
   WindowViewport& viewport = viewportOf(vantile);

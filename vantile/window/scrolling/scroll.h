@@ -1,8 +1,7 @@
 // The scroll position of a window. All positions are pixels of the screen layout.
 //
 // Normally the window scrolls through the rows. If a single row is taller than the window, as in a long form, the window displays only the
-// current row. The vertical scroll bar moves within that row, and from its ends to its neighbours. If the window has space for just one
-// whole row, scrolling to another makes that the current one. In the print preview these functions apply to the sheets instead; see
+// current row, and the vertical scroll bar moves within that row. In the print preview these functions apply to the sheets instead; see
 // preview/preview.h.
 #pragma once
 
@@ -42,9 +41,6 @@ int maxHorizontalScroll(VnInstance& vantile, PaneSide side = PaneSide::left);
 // Scrolls as close to `wanted` as the ranges allow. If the window has moved, it is repainted at once and the owner is notified.
 void scrollTo(VnInstance& vantile, ScrollPosition wanted);
 
-// The position at which the window was when other rows have last replaced the displayed ones.
-ScrollPosition positionBeforeReplacement(VnInstance& vantile);
-
 // These send VNN_HSCROLL and VNN_VSCROLL, with the position converted to the units of the definition.
 void notifyHorizontalScroll(VnInstance& vantile, int position, PaneSide side);
 void notifyVerticalScroll(VnInstance& vantile, long position);
@@ -56,11 +52,6 @@ VisibleRows visibleRows(VnInstance& vantile);
 long rowsToFillWindow(VnInstance& vantile);
 
 bool isRowTallerThanWindow(VnInstance& vantile);
-
-// Returns whether the window is a form that shows only one record, or one line of records that stand side by side, when it is scrolled to
-// `y`. The user takes that record for the current one.
-bool showsOneRecordAt(VnInstance& vantile, long y);
-bool showsOneRecord(VnInstance& vantile);
 
 // Adjusts the position to the current layout, width and current row. The row at the top of the window stays there if possible.
 void fitScrollPosition(VnInstance& vantile);

@@ -1,17 +1,11 @@
 #include "vantile/window/scrolling/scrollbars.h"
 
 #include <algorithm>
-#include <memory>
-#include <optional>
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
-#include "vantile/render/displayedcontent.h"
-#include "vantile/render/objectplacer.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/interruptedtext.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/lifecycle.h"
 #include "vantile/window/preview/paging.h"
@@ -208,103 +202,8 @@ long rowPositionAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int
   }
 }
 
-bool isUpwards(int code) { return code == SB_LINEUP || code == SB_PAGEUP; }
-bool isStep(int code) { return isUpwards(code) || code == SB_LINEDOWN || code == SB_PAGEDOWN; }
-
-// A text of which only this much is cut off can be read already.
-constexpr int legibleCut = 4;
-
-// Returns whether there is anything to read between these positions, which may be out of sight.
-bool hasContentBetween(VnInstance& vantile, long from, long to) {
-  if (from >= to) return false;
-
-  const WindowGeometry geometry(vantile);
-  const ScrollPosition position = scrollPositionOf(vantile);
-  const long origin = geometry.page().rowsArea().top - position.y - position.offsetInRow;
-  const int top = int(origin + from);
-  const int bottom = int(origin + to);
-
-  const auto reachesBetween = [&](const VnObject& object, const PlacedBand& placed) {
-    const std::optional<Rect> rect = isDecoration(object) ? std::nullopt : geometry.objectRect(object, placed);
-    return rect && rect->top < bottom && rect->bottom > top;
-  };
-  return std::ranges::any_of(geometry.page().rowBandsBetween(top, bottom), [&](const PlacedBand& placed) {
-    return std::ranges::any_of(placed.band->objects, [&](const auto& object) { return reachesBetween(*object, placed); });
-  });
-}
-
-// Whether there is anything to read above or below the displayed part of a row that is taller than the window.
-bool hidesContent(VnInstance& vantile, const ScrollAxis& axis, int code) {
-  const long rowTop = scrollPositionOf(vantile).y;
-  const long top = rowTop + axis.position;
-  const long bottom = top + axis.pageSize;
-  return isUpwards(code) ? hasContentBetween(vantile, rowTop, top - legibleCut)
-                         : hasContentBetween(vantile, bottom + legibleCut, rowTop + axis.maximum + axis.pageSize);
-}
-
-// Whether it is worth a page to show this part of a row, above which the rest can be seen. The end of a record that has not grown can be
-// empty.
-bool isWorthAPage(VnInstance& vantile, const Layout& layout, long row, long from, long to) {
-  const bool hasGrown = layout.rowHeight(row) > bandHeight(vantile.detail, screenTargetOf(vantile).scale);
-  return hasGrown || hasContentBetween(vantile, from + legibleCut, to);
-}
-
-// Returns which lines of text and pictures an edge of the window cuts at `y`, a position in the layout. The result is relative to `y`. What
-// is higher than the window is cut anywhere.
-CutContent contentCutAt(VnInstance& vantile, long y) {
-  const auto layout = screenLayout(vantile);
-  const long row = layout->rowAt(y);
-  const int offset = row < 0 ? 0 : int(y - layout->detailTop(row));
-  if (offset <= 0) return {};
-
-  const std::shared_ptr<BandObjects> objects = bandObjectsOf(vantile, vantile.detail, screenTargetOf(vantile));
-  Evaluation evaluation(vantile, viewOf(vantile), row);
-  objects->placer.placeObjects(evaluation, layout->firstRowOfNextLine(row));
-  const CutContent cut = objects->placer.contentCutAt(evaluation, offset, int(verticalPageSize(vantile)));
-  return {cut.top - offset, cut.bottom - offset};
-}
-
-// The next two return the position one page below or above `top`, within a row that is higher than the window. What has been cut off at the
-// edge is whole there.
-long pageBelow(VnInstance& vantile, long top) {
-  const long bottom = top + verticalPageSize(vantile);
-  return bottom + contentCutAt(vantile, bottom).top;
-}
-
-long pageAbove(VnInstance& vantile, long top) { return top + contentCutAt(vantile, top).bottom - verticalPageSize(vantile); }
-
-// In a window that displays a single row, a step that would show nothing more of that row leads to its neighbour. Returns false if the step
-// stays inside the row, or if there is no neighbour.
-bool continueInNextRow(VnInstance& vantile, const ScrollAxis& axis, int code) {
-  if (!isStep(code) || hidesContent(vantile, axis, code)) return false;
-
-  const NavigationAction action = isUpwards(code) ? NavigationAction::priorRow : NavigationAction::nextRow;
-  if (performNavigation(vantile, action) == NavigationResult::atEdge) return false;
-
-  // The upper neighbour shows its end, unless its beginning shows that too.
-  if (isUpwards(code) && hidesContent(vantile, verticalAxis(vantile), SB_LINEDOWN)) onVerticalScroll(vantile, SB_BOTTOM, 0);
-  return true;
-}
-
-// If the window will show only one record at `y`, makes that the current one, so that the user types into what he sees. Returns false if he
-// has to stay where he is, or if the owner has taken him elsewhere.
-bool enterOnlyRecordAt(VnInstance& vantile, long y) {
-  const long current = currentRow(vantile);
-  if (current == noRow || !showsOneRecordAt(vantile, y)) return true;
-
-  const auto layout = screenLayout(vantile);
-  const long positionInLine = current - layout->firstRowOfLine(current);
-  const long row = std::min(layout->rowAt(y) + positionInLine, layout->rowCount() - 1);
-  if (row == current) return true;
-  return performNavigation(vantile, NavigationAction::toRow, row + 1) == NavigationResult::done && currentRow(vantile) == row;
-}
-
 // The last step within a row takes a small rest along.
-long offsetInRowAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int thumb) {
-  const long rowTop = scrollPositionOf(vantile).y;
-  if (code == SB_PAGEDOWN) return std::min(pageBelow(vantile, rowTop + axis.position) - rowTop, axis.maximum);
-  if (code == SB_PAGEUP) return std::max(pageAbove(vantile, rowTop + axis.position) - rowTop, 0L);
-
+long offsetInRowAfter(const ScrollAxis& axis, int code, int thumb) {
   const long offset = axis.positionAfter(code, thumb);
   const long smallRest = axis.lineSize / 2;
   if (code == SB_LINEUP && offset < smallRest) return 0;
@@ -366,34 +265,25 @@ long nextPagePosition(VnInstance& vantile) {
   const long top = scrollPositionOf(vantile).y;
   if (layout->rowCount() == 0) return 0;
 
-  const long lastVisible = visibleRows(vantile).end - 1;
-  const long firstUnseen = layout->nextBlockTop(lastVisible);
-  if (isRowTallerThanWindow(vantile)) return firstUnseen;
-
   // If the last visible row does not end on this page, the next page continues it.
-  const long bottom = top + layout->pageHeight();
-  if (firstUnseen <= top) return bottom;
-  const bool continuesRow = firstUnseen > bottom && isWorthAPage(vantile, *layout, lastVisible, bottom, firstUnseen);
-  return continuesRow ? pageBelow(vantile, top) : firstUnseen;
+  const long firstUnseen = layout->nextBlockTop(visibleRows(vantile).end - 1);
+  return firstUnseen > top ? std::min(firstUnseen, top + layout->pageHeight()) : top + layout->pageHeight();
 }
 
 long previousPagePosition(VnInstance& vantile) {
   const auto layout = screenLayout(vantile);
   const long top = scrollPositionOf(vantile).y;
-  const long onePageUp = pageAbove(vantile, top);
+  const long onePageUp = top - layout->pageHeight();
   if (onePageUp <= 0) return 0;
 
   // The page begins with the first line that fits on it completely. If none does, it begins in the middle of a line.
   const long row = layout->rowAt(onePageUp);
-  const long rowTop = layout->blockTop(row);
-  if (rowTop == onePageUp) return onePageUp;
-  if (layout->nextBlockTop(row) < top) return layout->nextBlockTop(row);
-  return isWorthAPage(vantile, *layout, row, rowTop + layout->pageHeight(), top) ? onePageUp : rowTop;
+  const bool startsInsideLine = layout->blockTop(row) < onePageUp;
+  return startsInsideLine && layout->nextBlockTop(row) < top ? layout->nextBlockTop(row) : onePageUp;
 }
 
 Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
   if (ignoresRequest(vantile, code)) return 0;
-  if (isStep(code) && !hasLostClick(vantile)) returnToTypedItem(vantile, /*addsToText=*/false);
   const ScrollAxis axis = verticalAxis(vantile);
 
   if (isInPreview(vantile)) {
@@ -401,10 +291,8 @@ Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
     return 0;
   }
   if (isRowTallerThanWindow(vantile)) {
-    if (continueInNextRow(vantile, axis, code)) return 0;
-
     ScrollPosition wanted = scrollPositionOf(vantile);
-    wanted.offsetInRow = int(offsetInRowAfter(vantile, axis, code, thumb));
+    wanted.offsetInRow = int(offsetInRowAfter(axis, code, thumb));
     scrollTo(vantile, wanted);
     return 0;
   }
@@ -415,9 +303,6 @@ Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {
     wantsAllRows ? fetchRemainingRows(vantile) : fetchMoreRows(vantile);
     if (wantsAllRows) y = maxVerticalScroll(vantile);
   }
-  y = std::clamp(y, 0L, maxVerticalScroll(vantile));
-  if (!enterOnlyRecordAt(vantile, y)) return 0;
-
   const ScrollPosition position = scrollPositionOf(vantile);
   scrollTo(vantile, {.x = position.x, .y = y, .rightX = position.rightX});
   return 0;

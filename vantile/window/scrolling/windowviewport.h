@@ -34,9 +34,6 @@ struct WindowViewport {
   ScrollPosition position;
   std::weak_ptr<const Layout> positionLayout;
 
-  // See positionBeforeReplacement.
-  ScrollPosition replacedPosition;
-
   // The position of the split bar, or 0, and the pane that holds the edit window while there are two.
   int split = 0;
   PaneSide activeSide = PaneSide::left;
