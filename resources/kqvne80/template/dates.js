@@ -333,6 +333,15 @@ function VN_DateCompare(first, second)
 }
 
 #es
+#s VN_DatePartsCompare
+// Compares for BETWEEN and IN, where a date differs from its midnight: it comes after all times of its day.
+function VN_DatePartsCompare(first, second)
+{
+    return VN_compareMembers(first, second, ["year", "month", "day"]) || (first instanceof VN_DateClass) - (second instanceof VN_DateClass) ||
+           VN_compareMembers(first, second, ["hour", "min", "sec", "msec"]);
+}
+
+#es
 #s VN_TimeCompare
 function VN_TimeCompare(first, second)
 {

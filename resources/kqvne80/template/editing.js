@@ -20,200 +20,83 @@ function VN_Trim(text)
 
 // ---- Calculating ----
 
-// A binary number holds 0.07 only approximately, and each operation adds to the error: 36.5 * 1.19 gives 43.434999999999995. Here the number that is
-// nearest to a decimal of up to 15 digits stands for this decimal, and operations on decimals are exact. All other numbers are results that had to be
-// rounded. If one of them is calculated with, and the result agrees with a short number up to the error that it can have, then it is this number.
+// A binary number holds 0.07 only approximately, and each operation adds to the error: 19.53 - 1.88 - 17.65 gives -3.6e-15. A decimal of up to 15 digits
+// has a number of its own. So sums are rounded to 15 digits, and so is every number that is compared, cut, rounded or formatted. The engine calculates in
+// the same way, so that both have the same results.
 
-// All whole numbers up to this one are exact.
-var VN_exactLimit = Math.pow(2, 53);
-
-var VN_maxRelativeError = Math.pow(2, -51);
-
-// Returns the shortest decimal that is read as the number: units / 10^places.
-function VN_decimalOf(number)
+function VN_toWholeNumber(number)
 {
-    var parts = Number(number).toExponential().split("e");
-    var digits = parts[0].replace(".", "");
-    return { units: Number(digits), places: digits.replace("-", "").length - 1 - Number(parts[1]) };
+    var term = 1.5 * Math.pow(2, 52);  // Numbers as large as this one have no fraction.
+    return number + term - term;
 }
 
-function VN_isDecimal(number)
+// Returns the greatest power of ten with which the number stays below 10^15.
+function VN_scaleOf(magnitude)
 {
-    return Number(Number(number).toPrecision(15)) == number;
+    var scale = 1;
+    while (scale < 1e22 && magnitude * (scale * 10) < 1e15) scale *= 10;
+    return scale;
 }
 
-// Reading a text gives the nearest number, whatever the power of ten is.
-function VN_movePoint(units, places)
+// Returns the number rounded at the 15th digit of the magnitude, which is its own if none is given. Very large and very small numbers stay as they are.
+function VN_To15Digits(number, magnitude)
 {
-    return Number(units + "e" + places);
-}
+    if (magnitude === undefined) magnitude = Math.abs(number);
+    if (VN_toWholeNumber(number * 4) == number * 4 || !(magnitude >= 1e-8 && magnitude < 1e15)) return number;
 
-// Returns two decimals as whole numbers of the same unit, which is 1 / 10^places, or null if they are no decimals or have too many digits for that.
-function VN_inSameUnit(a, b)
-{
-    var x = VN_decimalOf(a);
-    var y = VN_decimalOf(b);
-    var places = Math.max(x.places, y.places);
-    var unitsOfA = VN_movePoint(x.units, places - x.places);
-    var unitsOfB = VN_movePoint(y.units, places - y.places);
-    var isExact = VN_isDecimal(a) && VN_isDecimal(b) && Math.abs(unitsOfA) + Math.abs(unitsOfB) < VN_exactLimit;
-    return isExact ? { a: unitsOfA, b: unitsOfB, places: places } : null;
-}
-
-// The fourth place of a large amount of money is no error.
-function VN_greatestError(magnitude)
-{
-    return Math.min(magnitude * VN_maxRelativeError, 0.00004);
-}
-
-// Returns the number with this many digits, or with two places if these are more, if the difference is only an error. The magnitude is that of the
-// largest number of the calculation.
-function VN_roundToDigits(number, magnitude, digits)
-{
-    var exponent = Number(magnitude.toExponential().split("e")[1]);
-    var scale = VN_movePoint(1, Math.min(Math.max(digits - 1 - exponent, 2), 22));
-    var rounded = Math.round(number * scale) / scale;
-    return Math.abs(rounded - number) <= VN_greatestError(magnitude) ? rounded : number;
-}
-
-// Removes the error from the result of a mathematical function if it agrees with a short number. With 15 digits, many results would do so by chance.
-function VN_toShortNumber(result)
-{
-    return VN_roundToDigits(result, Math.abs(result), 12);
-}
-
-// Removes the error from a number that was calculated elsewhere, and that is not calculated with any more.
-function VN_withoutRoundingError(number)
-{
-    return VN_roundToDigits(number, Math.abs(number), 15);
+    var scale = VN_scaleOf(magnitude);
+    return VN_toWholeNumber(number * scale) / scale;
 }
 
 function VN_Add(a, b)
 {
-    var same = VN_inSameUnit(a, b);
-    if (same) return VN_movePoint(same.a + same.b, -same.places);
-
     var sum = a + b;
-    var isUnchanged = sum == a || sum == b;
-    if (isUnchanged || VN_isDecimal(a) && VN_isDecimal(b)) return sum;
-    return VN_roundToDigits(sum, Math.max(Math.abs(a), Math.abs(b), Math.abs(sum)), 12);
+    return VN_To15Digits(sum, Math.max(Math.abs(a), Math.abs(b), Math.abs(sum)));
 }
 
-function VN_Subtract(a, b)
+// Returns two decimals as whole numbers, multiplied by `scale`. So equal ratios of different decimals are the same number. Other numbers stay as they are.
+function VN_toWholeNumbers(a, b)
 {
-    return VN_Add(a, -b);
-}
-
-function VN_Multiply(a, b)
-{
-    var x = VN_decimalOf(a);
-    var y = VN_decimalOf(b);
-    var areDecimals = VN_isDecimal(a) && VN_isDecimal(b);
-    if (areDecimals && Math.abs(x.units * y.units) < VN_exactLimit) return VN_movePoint(x.units * y.units, -x.places - y.places);
-
-    // A decimal near the product is right if dividing it by one of the operands gives the other. So x / y * y is x.
-    var product = a * b;
-    var decimal = Number(product.toPrecision(15));
-    if (Math.abs(decimal - product) > Math.abs(product) * VN_maxRelativeError) return product;
-    if (VN_quotientOf(decimal, b) == a || VN_quotientOf(decimal, a) == b || a == b && Math.sqrt(decimal) == a) return decimal;
-    return areDecimals ? product : VN_toShortNumber(product);
-}
-
-// Returns the number that is nearest to the quotient of the decimals for which the operands stand.
-function VN_quotientOf(a, b)
-{
-    var same = VN_inSameUnit(a, b);
-    return same ? same.a / same.b : a / b;
+    var scale = VN_scaleOf(Math.max(Math.abs(a), Math.abs(b)));
+    var wholeA = VN_toWholeNumber(a * scale);
+    var wholeB = VN_toWholeNumber(b * scale);
+    return wholeA / scale == a && wholeB / scale == b ? {a: wholeA, b: wholeB, scale: scale} : {a: a, b: b, scale: 1};
 }
 
 // Returns null for a division by 0.
 function VN_Divide(a, b)
 {
-    if (b == 0) return null;
-    var quotient = VN_quotientOf(a, b);
-    var shortNumber = VN_toShortNumber(quotient);
-    if (shortNumber == quotient) return quotient;
+    var whole = VN_toWholeNumbers(a, b);
+    return b == 0 ? null : whole.a / whole.b;
+}
 
-    // The dividend may be a product that had to be rounded. The short number is right if multiplying it gives the dividend.
-    var areDecimals = VN_isDecimal(a) && VN_isDecimal(b);
-    return areDecimals && VN_Multiply(shortNumber, b) != a ? quotient : shortNumber;
+// Returns the remainder of a division, with the sign of the first number.
+function VN_Mod(a, b)
+{
+    var whole = VN_toWholeNumbers(a, b);
+    return whole.a % whole.b / whole.scale;
 }
 
 // Negative numbers have odd roots, so that (-8) ^ (1 / 3) is -2. Their other roots are null.
 function VN_Power(base, exponent)
 {
     var isRootOfNegative = base < 0 && exponent > 0 && exponent < 1;
-    if (!isRootOfNegative) return VN_toShortNumber(Math.pow(base, exponent));
-    return VN_Divide(1, exponent) % 2 == 1 ? -VN_toShortNumber(Math.pow(-base, exponent)) : null;
+    if (!isRootOfNegative) return Math.pow(base, exponent);
+    return VN_Divide(1, exponent) % 2 == 1 ? -Math.pow(-base, exponent) : null;
 }
 
-// A short number near the root is right only if its square is the number. So VN_SquareRoot(x) * VN_SquareRoot(x) is x. Negative numbers have none.
 function VN_SquareRoot(number)
 {
-    if (number < 0) return null;
-    var root = Math.sqrt(number);
-    var shortNumber = VN_toShortNumber(root);
-    return VN_Multiply(shortNumber, shortNumber) == number ? shortNumber : root;
+    return number < 0 ? null : Math.sqrt(number);
 }
 
-// Returns the remainder of a division, with the sign of the first number. It is 0 for 0.3 and 0.1.
-function VN_Mod(a, b)
-{
-    var same = VN_inSameUnit(a, b);
-    if (same) return VN_movePoint(same.a % same.b, -same.places);
-
-    var remainder = a % b;
-    var missing = Math.abs(b) - Math.abs(remainder);
-    return missing <= VN_greatestError(Math.abs(a)) ? 0 : VN_roundToDigits(remainder, Math.abs(a), 12);
-}
-
-// Returns the fraction with the smallest numbers between two positive ones.
-function VN_simplestBetween(low, high)
-{
-    var whole = Math.floor(low);
-    if (whole == low) return whole;
-    return whole + 1 <= high ? whole + 1 : whole + 1 / VN_simplestBetween(1 / (high - whole), 1 / (low - whole));
-}
-
-// Returns the number by which values are compared. It has 15 digits, so that results that look the same are the same. Near the middle between two such
-// numbers, an error could decide to which of them the number is rounded, but all results of the same ratio are near the same fraction.
-function VN_comparableNumber(number)
-{
-    var magnitude = Math.abs(number);
-    if (!(magnitude >= 1e-8 && magnitude < 1e11)) return VN_withoutRoundingError(number);
-
-    var low = magnitude * (1 - VN_maxRelativeError);
-    var high = magnitude * (1 + VN_maxRelativeError);
-    var isClear = low.toPrecision(15) == high.toPrecision(15);
-    var comparable = Number((isClear ? magnitude : VN_simplestBetween(low, high)).toPrecision(15));
-    return number < 0 ? -comparable : comparable;
-}
-
-function VN_IsEqual(a, b)
-{
-    return a == b || Math.abs(a - b) <= Math.abs(a) * 1e-13 && VN_comparableNumber(a) == VN_comparableNumber(b);
-}
-
-function VN_IsLess(a, b)
-{
-    return a < b && !VN_IsEqual(a, b);
-}
-
-function VN_IsLessOrEqual(a, b)
-{
-    return a <= b || VN_IsEqual(a, b);
-}
-
-// Changes the digits behind a decimal place, which may be negative, by a function for whole numbers.
+// Changes the digits behind a decimal place, which may be negative, by a function for positive numbers.
 function VN_changeAtPlace(number, places, toWholeNumber)
 {
-    var magnitude = Math.abs(VN_withoutRoundingError(number));
-    var decimal = VN_decimalOf(magnitude);
-    if (decimal.places > places) {
-        places = Math.max(places, -300);
-        magnitude = VN_movePoint(toWholeNumber(VN_movePoint(decimal.units, places - decimal.places)), -places);
-    }
-    return number < 0 ? -magnitude : magnitude;
+    var scale = Math.pow(10, Math.abs(places));
+    var moved = VN_To15Digits(places < 0 ? number / scale : number * scale);
+    var whole = toWholeNumber(Math.abs(moved)) * Math.sign(moved);
+    return places < 0 ? whole * scale : whole / scale;
 }
 
 // Rounds halves away from zero.

@@ -274,7 +274,7 @@ function VN_FormatNumber(format, value, control, exactText)
     var own = compiled[value < 0 ? 1 : value == 0 ? 2 : 0];
     var hasOwnSection = own && own.pieces.length > 0;
     var section = hasOwnSection ? own : compiled[0];
-    var number = new VN_DigitsClass(section.isGeneral ? value : VN_withoutRoundingError(value), exactText);
+    var number = new VN_DigitsClass(section.isGeneral ? value : VN_To15Digits(value), exactText);
     if (section.isPercentage && number.digits != "") number.point += 2;
     if (section.isGeneral) {
         number.roundForReading();

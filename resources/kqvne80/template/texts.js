@@ -99,7 +99,7 @@ function VN_Fact(n)
 #s VN_LogTen
 function VN_LogTen(n)
 {
-    return VN_withoutRoundingError(Math.log10(n));
+    return Math.log10(n);
 }
 
 #es
@@ -121,7 +121,6 @@ function VN_Truncate(n, places)
 function VN_Between(value, low, high)
 {
     if (value == null || low == null || high == null) return false;
-    if (typeof value == "number") return VN_IsLessOrEqual(low, value) && VN_IsLessOrEqual(value, high);
     return low <= value && value <= high;
 }
 
@@ -138,7 +137,7 @@ function VN_BetweenByFunc(value, low, high, compare)
 function VN_In(value)
 {
     for (var i = 1; i < arguments.length; i++) {
-        if (arguments[i] == value || typeof value == "number" && VN_IsEqual(arguments[i], value)) return true;
+        if (arguments[i] == value) return true;
     }
     return false;
 }
@@ -166,7 +165,8 @@ function VN_MatchPattern(pattern)
 
 #es
 #s VN_ConvertLike
-// Converts a pattern of LIKE to a regular expression for the whole text. The character after an escape character is taken literally. A pattern with a trailing escape character matches nothing.
+// Converts a pattern of LIKE to a regular expression for the whole text. The character after an escape character is taken literally. A pattern with a
+// trailing escape character matches nothing.
 function VN_ConvertLike(pattern, escape)
 {
     pattern = String(pattern);

@@ -1,11 +1,13 @@
 // Calls the functions of the client script in a browser.
 
-#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <iterator>
 #include <optional>
 #include <string>
-#include <variant>
 #include <vector>
 
+#include "hostapi/formats/arithmetic.h"
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
@@ -81,13 +83,11 @@ constexpr FunctionCase functionCases[] = {
     {"VN_LeftTrim('  a ') + VN_RightTrim(' b  ') + VN_Trim('   ')", "'a  b'"},
     {"[VN_Fact(0), VN_Fact(171), VN_Fact(2.5), VN_Fact(null), VN_Fact(5)].join()", "',,,,120'"},
     {"[VN_Round(-2.5, 0), VN_Truncate(-2.7, 0), VN_Truncate(0.7 + 0.1, 1), VN_Sign(-3), VN_LogTen(1000)].join()", "'-3,-2,0.8,-1,3'"},
-    {"[VN_Mod(0.3, 0.1), VN_Mod(-7, 3), VN_Round(1234.5, -2), VN_Truncate(8.2, 1e9) + VN_Round(8.2, -1e9), VN_Multiply(VN_Divide(1, 3), "
-     "3)].join()",
-     "'0,-1,1200,8.2,1'"},
+    {"[VN_Round(2.675, 2), VN_Round(1234.5, -2), VN_Truncate(1.15, 2), VN_Mod(4.20, 0.05), VN_Mod(-7, 3)].join()", "'2.68,1200,1.15,0,-1'"},
+    {"VN_Add(VN_Add(19.53, -1.88), -17.65) + VN_FormatNumber('0.00', 36.5 * 1.19) + VN_FormatNumber('0.00', 8.62 * 5 * 0.95)",
+     "'043.4440.95'"},
     {"[VN_NumberToString(1 / 3), VN_NumberToString(12345678901234.56), VN_FormatNumber('[GENERAL]', 19.8 * 0.07)].join()",
      "'0.333333333333333,12345678901234.56,1.386'"},
-    {"[VN_Multiply(VN_Divide(0.01, 1.19), 1.19), VN_Multiply(19, VN_Divide(1.5, 19))].join()", "'0.01,1.5'"},
-    {"VN_IsEqual(19.8 * 0.07, 1.386) && !VN_IsLess(1.386, 19.8 * 0.07) && VN_In(19.8 * 0.07, 1.386) && !VN_IsEqual(1.386, 1.387)", "true"},
     {"VN_IsNumber('  12.5 ') && !VN_IsNumber('12a') && VN_IsNumber('', true) && !VN_IsNumber(' ')", "true"},
     {"VN_ConvertLike('a%').test('abc') && !VN_ConvertLike('a%').test('xxabc') && VN_ConvertLike('a_%').test('a\\n')", "true"},
     {"VN_ConvertLike('a.b').test('a.b') && !VN_ConvertLike('a.b').test('axb') && VN_ConvertLike('50\\\\%', '\\\\').test('50%')", "true"},
@@ -101,35 +101,47 @@ TEST(ClientScript, SupportFunctions) {
   EXPECT_EQ(script.run(), "");
 }
 
-// The expected values are calculated in whole cents.
-TEST(ClientScript, CalculatesToTheCent) {
+std::string numberText(double number) {
+  char digits[40];
+  return {digits, std::to_chars(digits, std::end(digits), number).ptr};
+}
+
+TEST(ClientScript, CalculatesAsTheEngineDoes) {
   ClientScript script;
   script.addSupportFile();
 
   platform::RandomSource random(/*seed=*/1);
-  constexpr int amountCount = 2000;
-  for (int i = 0; i < amountCount; i++) {
-    const int price = random.between(1, 200'000);
-    const int quantity = random.between(1, 999);
-    const int taxRate = random.between(1, 25);
-    const int paid = random.between(1, 200'000);
-    const auto inCents = [](long cents) {
-      return std::to_string(cents / 100) + (cents % 100 < 10 ? ".0" : ".") + std::to_string(cents % 100);
+  const auto randomNumber = [&random] {
+    const double decimal = random.between(-2'000'000, 2'000'000) / std::pow(10, random.between(0, 6));
+    return random.oneIn(3) ? decimal / random.between(1, 99) : decimal;
+  };
+  constexpr int pairCount = 3000;
+  for (int i = 0; i < pairCount; i++) {
+    const double a = randomNumber();
+    const double b = randomNumber();
+    if (b == 0) continue;
+    const int places = random.between(-2, 5);
+
+    const struct {
+      const char* function;
+      double expected;
+      double second;
+    } cases[] = {
+        {"VN_Add", vm::addNumbers(a, b), b},
+        {"VN_Divide", vm::divideNumbers(a, b), b},
+        {"VN_Mod", vm::remainderOf(a, b), b},
+        {"VN_Round", vm::roundToPlaces(a, places), double(places)},
+        {"VN_Truncate", vm::truncateToPlaces(a, places), double(places)},
     };
-
-    const std::string amount =
-        "VN_Multiply(VN_Multiply(" + inCents(price) + ", " + std::to_string(quantity) + "), " + inCents(100 + taxRate) + ")";
-    const std::string roundedAmount = inCents((long(price) * quantity * (100 + taxRate) + 50) / 100);
-    script.compare(amount, "VN_Round(" + amount + ", 2)", roundedAmount);
-    script.compare(amount + " with a format", "VN_FormatNumber('0.00', " + amount + ")", scriptLiteral(roundedAmount));
-
-    const std::string rest = "VN_Subtract(VN_Subtract(" + inCents(price + paid) + ", " + inCents(price) + "), " + inCents(paid) + ")";
-    script.compare(rest, rest, "0");
+    for (const auto& [function, expected, second] : cases) {
+      const std::string call = std::string(function) + "(" + numberText(a) + ", " + numberText(second) + ")";
+      script.compare(call, call + " === " + numberText(expected), "true");
+    }
   }
   EXPECT_EQ(script.run(), "");
 }
 
-TEST(ClientScript, FormatsNumbersAndDatesAsTheEngineDoes) {
+TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
   ClientScript script;
   script.addSupportFile();
 
@@ -150,6 +162,7 @@ TEST(ClientScript, FormatsNumbersAndDatesAsTheEngineDoes) {
                                      "0.0####e-0",
                                      "###-##-####",
                                      "### ###",
+                                     "0 'km' 000",
                                      "000",
                                      "0.##",
                                      "#.##",
@@ -170,10 +183,26 @@ TEST(ClientScript, FormatsNumbersAndDatesAsTheEngineDoes) {
     compare("VN_FormatNumber", DisplayFormat::Kind::number, mask, "null", [](const DisplayFormat& format) { return format.formatNull(); });
   }
 
+  // Most of these are odd, and some are not valid. The number then appears without a format.
+  const char* const maskPieces[] = {"0",   "0",   "#", "#",         ",",          ".", "-",   "%",
+                                    "e+0", "E-#", "x", "[general]", "[currency]", ";", "'a'", "\\;"};
+  constexpr int randomMaskCount = 1000;
+  platform::RandomSource random(/*seed=*/1);
+  for (int i = 0; i < randomMaskCount; i++) {
+    std::string mask;
+    for (int pieces = random.between(1, 8); pieces > 0; pieces--) mask += random.pick(maskPieces);
+    const std::string number = random.pick(numbers);
+    const auto format = DisplayFormat::compile(DisplayFormat::Kind::number, mask);
+    const std::string call = "VN_FormatNumber(" + scriptLiteral(mask) + ", " + number + ")";
+    script.compare(
+        call, call,
+        format ? scriptLiteral(format->formatNumber(*vm::parseNumber(vm::ProgramText(number))).text) : "VN_NumberToString(" + number + ")");
+  }
+
   const char* const dateMasks[] = {
       "dd/mm/yyyy",    "m/d/yy;none",    "d-mmm-yy",        "dddd, mmmm d, yyyy", "ddd hh:mm:ss.fff", "m:ss",
       "h:mm:m",        "yyyymmddhhmmss", "[GENERAL]",       "[SHORTDATE] [TIME]", "[LONGDATE]",       "s.ffffff",
-      "[BLUE]'day' d", "\\d d",          "mm/dd;[RED]open", "ddd d mmm"};
+      "[BLUE]'day' d", "\\d d",          "mm/dd;[RED]open", "ddd d mmm",          "hh:mm mm:ss",      "mm:ss"};
   struct DateCase {
     const char* script;
     std::optional<VnDateTime> value;
@@ -190,6 +219,14 @@ TEST(ClientScript, FormatsNumbersAndDatesAsTheEngineDoes) {
       compare("VN_FormatDate", DisplayFormat::Kind::dateTime, mask, value,
               [&](const DisplayFormat& format) { return dateTime ? format.formatDateTime(*dateTime) : format.formatNull(); });
     }
+  }
+
+  for (const std::string_view mask : {"(###) ###-####", "(@@@) @@;none", "[GENERAL]!", "@ [GENERAL]", "'#'@\\@", "[RED]"}) {
+    for (const char* const text : {"1234567", "", "ab"}) {
+      compare("VN_FormatString", DisplayFormat::Kind::text, mask, scriptLiteral(text),
+              [&](const DisplayFormat& format) { return format.formatText(text); });
+    }
+    compare("VN_FormatString", DisplayFormat::Kind::text, mask, "null", [](const DisplayFormat& format) { return format.formatNull(); });
   }
 
   const FunctionCase otherCases[] = {// An invalid format gives the default text of the value.

@@ -339,26 +339,31 @@ ClientValue Translator::translateIf(const Expression& node) {
 }
 
 ClientValue Translator::translateIn(const Expression& node) {
-  std::string comparison;
-  switch (node.code()) {
-    case OpCode::inDate:
-      needSections("DatetimeManagement VN_InByFunc VN_DatetimeCompare");
-      comparison = ", VN_DatetimeCompare";
-      break;
-    case OpCode::inTime:
-      needSections("DatetimeManagement VN_InByFunc VN_TimeCompare");
-      comparison = ", VN_TimeCompare";
-      break;
-    default:
-      needSections("VN_In");
-  }
+  const bool isNumber = node.code() == OpCode::inNumber;
+  const auto comparedValue = [isNumber](const ClientValue& value) {
+    return isNumber ? "VN_To15Digits(" + value.script + ")" : value.script;
+  };
 
   ClientValue result = translate(*node.operands[0]);
   result.isVariable = false;
-  result.script = (comparison.empty() ? "VN_In(" : "VN_InByFunc(") + result.script + comparison;
+  const std::string tested = comparedValue(result);
+  switch (node.code()) {
+    case OpCode::inDate:
+      needSections("DatetimeManagement VN_InByFunc VN_DatePartsCompare");
+      result.script = "VN_InByFunc(" + tested + ", VN_DatePartsCompare";
+      break;
+    case OpCode::inTime:
+      needSections("DatetimeManagement VN_InByFunc VN_TimeCompare");
+      result.script = "VN_InByFunc(" + tested + ", VN_TimeCompare";
+      break;
+    default:
+      needSections("VN_In");
+      result.script = "VN_In(" + tested;
+  }
+
   for (std::size_t i = 1; i < node.operands.size(); i++) {
     const ClientValue item = settle(translate(*node.operands[i]), nullValue);
-    result.script += "," + item.script;
+    result.script += "," + comparedValue(item);
     addNullTest(result, item);
   }
   result.script += ")";

@@ -128,7 +128,7 @@ constexpr Pattern patterns[] = {
     {'t', "profilestring('', 'a', 'b', {t})"},
     {'t', "string(int({n}))"},
     {'t', "string(int({n}), '#,##0;(0);zero;none')"},
-    {'t', "string({t}, '[General];none')"},
+    {'t', "string({t}, '@-@@;none')"},
     {'t', "string({t})"},
     {'t', "string({d})"},
     {'t', "string({d}, 'yyyy-mm-dd hh:mm')"},
@@ -172,6 +172,7 @@ constexpr Pattern patterns[] = {
     {'b', "{n} in (5, -1, 12)"},
     {'b', "{t} in ('Ann', 'x')"},
     {'b', "born in (2001-03-05, 1999-12-31)"},
+    {'b', "born in (2001-03-05 00:00:00)"},
     {'b', "{m} in (9:30, 12:30:05)"},
     {'b', "{t} like '%b%'"},
     {'b', "{t} like '%n_'"},
@@ -277,6 +278,9 @@ constexpr KnownDifference knownDifferences[] = {
     {"'x ' = 'x'", "false"},
 
     {"5 in (qty, 5)", "false"},  // a null in the list
+
+    // The pattern is a regular expression, which also tries other places for "%".
+    {"'xababy' like '%ab_'", "true"},
 
     {"char(128)", "\"\\u0080\""},  // Unicode, not the code page
 };
@@ -521,7 +525,7 @@ TEST(Translate, WritesStatements) {
             "    if (temp0 == null || temp1 == null)\r\n"
             "        bool_temp2 = false;\r\n"
             "    else\r\n"
-            "        bool_temp2 = VN_IsEqual(temp0, temp1);\r\n"
+            "        bool_temp2 = (VN_To15Digits(temp0) == VN_To15Digits(temp1));\r\n"
             "    result = bool_temp2;\r\n");
   EXPECT_EQ(bodyOf(fixture, AttrKind::any, "if(isnull(qty), 0.1, fact(qty))", ClientType::number),
             "    /* if(isnull(qty), 0.1, fact(qty)) */\r\n"
