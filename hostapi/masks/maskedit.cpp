@@ -319,7 +319,7 @@ void MaskEditControl::typeByte(char byte) {
 
   const bool isFull = entry_->isFull(selection);
   showEntry(selection);
-  if (settings_.autoSkip && isFull) window_.sendMessage(WM_KEYDOWN, VK_TAB);
+  if (settings_.autoSkip && isFull) pressPlainKey(window_, VK_TAB);
 }
 
 void MaskEditControl::erase(MaskEntry::Direction direction) {

@@ -9,6 +9,8 @@
 #include "hostapi/formats/localesettings.h"
 #include "platform/controls/controls.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/display.h"
+#include "platform/window/input.h"
 #include "platform/window/testing/messagelog.h"
 
 using namespace vm;
@@ -75,12 +77,17 @@ TEST(MaskEdit, SkipsToTheNextFieldWhenItIsFull) {
     MaskEditFixture fixture({.mask = mask, .kind = kind, .autoSkip = true});
     tabs = 0;
     originalProc = fixture.edit.setWindowProc([](Window window, unsigned message, Param wParam, Param lParam) {
-      tabs += message == WM_KEYDOWN && wParam == VK_TAB;
+      tabs += message == WM_KEYDOWN && wParam == VK_TAB && getKeyState(VK_SHIFT) >= 0;
       return originalProc(window, message, wParam, lParam);
     });
     fixture.person.type(beginning);
     EXPECT_EQ(tabs, 0) << mask;
+
+    // A letter may need Shift, with which Tab would lead to the field before.
+    keyInput(VK_SHIFT, true);
     fixture.person.type(lastKey);
+    keyInput(VK_SHIFT, false);
+    fixture.person.wait(0);
     EXPECT_EQ(tabs, 1) << mask;
   }
 }

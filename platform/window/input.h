@@ -17,6 +17,10 @@ int getKeyState(int key);
 // Sends a key that the user has not pressed himself. The modifiers that he holds for his own key do not belong to it.
 Param pressPlainKey(Window window, int key);
 
+// Returns whether a message of the keyboard or the mouse is being handled, or one that was posted meanwhile. It makes no difference whether
+// the user has caused the message or the program has sent it. Returns false while a timer or a repaint is handled.
+bool isAnsweringInput();
+
 // Returns the position of the mouse pointer on the screen.
 Point getCursorPos();
 

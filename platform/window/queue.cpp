@@ -16,7 +16,6 @@
 #include <variant>
 #include <vector>
 
-#include "platform/window/background.h"
 #include "platform/window/events.h"
 #include "platform/window/idletask.h"
 #include "platform/window/input.h"
@@ -124,18 +123,14 @@ void runIdleTasks() {
 
 // ---- The queue
 
-// What the program is doing. See background.h.
-struct Activity {
-  bool answersInput = false;
-};
-Activity currentActivity;
+bool answersInput = false;
 
 struct QueueEntry {
   unsigned time;
   std::variant<Message, KeyEvent, CharEvent, MouseEvent, WheelEvent, ActivateEvent> event;
 
-  // This counts for posted messages only.
-  bool followsInput = currentActivity.answersInput;
+  // Whether a posted message belongs to the answer to the user's input.
+  bool followsInput = answersInput;
 };
 
 std::deque<QueueEntry> messageQueue;
@@ -154,16 +149,6 @@ void enqueue(Event event) {
   messageQueue.emplace_back(getTickCount()).event = std::move(event);
 }
 
-template <class Work>
-auto runAs(Activity activity, Work work) {
-  struct Restored {
-    const Activity outer;
-    ~Restored() { currentActivity = outer; }
-  };
-  const Restored restored{std::exchange(currentActivity, activity)};
-  return work();
-}
-
 void dispatch(const Message& message) { message.window.sendMessage(message.message, message.wParam, message.lParam); }
 
 bool isCloseRequest(const QueueEntry& entry) {
@@ -176,8 +161,9 @@ void dispatchEntry(std::deque<QueueEntry>::iterator position) {
   messageQueue.erase(position);
   const bool isInput = !std::holds_alternative<Message>(entry.event);
   if (isInput) lastInputTime = entry.time;
-  const bool answersInput = isInput ? !std::holds_alternative<ActivateEvent>(entry.event) : entry.followsInput;
-  runAs({.answersInput = answersInput}, [&] { std::visit([](const auto& event) { dispatch(event); }, entry.event); });
+
+  const AnsweringInput scope(isInput ? !std::holds_alternative<ActivateEvent>(entry.event) : entry.followsInput);
+  std::visit([](const auto& event) { dispatch(event); }, entry.event);
 }
 
 bool isNextEntryCharacter(int character) {
@@ -269,9 +255,11 @@ bool pump(const std::function<bool()>& keepGoing, const std::function<std::deque
       dispatchEntry(discardsKeys ? messageQueue.begin() : next);
       continue;
     }
-    if (runAs({}, [&] { return paintNextWindow(painted); })) continue;
+
+    const AnsweringInput scope(false);
+    if (paintNextWindow(painted)) continue;
     if (nextTimerTime() > startTime) break;
-    runAs({}, fireNextTimer);
+    fireNextTimer();
   }
 
   // Polling again brings what was painted to the screen.
@@ -354,7 +342,11 @@ int runMessages() {
 
 unsigned getTickCount() { return unsigned(now()); }
 
-bool isAnsweringInput() { return currentActivity.answersInput; }
+bool isAnsweringInput() { return answersInput; }
+
+AnsweringInput::AnsweringInput(bool isAnswering) : outer_(std::exchange(answersInput, isAnswering)) {}
+
+AnsweringInput::~AnsweringInput() { answersInput = outer_; }
 
 unsigned getMessageTime() { return lastInputTime; }
 

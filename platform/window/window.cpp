@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "platform/window/input.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
@@ -158,6 +159,10 @@ Param* findOpaqueValue(WindowState& state, int index) {
   if (index == GWL_USERDATA) return &state.userData;
   if (index == GWL_HINSTANCE) return &state.instance;
   return index >= 0 && index < int(state.extraWords.size()) ? &state.extraWords[index] : nullptr;
+}
+
+bool isInput(unsigned message) {
+  return (message >= WM_KEYDOWN && message <= WM_SYSCHAR) || (message >= WM_MOUSEMOVE && message <= WM_MOUSEWHEEL);
 }
 
 }  // namespace
@@ -319,7 +324,10 @@ void Window::setProp(std::string_view name, Param value) const {
 
 Param Window::sendMessage(unsigned message, Param wParam, Param lParam) const {
   const WindowState* state = findState(*this);
-  return state ? state->proc(*this, message, wParam, lParam) : 0;
+  if (!state) return 0;
+
+  const AnsweringInput scope(isInput(message) || isAnsweringInput());
+  return state->proc(*this, message, wParam, lParam);
 }
 
 std::string Window::getWindowText() const {

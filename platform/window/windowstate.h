@@ -168,6 +168,18 @@ bool pumpWhile(const std::function<bool()>& keepGoing, const std::function<bool(
 
 void scheduleScrollBarRepeat(unsigned milliseconds);
 
+// Decides what isAnsweringInput returns while this object exists.
+class AnsweringInput {
+ public:
+  explicit AnsweringInput(bool isAnswering);
+  ~AnsweringInput();
+  AnsweringInput(const AnsweringInput&) = delete;
+  AnsweringInput& operator=(const AnsweringInput&) = delete;
+
+ private:
+  const bool outer_;
+};
+
 // ---- modal.cpp
 
 // Returns the window of the innermost modal loop if that is a menu which still waits for the user, and otherwise no window.

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "include/kqvne80.h"
-#include "platform/window/background.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/notifications.h"
@@ -136,7 +135,6 @@ bool acceptText(VnInstance& vantile) {
   if (editor.acceptance.phase == Acceptance::validating) return !editor.text.isEdited;
 
   if (!editor.text.isEdited) return runAcceptance(vantile, cell, {});
-
 
   // A cell without an edit window counts as edited only while the owner is being asked about the chosen value.
   return runAcceptance(vantile, cell, editor.control.window ? enteredItem(vantile) : editor.acceptance.entered);

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "include/kqvne80.h"
-#include "platform/window/background.h"
 #include "platform/window/input.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/database/retrieve.h"

@@ -10,6 +10,7 @@
 #include "platform/window/input.h"
 #include "platform/window/testing/byclock.h"
 #include "vantile/rows/hostrows.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -463,6 +464,29 @@ TEST(CellEditor, KeysChangeNoCellThatAClockHasChosen) {
         fixture.person.type("6");
         EXPECT_NE(fixture.editText(), shown) << name << " " << &takeWayOut - waysOut;
       }
+    }
+  }
+}
+
+// A program can play the user, also from a timer.
+TEST(CellEditor, SentKeysAndClicksLeadToACellThatTakesText) {
+  const std::function<void(WindowFixture&)> moves[] = {
+      [](WindowFixture& fixture) { fixture.editWindow().sendMessage(WM_KEYDOWN, VK_TAB); },
+      [](WindowFixture& fixture) { fixture.editWindow().postMessage(WM_KEYDOWN, VK_TAB); },
+      [](WindowFixture& fixture) {
+        const Rect cell = *objectRect(fixture.vantile(), *fixture.vantile().columnObjects()[1], 0);
+        fixture.send(WM_LBUTTONDOWN, MK_LBUTTON, makeParam(cell.left + 3, cell.top + 3));
+        fixture.send(WM_LBUTTONUP, 0, makeParam(cell.left + 3, cell.top + 3));
+      },
+  };
+  for (const auto& move : moves) {
+    for (const bool isTimer : {false, true}) {
+      WindowFixture fixture(TestTable{{{"a"}, {"b", "number"}}, "5, 1"}.definition());
+      fixture.person.type("9");
+      isTimer ? doByClock(fixture.person, [&] { move(fixture); }) : move(fixture);
+      fixture.person.type("1234.5");
+      fixture.send(VNM_ACCEPTTEXT);
+      EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(1, 2), "9 1234.5") << &move - moves << isTimer;
     }
   }
 }
