@@ -142,8 +142,8 @@ ValueRange rangeOfItems(const Graph& graph, Cell Item::*coordinate, const Axis& 
   return range;
 }
 
-// Positive values are stacked upwards, and negative ones downwards. The range contains the end of each part of a stack. Overlays are
-// lines in front of the stacks.
+// Positive values are stacked upwards, and negative ones downwards. The range contains the end of each part of a stack. The values of
+// overlays are added as well, although they are drawn as lines.
 ValueRange rangeOfStacks(const Graph& graph, const Axis& axis) {
   // A stack may be too high for a double. The greatest double is not used, because it stands for null.
   constexpr double limit = nullNumber / 2;
