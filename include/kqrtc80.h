@@ -658,6 +658,9 @@ const char* vnrte_expr_compute(VnWindow window, VnEntry* compute, int row);
    format. `row` counts from 0. `color` receives the color that the format names, or 0. */
 const char* vnrte_format_column(VnWindow window, const char* format, int column, int row, uint32_t* color);
 
+/* Returns whether the text that one of these two functions has returned last is a number or a date, and not that of a list. */
+int vnrte_returned_number(VnWindow window);
+
 /* Converts a text by the format of its field and stores it in an item. With `notifies` it is checked like a text that is typed into a cell:
    the user is told if it is invalid, and the owner may refuse it in VNN_ITEMCHANGED. With `emptyIsNull` an empty text is null. For numbers,
    dates and times it always is. Returns nonzero if the text is refused. */

@@ -200,6 +200,17 @@ struct NewField {
   const char* name = nullptr;
 };
 
+// The value that a field shows of a row.
+struct RowValue {
+  const char* text = nullptr;
+
+  // Unless this is 0, the text is drawn in this color instead of the field's own.
+  Color color = 0;
+
+  // A part of a number or a date would read as another one, so "#" fills a field that is too narrow for it.
+  bool isNumberOrDate = false;
+};
+
 using FieldIds = std::vector<int>;
 using FieldNames = std::vector<std::string>;
 
@@ -725,10 +736,8 @@ inline constexpr Request<bool, int, Name> nameField{1324};
 inline constexpr Request<bool, int, Name> setFieldValue{1065};
 
 // The same for the value of a row that the parent shows. This is no change of the document, and neither is what the user then types there.
-inline constexpr Request<bool, int, Name> showRowValue{1630};
-
-// Has all fields with an id drawn in a color, or with 0 in their own again. This is no edit: the color is neither saved nor undone.
-inline constexpr Request<void, int, Color> setFieldValueColor{1622};
+// Only the text is saved.
+inline constexpr Request<bool, int, const RowValue*> showRowValue{1630};
 
 // Names the fields that the parent fills from rows, in place of those that were named before. A text that is opened, pasted or inserted
 // does not bring values for these.

@@ -184,6 +184,20 @@ TEST(TextEditing, DeleteBeyondTheEndJoinsBehindBlanks) {
   EXPECT_EQ(markedText(editor), "a   |b");
 }
 
+TEST(TextEditing, KeysRemoveNothingWhereALineIsWrapped) {
+  Editor editor = editorWith("The purchaser has inspected the plot and takes it as it stands in the register.");
+  editor.document.tables.page.width = editor.document.tables.page.xFromUnits(3000);
+  editor.refit();
+  const std::string text = editor.text()[0].bytes;
+  const LineView upper = editor.text().line(0);
+  ASSERT_TRUE(upper.line->isWrapped());
+  editor.moveCaret(LinePosition{upper.columns(), 0});
+  deleteForward(editor);
+  editor.moveCaret(LinePosition{0, 1});
+  deleteBackward(editor);
+  EXPECT_EQ(editor.text()[0].bytes, text);
+}
+
 TEST(TextEditing, DoubleByteCharactersStayWhole) {
   const platform::ScopedCodePage japanese(932);
   Editor editor = editorWith("a|b");

@@ -125,7 +125,8 @@ bool insertField(Editor& editor, const NewField& field) {
   if (field.id < firstFieldId || field.id > maxFieldWord || (replaces && !canDeleteSelection(editor))) return false;
   if (!registerField(*editor.document.fields, field.id, field.name)) return false;
 
-  const CharFormat format = editor.selection().typing;
+  CharFormat format = editor.selection().typing;
+  format.font = fontForActiveCodePage(editor.document.tables.fonts, format.font);
   Field object{.flags = (field.flags & maxFieldWord) | showsValue, .text = field.name ? field.name : ""};
   if (object.flags & fixedWidth) object.width = widthOfName(editor, object, format);
 

@@ -41,11 +41,6 @@ void drawOnBaseline(Dc& dc, Font font, Point start, std::string_view text, std::
   dc.textOut({start.x, start.y - font.getTextMetrics().ascent}, text, 0, {}, advances);
 }
 
-// The control does not know the types of the values. What has digits and no letters counts as a number or a date.
-bool isNumberOrDate(std::string_view text) {
-  return std::ranges::any_of(text, vm::isDigit) && std::ranges::none_of(text, vm::isAsciiLetter);
-}
-
 bool isRightAligned(const Field& field) {
   constexpr int alignmentFlags = 3;
   return (field.flags & alignmentFlags) == alignsRight && field.hasFixedWidth();
@@ -98,8 +93,11 @@ class PiecePainter {
   const FontEntry& fontOf(const Piece& piece) const { return document_.tables.fontOf(piece.run->format); }
   int leftOf(const Piece& piece) const { return baseline_.x + piece.x.*medium_; }
 
+  // Returns null for text, and for a field that has no entry.
+  const FieldEntry* entryOf(const Run& run) const { return run.field() ? findField(*document_.fields, run.type) : nullptr; }
+
   Color colorOf(const Run& run) const {
-    const FieldEntry* const entry = run.field() ? findField(*document_.fields, run.type) : nullptr;
+    const FieldEntry* const entry = entryOf(run);
     return entry && entry->valueColor != 0 ? entry->valueColor : document_.tables.colorOf(run.format);
   }
 
@@ -157,7 +155,8 @@ class PiecePainter {
     const Rect box = fieldBox(piece);
     const unsigned alignment = isRightAligned(field) ? platform::DT_RIGHT : platform::DT_LEFT;
     const vm::TextSpace space{font, box, platform::DT_SINGLELINE | platform::DT_NOPREFIX | alignment};
-    const bool mayCutValue = (field.flags & showsValue) && field.hasFixedWidth();
+    const FieldEntry* const entry = entryOf(*piece.run);
+    const bool mustBeWhole = (field.flags & showsValue) && field.hasFixedWidth() && entry && entry->isNumberOrDate;
 
     const auto saved = dc_.saveDC();
     if (field.hasFixedWidth()) dc_.intersectClipRect(box);
@@ -165,8 +164,8 @@ class PiecePainter {
     const Rect clip = dc_.getClipBox();
     int top = box.top;
     for (const std::string_view line : showsNumber ? std::vector<std::string_view>{number} : linesOf(piece, medium_)) {
-      const bool isWhole = !mayCutValue || !isNumberOrDate(line) || vm::fitsOnOneLine(space, line);
-      const std::string text = isWhole ? std::string(line) : vm::filling(font, box.width());
+      const bool isCut = mustBeWhole && std::ranges::any_of(line, vm::isDigit) && !vm::fitsOnOneLine(space, line);
+      const std::string text = isCut ? vm::filling(font, box.width()) : std::string(line);
 
       // If the field goes on from one page to the next, each shows its own lines.
       const int middle = top + step / 2;

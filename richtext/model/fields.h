@@ -17,11 +17,12 @@ struct FieldEntry {
   std::optional<std::string> name{};
   std::optional<std::string> value{};
 
-  // Unless this is 0, the value is drawn in this color instead of the field's own. It is not saved.
-  platform::Color valueColor = 0;
-
-  // The value is that of a row, so a new one is no change of the document. This is not saved.
+  // The value is that of a row, so a new one is no change of the document. Neither this nor the next two are saved.
   bool showsRow = false;
+
+  // As in RowValue.
+  platform::Color valueColor = 0;
+  bool isNumberOrDate = false;
 
   // What the field shows in the place of a value if it is a page number. It is not saved.
   std::string pageNumber = "1";

@@ -51,6 +51,7 @@ struct ControlServices {
   std::string computeFormat{};
   std::string computedText{};
   std::string itemText{};
+  FormattedText::Kind returnedKind{};
   platform::Printer printer{};
 };
 
@@ -149,41 +150,46 @@ const VnColumnObject* entryShowing(const VnInstance& vantile, int column) {
   return nullptr;
 }
 
-// Returns a column object with the format and the codes of the entry, if there is one, and without its edit mask.
-VnColumnObject withoutMask(int column, const VnColumnObject* entry) {
-  VnColumnObject object;
-  object.column.value = column;
-  if (!entry) return object;
+// A column as its field shows it: with the list, the codes or the format of its entry. An edit mask has no part in that.
+class ShownColumn {
+ public:
+  ShownColumn(const VnInstance& vantile, int column) : entry_(entryShowing(vantile, column)) {
+    withoutMask_.column.value = column;
+    if (!entry_) return;
 
-  object.format = entry->format;
-  if (showsCodes(entry->style)) object.style = entry->style;
-  if (auto* const mask = std::get_if<VnEditMask>(&object.style)) mask->mask = {};
-  return object;
-}
+    withoutMask_.format = entry_->format;
+    if (showsCodes(entry_->style)) withoutMask_.style = entry_->style;
+    if (auto* const mask = std::get_if<VnEditMask>(&withoutMask_.style)) mask->mask = {};
+  }
+
+  const VnColumnObject& object() const { return entry_ && !showsMask(*entry_) ? *entry_ : withoutMask_; }
+
+ private:
+  const VnColumnObject* entry_;
+  VnColumnObject withoutMask_;
+};
 
 const char* formatItem(VnInstance& vantile, const char* format, int column, long row, std::uint32_t* color) {
   if (!hasItemAt(vantile, row, column) || tableColumnAt(vantile, column)->type.type == VnValueType::blob) return nullptr;
 
-  const VnColumnObject* const entry = entryShowing(vantile, column);
-  const VnColumnObject plain = withoutMask(column, entry);
+  const ShownColumn shown(vantile, column);
   Evaluation evaluation(vantile, viewOf(vantile), row);
-  const bool hasList = entry && !showsMask(*entry);
-  const FormattedText formatted = displayTextWithFormat(hasList ? *entry : plain, platform::textOrEmpty(format), evaluation);
+  const FormattedText formatted = displayTextWithFormat(shown.object(), platform::textOrEmpty(format), evaluation);
   if (color) *color = formatted.color;
+  servicesOf(vantile).returnedKind = formatted.kind;
 
   // The user types behind a short text, and not behind the blanks with which its format fills it up.
   const bool isText = formatted.kind == FormattedText::Kind::text;
   return (servicesOf(vantile).itemText = isText ? vm::trimTrailingBlanks(formatted.text) : formatted.text).c_str();
 }
 
-// The text is that of a code or a list, or is read by the format with which the field shows its value. An edit mask has no part in it.
+// The text is that of a list or a code, or is read by the format with which the field shows its value.
 std::optional<DbValue> readTypedText(VnInstance& vantile, const std::string& text, long row, int column) {
   const VnColumnType type = tableColumnAt(vantile, column)->type;
   if (type.type == VnValueType::blob) return std::nullopt;
 
-  const VnColumnObject* const entry = entryShowing(vantile, column);
-  const VnColumnObject plain = withoutMask(column, entry);
-  const VnColumnObject& object = entry && !showsMask(*entry) ? *entry : plain;
+  const ShownColumn shown(vantile, column);
+  const VnColumnObject& object = shown.object();
   const Lookup* const lookup = lookupOf(object);
   const CodeTable* const codes = showsCodes(object.style) ? displayedCodesOf(vantile, column) : nullptr;
 
@@ -369,14 +375,19 @@ const char* vnrte_expr_compute(VnWindow window, VnEntry* compute, int row) {
     if (!entry) return nullptr;
 
     Evaluation evaluation(vantile, viewOf(vantile), std::min<long>(row, viewOf(vantile).rowCount() - 1));
-    const std::string_view text = displayText(*entry, evaluation).text;
-    return (servicesOf(vantile).computedText = text).c_str();
+    const FormattedText formatted = displayText(*entry, evaluation);
+    servicesOf(vantile).returnedKind = formatted.kind;
+    return (servicesOf(vantile).computedText = formatted.text).c_str();
   });
 }
 
 const char* vnrte_format_column(VnWindow window, const char* format, int column, int row, uint32_t* color) {
   if (color) *color = 0;
   return serveControl(window, [&](VnInstance& vantile) { return formatItem(vantile, format, column, row, color); });
+}
+
+int vnrte_returned_number(VnWindow window) {
+  return serveControl(window, [](VnInstance& vantile) { return servicesOf(vantile).returnedKind != FormattedText::Kind::text; });
 }
 
 int vnrte_update_inputfield(VnWindow window, int row, int column, const char* text, VnEntry* firstColumn, int notifies, int emptyIsNull) {

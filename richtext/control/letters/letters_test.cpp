@@ -300,11 +300,18 @@ TEST_F(Letters, FieldsLookAsTheirEntriesSay) {
   EXPECT_NEAR(send(controlOf(letter)->engine, msg::fieldWidth), 2000, 2);
 }
 
+// A part of it would read as another one. A text is cut, also if it has only digits.
 TEST_F(Letters, ANumberThatIsWiderThanItsFieldIsNotCut) {
+  openLetter(letterDefinition(reminder, "compute(name=total expression='debt * 1000')"));
+  modify("name.multiline=no");
+  modify("vantile.detail.text='{\\rtf1\\ansi " + rtfField("name") + "/" + rtfField("debt") + "/" + rtfField("total") + "}'");
+  vnSetItemString(letter.id(), 1, nameColumn, "2025 4711");
   for (const char* const alignment : {"0", "1"}) {
-    modify("debt.width.autosize=no debt.width=250 vantile.print.page.range='1' debt.alignment=" + std::string(alignment));
+    for (const std::string entry : {"name", "debt", "total"})
+      modify(entry + ".width.autosize=no " + entry + ".width=250 " + entry + ".alignment=" + alignment);
+    modify("vantile.print.page.range='1'");
     ASSERT_EQ(print(), VN_OK);
-    EXPECT_EQ(std::regex_replace(printed(), std::regex("#+ ?"), "#"), "Dear Ida, you owe #.|") << alignment;
+    EXPECT_EQ(std::regex_replace(printed(), std::regex("[ /]*#+[ /]*"), "#"), "2025 4711##|") << alignment;
   }
 }
 
@@ -768,7 +775,8 @@ TEST_F(Letters, RefuseKeysOnceARequestHasEndedAnEditUntilTheUserChoosesAPlace) {
     person.type("75");
     person.press(VK_DELETE);
     person.press('V', MK_CONTROL);
-    EXPECT_EQ(person.beeps, 4);
+    person.press(VK_BACK, MK_ALT);
+    EXPECT_EQ(person.beeps, 5);
     EXPECT_EQ(describe("vantile.data"), data);
     EXPECT_EQ(controlOf(letter)->engine.getWindowText(), text);
 
@@ -777,7 +785,7 @@ TEST_F(Letters, RefuseKeysOnceARequestHasEndedAnEditUntilTheUserChoosesAPlace) {
     EXPECT_NE(controlOf(letter)->engine.getWindowText(), text);
   }
 
-  // Also if he has not typed yet, or if the field disappears.
+  // Also if he has not typed yet.
   openLetter(letterDefinition());
   typeDebt(2, "75\r");
   request(VNM_SCROLLNEXTROW);
@@ -789,6 +797,87 @@ TEST_F(Letters, RefuseKeysOnceARequestHasEndedAnEditUntilTheUserChoosesAPlace) {
   // What a program selects for him is a place.
   typeDebt(3, "8\r");
   EXPECT_EQ(shown(), "Zoe/8.00");
+}
+
+// Nobody who has chosen the name of Max means that of his neighbor.
+TEST_F(Letters, AFieldOfARowThatIsGoneTakesNoKeys) {
+  const Window list = createVantile(letterDefinition());
+  const std::function<void()> acts[] = {
+      [&] { request(VNM_DELETEROW, 2); },
+      [&] { list.sendMessage(VNM_DELETEROW, 0, 2); },
+      [&] {
+        list.sendMessage(VNM_SETSORT, 0, param("name D"));
+        list.sendMessage(VNM_SORT);
+      },
+  };
+  for (const auto& act : acts) {
+    SCOPED_TRACE(&act - acts);
+    openLetter(letterDefinition());
+    vnShareData(letter.id(), list.id());
+    vnSetCurrentRowCol(letter.id(), 2, debtColumn);
+    act();
+    person.beeps = 0;
+    person.type("7");
+    EXPECT_EQ(person.beeps, 1);
+    request(VNM_ACCEPTTEXT);
+    EXPECT_EQ(describe("vantile.data").find('7'), std::string::npos);
+    vnShareDataOff(list.id());
+  }
+}
+
+// The line of an emptied field disappears, and the caret goes to the text of all letters.
+TEST_F(Letters, AFieldThatDisappearsTakesNoKeysUntilTheUserMoves) {
+  const struct {
+    const char* name;
+    std::function<void()> leave;
+    int beeps;
+    const char* text;
+  } cases[] = {
+      {"Enter", [&] { person.press(VK_RETURN); }, 2, "Dear Max\r\nDebt: nothing"},
+      {"Ctrl+Tab", [&] { person.press(VK_TAB, MK_CONTROL); }, 0, "Dear 55\r\nDebt: nothing"},
+      {"a click",
+       [&] {
+         person.click(letter, {2, 8});
+       },
+       0, "55Dear Max\r\nDebt: nothing"},
+  };
+  for (const auto& [name, leave, beeps, text] : cases) {
+    SCOPED_TRACE(name);
+    openLetter(letterDefinition(R"({\rtf1\ansi Dear )" + rtfField("name") + R"(\par Debt: )" + rtfField("debt") + "}"));
+    modify("name.tabsequence=20 debt.lineremove=yes debt.visible='1~tif(isnull(debt), 0, 1)'");
+    typeDebt(2, " ");
+    person.press(VK_DELETE);
+    person.beeps = 0;
+    leave();
+    person.type("55");
+    EXPECT_EQ(person.beeps, beeps);
+    request(VNM_ACCEPTTEXT);
+    EXPECT_EQ(controlOf(letter)->engine.getWindowText(), text);
+  }
+}
+
+TEST_F(Letters, ATextStaysWithItsRowWhateverTheOwnerOrAListDoes) {
+  modify("name.tabsequence=20");
+  const Window list = createVantile(letterDefinition());
+  vnShareData(letter.id(), list.id());
+  vnSetCurrentRowCol(letter.id(), 2, nameColumn);
+  person.type("Ma");
+  EXPECT_EQ(list.sendMessage(VNM_INSERTROW, 0, 1), 1);
+  person.type("rie\r");
+  EXPECT_EQ(describe("vantile.data"), "Nobody\t\r\nIda\t120.5\r\nMarie\t-3\r\nZoe\t");
+
+  // The owner refuses a text and keeps the old value.
+  onNotification = [](int code) { return code == VNN_ITEMCHANGED ? 1 : 0; };
+  typeDebt(3, "5");
+  EXPECT_EQ(request(VNM_SCROLLNEXTROW), 4);
+  EXPECT_EQ(shown(), "Zoe/nothing");
+
+  // Keys that are sent to the letter count like those that are pressed.
+  onNotification = nullptr;
+  vnSetCurrentRowCol(letter.id(), 3, debtColumn);
+  for (const char digit : {'7', '5', '3'}) letter.sendMessage(WM_CHAR, digit);
+  letter.sendMessage(WM_KEYDOWN, VK_RETURN);
+  EXPECT_EQ(shown(), "Marie/753.00");
 }
 
 TEST_F(Letters, AnAcceptedTextGoesOnAndARefusedOneEnds) {

@@ -54,6 +54,7 @@ class OwnerAudience : public Audience {
         control_.refusesKeys = false;
         break;
       case Notification::leftUp:
+        control_.refusesKeys = false;
         notifyClick();
         break;
       case Notification::rightDown:
@@ -63,8 +64,12 @@ class OwnerAudience : public Audience {
       case Notification::fieldActivated:
         enterColumn(columnAtCaret());
         break;
+      case Notification::sysKeyDown:
+        // Alt+Backspace undoes a step.
+        if (control_.refusesKeys && send(control_.engine, msg::notifiedKey) == platform::VK_BACK) return refuseKey();
+        break;
       case Notification::character:
-        if (control_.refusesKeys) return refuseCharacter();
+        if (control_.refusesKeys) return isPrintable() ? refuseKey() : keyTaken;
         if (beginsFieldEdit()) notifyOwner(VNN_EDITCHANGED);
         break;
       case Notification::scrolledX:
@@ -88,11 +93,12 @@ class OwnerAudience : public Audience {
 
   Param keyPressed(int key, int shiftState) override {
     notifyOwner(VNN_KEYDOWN, {key, shiftState});
-    if (movesCaret(key, shiftState)) control_.refusesKeys = false;
-    if (!control_.refusesKeys || !changesText(key, shiftState)) return 0;
-
-    platform::messageBeep();
-    return keyTaken;
+    if (movesCaret(key, shiftState)) {
+      // A stored text can hide the line of its field, which refuses keys until the user moves.
+      if (key != platform::VK_ESCAPE) closeFieldEdit(control_);
+      control_.refusesKeys = false;
+    }
+    return control_.refusesKeys && changesText(key, shiftState) ? refuseKey() : 0;
   }
 
   Param focusChanged(bool hasFocus) override {
@@ -155,8 +161,8 @@ class OwnerAudience : public Audience {
   // Other characters, such as that of the Enter key, leave the text as it is.
   bool isPrintable() const { return send(control_.engine, msg::notifiedKey) >= ' '; }
 
-  Param refuseCharacter() const {
-    if (isPrintable()) platform::messageBeep();
+  static Param refuseKey() {
+    platform::messageBeep();
     return keyTaken;
   }
 

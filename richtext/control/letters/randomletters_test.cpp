@@ -172,8 +172,7 @@ TEST_F(RandomLetters, KeepTheLinesThatAnotherRowLeavesOut) {
                R"( column(id=1 name=value width.autosize=yes lineremove=yes visible='1~tif(isnull(value), 0, 1)'))");
 
     // The heading stays above all selections, because whoever selects the whole text means the hidden lines, too.
-    const auto anyPlace = [&] {
-      return platform::Point{random.between(0, 400), random.between(24, 160)}; };
+    const auto anyPlace = [&] { return platform::Point{random.between(0, 400), random.between(24, 160)}; };
     std::string gestures;
     for (int count = random.between(2, 8); count > 0; count--) {
       const std::function<void()> all[] = {
@@ -203,6 +202,81 @@ TEST_F(RandomLetters, KeepTheLinesThatAnotherRowLeavesOut) {
       ASSERT_NE(place, letters.npos) << line << " is missing after" << gestures << " in " << body << ": " << letters;
       ASSERT_EQ(letters.find(line, place + 1), letters.npos) << line << " stands there twice after" << gestures;
     }
+  });
+}
+
+// Programs, and lists that share the rows, work on while somebody is typing.
+TEST_F(RandomLetters, ATypedTextEndsUpInItsItemOrNowhere) {
+  const std::string names[] = {"Ann", "Bo", "Cleo", "Dan"};
+  const std::string typedTexts[] = {"Max", "Max M", "Max Muster"};
+  const std::string definition =
+      R"(release 8; vantile(units=2 processing=7) detail(text="{\rtf1\ansi Dear )" + rtfField("name") +
+      R"(, goodbye.}") table(column=(type=long name=id dbname="id") column=(type=char(40) name=name dbname="name"))
+    data(1, "Ann", 2, "Bo", 3, "Cleo", 4, "Dan") column(id=2 name=name tabsequence=10 width.autosize=yes))";
+  constexpr int nameColumn = 2;
+
+  platform::forEachSeed(60, [&](RandomSource& random) {
+    openLetter(definition);
+    const platform::Window list = createVantile(definition);
+    ASSERT_EQ(vnShareData(letter.id(), list.id()), VN_OK);
+    letter.setFocus();
+
+    const auto ask = [&](unsigned message, platform::Param argument = 0) {
+      (random.oneIn(2) ? letter : list).sendMessage(message, 0, argument);
+    };
+    const auto switchForAWhile = [&](const std::string& setting) {
+      modify(setting + "=yes");
+      person.type("x");
+      modify(setting + "=no");
+    };
+    const std::function<void()> acts[] = {
+        [] {},
+        [&] { letter.sendMessage(VNM_ACCEPTTEXT); },
+        [&] { vnStgFree(letter.id(), vnDescribe(letter.id(), "vantile.syntax")); },
+        [&] { letter.sendMessage(VNM_SCROLLTOROW, 0, random.between(1, 4)); },
+        [&] { ask(VNM_INSERTROW, random.between(0, 4)); },
+        [&] { ask(VNM_DELETEROW, random.between(1, 4)); },
+        [&] {
+          ask(VNM_SETSORT, platform::param(random.pick(std::array{"id D", "name A"})));
+          ask(VNM_SORT);
+        },
+        [&] {
+          ask(VNM_SETFILTER, platform::param(random.pick(std::array{"id <> 1", "id > 2"})));
+          ask(VNM_FILTER);
+        },
+        [&] { print(); },
+        [&] { switchForAWhile("vantile.readonly"); },
+        [&] { switchForAWhile("vantile.print.preview"); },
+    };
+
+    const int typedId = random.between(1, 4);
+    ASSERT_EQ(vnSetCurrentRowCol(letter.id(), typedId, nameColumn), VN_OK);
+    std::string steps = "customer " + std::to_string(typedId);
+    for (const char* const piece : {"Max", " M", "uster"}) {
+      person.type(piece);
+      const std::size_t act = random.below(std::size(acts));
+      steps += " " + std::to_string(act);
+      acts[act]();
+    }
+    letter.sendMessage(VNM_ACCEPTTEXT);
+
+    for (const int buffer : {VNB_PRIMARY, VNB_FILTERED}) {
+      const auto count = letter.sendMessage(buffer == VNB_PRIMARY ? VNM_ROWCOUNT : VNM_FILTEREDCOUNT);
+      for (int row = 1; row <= count; row++) {
+        double id = 0;
+        char name[50] = "";
+        vnGetItemDouble(letter.id(), row, 1, &id, buffer, 0);
+        vnGetItemString(letter.id(), row, nameColumn, name, sizeof name, buffer, 0);
+        const bool isTyped = id == typedId && std::ranges::count(typedTexts, name) > 0;
+        ASSERT_TRUE(isTyped || name == (id > 0 ? names[int(id) - 1] : "")) << name << " in row " << id << ": " << steps;
+      }
+    }
+    char* const syntax = vnDescribe(letter.id(), "vantile.syntax");
+    const std::string text = syntax;
+    vnStgFree(letter.id(), syntax);
+    ASSERT_NE(text.find("Dear "), text.npos);
+    ASSERT_NE(text.find(", goodbye."), text.npos) << steps << text;
+    ASSERT_EQ(text.find("uster"), text.npos) << steps;
   });
 }
 

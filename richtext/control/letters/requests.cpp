@@ -113,11 +113,15 @@ int deleteVantileRow(Control& control, None, long given) {
   const std::shared_ptr<SourceRows> rows = ownRowsOf(control);
   if (!rows || row < 1 || row > rows->count()) return failed;
 
+  // The owner may move the rows while it takes the text of another one.
+  const long id = rows->idOf(row);
   row == control.row ? discardFieldEdit(control) : void(closeFieldEdit(control));
-  if (vnrte_delete_row(control.window.id(), int(row)) <= 0) return failed;
+  const long place = rows->rowWithId(id);
+  if (place <= 0 || vnrte_delete_row(control.window.id(), int(place)) <= 0) return failed;
 
-  control.row = std::max(row - 1, 1L);
+  control.row = std::max(place - 1, 1L);
   rows->showCurrentRow();
+  leaveFieldOfFormerRow(control);
   control.audience->rowChanged(control.row);
   return succeeded;
 }

@@ -31,10 +31,6 @@ std::string describeSource(Window source, const std::string& request) {
 }
 
 std::string plainItemText(Window source, long row, int column) {
-  // The string of a number has more digits than people read.
-  if (vnGetItemDouble(source.id(), int(row), column, nullptr, VNB_PRIMARY, 0) == VN_OK)
-    return std::string(textOrEmpty(vnrte_format_column(source.id(), "[general]", column, int(row - 1), nullptr)));
-
   std::vector<char> text(std::size_t(std::max(vnGetItemLength(source.id(), int(row), column, VNB_PRIMARY, 0), 0)) + 1);
   vnGetItemString(source.id(), int(row), column, text.data(), int(text.size()), VNB_PRIMARY, 0);
   return text.data();
@@ -214,7 +210,7 @@ void SourceRows::showNewRow() {
   showCurrentRow();
   whileFilling([this] {
     for (const auto& [name, id] : ByName<int>(ids_)) {
-      if (!vnrte_get_initial_value(source_.id(), columnOf(name))) fill(name, noValueText);
+      if (!vnrte_get_initial_value(source_.id(), columnOf(name))) fill(name, {noValueText});
     }
   });
 }
@@ -255,16 +251,19 @@ void SourceRows::fillColumns() {
   for (const auto& [name, column] : ByName<int>(columns_)) {
     if (!ids_.contains(name)) continue;
 
-    if (control_.row == 0) {
-      fill(name, noValueText);
-    } else if (isOwnVantile()) {
-      std::uint32_t color = 0;
-      const char* const text = vnrte_format_column(source_.id(), formats[name].c_str(), column, int(control_.row - 1), &color);
-      fill(name, std::string(textOrEmpty(text)), color);
-    } else {
-      fill(name, plainItemText(source_, control_.row, column));
-    }
+    fill(name, control_.row > 0 ? textOfItem(formats[name], column) : ShownText{noValueText});
   }
+}
+
+SourceRows::ShownText SourceRows::textOfItem(const std::string& format, int column) const {
+  // The string of a number has more digits than people read.
+  const bool isFormatted = isOwnVantile() || vnGetItemDouble(source_.id(), int(control_.row), column, nullptr, VNB_PRIMARY, 0) == VN_OK;
+  if (!isFormatted) return {plainItemText(source_, control_.row, column)};
+
+  std::uint32_t color = 0;
+  const char* const text =
+      vnrte_format_column(source_.id(), isOwnVantile() ? format.c_str() : "[general]", column, int(control_.row - 1), &color);
+  return {std::string(textOrEmpty(text)), color, vnrte_returned_number(source_.id()) != 0};
 }
 
 void SourceRows::fillComputes() {
@@ -272,22 +271,29 @@ void SourceRows::fillComputes() {
 
   forEachEntry<vnrte_first_compute, vnrte_next_compute, vnrte_compute>(source_, [&](RtcEntryInfo entry) {
     const std::string name = entry.name;
-    const std::string text(control_.row > 0 ? textOrEmpty(vnrte_expr_compute(source_.id(), entry.entry, int(control_.row - 1)))
-                                            : noValueText);
+    ShownText shown{noValueText};
+    if (control_.row > 0) {
+      shown.text = textOrEmpty(vnrte_expr_compute(source_.id(), entry.entry, int(control_.row - 1)));
+      shown.isNumberOrDate = vnrte_returned_number(source_.id());
+    }
     entry.name = name.c_str();
     applyLook(entry);
-    fill(name, text);
+    fill(name, shown);
   });
 }
 
-void SourceRows::fill(const std::string& name, const std::string& text, Color color) {
+void SourceRows::fill(const std::string& name, const ShownText& shown) {
   const auto found = ids_.find(name);
   if (found == ids_.end()) return;
 
   const int id = found->second;
-  shown_[id] = {columnOf(name), text};
-  send(control_.engine, msg::setFieldValueColor, id, color);
-  send(control_.engine, msg::showRowValue, id, text.c_str());
+  shown_[id] = {columnOf(name), shown.text};
+  const RowValue value{shown.text.c_str(), shown.color, shown.isNumberOrDate};
+  send(control_.engine, msg::showRowValue, id, &value);
+}
+
+void leaveFieldOfFormerRow(Control& control) {
+  if (Fields(control.engine).idAtCaret()) control.refusesKeys = true;
 }
 
 int bindRows(Control& control, Window source) {
@@ -299,6 +305,7 @@ int bindRows(Control& control, Window source) {
   control.rows = rows;
   control.row = 1;
   rows->documentChanged();
+  leaveFieldOfFormerRow(control);
   control.audience->rowChanged(control.row);
   return succeeded;
 }

@@ -54,6 +54,12 @@ class SourceRows : public BoundRows {
     std::string text{};
   };
 
+  struct ShownText {
+    std::string text{};
+    Color color = 0;
+    bool isNumberOrDate = false;
+  };
+
   // The names are in lower case.
   template <class Value>
   using ByName = std::map<std::string, Value, std::less<>>;
@@ -67,7 +73,8 @@ class SourceRows : public BoundRows {
   void nameRowFields();
   void fillColumns();
   void fillComputes();
-  void fill(const std::string& name, const std::string& text, Color color = 0);
+  ShownText textOfItem(const std::string& format, int column) const;
+  void fill(const std::string& name, const ShownText& shown);
   void whileFilling(const std::function<void()>& work);
 
   Control& control_;
@@ -78,6 +85,9 @@ class SourceRows : public BoundRows {
   std::map<int, ShownField> shown_;
   bool isFilling_ = false;
 };
+
+// Says that the row is gone from which the user has chosen a field, if the caret is at one. What he types next is not for another row.
+void leaveFieldOfFormerRow(Control& control);
 
 // Binds the control to the rows of a Vantile, and shows the first. Returns `succeeded`, or `failed` if the window holds no Vantile.
 int bindRows(Control& control, Window source);

@@ -13,6 +13,7 @@
 #include "richtext/control/fields.h"
 #include "richtext/control/verbs/selection.h"
 #include "richtext/control/verbs/view.h"
+#include "richtext/formats/blocks/blocks.h"
 #include "richtext/model/colors.h"
 #include "richtext/model/fonts.h"
 
@@ -95,7 +96,9 @@ int applyToSelection(Control& control, unsigned message) {
 }
 
 int paste(Control& control) {
-  const std::optional<std::string> text = platform::textToPaste();
+  // Formatted text keeps the letters that the plain text has lost.
+  const bool isFormatted = platform::isClipboardFormatAvailable(platform::registerClipboardFormat(nativeClipboardFormat));
+  const std::optional<std::string> text = isFormatted ? platform::getClipboardData(platform::CF_TEXT) : platform::textToPaste();
   control.engine.sendMessage(platform::WM_PASTE);
   return text ? int(text->size()) : failed;
 }

@@ -40,7 +40,7 @@ bool includesLineEnd(const Text& text, Range range) {
   return !line.isLast && !line.line->isWrapped() && line.columns() > 0 && range.to == line.at(line.columns());
 }
 
-void changeFormatsIn(Editor& editor, Range range, const std::function<CharFormat(CharFormat)>& change) {
+void changeFormatsIn(Editor& editor, Range range, const std::function<CharFormat(const Run&)>& change) {
   if (!range.hasBytes()) return;
   if (includesLineEnd(editor.text(), range)) range.to.offset++;
 
@@ -48,9 +48,16 @@ void changeFormatsIn(Editor& editor, Range range, const std::function<CharFormat
   editor.alter(range.from.paragraph, range.to.paragraph, [&](Paragraph& paragraph) {
     const int first = splitRunAt(paragraph, index == range.from.paragraph ? range.from.offset : 0);
     const int end = splitRunAt(paragraph, index == range.to.paragraph ? range.to.offset : paragraph.size());
-    for (int run = first; run < end; run++) paragraph.runs[run].format = change(paragraph.runs[run].format);
+    for (int run = first; run < end; run++) paragraph.runs[run].format = change(paragraph.runs[run]);
     index++;
   });
+}
+
+// The values of fields are in the active code page, so they get no font for another script.
+CharFormat changedFormatOfRun(Editor& editor, const Run& run, const FormatChange& change) {
+  CharFormat format = changedFormat(editor, run.format, change);
+  if (run.field()) format.font = fontForActiveCodePage(editor.document.tables.fonts, format.font);
+  return format;
 }
 
 Range rangeToFormat(const Editor& editor) {
@@ -65,7 +72,7 @@ bool changeFormat(Editor& editor, const FormatChange& change) {
   editor.modified = true;
   try {
     const CharFormat typing = changedFormat(editor, editor.selection().typing, change);
-    changeFormatsIn(editor, rangeToFormat(editor), [&](CharFormat format) { return changedFormat(editor, format, change); });
+    changeFormatsIn(editor, rangeToFormat(editor), [&](const Run& run) { return changedFormatOfRun(editor, run, change); });
     editor.setTyping(typing);
     return true;
   } catch (const FontTableFull&) {
@@ -78,7 +85,8 @@ void setDefaultFont(Editor& editor, const platform::LogFont& font, int unit) {
   const bool wasModified = editor.modified;
   const std::uint8_t style = styleOf(font);
   tables.fonts[0] = makeFontEntry({.font = font}, style, unit, tables.page.printer, editor.options.fontsAsDescribed);
-  changeFormatsIn(editor, editor.selection().range(), [&](CharFormat format) { return CharFormat{.style = style, .color = format.color}; });
+  changeFormatsIn(editor, editor.selection().range(),
+                  [&](const Run& run) { return CharFormat{.style = style, .color = run.format.color}; });
   editor.modified = wasModified;
   editor.refit();
   editor.readTypingFormat();

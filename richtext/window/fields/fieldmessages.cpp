@@ -81,22 +81,21 @@ bool setFieldValue(Engine& engine, int id, const char* value) {
   return true;
 }
 
-bool showRowValue(Engine& engine, int id, const char* value) {
+bool showRowValue(Engine& engine, int id, const RowValue* value) {
   FieldEntry* const entry = findField(fieldTableOf(engine), lowWordOf(id));
-  if (!entry || !value) return false;
+  if (!entry || !value || !value->text) return false;
 
+  const FieldEntry former = *entry;
   entry->showsRow = true;
-  if (entry->value != value) storeFieldValue(engine, entry->id, value);
-  return true;
-}
-
-void setFieldValueColor(Engine& engine, int id, Color color) {
-  FieldEntry* const entry = findField(fieldTableOf(engine), id);
-  if (!entry || std::exchange(entry->valueColor, color) == color) return;
-
-  for (const Window window : {engine.window, engine.panes.header, engine.panes.footer}) {
-    if (window) window.invalidateRect();
+  entry->valueColor = value->color;
+  entry->isNumberOrDate = value->isNumberOrDate;
+  if (*entry != former) {
+    for (const Window window : {engine.window, engine.panes.header, engine.panes.footer}) {
+      if (window) window.invalidateRect();
+    }
   }
+  if (entry->value != value->text) storeFieldValue(engine, entry->id, value->text);
+  return true;
 }
 
 // The caller gets a copy, because another window of the same table can still change the entry.
@@ -229,7 +228,6 @@ const MessageTable fieldMessages{
     on(msg::nameField, Guard::editable, Reach::own, nameField),
     on(msg::setFieldValue, Guard::editable, Reach::own, setFieldValue),
     on(msg::showRowValue, Guard::editable, Reach::own, showRowValue),
-    on(msg::setFieldValueColor, Guard::none, Reach::own, setFieldValueColor),
 
     on(msg::fieldCount, Guard::none, Reach::routedPane, [](Engine& engine) { return int(fieldTableOf(engine).size()); }),
     on(msg::fieldIdAt, Guard::none, Reach::routedPane, fieldIdAt),

@@ -25,6 +25,7 @@ TEST_F(TextFiles, LineEndsControlCharactersAndPageBreaks) {
       {"a\r\n\fb", "a\r\n\fb"},
       {"a\fb\nc", "ab\r\n\fc"},
       {"\fa", "a\f"},
+      {"web\xADsite", "web\xADsite"},
   };
   for (const auto& [file, saved] : cases) {
     setFile(file);

@@ -197,6 +197,15 @@ TEST_F(Rtf, InsertsAFileWithinALineOfADocumentThatKeepsItsPage) {
   EXPECT_TRUE(wasNotified("status"));
 }
 
+TEST_F(Rtf, ASavedFileJoinsTheLineIntoWhichItIsInserted) {
+  setText("one\ntwo");
+  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
+  setText("()");
+  send(window, msg::goTo, 1, 0);
+  ASSERT_TRUE(send(window, msg::insertRtfFile, file.c_str()));
+  EXPECT_EQ(text(), "(one\r\ntwo)");
+}
+
 TEST_F(Rtf, WhatJoinsAParagraphLeavesItsFormatAlone) {
   const struct {
     int column;
@@ -251,6 +260,28 @@ TEST_F(Rtf, ADocumentComesBackFromItsFile) {
 }
 
 // Without this character set, other programs show letters in place of the signs.
+// The program gets the bytes of a text in a font for another script, and other programs its letters. The value of a field has letters of
+// the user's code page.
+TEST_F(Rtf, TextInAFontForAnotherScriptIsItsBytes) {
+  const char* const czech = R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}}\f0 \'f8\'e8{\field{\*\fldinst name}{\fldrslt S\'f8ren}}})";
+  ASSERT_TRUE(send(window, msg::openRtf, fileWith(czech)));
+  EXPECT_EQ(text(), "\xF8\xE8S\xF8ren");
+  EXPECT_EQ(send(window, msg::find, newSearch, "\xF8\xE8"), SearchResult::found);
+
+  // Neither a new field nor another face changes the letters of a value.
+  send(window, msg::goTo, 1, 0);
+  const NewField other{77, visible | showsValue, "{other}"};
+  ASSERT_TRUE(send(window, msg::insertField, &other));
+  send(window, msg::selectAll);
+  const FontDescription russian{.font = {.charSet = 204, .faceName = "Arial CYR"}};
+  send(window, msg::setFont, changeFace, &russian);
+  std::string faces;
+  for (const richtext::Run& run : document().text[0].runs) {
+    if (!run.endsLine()) faces += document().tables.fontOf(run.format).face() + "/";
+  }
+  EXPECT_EQ(faces, "Arial CYR/Arial/Arial CYR/Arial/");
+}
+
 TEST_F(Rtf, AFileTellsWhichFontsHaveSymbols) {
   const platform::ScopedCodePage eastern(1250);
   setText("");

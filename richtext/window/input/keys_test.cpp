@@ -64,6 +64,14 @@ TEST_F(Keys, MoveAndSelect) {
     EXPECT_EQ(caret(), place);
     EXPECT_EQ(selected(), selectedWithShift);
   }
+
+  // There is no line to which these would move.
+  for (const auto& [key, line] : {std::pair(VK_UP, 0), {VK_DOWN, 2}}) {
+    send(window, msg::goTo, 0, line);
+    send(window, msg::select, 2, 0);
+    person.press(key);
+    EXPECT_TRUE(send(window, msg::canCopy));
+  }
 }
 
 TEST_F(Keys, Edit) {

@@ -51,6 +51,16 @@ TEST_F(Mouse, ClickPlacesTheCaret) {
   EXPECT_EQ(caret(), (LinePosition{5, 0}));
 }
 
+TEST_F(Mouse, AShortDragSelectsANarrowLetterAndARightClickLeavesTheCaret) {
+  send(window, msg::newDocument);
+  ASSERT_TRUE(send(window, msg::insertText, 4, "llll"));
+  person.drag(window, {4, 8}, {8, 8});
+  EXPECT_EQ(selection(), "l");
+
+  person.click(window, {300, 8}, VK_RBUTTON);
+  EXPECT_EQ(selection(), "l");
+}
+
 TEST_F(Mouse, AWrappedFieldIsToldApartFromTheTextBehindIt) {
   // A line has room for 59 characters, so the field has the lines "aaa... bbb..." and "ccc...".
   send(window, msg::setTextArea, {12700, 0});

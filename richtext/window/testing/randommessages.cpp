@@ -96,6 +96,8 @@ class RandomParameters {
       return {number(), number(), TabStop::Kind(random_.below(11))};
     } else if constexpr (std::is_same_v<T, NewField>) {
       return {random_.between(8, 13), random_.between(0, 0x1FF), address<char>()};
+    } else if constexpr (std::is_same_v<T, RowValue>) {
+      return {address<char>(), Color(number()), random_.oneIn(2)};
     } else if constexpr (std::is_same_v<T, FieldIds>) {
       return {random_.between(8, 13), number()};
     } else if constexpr (std::is_same_v<T, Rect>) {
@@ -168,7 +170,7 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::fontHandle, msg::fontIsAsDescribed, msg::alignment, msg::setAlignment, msg::spacing, msg::setSpacing, msg::tabs,
       msg::setTabs, msg::addTab, msg::removeTab, msg::moveTab, msg::moveIndent, msg::notifyTabs,
       msg::insertField,
-      msg::insertSmallField, msg::nameField, msg::setFieldValue, msg::setFieldValueColor, msg::lockFieldText, msg::unlockFieldText, msg::fieldCount,
+      msg::insertSmallField, msg::nameField, msg::setFieldValue, msg::showRowValue, msg::lockFieldText, msg::unlockFieldText, msg::fieldCount,
       msg::fieldTextLength, msg::fieldFlags, msg::fieldWidth, msg::fieldNumber, msg::fieldIdAt, msg::fieldText, msg::deleteField,
       msg::assignFieldFlags, msg::setFieldFlags, msg::clearFieldFlags, msg::setFieldWidth, msg::setFieldNumber, msg::fillField,
       msg::locateField, msg::assignFlagsOf, msg::setFlagsOf, msg::clearFlagsOf, msg::setWidthOf, msg::locateSmallField,

@@ -61,8 +61,11 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
   }
 
   void rowRemoved(long row) override {
-    if (isListening() && row + 1 == currentRow()) window_.sendMessage(VNM_RESTORETEXT);
-    followRow(row + 1 < currentRow() ? currentRow() - 1 : currentRow());
+    const bool isShown = isListening() && row + 1 == currentRow();
+    if (!isShown) return followRow(row + 1 < currentRow() ? currentRow() - 1 : currentRow());
+
+    window_.sendMessage(VNM_RESTORETEXT);
+    window_.sendMessage(VNM_SCROLLTOROW, 0, currentRow());
   }
 
   // A retrieve discards what is being typed into a letter.
