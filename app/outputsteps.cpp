@@ -13,7 +13,6 @@
 #include <system_error>
 
 #include "app/definitionfile.h"
-#include "app/definitiontext.h"
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/notifications.h"
@@ -135,24 +134,6 @@ std::string causeOfFailedSave(const std::filesystem::path& file, int error) {
   return std::ranges::count(writeErrors, error) > 0 ? std::string(": ") + std::strerror(error) : "";
 }
 
-// Returns false if the text does not have what was changed, for example because its author has used another keyword for the same property.
-bool applyChanges(const Session& session, DefinitionText& definition, const LetterChanges& changes) {
-  bool hasNewText = false;
-  for (const auto& [name, value] : changes) {
-    if (!definition.set(name, value)) return false;
-    hasNewText |= name.keyword == "text";
-  }
-
-  // The document from this file would be added to the new text. The texts that have not changed come from it, too.
-  const SettingName initialFile{"vantile", "", "richtext.initialfile"};
-  if (!hasNewText || !definition.settings().contains(initialFile)) return true;
-
-  for (const auto& [name, value] : letterSettings(session)) {
-    if (name.keyword == "text" && !definition.set(name, value)) return false;
-  }
-  return definition.set(initialFile, std::nullopt);
-}
-
 // Without --retrieve a file would get headings and no rows, in place of the rows that it may have had.
 void requireRows(const Session& session) {
   const bool isEmpty = vnSendMessage(session.window(), VNM_ROWCOUNT, 0, 0) == 0;
@@ -240,17 +221,11 @@ void save(Session& session, Words words) {
   throw Failure{"the file " + file + " could not be written" + cause, checkFile + checkLimits};
 }
 
-void saveLetter(Session& session, const LetterChanges& changes) {
+void saveLetter(Session& session) {
   const std::string& file = session.file();
   const std::string extension = lowerCaseExtension(file);
   if (extension == ".vno" || extension == ".hvr") return save(session, Words(&file, 1));
 
-  // The written syntax leaves out some properties, so everything else stays as the author of the definition has written it.
-  std::ifstream stream(file, std::ios::binary);
-  DefinitionText definition(std::string(std::istreambuf_iterator<char>(stream), {}));
-  if (definition.has("vantile") && applyChanges(session, definition, changes)) return writeText(file, definition.text());
-
-  // The definition was an image, its file has gone, or the changes do not fit into it.
   std::string syntax = session.describe("vantile.syntax") + "\n";
   std::erase(syntax, '\r');
   if (!session.dataStatement().empty()) syntax += session.dataStatement() + "\n";

@@ -5,7 +5,6 @@
 #include <span>
 #include <string>
 
-#include "app/letterchanges.h"
 #include "app/session.h"
 
 namespace app {
@@ -61,8 +60,8 @@ void paint(Session& session, Words words);
 void print(Session& session, Words words);
 void save(Session& session, Words words);
 
-// Saves the changes of the open letter in the file of its definition, in which nothing else changes.
-void saveLetter(Session& session, const LetterChanges& changes);
+// Writes the open letter into the file of its definition, with the rows that this had.
+void saveLetter(Session& session);
 
 // Returns the extension of a file name, such as ".txt" for "DATA.TXT".
 std::string lowerCaseExtension(const std::string& file);

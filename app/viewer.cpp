@@ -11,8 +11,10 @@
 #include "app/failure.h"
 #include "app/notifications.h"
 #include "app/rowname.h"
+#include "app/scriptvalue.h"
 #include "app/steps.h"
 #include "app/windowlists.h"
+#include "include/kqrtc80.h"
 
 namespace app {
 
@@ -124,6 +126,12 @@ constexpr const char* neededRowAdvice = "\n\nThe row stays in the list, because 
 constexpr const char* refusedDeletionAdvice = "\n\nThe row stays in the list. Your other changes can still be saved.";
 constexpr const char* lostConnectionAdvice = "\n\nThis window connects again as soon as you try once more. Your changes are still here.";
 
+bool isTextModified(const Session& letter) {
+  const ScriptObject control(vmObjectNew(VMO_RICHTEXT, letter.window(), nullptr), vmObjectFree);
+  const ScriptCall call(vmCallNew(nullptr, control.get(), nullptr, 0), vmCallFree);
+  return rtc_attrModifiedGet(call.get(), 0) == VM_CALL_DONE && vmCallValue(call.get(), VM_RESULT)->number != 0;
+}
+
 // A letter shows one row at a time and has no buttons, so F7 and F8 lead to the other rows. The text itself uses the paging keys.
 void turnToLetter(VnWindow window, VnParam key) {
   constexpr VnParam priorRowKey = 118;
@@ -134,12 +142,8 @@ void turnToLetter(VnWindow window, VnParam key) {
 }  // namespace
 
 Viewer::Viewer(Session& session) : session_(session), places_(session.window()), title_(session.title()) {
-  if (session.isLetter()) {
-    letterSettings_ = letterSettings(session);
-  } else {
-    // The button that has opened the preview also closes it.
-    vnModify(session.window(), "vantile.print.preview.buttons=yes");
-  }
+  // The button that has opened the preview also closes it. A letter has no buttons.
+  if (!session.isLetter()) vnModify(session.window(), "vantile.print.preview.buttons=yes");
 
   // The rows of a saved report are here already, but its buttons can save them and read them again.
   try {
@@ -284,7 +288,7 @@ Viewer::UserCell Viewer::userCell() const {
 }
 
 void Viewer::returnToCell(const UserCell& cell) const {
-  if (letterSettings_) return;
+  if (session_.isLetter()) return;
 
   const VnWindow window = session_.window();
   if (const int row = places_.rowOf(cell.rowId); row > 0) {
@@ -317,7 +321,7 @@ bool Viewer::refreshChangedRow() {
   if (!isRead && !isDeleted) return true;
 
   // The window shows the row until the user has read the message. In a letter, he would lose his place in the text.
-  if (!letterSettings_) vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+  if (!session_.isLetter()) vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
   const std::string texts = nameRow(window, int(row));
   const std::string name = texts.empty() ? "a row" : "the row " + texts;
   if (isDeleted) discardRow(row);
@@ -389,7 +393,8 @@ bool Viewer::mayDiscardChanges() {
 // The window must stay until the last page is printed. Without it, the document would be discarded.
 bool Viewer::mayClose() {
   closesAfterPrinting_ = isPrinting_;
-  return !isPrinting_ && (!letterSettings_ || acceptFieldText()) && mayDiscardChanges() && (!letterSettings_ || mayCloseLetter());
+  const bool isLetter = session_.isLetter();
+  return !isPrinting_ && (!isLetter || acceptFieldText()) && mayDiscardChanges() && (!isLetter || mayCloseLetter());
 }
 
 // Returns false if what the user has typed into a field of a letter is refused. The field shows its old value then, so the user needs the
@@ -402,14 +407,13 @@ bool Viewer::acceptFieldText() {
 
 // The text of a letter is a part of its definition.
 bool Viewer::mayCloseLetter() {
-  const LetterChanges changes = letterChangesSince(*letterSettings_, session_);
-  if (changes.empty()) return true;
+  if (!isTextModified(session_)) return true;
 
   const int button =
       showBox("You have changed the text of the letter. Do you want to save it in " + session_.file() + "?", VM_BOX_QUESTION);
   if (button != VM_BUTTON_YES) return button == VM_BUTTON_NO;
   try {
-    saveLetter(session_, changes);
+    saveLetter(session_);
     return true;
   } catch (const Failure& failure) {
     showBox("The text has not been saved: " + failure.reason, VM_BOX_ERROR);

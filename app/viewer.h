@@ -4,7 +4,6 @@
 #include <optional>
 #include <string>
 
-#include "app/letterchanges.h"
 #include "app/rowplaces.h"
 #include "app/session.h"
 
@@ -58,9 +57,6 @@ class Viewer {
 
   Session& session_;
   RowPlaces places_;
-
-  // The settings that a letter had when it was opened, or nullopt for other definitions.
-  std::optional<DefinitionSettings> letterSettings_;
 
   // The text that was typed last does not suit its column.
   bool isTextRefused_ = false;

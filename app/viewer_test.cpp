@@ -459,15 +459,9 @@ class LetterWindow : public ViewerTest {
   const std::string question = "You have changed the text of the letter. Do you want to save it in " + file + "?";
 };
 
-TEST_F(LetterWindow, AsksForEachKindOfChangeAndSavesIt) {
+TEST_F(LetterWindow, AsksForEachChangeOfTheTextAndSavesIt) {
   using namespace platform;
-  enum ItemId { multiLine = 2009, backColor = 2039, toolBar = 2043, documentName = 2110, leftMargin = 2113, orientation = 2117 };
-  constexpr int generalPage = 1;
-  constexpr int printPage = 3;
   std::optional<app::Session> opened;
-  const auto control = [&](int page, const std::function<void(Window)>& steps) {
-    return [&, page, steps] { inSheet(*opened, RTCM_CONTROLSHEET, page, steps); };
-  };
   const auto key = [&](int code) { return [&, code] { person->press(code, MK_CONTROL); }; };
   const struct {
     const char* what;
@@ -494,22 +488,6 @@ TEST_F(LetterWindow, AsksForEachKindOfChangeAndSavesIt) {
       {"justified", key('J'), "vantile.detail.text", "\\qj"},
       {"double spacing", key('2'), "vantile.detail.text", "\\sl480"},
       {"spacing of 1.5", key('5'), "vantile.detail.text", "\\sl360"},
-      {"left margin", control(printPage, [&](Window page) { typeInto(*person, page, leftMargin, "2"); }), "vantile.print.margin.left",
-       "2000"},
-      {"landscape", control(printPage, [&](Window page) { chooseItem(*person, page, orientation, "Landscape"); }),
-       "vantile.print.orientation", "1"},
-      {"name", control(printPage, [&](Window page) { typeInto(*person, page, documentName, "Invitations"); }), "vantile.print.documentname",
-       "Invitations"},
-      {"no name", control(printPage, [&](Window page) { typeInto(*person, page, documentName, ""); }), "vantile.print.documentname", ""},
-      {"icon bar", control(generalPage, [&](Window page) { clickItem(*person, page, toolBar); }), "vantile.richtext.toolbar", "yes"},
-      {"color", control(generalPage, [&](Window page) { chooseItem(*person, page, backColor, "Yellow"); }), "vantile.richtext.backcolor",
-       "65535"},
-      {"look of a field",
-       [&] {
-         goToField(*opened);
-         inSheet(*opened, RTCM_OBJECTSHEET, 1, [&](Window page) { clickItem(*person, page, multiLine); });
-       },
-       "fee.multiline", "yes"},
   };
   for (const auto& [what, change, property, savedPart] : cases) {
     opened.emplace();
@@ -559,18 +537,6 @@ TEST_F(LetterWindow, SavesAllTextsOfTheDocumentWithWhichItOpens) {
   }
 }
 
-// The written syntax calls this property "richtext.displayonly".
-TEST_F(LetterWindow, SavesAPropertyWithAnotherName) {
-  constexpr int displayOnly = 2046;
-  open(session, "richtext.readonly=yes");
-  inSheet(session, RTCM_CONTROLSHEET, 1, [&](Window page) { clickItem(*person, page, displayOnly); });
-  EXPECT_EQ(close({platform::IDYES}), Texts{question});
-
-  app::Session again;
-  again.open(file);
-  EXPECT_EQ(again.describe("vantile.richtext.displayonly vantile.data"), "no\nIda\t12.5\r\nMax\t1000");
-}
-
 TEST_F(LetterWindow, AsksForNothingThatIsAsBefore) {
   using namespace platform;
   open(session);
@@ -606,29 +572,6 @@ TEST_F(LetterWindow, StaysOpenForAnotherTextWhenOneIsRefused) {
   person->type("12");
   EXPECT_EQ(close({platform::IDNO}), Texts{"Do you want to save your changes?"});
   EXPECT_FALSE(frame().isWindow());
-}
-
-TEST_F(ViewerTest, SavingTheTextOfALetterChangesNothingElseInItsFile) {
-  const std::string file = testing::TempDir() + "rows" + std::to_string(getpid()) + ".vn";
-  const std::string start =
-      R"vn(release 8;Vantile(processing=7 message.title="(a ~"text=" print.copies=2 print.margin.left=100)Detail( Text = )vn";
-  const std::string end = R"vn()
-      table(column=(type=char(20) name=name dbname="name")) column(id=1 name=name tabsequence=10 width.autosize=yes) data("Ida", "Max"))vn";
-  std::ofstream(file) << start << R"vn('{\rtf1 Dear {\field{\*\fldinst name}{\fldrslt ??}}.}')vn" << end;
-  session.open(file);
-  viewer.emplace(session);
-  Window(session.window()).setFocus();
-  person->type("By hand. ");
-  close({platform::IDYES});
-  const std::string saved = platform::readFile(file).value();
-  EXPECT_TRUE(saved.starts_with(start.substr(0, start.find(')')))) << saved;
-  EXPECT_TRUE(saved.ends_with(end)) << saved;
-
-  app::Session again;
-  again.open(file);
-  EXPECT_EQ(again.describe("vantile.data"), "Ida\r\nMax");
-  EXPECT_NE(again.describe("vantile.detail.text").find("By hand."), std::string::npos);
-  std::filesystem::remove(file);
 }
 
 TEST_F(ViewerTest, ARowThatSomebodyElseHasChangedDoesNotBlockTheOthers) {
