@@ -83,13 +83,21 @@ double roundToPlaces(double number, double places) { return movePoint(std::round
 // ---- Sums of many numbers ----
 
 void NumberSum::addLongNumber(double number) {
-  const double scale = std::min(scaleOf(std::fabs(number)), unitsPerWhole);
+  const double magnitude = std::fabs(number);
+  const double scale = std::min(scaleOf(magnitude), unitsPerWhole);
   const double units = roundToWhole(number * scale);
-  if (std::fabs(number) < decimalLimit && units / scale == number)
-    units_ += __int128(units) * std::int64_t(unitsPerWhole / scale);
-  else
-    addInexact(number);
+  if (magnitude < decimalLimit && units / scale == number) return addWholeNumber(units, scale);
+
+  // Below 2^53 units, a double has a 16th digit, such as the last one of the cents in a total of trillions.
+  constexpr double wholeNumberLimit = 0x1p53;
+  const double finerScale = scale * 10;
+  const auto finerUnits = double(std::round(static_cast<long double>(number) * finerScale));
+  const bool isExact = finerScale <= unitsPerWhole && std::fabs(finerUnits) < wholeNumberLimit && finerUnits / finerScale == number;
+  if (isExact) return addWholeNumber(finerUnits, finerScale);
+  addInexact(number);
 }
+
+void NumberSum::addWholeNumber(double units, double scale) { units_ += __int128(units) * std::int64_t(unitsPerWhole / scale); }
 
 void NumberSum::addInexact(double number) {
   const double sum = inexactSum_ + number;

@@ -8,6 +8,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <iterator>
+
+#include "hostapi/formats/decimal.h"
 
 namespace vm {
 
@@ -71,12 +74,27 @@ class NumberSum {
       addLongNumber(number);
   }
 
+  void add(const Decimal& number) {
+    if (number.scale < std::size(unitsAtScale))
+      units_ += __int128(number.units) * unitsAtScale[number.scale];
+    else
+      addInexact(number.toDouble());
+  }
+
   double value() const;
 
  private:
   static constexpr double unitsPerWhole = 1e9;
 
+  // A unit of a decimal with this many places, as a multiple of the smallest unit that the sum holds exactly.
+  static constexpr std::int64_t unitsAtScale[] = {1'000'000'000, 100'000'000, 10'000'000, 1'000'000, 100'000, 10'000, 1'000, 100, 10, 1};
+
   void addLongNumber(double number);
+
+  // Adds units / scale, which are both whole numbers.
+  void addWholeNumber(double units, double scale);
+
+  // Adds a number that is no multiple of the smallest unit.
   void addInexact(double number);
 
   __int128 units_ = 0;

@@ -84,3 +84,13 @@ TEST(Arithmetic, SumIsExactWhateverTheTurnover) {
   for (const double amount : amounts) sum.add(-amount);
   EXPECT_EQ(sum.value(), 100.0049);
 }
+
+TEST(Arithmetic, SumKeepsTheCentsOfTrillions) {
+  NumberSum totals;
+  for (const double amount : {-40454320988651.52, 40454320988651.55, 70368744177664.03}) totals.add(amount);
+  EXPECT_EQ(totals.value(), 70368744177664.06);
+
+  NumberSum decimals;
+  for (const std::int64_t units : {999999999999999999L, 1L, -999999999999999999L}) decimals.add(Decimal{units, 2});
+  EXPECT_EQ(decimals.value(), 0.01);
+}

@@ -37,6 +37,9 @@ constexpr std::int16_t noDate = VN_NO_YEAR;
 constexpr std::uint8_t noTime = VN_NO_HOUR;
 inline bool hasDate(const VnDateTime& value) { return value.year != noDate; }
 inline bool hasTime(const VnDateTime& value) { return value.hour != noTime; }
+inline bool isMidnight(const VnDateTime& value) {
+  return value.hour == 0 && value.minute == 0 && value.second == 0 && value.microseconds == 0;
+}
 
 // Returns the time of day of the value on another date.
 inline VnDateTime withDateOf(VnDateTime value, const VnDateTime& date) {

@@ -73,10 +73,17 @@ double DisplayFormat::shownNumber(double value) const {
   return digits.toDouble();
 }
 
-// A number that a database has calculated may have an error that would round it in the wrong direction. [GENERAL] can show all digits.
+// A calculated number may have an error in the digits behind the 15th that would round it in the wrong direction. They stay if the format
+// shows them, as it does with the cents of a very large total. [GENERAL] can show all digits.
 Digits DisplayFormat::digitsOf(double value) const {
-  const bool hasGeneral = std::ranges::any_of(sections_, &Section::isGeneral);
-  return Digits(hasGeneral ? value : roundTo15Digits(value));
+  constexpr int reliableDigits = 15;
+  const Digits digits(value);
+  if (digits.count <= reliableDigits || std::ranges::any_of(sections_, &Section::isGeneral)) return digits;
+
+  const Section* ownSection = findSection(digits);
+  Digits shown = digits;
+  scaleAndRound(ownSection ? *ownSection : sections_[mainSection], shown, allDigits);
+  return shown.count > reliableDigits ? digits : Digits(roundTo15Digits(value));
 }
 
 const DisplayFormat::Section* DisplayFormat::findSection(const Digits& value) const {

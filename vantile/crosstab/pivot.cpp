@@ -24,13 +24,17 @@ std::vector<SortKey> sortKeysOfLists(std::initializer_list<std::span<const ListI
 
 std::string_view truthText(bool value) { return value ? "true" : "false"; }
 
-// A moment at midnight is written as its date, so that people and expressions find the day.
+// A date and time at midnight is written as its date, so that people and expressions find the day.
+std::string dateTextOfKey(VnDateTime value, Evaluation& evaluation) {
+  if (vm::isMidnight(value)) value.hour = vm::noTime;
+  return hasDate(value) ? dateTimeToText(value, evaluation) : std::string();
+}
+
 std::string textOfKey(const Expression& key, Evaluation& evaluation) {
   if (key.type() == ResultType::boolean) return std::string(truthText(key.boolean(evaluation)));
+  if (key.type() == ResultType::date) return dateTextOfKey(key.dateTime(evaluation), evaluation);
 
   std::string text = evaluateToText(key, evaluation, vm::readableDigits);
-  constexpr std::string_view midnight = " 00:00:00";
-  if (key.type() == ResultType::date && text.ends_with(midnight)) text.resize(text.size() - midnight.size());
   std::ranges::replace(text, '\t', ' ');
   return text;
 }

@@ -28,10 +28,9 @@ std::string fractionOfSecond(const VnDateTime& value) {
   return vm::localeSettings().timeSeparator + digits;
 }
 
-// Formats the value without losing any part of it: the year has four digits and fractions of a second are included.
-std::string formatInFull(Evaluation& evaluation, const VnDateTime& value, std::string_view mask) {
-  const DisplayFormat* format = cachedDisplayFormat(evaluation, DisplayFormat::Kind::dateTime, mask);
-  return format ? format->forEditing().formatDateTime(value).text + fractionOfSecond(value) : std::string();
+std::string_view maskWithAllParts(const VnDateTime& value) {
+  if (!hasDate(value)) return defaultTimeMask;
+  return hasTime(value) ? defaultDateTimeMask : defaultDateMask;
 }
 
 }  // namespace
@@ -66,19 +65,24 @@ std::string_view evalText(const VnAttr& attr, Evaluation& evaluation) {
   return isNull(text) && hasConstantPart(attr) ? attr->constant() : text;
 }
 
+std::string dateTimeToText(const VnDateTime& value, Evaluation& evaluation) {
+  if (!hasDate(value) && !hasTime(value)) return {};
+
+  const DisplayFormat* format = cachedDisplayFormat(evaluation, DisplayFormat::Kind::dateTime, maskWithAllParts(value));
+  return format ? format->forEditing().formatDateTime(value).text + fractionOfSecond(value) : std::string();
+}
+
 std::string evaluateToText(const Expression& expression, Evaluation& evaluation, vm::DigitLimit limit) {
   // Through DESCRIBE, this function is called from inside other expressions.
   const DepthReservation depth(expression.height);
   if (!depth.isGranted()) return {};
 
   switch (expression.type()) {
-    case ResultType::time: {
-      const VnDateTime value = expression.dateTime(evaluation);
-      return hasTime(value) ? formatInFull(evaluation, value, defaultTimeMask) : std::string();
-    }
+    case ResultType::time:
+      return dateTimeToText(expression.dateTime(evaluation), evaluation);
     case ResultType::date: {
       const VnDateTime value = expression.dateTime(evaluation);
-      return hasDate(value) ? formatInFull(evaluation, value, hasTime(value) ? defaultDateTimeMask : defaultDateMask) : std::string();
+      return hasDate(value) ? dateTimeToText(value, evaluation) : std::string();
     }
     case ResultType::bitmap:
       return std::string(expression.text(evaluation));

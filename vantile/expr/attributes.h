@@ -30,6 +30,9 @@ VnDateTime evalDateTime(const VnAttr& attr, Evaluation& evaluation);
 // Returns a null text if the attribute is not given. The text is valid until the evaluation moves or the attribute changes.
 std::string_view evalText(const VnAttr& attr, Evaluation& evaluation);
 
+// Returns the parts that the value has, without losing anything: the year has four digits, and fractions of a second are included.
+std::string dateTimeToText(const VnDateTime& value, Evaluation& evaluation);
+
 // Evaluates an expression of any type and returns the text that the describe request evaluate(...) gives. Null becomes the empty text. A
 // text that people only read, such as a heading, needs no more than `readableDigits`.
 std::string evaluateToText(const Expression& expression, Evaluation& evaluation, vm::DigitLimit limit = vm::allDigits);

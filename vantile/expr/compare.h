@@ -8,7 +8,8 @@
 
 namespace vn {
 
-// Compare numbers with the same 15 digits by the digits that a double cannot hold. The result is 0 if one of them is no decimal.
+// Compare numbers with the same 15 digits by the digits that a double cannot hold. The result is 0 unless both are decimals with more
+// digits.
 int compareLastDigits(const Cell& a, const Cell& b);
 int compareLastDigits(const ComparedNumber& a, const ComparedNumber& b);
 

@@ -518,8 +518,7 @@ TEST_F(Crosstabs, StoredHeadersAreValuesUnderOtherSettings) {
       {.columns = "relativedate(date(2000, 3, 5), sold)"},
       {.columns = "sold / 16, datetime(date(2024, 3, amount), time('00:00'))"},
       {.columns = "amount", .source = "retrieve='select city, sold, qtr, cast(amount + 1.25 as decimal(9, 3)) amount from sales'"},
-      {.columns = januaryAndNovember},
-      {.columns = "datetime(" + std::string(januaryAndNovember) + ", time('00:00')), qtr"},
+      {.columns = "datetime(relativedate(date(2000, 3, 5), sold), time('00:00')), qtr"},
   };
   for (CrosstabLists& lists : cases) {
     lists.values = "count(amount for crosstab)";
@@ -539,6 +538,40 @@ TEST_F(Crosstabs, StoredHeadersAreValuesUnderOtherSettings) {
         EXPECT_EQ(cells(), expected) << lists.columns << ", made in " << origin.country << ", used in " << country.country;
       }
     }
+  }
+}
+
+TEST_F(Crosstabs, DaysAreWrittenWithoutTheirMidnightAndFindTheirColumns) {
+  const std::string fifthOfJanuary = "datetime(date(sold, 1, 5), time('00:00'))";
+  const struct {
+    const char* settings;
+    const char* day;
+  } cases[] = {{"", "01/05/2024"}, {"sShortDate=dd-mm-yyyy\nsDate=-\nsTime=.\niDate=1\n", "05-01-2024"}};
+  for (const auto& [settings, day] : cases) {
+    const vm::ScopedCountry country({"", 1252, settings});
+    for (const CrosstabGenerator generator : {vnCrosstabDef, vnCrosstabDefDynamic}) {
+      openGenerated(generator, {.columns = fifthOfJanuary});
+      EXPECT_NE(textsOfHeader(2).find("|" + std::string(day) + "|"), std::string::npos) << textsOfHeader(2);
+      EXPECT_EQ(values({"crosstabsum(1, 1, '" + std::string(day) + "')"}), "30;0;5;") << day;
+    }
+  }
+
+  // A definition that was saved with the time finds its columns, too.
+  std::string older = generate(vnCrosstabDef, {.columns = fifthOfJanuary});
+  for (const std::string day : {"01/05/2024", "01/05/2025"}) {
+    const std::size_t place = older.find(day, older.find("crosstabdata"));
+    ASSERT_NE(place, older.npos);
+    older.replace(place, day.size(), day.substr(6) + "-01-05 00:00:00");
+  }
+  retrieve(open(older));
+  EXPECT_EQ(cells(), "Graz,30,31;Linz,,7;Wien,5,;");
+}
+
+TEST_F(Crosstabs, FixedColumnsShowTheirOwnDayWhateverComesFirst) {
+  for (const vm::CountrySettings& country : vm::countrySettings) {
+    const vm::ScopedCountry settings(country);
+    openGenerated(vnCrosstabDef, {.columns = januaryAndNovember});
+    EXPECT_EQ(cells(), "Graz,30,31;Linz,,7;Wien,5,;") << country.country;
   }
 }
 

@@ -130,8 +130,7 @@ std::optional<DbValue> parseForDateType(VnValueType type, Parser parse) {
 
   const std::optional<DbValue> withTime = parse(vm::DateKind::dateTime);
   const auto* const dateTime = withTime ? std::get_if<VnDateTime>(&*withTime) : nullptr;
-  const bool isMidnight = dateTime && dateTime->hour == 0 && dateTime->minute == 0 && dateTime->second == 0 && dateTime->microseconds == 0;
-  return isMidnight ? std::optional<DbValue>(restrictToType(type, *dateTime)) : std::nullopt;
+  return dateTime && vm::isMidnight(*dateTime) ? std::optional<DbValue>(restrictToType(type, *dateTime)) : std::nullopt;
 }
 
 // The notation of the text, which is ProgramText or UserText, decides how it is read.

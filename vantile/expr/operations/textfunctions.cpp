@@ -111,8 +111,7 @@ std::string textToString(Evaluation& eval, Text value, Text mask) {
 std::string dateToString(Evaluation& eval, const Date& value, std::optional<Text> mask) {
   if (mask) return formatWithFallback(eval, FormatKind::dateTime, *mask, defaultDateTimeMask)->formatDateTime(value).text;
 
-  const bool isMidnight = !hasTime(value) || (value.hour == 0 && value.minute == 0 && value.second == 0 && value.microseconds == 0);
-  return formatDateTimeWithMask(eval, value, isMidnight ? defaultGeneralMask : defaultDateTimeMask);
+  return formatDateTimeWithMask(eval, value, !hasTime(value) || isMidnight(value) ? defaultGeneralMask : defaultDateTimeMask);
 }
 
 // The pattern is usually the same for all rows, so the last one is cached.

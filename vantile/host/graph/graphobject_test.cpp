@@ -85,8 +85,9 @@ TEST(GraphObject, MakesItemsFromRows) {
 TEST(GraphObject, HasOneCategoryForEachLongCode) {
   const TestTable table{.columns = {{"account", "decimal(0)"}, {"amount", "number"}},
                         .data = "123456789012345677, 100, 123456789012345678, 5, 123456789012345677, 1",
-                        .statements = "graph(band=foreground name=gr x='200' y='0' width='300' height='200' category='account' "
-                                      "values='sum(amount for graph)')"};
+                        .statements =
+                            "graph(band=foreground name=gr x='200' y='0' width='300' height='200' category='account' "
+                            "values='sum(amount for graph)')"};
   EXPECT_EQ(GraphWindow(table).data(), ": 123456789012345677=101 123456789012345678=5");
 }
 

@@ -100,51 +100,34 @@ struct Count : UnaryAccumulator {
   Cell value(Evaluation&) override { return count; }
 };
 
-// The items of a decimal column are added exactly as long as their sum fits, so that a total of prices has no stray digits.
+// A decimal column is read without the detour through doubles, so that a total of prices has no stray digits.
 struct Sum : UnaryAccumulator {
   using UnaryAccumulator::UnaryAccumulator;
   const bool readsColumn = argument.kind() == NodeKind::column;
-  Decimal exactSum{};
   NumberSum sum;
   double count = 0;
 
   void add(Evaluation& evaluation) override {
-    if (readsColumn)
-      addCell(evaluation.cell(argument));
-    else
-      addNumber(argument.number(evaluation));
-  }
-  Cell value(Evaluation&) override { return total(); }
+    if (!readsColumn) return addNumber(argument.number(evaluation));
 
-  double total() const {
-    const double sumOfOthers = sum.value();
-    return sumOfOthers == 0 ? exactSum.toDouble() : addNumbers(sumOfOthers, exactSum.toDouble());
+    const Cell& cell = evaluation.cell(argument);
+    if (!cell.isDecimal()) return addNumber(cell.number());
+    sum.add(cell.decimal());
+    count++;
   }
+  Cell value(Evaluation&) override { return sum.value(); }
 
   void addNumber(double number) {
     if (isNull(number)) return;
     sum.add(number);
     count++;
   }
-
-  void addCell(const Cell& cell) {
-    if (!cell.isDecimal() || !addExactly(cell)) addNumber(cell.number());
-  }
-
-  bool addExactly(const Cell& cell) {
-    const Decimal item = cell.decimal();
-    std::int64_t units = 0;
-    if ((exactSum.units != 0 && exactSum.scale != item.scale) || __builtin_add_overflow(exactSum.units, item.units, &units)) return false;
-    exactSum = {units, item.scale};
-    count++;
-    return true;
-  }
 };
 
 struct Average : Sum {
   using Sum::Sum;
 
-  Cell value(Evaluation&) override { return count == 0 ? Cell() : Cell(total() / count); }
+  Cell value(Evaluation&) override { return count == 0 ? Cell() : Cell(sum.value() / count); }
 };
 
 enum class Population { sample, whole };

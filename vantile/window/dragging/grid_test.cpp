@@ -203,6 +203,15 @@ TEST(Grid, ResizeCarriesShapesAndSpanningHeadingsAndAllowsForTheZoom) {
   EXPECT_EQ(grid.describe("r.width p.x wide.width box.x box.width rule.x1 rule.x2"), "60\n156\n152\n120\n50\n320\n380");
 }
 
+TEST(Grid, AShapeStaysWhenOtherColumnsAreDraggedBetweenItsOwn) {
+  GridFixture grid(threeColumnGrid("", "", "rectangle(band=header name=bar x='2' y='0' width='132' height='9') "));
+  grid.dragHeading(170, 93);
+  EXPECT_EQ(grid.columns(), "q 2+90, p 94+60, r 156+40");
+  EXPECT_EQ(grid.describe("bar.x bar.width"), "2\n132");
+  const std::string syntax = grid.describe("vantile.syntax");
+  EXPECT_EQ(syntax.find("rectangle("), syntax.rfind("rectangle(")) << "There is one bar.";
+}
+
 TEST(Grid, SettingsTurnTheDragsOff) {
   const struct {
     const char* settings;
