@@ -48,6 +48,7 @@ RootVersion rootVersionOf(VnInstance& root) { return {definitionVersion(root), v
 struct LoadHistory {
   long idEpoch = 0;
   long rowCount = 0;
+  long errorCount = 0;
   bool isCancelled = false;
   bool hasConnectFailed = false;
   std::set<std::string> shownMessages{};
@@ -404,6 +405,7 @@ void NestedLoader::reportFailure(const Place& place, Outcome outcome) {
   if (outcome == Outcome::filled || outcome == Outcome::notInFile) return;
   if (outcome == Outcome::damaged) return reportOnce(message(Message::reportNotLoaded, {place.report.dataObject}));
 
+  if (outcome == Outcome::selectError) historyOf(root_).errorCount++;
   Message reason = Message::selectError;
   if (outcome != Outcome::selectError)
     reason = outcome == Outcome::columnsDiffer ? Message::columnListsDiffer : Message::invalidSelectArguments;
@@ -580,5 +582,7 @@ bool isLoadingNestedReports(const VnInstance& root) {
 }
 
 long nestedRowCount(VnInstance& root) { return historyOf(root).rowCount; }
+
+long nestedErrorCount(VnInstance& root) { return historyOf(root).errorCount; }
 
 }  // namespace vn

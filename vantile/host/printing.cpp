@@ -10,6 +10,7 @@
 #include "vantile/host/withvantile.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/record/messages.h"
+#include "vantile/render/labels.h"
 #include "vantile/render/metafile.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/target.h"
@@ -20,10 +21,11 @@ using namespace vn;
 
 namespace {
 
-// Whether a row with the bands around it is higher than the page, or no page has space for rows. The spacing below the last row of labels
-// need not fit.
+// Whether a row with the bands around it is higher than the page, or no page has space for rows. Continuous paper is as long as a line of
+// labels. On sheets, the spacing below the last row of labels need not fit.
 bool exceedsPage(const VnInstance& vantile, const Target& paper) {
-  if (paper.page.cy <= 0 || hasNestedReports(vantile)) return paper.page.cy <= 0;
+  if (paper.page.cy <= 0) return true;
+  if (hasNestedReports(vantile) || continuousPaperLength(vantile)) return false;
 
   const Scale& scale = paper.scale;
   const int spacing = vantile.processing == labelStyle ? vantile.label.rowsSpacing : 0;

@@ -86,6 +86,27 @@ TEST(Labels, SheetThatExceedsThePaperIsCutOff) {
   EXPECT_EQ(contentWidth(*vantile, paper), paper.page.cx);
 }
 
+// Positions are pixels of the printer, 600 to an inch.
+TEST(Labels, MarginsPlaceTheFirstLabelFromTheEdgeOfThePaper) {
+  const std::string labels = "units=2 label.width=2000 label.height=1000 label.columns=2 label.rows=3 label.sheet=";
+  const struct {
+    const char* settings;
+    int left;
+    int top;
+  } cases[] = {
+      {"yes", 0, 0},
+      {"yes print.margin.left=50 print.margin.top=100", 30, 60},
+      {"no", 0, 0},
+      {"no print.margin.left=300 print.margin.top=20 print.margin.bottom=10", 180, 12},
+  };
+  for (const auto& [settings, left, top] : cases) {
+    const auto vantile = makeLabels(labels + settings, "", 6);
+    const Target paper = paperTarget(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)));
+    EXPECT_EQ(paper.device.physicalOffsetX + paper.margins.left, left) << settings;
+    EXPECT_EQ(paper.device.physicalOffsetY + paper.margins.top, top) << settings;
+  }
+}
+
 TEST(Labels, ContinuousPaperIsAsLongAsASheetWithItsMargins) {
   const std::string settings = "units=2 label.height=1000 label.rows=3 label.rows.spacing=200 print.margin.top=250 print.margin.bottom=150";
   EXPECT_EQ(paperSettings(*makeLabels(settings, "", 0)).paperLength, 1016);

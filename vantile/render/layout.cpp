@@ -141,6 +141,7 @@ struct LayoutKey {
   std::vector<int> stripLefts{};
   int start = 0;
   int shortPageCount = 0;
+  bool showsOnlyFirstPage = false;
   int reportWidth = 0;
 
   bool operator==(const LayoutKey&) const = default;
@@ -188,6 +189,7 @@ std::shared_ptr<const Layout> layoutOf(const VnInstance& vantile, View& view, co
                       .stripLefts = target.stripLefts,
                       .start = target.start.y,
                       .shortPageCount = target.shortPageCount,
+                      .showsOnlyFirstPage = target.showsOnlyFirstPage,
                       .reportWidth = target.reportWidth};
 
   LayoutCache& cache = view.state.get<LayoutCache>();

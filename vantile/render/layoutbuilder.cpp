@@ -381,7 +381,8 @@ void LayoutBuilder::placeRows(long row, const OldPages* old) {
     const long bandsBelow = groupTrailerHeights_[levelEndingAt(end - 1)] + (end == layout_.rowCount_ ? summaryHeight_ : 0);
 
     const bool isFirstOfLastPage = row == layout_.pages_.back().firstRow;
-    const bool startsPage = isFirstOfLastPage || needsNewPage(startingLevel, top, height + bandsBelow);
+    const long bandsTakingRowAlong = target_.showsOnlyFirstPage ? 0 : bandsBelow;
+    const bool startsPage = isFirstOfLastPage || needsNewPage(startingLevel, top, height + bandsTakingRowAlong);
     if (startsPage && !isFirstOfLastPage) {
       if (padsPages_) top += std::max(pageCapacity() - offsetOnPage(top), 0L);
       if (old && reuseOldPages(row, top, *old)) return;
@@ -396,7 +397,8 @@ void LayoutBuilder::placeRows(long row, const OldPages* old) {
     placeLine(row, end, top, height, firstHeaderLevel);
     top += height + (includesBandsBelow ? bandsBelow : 0);
 
-    while (padsPages_ && target_.hasSheets() && offsetOnPage(top) > pageCapacity()) addPage(row, continuationTop(row, end));
+    const bool mayContinue = padsPages_ && (target_.hasSheets() || target_.showsOnlyFirstPage);
+    while (mayContinue && offsetOnPage(top) > pageCapacity()) addPage(row, continuationTop(row, end));
     row = end;
   }
   layout_.height_ = top;

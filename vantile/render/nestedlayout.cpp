@@ -170,7 +170,10 @@ void PlacedReport::placeFirstPage(int height) {
   rect_.bottom = rect_.top + height;
   const bool isCutOff = naturalHeight() > height + heightTolerance_;
   const bool mayBreak = target_.hasSheets() && mayForcePageBreak(rows_.vantile);
-  if (height > fixedBandsHeight() && (isCutOff || mayBreak)) layOutOnPages(height + heightTolerance_, 0);
+  if (height <= fixedBandsHeight() || !(isCutOff || mayBreak)) return;
+
+  target_.showsOnlyFirstPage = true;
+  layOutOnPages(height + heightTolerance_, 0);
 }
 
 // The first row must fit between the headers and the footer. Of a row that no page can hold, the height of its band must fit.

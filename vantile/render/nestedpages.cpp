@@ -30,15 +30,12 @@ void loadReportsToSave(VnInstance& root) {
 
 const AttachedLoader nestedReportsToSave(loadReportsToSave);
 
-}  // namespace
-
-bool loadNestedReports(VnInstance& root, const Target& target) {
-  const bool hasLoaded = loadRowReports(root, WithoutConnection::report);
-  if (!hasPageReports(root) || isLoadingNestedReports(root)) return hasLoaded;
+void loadReportsOfPages(VnInstance& root, const Target& target) {
+  if (!hasPageReports(root) || isLoadingNestedReports(root)) return;
 
   const std::shared_ptr<const Layout> layout = layoutOf(root, target);
   std::weak_ptr<const Layout>& loadedLayout = root.state.get<LoadedPages>().layout;
-  if (loadedLayout.lock() == layout) return hasLoaded;
+  if (loadedLayout.lock() == layout) return;
   loadedLayout = layout;
 
   std::vector<RowSpan> pages;
@@ -47,7 +44,15 @@ bool loadNestedReports(VnInstance& root, const Target& target) {
     pages.push_back({rows.first, rows.end});
   }
   loadPageReports(root, pages);
-  return hasLoaded;
+}
+
+}  // namespace
+
+bool loadNestedReports(VnInstance& root, const Target& target) {
+  const long formerErrors = nestedErrorCount(root);
+  loadRowReports(root, WithoutConnection::report);
+  loadReportsOfPages(root, target);
+  return nestedErrorCount(root) == formerErrors;
 }
 
 }  // namespace vn

@@ -7,7 +7,7 @@
 
 namespace vn {
 
-// It costs little if rows, definitions and pages are unchanged. Returns whether the layout may have changed. This calls foreign code, and
+// It costs little if rows, definitions and pages are unchanged. Returns false if the database fails meanwhile. This calls foreign code, and
 // may throw VantileGone.
 bool loadNestedReports(VnInstance& root, const Target& target);
 

@@ -181,8 +181,8 @@ void ObjectPlacer::slideUp(Item& item) const {
   item.rect = item.rect.offsetRect(0, lowest->rect.bottom - oldEdge);
 }
 
-// The item keeps its distance from the neighbour whose content reaches furthest to the right. It takes the place of a report
-// without rows.
+// The item keeps its distance from the neighbour whose content reaches furthest to the right, and takes the place of a report without rows.
+// It stays on its strip, because no strip may show the space to the left of it.
 void ObjectPlacer::slideLeft(Item& item) const {
   const Item* rightmost = nullptr;
   for (const int index : item.leftNeighbours) {
@@ -193,7 +193,9 @@ void ObjectPlacer::slideLeft(Item& item) const {
 
   const bool isEmptyReport = rightmost->object->type == VnObjectType::report && rightmost->contentRight == rightmost->rect.left;
   const int oldEdge = isEmptyReport ? item.unmovedRect.left : rightmost->unmovedRect.right;
-  item.rect = item.rect.offsetRect(rightmost->contentRight - oldEdge, 0);
+  const int left = item.unmovedRect.left;
+  const int distance = std::max(rightmost->contentRight - oldEdge, std::min(target_.startOfStrip(left) - left, 0));
+  item.rect = item.rect.offsetRect(distance, 0);
 }
 
 // The new page is the first below everything that the definition places above the item, whether or not that slides. Without a report there

@@ -27,9 +27,9 @@ PageGeometry::PageGeometry(VnInstance& vantile, const View& view, const Target& 
   rowsArea_.top += headersHeight(vantile, scale_);
   footerTop_ = std::max(device.bottom - bandHeight(vantile.footer, scale_), rowsArea_.top);
 
-  // On the screen a page can be taller than the window, if a single row is.
-  const int usedHeight =
-      mode_ == Target::screen ? std::min(layout.pageHeight(), target.page.cy) : layout.usedHeightOfPageAt(viewport.scrollY);
+  // In a window a page can be taller than the window, if a single row is.
+  const bool isWindow = mode_ == Target::screen && !target.isNested;
+  const int usedHeight = isWindow ? std::min(layout.pageHeight(), target.page.cy) : layout.usedHeightOfPageAt(viewport.scrollY);
   rowsArea_.bottom = layout.pageHeight() > 0 ? int(std::min<long>(rowsArea_.top + long(usedHeight), footerTop_)) : footerTop_;
 }
 

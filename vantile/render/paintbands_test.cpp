@@ -63,6 +63,15 @@ TEST(PaintBands, ClipsTallRowAboveFooter) {
   EXPECT_EQ(pixelsAsText(PaintedVantile(*vantile, {2, 5}).picture, {{1, 'd'}, {2, 'f'}}), "..\nd.\nd.\n.f\n.f\n");
 }
 
+TEST(PaintBands, ShowsTheMiddleOfTextThatIsHigherThanItsField) {
+  const auto pixelsOf = [](const std::string& text) {
+    const auto vantile = makeVantile("release 8; vantile(units=1) detail(height=20) table(column=(type=char(9) name=a dbname='a')) data('" +
+                                     text + "') column(id=1 x='0' y='0' width='10' height='12' font.face='Arial' font.height='-10')");
+    return pixelsAsText(PaintedVantile(*vantile, {10, 20}).picture, {{0, '#'}});
+  };
+  EXPECT_NE(pixelsOf(","), pixelsOf("."));
+}
+
 TEST(PaintBands, EvaluatesOnlyDirtyObjects) {
   struct PageRecorder : NoWindowInfo {
     double page(long row) const override {

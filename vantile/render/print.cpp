@@ -139,8 +139,7 @@ void Job::printCopy(int copy) {
     const bool keysMustWait = !progressDialog_.isWindow();
     const bool applicationQuits = !callForeign(vantile_, [&] { return pumpMessagesExceptKeys([&] { return keysMustWait; }); });
     if (applicationQuits) cancel();
-    loadNestedReports(vantile_, sheets_.target());
-    if (!fetchRemainingRows(vantile_)) status_ = Status::cancelled;
+    if (!loadNestedReports(vantile_, sheets_.target()) || !fetchRemainingRows(vantile_)) status_ = Status::cancelled;
 
     for (int strip = 0; strip < sheets_.stripCount() && status_ == Status::ok; strip++) printSheet({page - 1, strip});
   }
@@ -228,8 +227,7 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
   if (!settings) return VNE_FAILED;
 
   const std::unique_ptr<PrinterDc> document = printer->createDC(*settings);
-  loadNestedReports(vantile, paperTarget(vantile, document->device()));
-  if (!fetchRemainingRows(vantile)) return VNE_FAILED;
+  if (!loadNestedReports(vantile, paperTarget(vantile, document->device())) || !fetchRemainingRows(vantile)) return VNE_FAILED;
   auto job = std::make_shared<Job>(vantile, *document);
   if (!job->hasSpaceForRows()) return reportPrintFailure(vantile, dialogs, message(Message::bandsExceedPage));
 
@@ -247,8 +245,7 @@ int printJob(VnInstance& vantile, PrintDialogs dialogs) {
 int printInto(VnInstance& vantile, PrinterDc& document) {
   if (isPrinting(vantile)) return VNE_FAILED;
 
-  loadNestedReports(vantile, paperTarget(vantile, document.device()));
-  if (!fetchRemainingRows(vantile)) return VNE_FAILED;
+  if (!loadNestedReports(vantile, paperTarget(vantile, document.device())) || !fetchRemainingRows(vantile)) return VNE_FAILED;
   auto job = std::make_shared<Job>(vantile, document);
   if (!job->hasSpaceForRows()) return VNE_FAILED;
   return runJob(vantile, std::move(job), &Job::printAllPages, getFocus()) == Job::Status::ok ? VN_OK : VNE_FAILED;

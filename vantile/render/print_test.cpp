@@ -12,6 +12,7 @@
 #include <fstream>
 #include <functional>
 #include <memory>
+#include <set>
 #include <span>
 #include <sstream>
 #include <string>
@@ -200,6 +201,11 @@ TEST_F(PrintJob, TheDefinitionAloneDecidesWhereASheetBegins) {
       {"detail(height=300) text(band=detail text='whole' x='1000' y='0' width='9000' height='150' alignment='1' font.height='-8')",
        "1 whole | "},
       {wide + "expression=\"'here'\") rectangle(band=detail x='0' y='0' width='9000' height='9')", "1 | here | "},
+
+      // The number beside them leaves space, but fields do not slide off the sheet on which they begin.
+      {"detail(height=300) text(band=detail text='middle' x='2000' y='0' width='9000' height='150' alignment='1' font.height='-8' "
+       "slideleft=yes) text(band=detail text='end' x='11500' y='0' width='800' height='150' font.height='-8' slideleft=yes)",
+       "1 | middle | end | "},
   };
   for (const auto& [statements, sheets] : cases) EXPECT_EQ(print(*makeReport(1, "", statements)), sheets) << statements;
 }
@@ -214,6 +220,29 @@ TEST_F(PrintJob, FieldsEndAtTheEdgesAroundThem) {
 
   const auto sheet = makeReport(1, "", "detail(height=300) " + number + "expression='12345' width='9000')");
   EXPECT_NE(print(*sheet).find("12345"), std::string::npos);
+}
+
+// Their lines are not at the same heights.
+TEST_F(PrintJob, LongTextsSideBySideAreDividedBetweenTheirOwnLines) {
+  constexpr int wordCount = 400;
+  constexpr int sheetHeight = 9000;
+  const auto growingText = [](char tag, int x, int fontSize) {
+    std::string text;
+    for (int word = 1; word <= wordCount; word++) text += tag + std::to_string(word) + " ";
+    return " text(band=detail text='" + text + "' x='" + std::to_string(x) +
+           "' y='0' width='600' height='200' height.autosize=yes font.face='Arial' font.height='-" + std::to_string(fontSize) + "')";
+  };
+  const auto vantile =
+      makeReport(1, "", "detail(height=200 height.autosize=yes)" + growingText('a', 1000, 10) + growingText('b', 2000, 13));
+  ASSERT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+
+  std::set<std::string> texts;
+  for (const PrintedWord& word : wordsOfDocument(pdfPath)) {
+    EXPECT_TRUE(texts.insert(word.text).second) << word.text << " is printed twice";
+    EXPECT_GE(word.rect.top, -10) << word.text;
+    EXPECT_LE(word.rect.bottom, sheetHeight + 10) << word.text;
+  }
+  EXPECT_EQ(texts.size(), 2 * wordCount + 1u);
 }
 
 TEST_F(PrintJob, TitleExtendsOverNewspaperColumns) {

@@ -59,6 +59,10 @@ int Target::stripAt(int x) const {
   return std::max(int(next - stripLefts.begin()) - 1, 0);
 }
 
+int Target::startOfStrip(int left) const {
+  return stripLefts.empty() ? -Scale::maxPixels : stripLefts[std::size_t(stripAt(start.x + left))] - start.x;
+}
+
 int Target::endOfText(int left) const {
   const int reportEnd = reportWidth > 0 ? reportWidth : Scale::maxPixels;
   if (stripLefts.empty()) return reportEnd;

@@ -49,6 +49,9 @@ struct Target {
   Point start{};
   int shortPageCount = 1;
 
+  // A report of fixed height shows its first page only. A total that does not fit there is left out, and its row stays.
+  bool showsOnlyFirstPage = false;
+
   // The width of the report, or 0 if nothing ends at its edge.
   int reportWidth = 0;
 
@@ -60,6 +63,9 @@ struct Target {
 
   // The strip that shows a position of the page.
   int stripAt(int x) const;
+
+  // The position in the rows where the strip that shows `left` begins.
+  int startOfStrip(int left) const;
 
   // The position in the rows where the text of a field at `left` ends at the latest, because its strip or the nested report ends there.
   int endOfText(int left) const;

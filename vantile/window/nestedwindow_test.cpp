@@ -193,8 +193,8 @@ TEST_F(NestedReportLayout, SettingsOfTheChildAndItsObject) {
       {"fixed height", plainChild, "", 9, "a a1 a2 End ", "End", "0: 0, 750"},
       {"a row that would be cut off", plainChild + "footer(height=100)" + fieldAt("footer", "sum(n for page)", 0, 0, "height='100'"), "", 9,
        "a a1 1 End ", "1", "0: 0, 650"},
-      {"a total that would be cut off", plainChild + "summary(height=250)" + fieldAt("summary", "'Total'"), "", 2, "a a1 End ", "a1",
-       "0: 0, 250"},
+      {"a total that would be cut off", plainChild + "summary(height=250)" + fieldAt("summary", "'Total'"), "", 2, "a a1 a2 End ", "a2",
+       "0: 0, 500"},
       {"a total that just fits", plainChild + "summary(height=250)" + fieldAt("summary", "'Total'"), "", 1, "a a1 Total End ", "Total",
        "0: 0, 500"},
       {"a group total that just fits",
@@ -735,6 +735,19 @@ TEST_F(NestedReports, EachFailureIsReportedOnce) {
     vnSetItemText(window.id(), 1, 2, "2");
     EXPECT_EQ(takeBoxes(), std::string(box) + "\n");
   }
+}
+
+// The rows of a footer are retrieved when its page is printed. The third one cannot be calculated.
+TEST_F(NestedReports, AnErrorEndsOnlyThePrintJobInWhichItComes) {
+  writeDefinition("kid", reportHead() +
+                             "table(column=(type=long name=n dbname='n') arguments=(('last', number)) retrieve='SELECT 6 / (3 - n) "
+                             "FROM numbers WHERE n <= :last ORDER BY numbers.n') detail(height=250)" +
+                             fieldAt("detail", "n"));
+  open(parentWith("'a', 5",
+                  "footer(height=1000) report(band=footer dataobject='kid'" + placeOf(0, 0, 3000, 1000) + nestArguments({"size"}) + ")"));
+  EXPECT_EQ(print(), "");
+  EXPECT_NE(takeBoxes().find("Division by zero"), std::string::npos);
+  EXPECT_EQ(print(), "a 3 6 ");
 }
 
 TEST_F(NestedReports, OwnerMayDoAnythingWhileChildrenLoad) {
