@@ -172,6 +172,7 @@ TEST_F(QueryMode, TypedCriteriaAreSearchedForAsTheyAre) {
   for (const auto& [setting, column, typed, condition] : cases) {
     ASSERT_TRUE(fixture.modify(std::string(setting) + " vantile.querymode=yes vantile.queryclear=yes"));
     vnSetCurrentRowCol(id, 1, vnGetColumnNumber(id, column));
+    fixture.person.press(VK_F1);
     fixture.person.type(typed);
     fixture.send(VNM_ACCEPTTEXT);
     EXPECT_EQ(addedSql(), " where (((" + std::string(condition) + ")))") << typed;

@@ -150,7 +150,7 @@ int vnSetCurrentRowCol(VnWindow window, int row, int column) {
     VnColumnObject* const object = findTabStop(vantile, row - 1L, column);
     if (!object || !moveToCell(vantile, {row - 1L, object})) return VNE_FAILED;
 
-    confirmCurrentCell(vantile);
+    confirmCellOfOwner(vantile);
 
     // While cells are selected, nothing can be typed into the current one.
     deselectCells(vantile);

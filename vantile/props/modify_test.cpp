@@ -303,6 +303,7 @@ TEST(Modify, ReadOnlyVantileTakesNoInput) {
 
   EXPECT_EQ(fixture.modify("vantile.readonly=no"), "done");
   EXPECT_EQ(vnSetCurrentRowCol(fixture.window.id(), 2, 1), VN_OK);
+  fixture.person.press(VK_F1);
   fixture.person.type("Y");
   EXPECT_EQ(fixture.window.sendMessage(VNM_ACCEPTTEXT), VN_DONE);
   EXPECT_EQ(fixture.describe("evaluate('name', 1) evaluate('name', 2)"), "Z\nY");

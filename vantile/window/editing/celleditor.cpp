@@ -207,15 +207,26 @@ bool setCurrentCell(VnInstance& vantile, const CellPosition& wanted) {
   return true;
 }
 
-bool mayUserChangeCell(VnInstance& vantile) {
+bool mayUserChangeCell(VnInstance& vantile, CellInput input) {
   CellEditor& editor = editorOf(vantile);
-  editor.refusesChanges ? platform::messageBeep() : confirmCurrentCell(vantile);
-  return !editor.refusesChanges;
+  if (input == CellInput::character) editor.isUserTyping = true;
+  if (editor.refusesChanges) {
+    platform::messageBeep();
+    return false;
+  }
+  editor.isUserInCell = currentCell(vantile).object != nullptr;
+  return true;
 }
 
 void confirmCurrentCell(VnInstance& vantile) {
-  editorOf(vantile).isUserInCell = currentCell(vantile).object != nullptr;
-  editorOf(vantile).refusesChanges = false;
+  CellEditor& editor = editorOf(vantile);
+  editor.isUserInCell = currentCell(vantile).object != nullptr;
+  editor.isUserTyping = false;
+  editor.refusesChanges = false;
+}
+
+void confirmCellOfOwner(VnInstance& vantile) {
+  if (platform::isAnsweringInput() || !editorOf(vantile).isUserTyping) confirmCurrentCell(vantile);
 }
 
 void refuseChanges(VnInstance& vantile) { editorOf(vantile).refusesChanges = true; }

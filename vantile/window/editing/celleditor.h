@@ -42,14 +42,24 @@ void updateEditorForRows(VnInstance& vantile, const RowsChange& change);
 // without a column.
 void updateEditorForDefinition(VnInstance& vantile);
 
-// What the user types is meant for the cell to which he has gone, or in which he has pressed a key. If a clock of the program makes another
-// cell the current one, keys that would change that cell only beep until he presses another key or clicks, or the owner chooses a cell for
-// him.
-//
-// Call the first function before such a key changes the current cell. It returns false if the key is refused. The second one says that the
-// user knows of the current cell, and the third one that he has clicked a row that has gone.
-bool mayUserChangeCell(VnInstance& vantile);
+// What the user types is meant for the cell to which he has gone, or in which he has pressed a key. If the program makes another cell the
+// current one without being asked by a key or a click, characters and other keys that would change that cell only beep until he presses any
+// other key or clicks, or until the owner chooses a cell for him.
+
+// What a key of the user does to the current cell: it types a character, or it deletes, pastes or steps through values.
+enum class CellInput { character, command };
+
+// To be called before a key of the user changes the current cell. Returns false, with a beep, if the key is refused.
+bool mayUserChangeCell(VnInstance& vantile, CellInput input);
+
+// The user has pressed another key or has clicked, so he knows of the current cell.
 void confirmCurrentCell(VnInstance& vantile);
+
+// The owner has chosen the current cell for the user. If he is in the middle of a text, the rest is meant for that cell only if a key or a
+// click of his is being answered.
+void confirmCellOfOwner(VnInstance& vantile);
+
+// The user has clicked a row that may be gone.
 void refuseChanges(VnInstance& vantile);
 
 }  // namespace vn

@@ -442,7 +442,10 @@ TEST(CellEditor, KeysChangeNoCellThatAClockHasChosen) {
       [](WindowFixture& fixture) {
         fixture.person.click(fixture.editWindow(), {3, 3});
       },
-      [](WindowFixture& fixture) { vnSetCurrentRowCol(fixture.window.id(), int(fixture.send(VNM_GETROW)), 2); },
+      [](WindowFixture& fixture) {
+        fixture.owner->once(VNN_KEYDOWN, [&] { vnSetCurrentRowCol(fixture.window.id(), int(fixture.send(VNM_GETROW)), 2); });
+        fixture.person.press(VK_SHIFT);
+      },
   };
   const NumbersDatabase database(4);
   for (const auto& begin : beginnings) {
@@ -465,6 +468,26 @@ TEST(CellEditor, KeysChangeNoCellThatAClockHasChosen) {
         EXPECT_NE(fixture.editText(), shown) << name << " " << &takeWayOut - waysOut;
       }
     }
+  }
+}
+
+// The first half of a text has been stored with the row. The rest would replace it.
+TEST(CellEditor, ClockMayLeadTheUserBackButNotTheRestOfHisText) {
+  const NumbersDatabase database(4);
+  for (const bool isTyping : {false, true}) {
+    AmountsWindow fixture(database);
+    fixture.person.click(fixture.window, {70, 45});
+    if (isTyping) fixture.person.type("7");
+    const long row = fixture.send(VNM_GETROW);
+    doByClock(fixture.person, [&] {
+      fixture.send(VNM_ACCEPTTEXT);
+      fixture.send(VNM_RETRIEVE);
+      EXPECT_EQ(vnSetCurrentRowCol(fixture.window.id(), int(row), 2), VN_OK);
+    });
+    const int beepsBefore = fixture.person.beeps;
+    fixture.person.type("8");
+    EXPECT_EQ(fixture.person.beeps - beepsBefore, isTyping);
+    EXPECT_EQ(fixture.editText() == "8", !isTyping);
   }
 }
 
@@ -618,7 +641,10 @@ TEST(CellEditor, RestOfTextEntersNoOtherCellWhenItsOwnIsTakenAway) {
       [](WindowFixture& fixture) {
         fixture.person.click(fixture.editWindow(), {3, 3});
       },
-      [](WindowFixture& fixture) { vnSetCurrentRowCol(fixture.window.id(), 1, int(fixture.send(VNM_GETCOLUMN))); },
+      [](WindowFixture& fixture) {
+        fixture.owner->once(VNN_KEYDOWN, [&] { vnSetCurrentRowCol(fixture.window.id(), 1, int(fixture.send(VNM_GETCOLUMN))); });
+        fixture.person.press(VK_SHIFT);
+      },
   };
   for (const auto& [name, takeCell] : cases) {
     for (const auto& choose : choices) {

@@ -121,6 +121,9 @@ struct CellEditor {
   // The user has gone to the current cell, or has pressed a key in it.
   bool isUserInCell = false;
 
+  // The user has typed a character, and has not yet pressed a key that leads elsewhere, or clicked.
+  bool isUserTyping = false;
+
   // See mayUserChangeCell.
   bool refusesChanges = false;
 

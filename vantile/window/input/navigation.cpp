@@ -362,7 +362,7 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
 }
 
 bool prepareCellForInput(VnInstance& vantile, CellInput input) {
-  if (!mayUserChangeCell(vantile)) return false;
+  if (!mayUserChangeCell(vantile, input)) return false;
 
   const std::optional<Rect> rect = currentCellRect(vantile);
   const bool wasInSight = rect && !rect->intersectRect(detailArea(vantile)).intersectRect(activePane(vantile).area).isRectEmpty();

@@ -4,6 +4,7 @@
 // with a given number becomes current even if none of its cells can.
 
 #include "vantile/record/instance.h"
+#include "vantile/window/editing/celleditor.h"
 
 namespace vn {
 
@@ -50,9 +51,6 @@ enum class ColumnInRow { current, first };
 // Only `toRow` and `toColumn` use `argument`, and only `toRow` uses `column`.
 NavigationResult performNavigation(VnInstance& vantile, NavigationAction action, long argument = 0,
                                    ColumnInRow column = ColumnInRow::current);
-
-// What a key of the user does to the current cell: it types a character, or it deletes, pastes or steps through values.
-enum class CellInput { character, command };
 
 // Call this before a key changes the current cell, which it scrolls into view. Returns false if the key must not change the cell, because
 // the user does not expect to be there (see mayUserChangeCell), or because a command would change a value that he has not seen. The owner

@@ -202,9 +202,12 @@ long rowPositionAfter(VnInstance& vantile, const ScrollAxis& axis, int code, int
   }
 }
 
-// The last step within a row takes a small rest along.
+// A page leaves one line in sight, because an edge of the window may cut through a text. The last step by a line takes a small rest along.
 long offsetInRowAfter(const ScrollAxis& axis, int code, int thumb) {
-  const long offset = axis.positionAfter(code, thumb);
+  long offset = axis.positionAfter(code, thumb);
+  if (code == SB_PAGEUP) offset += axis.lineSize;
+  if (code == SB_PAGEDOWN) offset -= axis.lineSize;
+
   const long smallRest = axis.lineSize / 2;
   if (code == SB_LINEUP && offset < smallRest) return 0;
   if (code == SB_LINEDOWN && offset > axis.maximum - smallRest) return axis.maximum;
@@ -265,21 +268,25 @@ long nextPagePosition(VnInstance& vantile) {
   const long top = scrollPositionOf(vantile).y;
   if (layout->rowCount() == 0) return 0;
 
-  // If the last visible row does not end on this page, the next page continues it.
+  // If the only visible row does not end on this page, the next page continues it from the last line in sight.
+  const long pageHeight = layout->pageHeight();
   const long firstUnseen = layout->nextBlockTop(visibleRows(vantile).end - 1);
-  return firstUnseen > top ? std::min(firstUnseen, top + layout->pageHeight()) : top + layout->pageHeight();
+  if (firstUnseen - top > pageHeight) return top + pageHeight - stepWithinRow(pageHeight);
+  return firstUnseen > top ? firstUnseen : top + pageHeight;
 }
 
 long previousPagePosition(VnInstance& vantile) {
   const auto layout = screenLayout(vantile);
   const long top = scrollPositionOf(vantile).y;
-  const long onePageUp = top - layout->pageHeight();
+  const long pageHeight = layout->pageHeight();
+  const bool isInsideRow = top > 0 && layout->blockTop(layout->rowAt(top)) < top;
+  const long onePageUp = top - pageHeight + (isInsideRow ? stepWithinRow(pageHeight) : 0);
   if (onePageUp <= 0) return 0;
 
-  // The page begins with the first line that fits on it completely. If none does, it begins in the middle of a line.
+  // The page begins with the first row that fits on it completely. If none does, it begins inside a row.
   const long row = layout->rowAt(onePageUp);
-  const bool startsInsideLine = layout->blockTop(row) < onePageUp;
-  return startsInsideLine && layout->nextBlockTop(row) < top ? layout->nextBlockTop(row) : onePageUp;
+  const bool startsInsideRow = layout->blockTop(row) < onePageUp;
+  return startsInsideRow && layout->nextBlockTop(row) < top ? layout->nextBlockTop(row) : onePageUp;
 }
 
 Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {

@@ -54,8 +54,8 @@ TEST(VerticalScroll, ScrollBarsAppearOnlyWhenNeeded) {
   EXPECT_EQ(fixture.window.getClientRect(), (Rect{0, 0, 84, 100}));
 }
 
-TEST(VerticalScroll, PagingSkipsNothingOfRowTallerThanWindow) {
-  // The fourth row reaches from y = 60 to 560.
+TEST(VerticalScroll, PagesOverlapByALineInARowTallerThanTheWindow) {
+  // The fourth row reaches from y = 60 to 560. A line is a fifth of the window.
   WindowFixture fixture(numberedRows(100), tenRowWindow, VNS_VSCROLL);
   viewOf(fixture.vantile()).setCustomHeight(3, 500);
   refresh(fixture.vantile(), Effects::layout);
@@ -68,9 +68,20 @@ TEST(VerticalScroll, PagingSkipsNothingOfRowTallerThanWindow) {
     }
     return positions;
   };
-  EXPECT_EQ(positionsAfterFive(SB_PAGEDOWN), "60 260 460 660 860 ");
-  EXPECT_EQ(positionsAfterFive(SB_PAGEUP), "660 560 360 160 0 ");
-  EXPECT_EQ(positionsAfterFive(SB_LINEDOWN), "20 40 60 100 140 ");
+  EXPECT_EQ(positionsAfterFive(SB_PAGEDOWN), "60 220 380 580 780 ");
+  EXPECT_EQ(positionsAfterFive(SB_PAGEUP), "580 560 360 200 40 ");
+  EXPECT_EQ(positionsAfterFive(SB_LINEDOWN), "60 100 140 180 220 ");
+}
+
+TEST(VerticalScroll, PagesStayInsideARecordTallerThanTheWindow) {
+  const TestTable table{.columns = {{"a", "long"}}, .data = numbersUpTo(3), .rowHeight = 500};
+  WindowFixture fixture(table.definition(), {200, 201}, VNS_VSCROLL);
+  std::string positions;
+  for (const int code : {SB_PAGEDOWN, SB_PAGEDOWN, SB_PAGEDOWN, SB_PAGEUP, SB_PAGEUP}) {
+    fixture.send(WM_VSCROLL, code);
+    positions += std::to_string(verticalScrollPosition(fixture.vantile())) + " ";
+  }
+  EXPECT_EQ(positions, "160 300 300 140 0 ");
 }
 
 TEST(VerticalScroll, WheelAndBarReachEveryRecordOfAForm) {
