@@ -257,29 +257,22 @@ TEST_F(Jobs, AClickLeadsToItsJobAlthoughAnotherOneHasBeenDeleted) {
 TEST_F(Jobs, AJobThatIsDeletedWhileItIsChangedIsNotTakenForAnother) {
   const struct {
     const char* name;
-    bool addsPart;
     std::function<void()> leave;
     std::size_t questions;
     int jobAfterwards;
   } cases[] = {
-      {"Save", false, [&] { press("save"); }, 1, 4},
-      {"Save a new part", true, [&] { press("save"); }, 1, 4},
-      {"go to another job", false, [&] { clickJob(5); }, 2, 5},
-      {"delete it", false, [&] { press("delete_job"); }, 2, 4},
+      {"Save", [&] { press("save"); }, 1, 4},
+      {"go to another job", [&] { clickJob(5); }, 2, 5},
+      {"delete it", [&] { press("delete_job"); }, 2, 4},
   };
-  for (const auto& [name, addsPart, leave, questions, jobAfterwards] : cases) {
+  for (const auto& [name, leave, questions, jobAfterwards] : cases) {
     changeAsOtherUser("drop table parts drop table jobs");
     changeAsOtherUser(tables);
     for (const char* const customer : {"Paul Dubois", "Eva Lang", "Dan Weiss"})
       changeAsOtherUser((std::string("insert jobs (customer) values ('") + customer + "')").c_str());
     showJob(3);
-    if (addsPart) {
-      press("new_part");
-      person->type("Bolt");
-    } else {
-      person->click(Window(jobs), {300, 26 + 22 * 3 - 11});
-      person->type("New wheels");
-    }
+    person->click(Window(jobs), {300, 26 + 22 * 3 - 11});
+    person->type("New wheels");
     changeAsOtherUser("delete jobs where id = 3");
 
     person->modals.clear();
@@ -315,45 +308,24 @@ TEST_F(Jobs, AFailedPartLeavesNothingOfTheJob) {
   EXPECT_EQ(stored("select customer, name, price from jobs, parts where job = jobs.id and job > 2"), "Paul Dubois\tChain\t3.00\n");
 }
 
-// What somebody has typed must not get lost because a constraint refuses it.
-TEST_F(Jobs, ABrokenConstraintIsAConflictOnlyIfSomebodyElseHasChangedTheJob) {
-  const auto savePart = [&] {
+TEST_F(Jobs, ABrokenConstraintIsReportedAndTakesNothingFromWhatHasBeenTyped) {
+  const char* const changesOfOthers[] = {"alter table parts add check (quantity > 0)",
+                                         "delete parts where job = 1 delete jobs where id = 1"};
+  for (const char* const change : changesOfOthers) {
+    changeAsOtherUser("drop table parts drop table jobs");
+    changeAsOtherUser(tables);
+    showJob(1);
+    changeAsOtherUser(change);
+    person->modals.clear();
     press("new_part");
     person->type("Bolt\t-1");
     press("save");
-  };
-  const auto deleteJob = [&] {
-    person->answer(VM_BUTTON_YES);
-    press("delete_job");
-  };
-  const struct {
-    const char* name;
-    const char* changeOfOtherUser;
-    std::function<void()> save;
-    bool isConflict;
-  } cases[] = {
-      {"a refused part", "alter table parts add check (quantity > 0)", savePart, false},
-      {"a refused part of a new job", "alter table parts add check (quantity > 0)",
-       [&] {
-         press("new_job");
-         person->type("Paul Dubois");
-         savePart();
-       },
-       false},
-      {"a part of a job that is gone", "delete parts where job = 1 delete jobs where id = 1", savePart, true},
-      {"a deleted job in use", "create table bills (job int references jobs) insert bills values (1)", deleteJob, false},
-      {"a deleted job with another part", "insert parts (job, name, quantity) values (1, 'Nut', 1)", deleteJob, true},
-  };
-  for (const auto& [name, changeOfOtherUser, save, isConflict] : cases) {
-    changeAsOtherUser("if exists (select * from sysobjects where name = 'bills') drop table bills drop table parts drop table jobs");
-    changeAsOtherUser(tables);
-    showJob(1);
-    changeAsOtherUser(changeOfOtherUser);
-    person->modals.clear();
-    save();
-    ASSERT_FALSE(person->modals.empty()) << name;
-    const std::string& message = person->modals.back().text;
-    EXPECT_EQ(message.starts_with("Somebody else has changed this job."), isConflict) << name << ": " << message;
+    ASSERT_EQ(person->modals.size(), 1u) << change;
+    EXPECT_NE(person->modals[0].text.find("constraint"), std::string::npos) << person->modals[0].text;
+
+    char name[9] = "";
+    vnGetItemString(parts, rowCount(parts), PART_NAME, name, sizeof name, VNB_PRIMARY, 0);
+    EXPECT_STREQ(name, "Bolt");
   }
 }
 

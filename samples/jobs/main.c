@@ -9,7 +9,7 @@
 /* The columns that the program works with, by their numbers in the definitions. */
 enum { JOB_ID = 1, JOB_CUSTOMER = 2, PART_JOB = 2, PART_NAME = 3 };
 
-enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40, QUERY_SIZE = 80, KEY_F6 = 117, CONSTRAINT_VIOLATED = 547 };
+enum { KEEP_CHANGES = 1, REASON_SIZE = 1000, CONDITION_SIZE = 40, KEY_F6 = 117 };
 
 static const char tables[] =
     "if not exists (select * from sysobjects where name = 'jobs') begin"
@@ -120,29 +120,10 @@ static int sendChanges(void) {
   return vnSendMessage(deletesJob ? jobs : parts, VNM_UPDATE, 0, KEEP_CHANGES) == VN_OK && vmCommit(database) == 0;
 }
 
-static void readCount(void* count, const char* line) { sscanf(line, "%d", (int*)count); }
-
-/* A new part violates a constraint if somebody else has deleted its job, and a deleted job does if it has got another part. All other
-   violations are in what the user has entered. */
-static int isViolatedByOthers(void) {
-  const int row = (int)vnSendMessage(jobs, VNM_GETROW, 0, 0);
-  char query[QUERY_SIZE];
-  double deletedJob = 0;
-  int count = 0;
-  if (vnGetItemDouble(jobs, 1, JOB_ID, &deletedJob, VNB_DELETED, 0) == VN_OK) {
-    snprintf(query, sizeof query, "select count(*) from parts where job = %.0f", deletedJob);
-    return vmQuery(database, query, readCount, &count) == 0 && count > vnSendMessage(parts, VNM_DELETEDCOUNT, 0, 0);
-  }
-  if (vnGetItemStatus(jobs, row, 0, VNB_PRIMARY) == VNST_NEWMODIFIED) return 0;
-  snprintf(query, sizeof query, "select count(*) from jobs where id = %.0f", currentJob());
-  return vmQuery(database, query, readCount, &count) == 0 && count == 0;
-}
-
 /* Saves the job and its parts, or nothing. Returns 0 if the user has to stay with the job. */
 static int save(void) {
   char reason[REASON_SIZE];
   int isSaved;
-  int hasConflict;
   if (!isAccepted()) return 0;
 
   errorCode = 0;
@@ -159,9 +140,7 @@ static int save(void) {
   snprintf(reason, sizeof reason, "%s", vmErrorText(database));
   vmRollback(database);
 
-  hasConflict = errorCode == VNE_ROWCHANGED || (errorCode == CONSTRAINT_VIOLATED && isViolatedByOthers());
-  vmCommit(database);
-  if (!hasConflict) {
+  if (errorCode != VNE_ROWCHANGED) {
     vmMessageBox(frame, reason[0] ? reason : "The rows are still arriving. Please save again in a moment.", "Nothing was saved",
                  VM_BOX_ERROR);
   } else if (vmMessageBox(frame, "Somebody else has changed this job. Show it as it is now, without your changes?", "Nothing was saved",
