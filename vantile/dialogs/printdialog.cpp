@@ -8,6 +8,7 @@
 #include "hostapi/printersetup.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/filedialog.h"
+#include "platform/window/input.h"
 #include "vantile/dialogs/vantiledialog.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/printersettings.h"
@@ -77,26 +78,26 @@ class PrintDialog : public VantileDialog {
     }
   }
 
-  // Returns nullopt if some rows are missing, and for a letter, whose job says that there are no such pages.
+  // Returns nullopt if some rows are missing, and for a letter, which only its control can count.
   static std::optional<int> countPages(VnInstance& vantile, const Printer& printer) {
     if (liveDocumentOf(vantile) || !fetchRemainingRows(vantile)) return std::nullopt;
     return Sheets(vantile, printer.deviceFor(paperSettings(vantile)), Target::paper).pageCount();
   }
 
-  // Returns false after saying that the report has none of the pages that the user has entered.
+  // Returns false after refusing a text that names no page, or none that the report has.
   bool hasChosenPages(VnInstance& vantile) const {
     const vm::PageRange range(chosenPages(vantile), chosenParity());
 
     // An empty list would print every page, for which there is a button of its own.
-    const bool namesNoPage = range.isEmpty() && dialog.isDlgButtonChecked(pagesRadio);
-    if (range.contains(1) && !namesNoPage) return true;
+    const bool namesPages = !range.isEmpty() || !dialog.isDlgButtonChecked(pagesRadio);
+    if (namesPages && range.contains(1)) return true;
 
     const std::optional<Printer> printer = printerOf(vantile);
     const std::optional<int> pageCount = printer ? countPages(vantile, *printer) : std::nullopt;
-    if (!pageCount || (range.containsAnyOf(*pageCount) && !namesNoPage)) return true;
+    if (namesPages && (!pageCount || range.containsAnyOf(*pageCount))) return true;
 
     enterPages();
-    showMessage(vantile, message(noSuchPagesText, {*pageCount}));
+    pageCount ? showMessage(vantile, message(noSuchPagesText, {*pageCount})) : messageBeep();
     return false;
   }
 

@@ -132,7 +132,7 @@ TEST_F(PrintDialogTest, PrintToAFileOnceUnlessCancelled) {
   EXPECT_EQ(takeSheets() + takeSheets("mine.prn") + vantile().print.fileName, "nothingnothing");
 }
 
-TEST_F(PrintDialogTest, OfferNoCurrentPageForRichText) {
+TEST_F(PrintDialogTest, OfferNoCurrentPageForRichTextAndRefuseATextWithoutPages) {
   constexpr int currentPageId = 3113;
   VnVantile* const definition = vnCompile("release 8; vantile(processing=7 print.preview=yes)", nullptr, nullptr, 0);
   const VnWindow letter = vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 0, 0, 300, 200, window.id(), 1, 0, definition);
@@ -140,6 +140,8 @@ TEST_F(PrintDialogTest, OfferNoCurrentPageForRichText) {
 
   person.onNextModal([&](Dialog dialog) {
     EXPECT_FALSE(dialog.getDlgItem(currentPageId).isWindowEnabled());
+    choose('G', "abc\r");
+    EXPECT_EQ(person.beeps, 1);
     person.press(VK_ESCAPE);
   });
   vnWinProc(letter, VNM_PRINTDIALOG, 0, 0);
