@@ -2,21 +2,16 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <tuple>
 #include <unordered_set>
 #include <utility>
 #include <variant>
 
-#include "hostapi/formats/datetime.h"
-#include "hostapi/formats/localesettings.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/evaluation.h"
-#include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/rows/textvalue.h"
 
 namespace vn {
 
@@ -102,45 +97,11 @@ void sortUniqueColumns(std::vector<Tracked<const VnObject>>& columns) {
   std::ranges::stable_sort(columns, {}, [](const auto& column) { return column.get()->x.integer(); });
 }
 
-// Returns the date that an object displays, or a null one.
-VnDateTime dateOf(const VnObject& object, Evaluation& evaluation) {
-  if (const auto* const compute = cast<VnCompute>(&object)) return evalDateTime(compute->expression, evaluation);
-
-  const auto* const column = cast<VnColumnObject>(&object);
-  const Cell* const cells = column ? evaluation.rows().cells(evaluation.row()) : nullptr;
-  const bool hasDate = cells && isDateTimeType(evaluation.vantile().table->columns[std::size_t(column->column.value) - 1].type.type);
-  return hasDate && !cells[column->column.value].isNull() ? cells[column->column.value].dateTime() : nullDateTime;
-}
-
-// Returns whether a displayed date can be taken for another one where it is pasted. Two digits stand for a year near today, and a format
-// may have day and month in another order than the user's settings.
-bool readsAsOtherDate(std::string_view displayed, const VnDateTime& date) {
-  const int year = date.year + VN_BASE_YEAR;
-  const std::string fullYear = std::to_string(year);
-  const bool showsFullYear = displayed.find(fullYear) != displayed.npos;
-  const bool showsShortYear = !showsFullYear && displayed.find(fullYear.substr(fullYear.size() - 2)) != displayed.npos;
-  if (showsShortYear && vm::expandTwoDigitYear(year % 100) != year) return true;
-
-  const auto dayOf = [](const VnDateTime& value) { return std::tuple(value.year, value.month, value.day); };
-  const auto read = vm::readDateTime(vm::UserText(displayed), vm::DateKind::dateTime, vm::localeSettings().dateOrder);
-  return read && dayOf(read->value) != dayOf(date);
-}
-
-// Returns what a cell shows. A cell of radio buttons shows the text beside the one that is chosen. A date that could be read as another one
-// is written with its full year in front.
+// Returns the formatted value of a cell. A password stays hidden, because whatever is copied can be read by every program.
 std::string textToCopy(const VnObject& object, Evaluation& evaluation) {
   const auto* const column = cast<VnColumnObject>(&object);
-  if (column && std::holds_alternative<VnRadioButtons>(column->style)) return codeTableText(column->column.value, column, evaluation);
-
-  const FormattedText displayed = displayText(object, evaluation, vm::allDigits);
-  std::string text(displayed.text);
-  if (displayed.kind != FormattedText::Kind::dateTime) return text;
-
-  const VnDateTime date = dateOf(object, evaluation);
-  if (!vm::hasDate(date) || !readsAsOtherDate(text, date)) return text;
-
-  const bool showsTime = vm::hasTime(date) && text.find(':') != text.npos;
-  return rawText(Cell(date), showsTime ? VnValueType::dateTime : VnValueType::date);
+  const auto* const edit = column ? std::get_if<VnEdit>(&column->style) : nullptr;
+  return std::string((edit && edit->password ? displayText(object, evaluation) : itemText(object, evaluation)).text);
 }
 
 std::string nameInSelection(const VnObject& object) {
@@ -198,7 +159,7 @@ bool CellSelection::isSingleCell() const {
   return ranges.size() == 1 && ranges[0].topRow() == ranges[0].bottomRow() && ranges[0].columns.size() == 1;
 }
 
-std::string CellSelection::data(VnInstance& vantile, Texts texts) const {
+std::string CellSelection::data(VnInstance& vantile) const {
   Evaluation evaluation(vantile, viewOf(vantile));
 
   std::string text;
@@ -208,8 +169,7 @@ std::string CellSelection::data(VnInstance& vantile, Texts texts) const {
       evaluation.moveTo(row);
       for (const auto& column : range.columns) {
         text += std::exchange(separator, "\t");
-        const std::string item =
-            texts == Texts::displayed ? textToCopy(*column.get(), evaluation) : std::string(itemText(*column.get(), evaluation).text);
+        const std::string item = textToCopy(*column.get(), evaluation);
         if (isSingleCell()) return item;
 
         // The items of a table may not end at their own line breaks.

@@ -40,14 +40,11 @@ struct CellSelection {
   bool contains(const VnObject& object, long row) const;
   std::string toText() const;
 
-  // Where a cell displays the text of a code table or a list, `values` are the items behind it.
-  enum class Texts { values, displayed };
-
   bool isSingleCell() const;
 
-  // Returns the formatted texts as a table, with a line for each row of each range and tabs between the columns. The text of a single cell
+  // Returns the formatted values as a table, with a line for each row of each range and tabs between the columns. The text of a single cell
   // is returned as it is, so that it can be pasted into another one.
-  std::string data(VnInstance& vantile, Texts texts) const;
+  std::string data(VnInstance& vantile) const;
 
   std::vector<CellRange> ranges{};
 };

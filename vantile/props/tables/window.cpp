@@ -93,9 +93,7 @@ bool setReadOnlyText(const PropertySubject& subject, const std::string& text) {
 
 PropertyValue getSelected(const PropertySubject& subject) { return selectedCellsOf(subject.vantile).toText(); }
 
-PropertyValue getSelectedData(const PropertySubject& subject) {
-  return selectedCellsOf(subject.vantile).data(subject.vantile, CellSelection::Texts::values);
-}
+PropertyValue getSelectedData(const PropertySubject& subject) { return selectedCellsOf(subject.vantile).data(subject.vantile); }
 
 bool setSelected(const PropertySubject& subject, const std::string& text) {
   const auto selection = CellSelection::parse(text, subject.vantile, viewOf(subject.vantile).rowCount());

@@ -321,6 +321,14 @@ TEST(SelectedCells, GiveWayWhenTheProgramGoesToACell) {
   EXPECT_EQ(grid.describe("vantile.data vantile.selected"), "Anna\r\nZoe\n");
 }
 
+TEST(SelectedCells, OfAWholeColumnAreThoseOfTheRowsThatItHad) {
+  GridFixture grid(threeColumnGrid());
+  grid.person.click(grid.window, {50, 10});
+  EXPECT_EQ(grid.selected(), "1/4/q");
+  grid.send(VNM_INSERTROW);
+  EXPECT_EQ(grid.selected(), "1/4/q");
+}
+
 TEST(SelectedCells, FollowTheMouse) {
   const struct {
     Point from;
@@ -389,46 +397,18 @@ TEST(SelectedCells, AreCopiedInThePreviewToo) {
   EXPECT_EQ(getClipboardData(CF_TEXT), "5\r\n8");
 }
 
-TEST(SelectedCells, AreCopiedWithDatesThatAreReadAsTheSame) {
-  const struct {
-    const char* format;
-    const char* copied;
-  } cases[] = {{"m/d/yy", "1887-06-05\r\n6/5/87"},
-               {"dd.mm.yyyy", "1887-06-05\r\n1987-06-05"},
-               {"mmm yyyy", "Jun 1887\r\nJun 1987"},
-               {"yy-mm-dd", "1887-06-05\r\n87-06-05"}};
-  for (const auto& [format, copied] : cases) {
-    const std::string style = "format='" + std::string(format) + "'";
-    const TestTable table{
-        .columns = {{"born", "date", style.c_str()}},
-        .data = "1887-06-05, 1987-06-05",
-        .statements = "compute(band=detail name=copy expression='born' x='200' y='0' width='80' height='20' " + style + ")"};
-    GridFixture grid(table.definition());
-    for (const char* const column : {"born", "copy"}) {
-      EXPECT_TRUE(grid.modify("vantile.selected='1/2/" + std::string(column) + "'"));
-      grid.person.press('C', MK_CONTROL);
-      EXPECT_EQ(getClipboardData(CF_TEXT), copied) << column;
-    }
-  }
-}
-
-TEST(SelectedCells, AreCopiedAsTheyAreShown) {
+TEST(SelectedCells, AreCopiedAsFormattedValues) {
   const struct {
     const char* style;
     const char* copied;
-  } cases[] = {{"ddlb.limit=0", "red\r\nwhite"},
-               {"radiobuttons.columns=1", "red\r\nwhite"},
-               {"edit.codetable=yes", "red\r\nwhite"},
-               {"edit.password=yes", "*\r\n*"},
-               {"checkbox.text='Red' checkbox.on='1' checkbox.off='2'", "1\r\n2"},
-               {"editmask.mask='#.00'", "1.00\r\n2.00"}};
+  } cases[] = {{"ddlb.limit=0", "1\r\n2"}, {"format='0.0'", "1.0\r\n2.0"}, {"edit.password=yes", "*\r\n*"}};
   for (const auto& [style, copied] : cases) {
     const TestTable table{.columns = {{"kind", "long", style, "values='red~t1/white~t2'"}}, .data = "1, 2"};
     GridFixture grid(table.definition());
     EXPECT_TRUE(grid.modify("vantile.selected='1/2/kind'"));
     grid.person.press('C', MK_CONTROL);
     EXPECT_EQ(getClipboardData(CF_TEXT), copied) << style;
-    EXPECT_EQ(grid.describe("vantile.selected.data"), "1\r\n2") << "A program gets the values.";
+    EXPECT_EQ(grid.describe("vantile.selected.data"), copied) << style;
   }
 }
 

@@ -33,7 +33,7 @@ void deselectCells(VnInstance& vantile) {
 
 void copySelectedCells(VnInstance& vantile) {
   const CellSelection selection = selectedCellsOf(vantile);
-  const std::string text = callForeign(vantile, [&] { return selection.data(vantile, CellSelection::Texts::displayed); });
+  const std::string text = callForeign(vantile, [&] { return selection.data(vantile); });
   selection.isSingleCell() ? platform::setClipboardData({{platform::CF_TEXT, text}}) : platform::setClipboardRows(text);
 }
 
