@@ -173,6 +173,19 @@ TEST(DropDownList, EachStepIsAChangeThatEscapeLeaves) {
   }
 }
 
+TEST(DropDownList, ATypedTextHasTheValueOfTheFirstEntryThatReadsSo) {
+  const struct {
+    const char* typed;
+    const char* item;
+  } cases[] = {{"2\t", "20"}, {"01\t", "1"}, {"20\t", "20"}};
+  for (const auto& [typed, item] : cases) {
+    WindowFixture fixture(TestTable{{{"a", "long", "ddlb.allowedit=yes", "values='1~t1/2~t20/2~t30'"}, {"b"}}, "5, 1"}.definition());
+    fixture.person.type(typed);
+    EXPECT_EQ(fixture.item(1, 1), item) << typed;
+    EXPECT_TRUE(fixture.person.modals.empty()) << typed;
+  }
+}
+
 TEST(DropDownList, ALetterThatContinuesNoEntryBeginsAnew) {
   const struct {
     const char* typed;

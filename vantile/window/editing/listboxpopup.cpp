@@ -13,7 +13,6 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/render/celltext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/owner.h"
@@ -40,20 +39,19 @@ constexpr int listScrollTimerId = 1;
 constexpr unsigned listScrollInterval = 100;
 
 struct ListEntry {
-  int code;  // The index in the code table
   std::string text;
   std::string value;
 
   bool operator==(const ListEntry&) const = default;
 };
 
-// Of several entries with the same value, only the first is listed.
+// Of several entries with the same text or the same value, only the first is listed.
 std::vector<ListEntry> listEntriesOf(VnInstance& vantile) {
   const CodeTable* const codes = codeTableAt(vantile, currentCell(vantile).column(), currentRow(vantile));
   std::vector<ListEntry> entries;
   for (int index = 0; codes && index < codes->count(); index++) {
     const bool repeatsText = std::ranges::find(entries, codes->displayOf(index), &ListEntry::text) != entries.end();
-    if (!repeatsText && !codes->repeatsValue(index)) entries.push_back({index, codes->displayOf(index), codes->valueOf(index)});
+    if (!repeatsText && !codes->repeatsValue(index)) entries.push_back({codes->displayOf(index), codes->valueOf(index)});
   }
 
   if (currentCell(vantile).style<VnDropDownList>()->sorted) {
@@ -136,17 +134,13 @@ class ListBoxPopup : public Popup {
   long count() const override { return long(entries_.size()); }
   std::string text(long entry) const override { return entries_[std::size_t(entry)].text; }
   std::string value(long entry) const override { return entries_[std::size_t(entry)].value; }
-  std::optional<long> findText(const std::string& text) const override { return find(&ListEntry::text, text); }
 
-  // The cell can also show the text of an entry without having its value.
-  std::optional<long> findCurrentItem() const override {
-    const CellPosition cell = currentCell(vantile_);
-    Evaluation evaluation(vantile_, viewOf(vantile_), cell.row);
-    const std::optional<int> code = codeOfItem(*cell.object, evaluation);
-    const std::optional<long> entry = code ? find(&ListEntry::code, *code) : std::nullopt;
-    const std::string shown = editWindowOf(vantile_).getWindowText();
-    return entry && text(*entry) == shown ? entry : findText(shown);
+  std::optional<long> findText(const std::string& text) const override {
+    const auto found = std::ranges::find(entries_, text, &ListEntry::text);
+    return found == entries_.end() ? std::nullopt : std::optional<long>(found - entries_.begin());
   }
+
+  std::optional<long> findCurrentItem() const override { return findText(editWindowOf(vantile_).getWindowText()); }
 
   Size sizeFor(int cellWidth) const override {
     const int lines = int(std::clamp(count(), 1L, maxVisibleEntries));
@@ -191,12 +185,6 @@ class ListBoxPopup : public Popup {
   void highlight(std::optional<long> entry) override { window_.sendMessage(LB_SETCURSEL, entry.value_or(LB_ERR)); }
 
  private:
-  template <class Member>
-  std::optional<long> find(Member ListEntry::*member, const Member& wanted) const {
-    const auto found = std::ranges::find(entries_, wanted, member);
-    return found == entries_.end() ? std::nullopt : std::optional<long>(found - entries_.begin());
-  }
-
   // Texts may be cut off, but a number would then read as another one.
   int widthForNumbers(int cellWidth) const {
     constexpr int textPadding = 2;
