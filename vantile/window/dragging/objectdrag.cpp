@@ -13,6 +13,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/input/buttons.h"
+#include "vantile/window/input/mouse.h"
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -123,7 +124,7 @@ class ObjectDrag : public Drag {
     if (shifts_ != Rect{}) {
       writeGeometry();
     } else if (const auto* const button = cast<VnButton>(grip_.object); button && !hasMoved_ && grip_.rect.ptInRect(point)) {
-      clickButton(vantile_, *button, currentIndexOfRow());
+      clickButton(vantile_, *button, currentIndexOfRow(), currentRowAtPress(vantile_));
     }
     callForeign(vantile_, [&] { windowOf(vantile_).updateWindow(); });
     notify(vantile_, objectPlaced);

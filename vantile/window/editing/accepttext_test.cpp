@@ -69,6 +69,16 @@ TEST(AcceptText, InvalidTextStaysUntilEscape) {
   EXPECT_EQ(fixture.editText(), "5");
 }
 
+TEST(AcceptText, ARefusedTextIsCorrectedAtItsCaret) {
+  WindowFixture fixture(orderLines);
+  fixture.person.type("12a");
+  fixture.person.answer(IDOK);
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.person.modals.size(), 1u);
+  fixture.person.type("\b");
+  EXPECT_EQ(fixture.editText(), "12");
+}
+
 TEST(AcceptText, OwnerMayRejectOrDiscardValue) {
   WindowFixture fixture(orderLines);
   VnItemChangedReply reply = VNR_CHANGE_REJECT;

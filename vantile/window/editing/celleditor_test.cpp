@@ -418,6 +418,36 @@ TEST(CellEditor, EditingGoesOnInTheSameColumnAfterReadOnly) {
   EXPECT_EQ(fixture.item(2, 2), "7");
 }
 
+TEST(CellEditor, KeysLeadOnFromTheCurrentRowAlsoAfterAClockHasRetrieved) {
+  const NumbersDatabase database(6);
+  AmountsWindow fixture(database);
+  fixture.person.click(fixture.window, {70, 90});
+  EXPECT_EQ(fixture.send(VNM_GETROW), 5);
+  doByClock(fixture.person, [&] { fixture.send(VNM_RETRIEVE); });
+  fixture.person.press(VK_DOWN);
+  EXPECT_EQ(fixture.send(VNM_GETROW), 2);
+}
+
+TEST(CellEditor, TheFirstRowIsTheCurrentOneAfterFilterAndSort) {
+  const std::function<void(WindowFixture&)> arrangements[] = {
+      [](WindowFixture& fixture) {
+        fixture.send(VNM_SETFILTER, 0, param("a <> 3"));
+        fixture.send(VNM_FILTER);
+      },
+      [](WindowFixture& fixture) {
+        fixture.send(VNM_SETSORT, 0, param("a A"));
+        fixture.send(VNM_SORT);
+      },
+  };
+  for (const auto& arrange : arrangements) {
+    WindowFixture fixture(TestTable{{{"a"}}, "4, 3, 2, 1"}.definition(), {200, 45}, VNS_VSCROLL);
+    fixture.send(VNM_SCROLLTOROW, 0, 3);
+    arrange(fixture);
+    EXPECT_EQ(fixture.send(VNM_GETROW), 1);
+    EXPECT_EQ(fixture.describe("vantile.firstrowonpage"), "1");
+  }
+}
+
 // The user has clicked the third row, or is typing there, when a clock makes the first row the current one.
 TEST(CellEditor, KeysChangeNoCellThatAClockHasChosen) {
   const std::function<void(WindowFixture&)> beginnings[] = {
@@ -439,6 +469,7 @@ TEST(CellEditor, KeysChangeNoCellThatAClockHasChosen) {
   };
   const std::function<void(WindowFixture&)> waysOut[] = {
       [](WindowFixture& fixture) { fixture.person.press(VK_HOME); },
+      [](WindowFixture& fixture) { fixture.person.press('A', MK_CONTROL); },
       [](WindowFixture& fixture) {
         fixture.person.click(fixture.editWindow(), {3, 3});
       },
@@ -594,6 +625,18 @@ TEST(CellEditor, EachCodeEntersTheRecordThatTheProgramOffersNext) {
       EXPECT_EQ(codes, "4711 4712 4713 ") << notice << " " << key;
     }
   }
+}
+
+// A scanner types without Enter, so the program goes on as soon as a code is complete.
+TEST(CellEditor, ScannedCodesEnterTheRowsToWhichTheProgramGoesMeanwhile) {
+  WindowFixture fixture(TestTable{{{"code", "char(10)"}}, "'', '', ''"}.definition());
+  fixture.owner->on(VNN_EDITCHANGED, [&] {
+    if (fixture.editText().size() == 4) fixture.send(VNM_SCROLLNEXTROW);
+    return 0;
+  });
+  fixture.person.type("471147124713");
+  EXPECT_EQ(fixture.item(1, 1) + " " + fixture.item(2, 1), "4711 4712");
+  EXPECT_EQ(fixture.person.beeps, 0);
 }
 
 // Another alignment needs another edit window.

@@ -25,6 +25,7 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
+#include "vantile/window/input/mouse.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
@@ -285,7 +286,8 @@ class ButtonPress : public Drag {
   }
 
   void drop(Point point) override {
-    if (const VnButton* const button = pressedButtonAt(point)) clickButton(vantile_, *button, state_.button.row);
+    if (const VnButton* const button = pressedButtonAt(point))
+      clickButton(vantile_, *button, state_.button.row, currentRowAtPress(vantile_));
   }
 
   bool survivesDefinitionChange() const override { return true; }
@@ -318,7 +320,7 @@ const ButtonPress* currentButtonPress(const VnInstance& vantile) { return dynami
 
 }  // namespace
 
-void clickButton(VnInstance& vantile, const VnButton& button, long line) {
+void clickButton(VnInstance& vantile, const VnButton& button, long line, TrackedRow currentRowAtClick) {
   const long row = rowOfButton(vantile, button, line);
   if (row != line && row >= viewOf(vantile).rowCount()) return;
 
@@ -330,8 +332,6 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line) {
   const ObjectRef reference = objectReference(vantile, &button);
 
   const TrackedRow ownRow(*viewOf(vantile).displayedRows(), row);
-  const TrackedRow rowAtClick(*viewOf(vantile).displayedRows(), currentRow(vantile));
-  const bool hadCurrentRow = currentRow(vantile) != noRow;
 
   // Without rows, a button outside of the detail band has the number that the first one would get.
   const long numberWithoutRow = row < viewOf(vantile).rowCount() ? noRow : row;
@@ -346,7 +346,8 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line) {
     const View& view = viewOf(vantile);
     const std::optional<long> ownIndex = ownRow.find(*view.displayedRows());
     const bool deletesCurrentRow = !isInDetail && action == ButtonAction::deleteRow;
-    const bool hasRowGone = deletesCurrentRow && hadCurrentRow && !rowAtClick.find(*view.displayedRows());
+    const bool hadCurrentRow = currentRowAtClick != TrackedRow();
+    const bool hasRowGone = deletesCurrentRow && hadCurrentRow && !currentRowAtClick.find(*view.displayedRows());
     if (hasRowGone) platform::messageBeep();
 
     const bool isReady = !hasRowGone && (!deletesCurrentRow || isCurrentRowShown(vantile));

@@ -8,14 +8,16 @@
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/painters.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/cellposition.h"
 
 namespace vn {
 
 // Performs the button's action between the notifications VNN_BUTTONCLICKING and VNN_BUTTONCLICKED. `line` is the first row of the line on
-// which the button was clicked.
-void clickButton(VnInstance& vantile, const VnButton& button, long line);
+// which the button was clicked. `currentRowAtClick` was the current row when the user pressed the key or the mouse button. If it has gone,
+// nothing is deleted in its place.
+void clickButton(VnInstance& vantile, const VnButton& button, long line, TrackedRow currentRowAtClick);
 
 // The HandleFinder for buttons. The button is clicked if the mouse is released over it.
 std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point);

@@ -215,6 +215,16 @@ TEST(Buttons, InsertAboveTheirOwnRow) {
   EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1) + fixture.item(3, 1), "xnully");
 }
 
+TEST(Buttons, InsertAtTheFirstClickAlsoIfTheCurrentRowIsOutOfSight) {
+  TestTable table{{{"a", "long"}}, numbersUpTo(30)};
+  table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='12')";
+  WindowFixture fixture(table.definition(), {200, 100}, VNS_VSCROLL);
+  fixture.send(VNM_SCROLLTOROW, 0, 2);
+  for (int notch = 0; notch < 4; notch++) fixture.person.wheel(fixture.window, {50, 10}, -1);
+  fixture.person.click(fixture.window, {20, 90});
+  EXPECT_EQ(fixture.item(1, 1) + fixture.item(2, 1) + fixture.item(3, 1), "1null2");
+}
+
 TEST(Buttons, DeleteTheCurrentRowOnlyWhileTheUserSeesIt) {
   TestTable table{{{"a", "long"}}, numbersUpTo(9)};
   table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='10')";
@@ -231,19 +241,35 @@ TEST(Buttons, DeleteTheCurrentRowOnlyWhileTheUserSeesIt) {
   EXPECT_EQ(fixture.item(1, 1), "2");
 }
 
-// The program reads the rows again when it hears of the click.
+// The program reads the rows again when it hears of the press or of the click.
 TEST(Buttons, DeleteNoRowInPlaceOfTheCurrentOne) {
   const NumbersDatabase database(3);
   TestTable table = NumbersDatabase::asNeededTable();
   table.statements = "footer(height=20) button(band=footer name=go text='&Go' x='0' y='0' height='18' width='40' action='10')";
-  WindowFixture fixture(table.definition());
-  vnSetTrans(fixture.window.id(), database.connection());
-  fixture.send(VNM_RETRIEVE);
-  fixture.send(VNM_SCROLLTOROW, 0, 2);
-  fixture.owner->once(VNN_BUTTONCLICKING, [&] { fixture.send(VNM_RETRIEVE); });
-  fixture.person.press('G', MK_ALT);
-  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3);
-  EXPECT_EQ(fixture.person.beeps, 1);
+  const struct {
+    VnNotice notice;
+    std::function<void(WindowFixture&)> press;
+  } cases[] = {
+      {VNN_BUTTONCLICKING, [](WindowFixture& fixture) { fixture.person.press('G', MK_ALT); }},
+      {VNN_BUTTONCLICKING,
+       [](WindowFixture& fixture) {
+         fixture.person.click(fixture.window, {20, 190});
+       }},
+      {VNN_CLICKED,
+       [](WindowFixture& fixture) {
+         fixture.person.click(fixture.window, {20, 190});
+       }},
+  };
+  for (const auto& [notice, press] : cases) {
+    WindowFixture fixture(table.definition());
+    vnSetTrans(fixture.window.id(), database.connection());
+    fixture.send(VNM_RETRIEVE);
+    fixture.send(VNM_SCROLLTOROW, 0, 2);
+    fixture.owner->once(notice, [&] { fixture.send(VNM_RETRIEVE); });
+    press(fixture);
+    EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3) << notice;
+    EXPECT_EQ(fixture.person.beeps, 1) << notice;
+  }
 }
 
 TEST(Buttons, UpdateKeepsChangesIfTheCommitFails) {

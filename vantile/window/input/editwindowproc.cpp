@@ -323,8 +323,9 @@ std::optional<CellInput> inputOf(VnInstance& vantile, unsigned message, Param wP
   }
 }
 
-// Returns whether the user goes on with the current cell knowingly, whatever it is (see mayUserChangeCell).
+// Returns whether a message that changes nothing shows that the user knows of the current cell (see mayUserChangeCell).
 bool confirmsCell(VnInstance& vantile, unsigned message, int key) {
+  if (message == WM_CHAR) return true;
   if (message == WM_SYSKEYDOWN) return key != VK_MENU;
   return message == WM_KEYDOWN && isNavigationOrCommand(key) && !(key == VK_RETURN && takesLineBreaks(vantile));
 }

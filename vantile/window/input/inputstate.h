@@ -5,6 +5,7 @@
 
 #include "platform/window/doubleclick.h"
 #include "vantile/record/instance.h"
+#include "vantile/rows/store/trackedrow.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/clickedspot.h"
 #include "vantile/window/input/mouse.h"
@@ -41,8 +42,10 @@ struct MouseState {
   // The edit window is passing on a click, for which it then places the caret by itself.
   bool isEditWindowClicked = false;
 
-  // Where the left button was last pressed. The second press of a double click is at the same spot.
+  // Where the left button was last pressed, and the row that was the current one then. The second press of a double click is at the same
+  // spot.
   std::optional<ClickedSpot> pressedSpot{};
+  TrackedRow currentRowAtPress{};
 
   // The rotation of the wheel that does not yet add up to a notch.
   int wheelRemainder = 0;

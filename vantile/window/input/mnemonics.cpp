@@ -80,7 +80,7 @@ bool jumpToMnemonic(VnInstance& vantile, Param character) {
   }
 
   const VnButton* const button = findButtonByMnemonic(vantile, character);
-  if (button) clickButton(vantile, *button, currentRow(vantile));
+  if (button) clickButton(vantile, *button, currentRow(vantile), TrackedRow(*viewOf(vantile).displayedRows(), currentRow(vantile)));
   return button != nullptr;
 }
 

@@ -221,10 +221,13 @@ std::optional<Param> pressAt(VnInstance& vantile, const ClickedSpot& spot, bool 
 
 const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
 
+TrackedRow currentRowAtPress(VnInstance& vantile) { return mouseStateOf(vantile).currentRowAtPress; }
+
 Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   constexpr Param consumed = 1;
   const bool placesCaret = !std::exchange(mouseStateOf(vantile).isEditWindowClicked, false);
   const ClickedSpot spot = mouseStateOf(vantile).pressedSpot.emplace(vantile, pointOf(packedPoint));
+  mouseStateOf(vantile).currentRowAtPress = TrackedRow(*viewOf(vantile).displayedRows(), currentRow(vantile));
 
   // If the click does not reach its row, what the user types next is not meant for the current one, unless the owner has chosen that.
   refuseChanges(vantile);

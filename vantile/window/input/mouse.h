@@ -4,6 +4,7 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
+#include "vantile/rows/store/trackedrow.h"
 
 namespace vn {
 
@@ -14,6 +15,9 @@ struct ClickedCell {
 
 // Returns the cell under the pointer while a mouse message is being handled.
 const ClickedCell& clickedCell(VnInstance& vantile);
+
+// Returns the row that was the current one when the left button was last pressed. The owner may have removed it since.
+TrackedRow currentRowAtPress(VnInstance& vantile);
 
 Param onLeftButtonDown(VnInstance& vantile, Param keys, Param point);
 Param onLeftButtonUp(VnInstance& vantile, Param keys, Param point);

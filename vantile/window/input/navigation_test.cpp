@@ -235,6 +235,23 @@ TEST(Navigation, LeadsToTheNamedRowAlsoIfNothingInItCanBeEdited) {
 }
 
 // Otherwise a button could delete another record than the one that a form displays.
+TEST(Navigation, KeysLeaveAFieldOfSeveralLines) {
+  const TestTable notes{.columns = {{"a", "char(200)", "height='58'"}}, .data = "'x', 'l1~r~nl2~r~nl3', 'z'", .rowHeight = 60};
+  const struct {
+    int key;
+    int modifiers;
+    int row;
+  } cases[] = {{VK_HOME, MK_CONTROL, 1}, {VK_END, MK_CONTROL, 3}, {VK_UP, 0, 1},   {VK_UP, MK_SHIFT, 1},
+               {VK_DOWN, 0, 2},          {VK_PRIOR, 0, 1},        {VK_NEXT, 0, 3}, {VK_NEXT, MK_SHIFT, 3}};
+  for (const auto& [key, modifiers, row] : cases) {
+    WindowFixture fixture(notes.definition(), {300, 120}, VNS_VSCROLL);
+    fixture.send(VNM_SCROLLTOROW, 0, 2);
+    fixture.editWindow().sendMessage(EM_SETSEL, 0, 0);
+    fixture.person.press(key, modifiers);
+    EXPECT_EQ(fixture.send(VNM_GETROW), row) << key << " " << modifiers;
+  }
+}
+
 TEST(Navigation, PageKeysNeverLeadToARowOutOfSight) {
   for (const int rowHeight : {20, 200}) {
     const TestTable table{{{"a", "long", "protect='0~tif(a > 1 and a < 58, 1, 0)'"}}, numbersUpTo(60), rowHeight};
