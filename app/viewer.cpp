@@ -253,6 +253,7 @@ void Viewer::noteLostConnection(VnParam errorCode) {
 // Returns whether refreshChangedRow will report the error.
 bool Viewer::noteRefusedRow() {
   constexpr int codeIndex = 0;
+  constexpr int textIndex = 1;
   constexpr int bufferIndex = 3;
   constexpr int rowIndex = 4;
   constexpr VnParam foreignKeyConflict = 547;
@@ -264,12 +265,14 @@ bool Viewer::noteRefusedRow() {
   const VnWindow window = session_.window();
   const VnParam code = vnGetEventArg(window, codeIndex);
   const ChangedRow row{.row = vnGetEventArg(window, rowIndex), .buffer = vnGetEventArg(window, bufferIndex)};
+  const bool meetsSeveralRows = toUtf8(vnGetEventText(window, textIndex)).starts_with("Key is not unique.");
+  const bool isChanged = code == VNE_ROWCHANGED && !meetsSeveralRows;
   const bool maySucceedLater = hasLostConnection_ || std::ranges::count(passingErrors, code) > 0;
-  if (code == VNE_ROWCHANGED)
+  if (isChanged)
     changedRow_ = row;
   else if (row.buffer == VNB_DELETED && !maySucceedLater)
     refusedDeletion_ = {.row = row.row, .advice = code == foreignKeyConflict ? neededRowAdvice : refusedDeletionAdvice};
-  return code == VNE_ROWCHANGED;
+  return isChanged;
 }
 
 // As long as such a row is marked as deleted, the user's other changes could never be saved.

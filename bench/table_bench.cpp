@@ -48,7 +48,7 @@ const std::string& tabSeparatedRows() {
 std::unique_ptr<VnInstance> importIntoVantile() {
   auto vantile = makeVantile(importDefinition);
   const VnImportRequest request{tabSeparatedRows().c_str(), VNIMPORT_STRING, 0, 0, 0, 0, 0};
-  importRows(*vantile, &request, valueForUniqueText);
+  importRows(*vantile, &request, valueForListedText);
   return vantile;
 }
 

@@ -44,8 +44,9 @@ enum VnResult {
   VNE_NOFILE = -2,        /* No file was chosen. */
   VNE_NOTEDITABLE = -2,   /* The Vantile has no column that can be edited, or cannot save changes. */
   VNE_NOTRUNNING = -3,    /* There is no database request to cancel. */
-  VNE_ROWCHANGED = -3,    /* In VNN_DATABASEERROR: another user has changed or deleted the row since it was retrieved. */
-  VNE_BADTYPE = -4,       /* The column holds values of another type. */
+  VNE_ROWCHANGED = -3, /* In VNN_DATABASEERROR: another user has changed or deleted the row since it was retrieved. If the text begins with
+                          "Key is not unique.", the statement has found several rows instead. */
+  VNE_BADTYPE = -4,    /* The column holds values of another type. */
   VNE_ACTIONREFUSED = -4, /* The owner has refused an action that a browser has posted. */
   VNE_BADWINDOW = -5,     /* The window does not hold a Vantile. */
   VNE_BADARGUMENT = -5,   /* An argument is invalid, or the call is not possible at this time. */

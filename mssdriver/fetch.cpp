@@ -210,9 +210,7 @@ DbColumnInfo describeColumn(const Column& column) {
           .precision = isDecimal ? column.precision : type.precision,
           .updateCode = column.updatable ? DbUpdateCode::updatable : DbUpdateCode::readOnly,
           .quoteName = !isPlainName(column.name),
-          .identity = column.identity,
-          .refusesEmptyText = column.refusesEmptyText,
-          .isDateWithZone = column.isDateWithZone};
+          .identity = column.identity};
 }
 
 std::optional<Bind> bindingFor(DbValueType valueType, DbServerType serverType) {

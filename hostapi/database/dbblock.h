@@ -70,12 +70,6 @@ struct DbColumnInfo {
   // Whether the server numbers this column automatically.
   bool identity = false;
 
-  // Whether the values are delivered as texts although the server has another type for them, which has no empty text.
-  bool refusesEmptyText = false;
-
-  // Whether the values are texts that the server reads as dates with a time zone.
-  bool isDateWithZone = false;
-
   // The value in the row that was fetched last. A string reuses its buffer from row to row.
   DbValue value{};
 

@@ -127,12 +127,6 @@ struct Column {
 
   // True for a plain column of a query that reads one table without grouping.
   bool updatable;
-
-  // Whether the values are texts only for the client, as those of a uniqueidentifier are. The server has no empty text for such a column.
-  bool refusesEmptyText = false;
-
-  // Whether these texts are dates with a time zone.
-  bool isDateWithZone = false;
 };
 
 // An argument of DbProcess::call.

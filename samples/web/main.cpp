@@ -215,6 +215,10 @@ bool renewLostConnection() {
 
 // ---- Actions ----
 
+// Returns whether the database has refused the last action because somebody else has changed a row. A key that several rows have gives the
+// same code.
+bool hasMetChangedRow() { return databaseErrorCode == VNE_ROWCHANGED && databaseError != "Key is not unique."; }
+
 // Performs an action and returns a message for the visitor.
 std::string performAndDescribe(Visitor& visitor, const std::string& action, const std::string& context) {
   static const std::map<std::string, std::string> messages{{"Update", "Saved."},
@@ -229,14 +233,13 @@ std::string performAndDescribe(Visitor& visitor, const std::string& action, cons
 
   // The failure has made the Vantile retrieve the rows again. It can now tell which of them somebody else has changed, and keeps the
   // changes of all others.
-  if (databaseErrorCode == VNE_ROWCHANGED) result = perform(window, action, context);
+  if (hasMetChangedRow()) result = perform(window, action, context);
 
   // Nobody knows whether the database has the changes if the connection was lost during the COMMIT.
   if (action == "Update" && result < 0 && !databaseError.empty() && !isConnected() && renewLostConnection())
     return "The connection to the database was lost. This page shows what is saved. Please enter anything else again.";
 
-  if (databaseErrorCode == VNE_ROWCHANGED)
-    return "Not saved, because the database does not have a row with the values that were shown here.";
+  if (hasMetChangedRow()) return "Not saved, because the database does not have a row with the values that were shown here.";
   const bool isSaved = action == "Update" && result == VN_DONE;
   if (!isSaved && !databaseError.empty()) {
     const std::string advice = context.empty() ? "" : " Go back to the last page to keep what you have entered.";

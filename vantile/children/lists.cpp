@@ -77,11 +77,11 @@ bool hasNoRows(VnInstance& list) {
 }
 
 void attachLookup(VnInstance& list, const VnDropDownVantile& style) {
-  if (!list.state.find<Lookup>()) list.state.set(std::make_shared<Lookup>(Lookup{list, {list, ""}, {list, "", TextMatching::anyBlanks}}));
+  if (!list.state.find<Lookup>()) list.state.set(std::make_shared<Lookup>(Lookup{list, {list, ""}, {list, ""}}));
 
   Lookup& lookup = *list.state.find<Lookup>();
   if (lookup.data.name() != mbcs::lower(style.dataColumn)) lookup.data = {list, style.dataColumn};
-  if (lookup.display.name() != mbcs::lower(style.displayColumn)) lookup.display = {list, style.displayColumn, TextMatching::anyBlanks};
+  if (lookup.display.name() != mbcs::lower(style.displayColumn)) lookup.display = {list, style.displayColumn};
 }
 
 // A list that has been loaded, but has not been given its first rows.

@@ -27,30 +27,16 @@ namespace {
 
 bool areTypesAlike(VnValueType a, VnValueType b) { return isNumericType(a) == isNumericType(b) && isDateTimeType(a) == isDateTimeType(b); }
 
-// `List` is a Lookup or a CodeTable. A text that several entries display stands for `oldEntry` if that is one of them, else for the first.
-template <class List, class Entry = long>
-std::optional<std::string> valueIn(const List& list, std::string text, std::optional<Entry> oldEntry = {}) {
+// `List` is a Lookup or a CodeTable.
+template <class List>
+std::string valueIn(const List& list, std::string text) {
   if (list.findValue(vm::UserText(text)) || list.findValue(vm::UserText(vm::withoutSurroundingSpace(text)))) return text;
-  if (oldEntry && list.displayOf(*oldEntry) == text) return list.valueOf(*oldEntry);
   return list.valueFor(text).value_or(text);
-}
-
-// `item` is null if the text is for a new item.
-std::optional<std::string> valueInColumn(const VnInstance& vantile, int column, std::string text, const Cell* item) {
-  const VnColumn* const definition = columnAt(vantile, column);
-  const auto* const object = definition ? cast<VnColumnObject>(definition->object) : nullptr;
-  const Lookup* const lookup = object ? lookupOf(*object) : nullptr;
-  const CodeTable* const codes = lookup ? nullptr : codeTableOf(vantile, column);
-  if (text.empty() || (!lookup && !codes)) return text;
-
-  if (lookup) return valueIn(*lookup, std::move(text), item ? lookup->data.rowOfValue(*item, definition->type.type) : std::nullopt);
-  return valueIn(*codes, std::move(text), item ? codes->findValue(*item) : std::nullopt);
 }
 
 }  // namespace
 
-LookupColumn::LookupColumn(VnInstance& list, std::string_view name, TextMatching matching)
-    : list_(&list), name_(mbcs::lower(name)), matching_(matching) {}
+LookupColumn::LookupColumn(VnInstance& list, std::string_view name) : list_(&list), name_(mbcs::lower(name)) {}
 
 const LookupColumn::Source& LookupColumn::source() const {
   const long version = definitionVersion(*list_);
@@ -110,13 +96,7 @@ std::optional<long> LookupColumn::rowOfValue(const Cell& value, VnValueType valu
   return value.isNull() || areTypesAlike(valueType, type()) ? findRowWithKey(keyOf(value)) : rowOfText(rawText(value, valueType));
 }
 
-std::string LookupColumn::keyOf(const Cell& value) const {
-  const bool isText = !isNumericType(type()) && !isDateTimeType(type());
-  if (matching_ == TextMatching::exact || !isText) return valueKey(value, type());
-
-  const std::string text = vm::withOrdinaryBlanks(value.text());
-  return valueKey(Cell::text(text), type());
-}
+std::string LookupColumn::keyOf(const Cell& value) const { return valueKey(value, type()); }
 
 std::optional<std::string> LookupColumn::keyOfText(const std::string& text) const {
   if (text.empty()) return "";
@@ -128,25 +108,13 @@ std::optional<long> LookupColumn::rowOfText(const std::string& text) const {
   return key ? findRowWithKey(*key) : std::nullopt;
 }
 
-std::span<const long> LookupColumn::furtherRowsOfText(const std::string& text) const {
-  const std::optional<std::string> key = keyOfText(text);
-  if (!key || !findRowWithKey(*key)) return {};
-
-  const auto found = furtherRowsByKey_.find(*key);
-  return found == furtherRowsByKey_.end() ? std::span<const long>() : found->second;
-}
-
 void LookupColumn::updateIndex() const {
   const View& view = viewOf(*list_);
   const IndexVersion version{view.version(), definitionVersion(*list_)};
   if (std::exchange(indexVersion_, version) == version) return;
 
   rowByKey_.clear();
-  furtherRowsByKey_.clear();
-  for (long row = 0; row < view.rowCount(); row++) {
-    const std::string key = keyOf(value(row));
-    if (!rowByKey_.try_emplace(key, row).second) furtherRowsByKey_[key].push_back(row);
-  }
+  for (long row = 0; row < view.rowCount(); row++) rowByKey_.try_emplace(keyOf(value(row)), row);
 }
 
 std::optional<long> LookupColumn::findRowWithKey(const std::string& key) const {
@@ -168,23 +136,13 @@ const Lookup* lookupOf(const VnColumnObject& column) {
 }
 
 std::string Lookup::listedText(const std::string& typed) const {
-  const std::string plain = vm::withOrdinaryBlanks(typed);
-  const std::string text(vm::withoutSurroundingSpace(plain));
+  const std::string text(vm::withoutSurroundingSpace(typed));
   return !text.empty() && !display.rowOfText(typed) && display.rowOfText(text) ? text : typed;
 }
 
 std::optional<std::string> Lookup::valueFor(const std::string& displayed) const {
   const std::optional<long> row = display.rowOfText(listedText(displayed));
   return row ? std::optional(valueOf(*row)) : std::nullopt;
-}
-
-bool Lookup::isAmbiguous(const std::string& displayed) const {
-  const std::string text = listedText(displayed);
-  const std::optional<long> first = display.rowOfText(text);
-  if (!first) return false;
-
-  const std::string value = data.text(*first);
-  return std::ranges::any_of(display.furtherRowsOfText(text), [&](long row) { return data.text(row) != value; });
 }
 
 std::optional<vm::DisplayFormat> formatOfListedValues(const VnColumnObject& column, const Lookup& list, Evaluation& evaluation) {
@@ -215,14 +173,16 @@ std::optional<std::string> textToFind(const VnColumnObject& column, const Lookup
   return value ? std::optional(rawText(cellOf(*value), type.type)) : std::nullopt;
 }
 
-std::optional<std::string> valueForUniqueText(const Lookup& list, std::string text) { return valueIn(list, std::move(text)); }
+std::string valueForListedText(const Lookup& list, std::string text) { return valueIn(list, std::move(text)); }
 
-std::optional<std::string> valueForUniqueText(const VnInstance& vantile, int column, std::string text) {
-  return valueInColumn(vantile, column, std::move(text), nullptr);
-}
+std::string valueForListedText(const VnInstance& vantile, int column, std::string text) {
+  const VnColumn* const definition = columnAt(vantile, column);
+  const auto* const object = definition ? cast<VnColumnObject>(definition->object) : nullptr;
+  if (text.empty()) return text;
+  if (const Lookup* const lookup = object ? lookupOf(*object) : nullptr) return valueIn(*lookup, std::move(text));
 
-std::optional<std::string> valueForUniqueText(const VnInstance& vantile, int column, std::string text, const Cell& item) {
-  return valueInColumn(vantile, column, std::move(text), &item);
+  const CodeTable* const codes = codeTableOf(vantile, column);
+  return codes ? valueIn(*codes, std::move(text)) : text;
 }
 
 }  // namespace vn

@@ -23,17 +23,11 @@ namespace vn {
 class CodeTable;
 class Evaluation;
 
-enum class TextMatching {
-  exact,
-  // A blank of any kind equals an ordinary one, because people do not see the difference.
-  anyBlanks
-};
-
 // One column or computed field of a list, with a hash index over its values. The index is built at the first search after the list's rows
 // or its definition have changed. A name that the list does not have gives a column in which every value is null and no search succeeds.
 class LookupColumn {
  public:
-  LookupColumn(VnInstance& list, std::string_view name, TextMatching matching = TextMatching::exact);
+  LookupColumn(VnInstance& list, std::string_view name);
 
   // In lower case.
   const std::string& name() const { return name_; }
@@ -54,9 +48,6 @@ class LookupColumn {
   // equals the empty text.
   std::optional<long> rowOfValue(const Cell& value, VnValueType valueType) const;
   std::optional<long> rowOfText(const std::string& text) const;
-
-  // Returns the further rows with the value that `rowOfText` finds.
-  std::span<const long> furtherRowsOfText(const std::string& text) const;
 
  private:
   // Either `column` is the number of a table column, or `field` is set, or the name is unknown.
@@ -83,12 +74,10 @@ class LookupColumn {
 
   VnInstance* list_;
   std::string name_;
-  TextMatching matching_;
 
   mutable Source source_;
   mutable std::optional<long> sourceVersion_;
   mutable std::unordered_map<std::string, long> rowByKey_;
-  mutable std::unordered_map<std::string, std::vector<long>> furtherRowsByKey_;
   mutable std::optional<IndexVersion> indexVersion_;
 
   // Owns the text of the latest computed value.
@@ -113,7 +102,6 @@ struct Lookup {
   std::string displayOf(long row) const { return display.text(row); }
   std::string valueOf(long row) const;
   std::optional<std::string> valueFor(const std::string& displayed) const;
-  bool isAmbiguous(const std::string& displayed) const;
 };
 
 // Returns null if the column has another edit style, if its list is missing or is already one of its ancestors, and if the list lacks the
@@ -130,12 +118,9 @@ std::optional<std::string> textToFind(const VnColumnObject& column, const Lookup
 
 // Returns the value that the list has for a displayed text, such as "3" for "France", or nullValueText for "(none)". A text that is a value
 // itself or is not listed is returned as it is. Of several values, the first one counts.
-std::optional<std::string> valueForUniqueText(const Lookup& list, std::string text);
+std::string valueForListedText(const Lookup& list, std::string text);
 
 // Does the same with what the table column displays in place of its values: the texts of its list, or else those of its code table.
-std::optional<std::string> valueForUniqueText(const VnInstance& vantile, int column, std::string text);
-
-// Does the same, but a text that the list displays for the value of the item stands for that.
-std::optional<std::string> valueForUniqueText(const VnInstance& vantile, int column, std::string text, const Cell& item);
+std::string valueForListedText(const VnInstance& vantile, int column, std::string text);
 
 }  // namespace vn

@@ -133,21 +133,10 @@ int setItem(VnWindow window, int row, int column, VnValueType valueType, DbValue
 // Reads a text for an item, or a criterion in query mode.
 EnteredItem readGivenText(VnInstance& vantile, int row, int column, std::optional<std::string> text) {
   const VnColumn& definition = *columnAt(vantile, column);
-  if (text && isInQueryMode(vantile) && !isSortRow(vantile, row - 1)) {
-    bool isRefused = false;
-    text = translateValues(*text, definition.type.type, [&](std::string_view value, ValueNotation notation) {
-      const std::optional<std::string> listed = valueForUniqueText(vantile, column, std::string(value));
-      isRefused = isRefused || (!listed && notation == ValueNotation::plain);
-      return listed;
-    });
-    if (isRefused) return {.text = std::move(text), .isRefused = true};
-  }
-  if (!text || isInQueryMode(vantile)) return {std::move(text)};
+  if (!text || isSortRow(vantile, row - 1)) return {std::move(text)};
 
-  const Cell& cell = viewOf(vantile).cells(row - 1)[column];
-  const std::optional<std::string> listed = valueForUniqueText(vantile, column, *text, cell);
-  if (!listed) return {std::move(text)};
-  text = listed;
+  text = valueForListedText(vantile, column, std::move(*text));
+  if (isInQueryMode(vantile)) return {std::move(text)};
   if (text == nullValueText) return {};
 
   Evaluation evaluation(vantile, viewOf(vantile), row - 1);

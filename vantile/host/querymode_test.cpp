@@ -143,10 +143,14 @@ TEST_F(QueryMode, ColumnsKeepTheirEditStylesUnlessOverridden) {
   vnSetCurrentRowCol(id, 1, salaryColumn);
   EXPECT_EQ(fixture.editText(), "120");
 
-  // A program may write what the list displays, or the values behind it.
-  for (const char* name : {"<> Oregon", "<> OR"}) {
-    EXPECT_EQ(vnSetItemText(id, 1, vnGetColumnNumber(id, "name"), name), VN_DONE);
-    EXPECT_EQ(addedSql(), " where (((name <> 'OR') and (sal =  120)))") << name;
+  // A program may write a whole text that the list displays, or compare the values behind it.
+  const struct {
+    const char* text;
+    const char* condition;
+  } cases[] = {{"Annie", "name = 'Ann'"}, {"<> OR", "name <> 'OR'"}};
+  for (const auto& [text, condition] : cases) {
+    EXPECT_EQ(vnSetItemText(id, 1, vnGetColumnNumber(id, "name"), text), VN_DONE);
+    EXPECT_EQ(addedSql(), " where (((" + std::string(condition) + ") and (sal =  120)))") << text;
   }
 
   ASSERT_TRUE(

@@ -444,7 +444,7 @@ TEST(Import, SurvivesDamagedDbaseFiles) {
     std::filesystem::remove(file);
     std::ofstream(file, std::ios::binary) << bytes;
     const VnImportRequest request = fileRequest(file);
-    const long result = importRows(*vantile, &request, valueForUniqueText);
+    const long result = importRows(*vantile, &request, valueForListedText);
     EXPECT_TRUE(result > 0 || result == VNIE_NOROW || result == VNIE_DAMAGED || result == VNIE_BADVERSION) << result;
   };
   for (const std::string& intact : {*platform::readFile(file), smallDbaseFile()}) {

@@ -7,6 +7,7 @@
 #include "vantile/props/modification.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/graphs/graphcache.h"
+#include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -50,6 +51,7 @@ bool destroyColumn(VnInstance& vantile, std::string_view name) {
   VnObject* const object = column->object;
   if (object && !destroyObject(vantile, *object)) return false;
 
+  noteColumnsOfSelect(*vantile.table);
   vantile.table->columns[index].dropped = true;
   return true;
 }
@@ -67,8 +69,10 @@ bool runCreateStatement(Modification& modification, Tokenizer& tokens) {
 
   // A dynamic crosstab gets the object in its design, and shows it when it is next computed.
   VnInstance* const design = crosstab::designOf(vantile);
-  const bool isCreated = tokens.take(TokenKind::word, "tablecolumn") ? canAddTableColumn(vantile) && createTableColumn(vantile, tokens)
-                                                                     : createObject(design ? *design : vantile, tokens) != nullptr;
+  const bool isTableColumn = tokens.take(TokenKind::word, "tablecolumn");
+  if (isTableColumn && canAddTableColumn(vantile)) noteColumnsOfSelect(*vantile.table);
+  const bool isCreated = isTableColumn ? canAddTableColumn(vantile) && createTableColumn(vantile, tokens)
+                                       : createObject(design ? *design : vantile, tokens) != nullptr;
   if (isCreated) noteObjectListChange(modification);
   return isCreated;
 }

@@ -146,6 +146,10 @@ struct VnTable : Record {
   // Column 1 is columns[0].
   std::vector<VnColumn> columns;
 
+  // The SELECT as it was when a column was last created or destroyed, and the number of columns for which it had been written.
+  std::string outdatedSelect;
+  std::size_t outdatedSelectColumns = 0;
+
   // The source of the rows: a SELECT, a procedure call, or "yes" if the application supplies them. At most one is not empty.
   std::string retrieve;
   std::string procedure;

@@ -36,7 +36,6 @@ void CodeTable::rebuildIndexes() {
   entryByKey_.clear();
   entryByWrittenValue_.clear();
   entryByDisplay_.clear();
-  ambiguousDisplays_.clear();
   firstWithValue_.clear();
 
   std::vector<std::string> written;
@@ -45,9 +44,7 @@ void CodeTable::rebuildIndexes() {
   for (int index = 0; index < count(); index++) {
     firstWithValue_.push_back(indexValue(index, written[std::size_t(index)]));
     displays_.push_back(entry(index).displayText());
-    const std::string display = vm::withOrdinaryBlanks(displays_.back());
-    const int namesake = entryByDisplay_.try_emplace(display, index).first->second;
-    if (firstWithValue_[std::size_t(namesake)] != firstWithValue_.back()) ambiguousDisplays_.insert(display);
+    entryByDisplay_.try_emplace(vm::withOrdinaryBlanks(displays_.back()), index);
   }
 }
 
@@ -74,18 +71,11 @@ std::optional<int> CodeTable::findValue(vm::UserText value) const {
 
 std::optional<int> CodeTable::findWrittenValue(std::string_view text) const { return lookUp(entryByWrittenValue_, text); }
 
-std::optional<std::string> CodeTable::displayFor(vm::UserText value) const {
-  const std::optional<int> index = findValue(value);
-  return index ? std::optional(displayOf(*index)) : std::nullopt;
-}
-
 std::string CodeTable::listedText(std::string_view typed) const {
   const std::string plain = vm::withOrdinaryBlanks(typed);
   const std::string text(vm::withoutSurroundingSpace(plain));
   return !text.empty() && !entryByDisplay_.contains(plain) && entryByDisplay_.contains(text) ? text : plain;
 }
-
-bool CodeTable::isAmbiguous(std::string_view display) const { return ambiguousDisplays_.contains(listedText(display)); }
 
 std::optional<std::string> CodeTable::valueFor(std::string_view display) const {
   const std::optional<int> index = lookUp(entryByDisplay_, listedText(display));

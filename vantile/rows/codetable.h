@@ -8,7 +8,6 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "vantile/record/codetabletext.h"
@@ -31,15 +30,9 @@ class CodeTable {
   // Returns the first entry whose value is written exactly like this in the definition.
   std::optional<int> findWrittenValue(std::string_view text) const;
 
-  // Returns the text that the user sees for the value that a user would type as `value`, or nullopt if it is not listed.
-  std::optional<std::string> displayFor(vm::UserText value) const;
-
   // Returns the value of the first entry with this displayed text, as a user would type it, or nullopt if there is none. Null is
   // nullValueText. A typed or copied text may have blanks around it that the list does not have, and blanks of another kind in it.
   std::optional<std::string> valueFor(std::string_view display) const;
-
-  // Returns whether several entries display this text and have different values, so that it does not say which of them is meant.
-  bool isAmbiguous(std::string_view display) const;
 
   int count() const { return int(entries_.size()); }
   const Entry& entry(int index) const { return entries_[std::size_t(index)]; }
@@ -91,7 +84,6 @@ class CodeTable {
 
   // The keys are displayed texts with ordinary blanks.
   Index entryByDisplay_;
-  std::unordered_set<std::string> ambiguousDisplays_;
 };
 
 // Returns the column's code table, which is cached until its "values" property changes. Returns null if there is no such column, or if the

@@ -13,7 +13,8 @@ namespace vn {
 namespace {
 
 std::string displayFor(const CodeTable& table, const std::string& value) {
-  return table.displayFor(vm::UserText(value)).value_or("(none)");
+  const std::optional<int> entry = table.findValue(vm::UserText(value));
+  return entry ? table.displayOf(*entry) : "(none)";
 }
 
 TEST(CodeTable, TranslatesBothWays) {

@@ -208,7 +208,13 @@ void arrangeLoadedRows(VnInstance& vantile) { arrangeRows(vantile, stepsForLoade
 
 void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping) { arrangeInPlace(vantile, stepsForNewRows(vantile), mapping); }
 
-void arrangeChangedRows(VnInstance& vantile, const RowMapping& mapping) { arrangeInPlace(vantile, stepsForLoadedRows(vantile), mapping); }
+void arrangeChangedRows(VnInstance& vantile, const RowMapping& mapping) {
+  const unsigned steps = stepsForLoadedRows(vantile);
+  arrangeInPlace(vantile, steps & ~filterStep, mapping);
+
+  // The filter may hide the row into which somebody is typing.
+  if ((steps & filterStep) && acceptTextInAllWindows(vantile)) arrangeInPlace(vantile, filterStep | groupSortStep);
+}
 
 void arrangeChildRows(VnInstance& child, View& childView, RowSource source) {
   if (!child.table) return;

@@ -45,7 +45,7 @@ bool arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
 void arrangeLoadedRows(VnInstance& vantile);
 
 // Does the same after a partner's changes have been stored. The windows keep their current cell and scroll position. `mapping` dates from
-// before the change.
+// before the change. What somebody is typing is accepted before the filter runs; if it is refused, the filter does not run.
 void arrangeChangedRows(VnInstance& vantile, const RowMapping& mapping);
 
 // Does the same after new rows have joined those that were there. The filter tests all of them.

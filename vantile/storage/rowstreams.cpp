@@ -373,6 +373,7 @@ bool RowStreamReader::readRows(std::string_view stream, Rows::Buffer buffer) {
     for (const StreamColumn& column : header.columns) values[std::size_t(column.number) - 1] = takeSizedValue(in, column.type.type);
     if (!in) return false;
     rows_.restore(buffer, values, state);
+    rows_.noteMissingKey(rows_.count(buffer) - 1, buffer);
   }
 
   if (buffer == Rows::primary && header.hasArguments) takeArguments(in);
@@ -401,7 +402,9 @@ bool RowStreamReader::readOriginals(std::string_view stream, Rows::Buffer buffer
     // The stream does not say which documents were changed. So that none is lost, the next update writes all those of a modified row.
     if (mayHaveChangedDocuments)
       for (const int column : rows_.blobColumns()) values[std::size_t(column) - 1] = Cell();
-    if (std::ranges::any_of(values, [](const auto& value) { return value.has_value(); })) rows_.restoreOriginals(index, values, buffer);
+    if (std::ranges::none_of(values, [](const auto& value) { return value.has_value(); })) continue;
+    rows_.restoreOriginals(index, values, buffer);
+    rows_.noteMissingKey(index, buffer);
   }
   return bool(in);
 }

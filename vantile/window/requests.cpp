@@ -137,7 +137,7 @@ Param onLoadRows(VnInstance& vantile, Param, Param rows) {
 Param onImport(VnInstance& vantile, Param, Param request) {
   if (showsComputedRows(vantile)) return 0;
   prepareLookups(vantile);
-  return importRows(vantile, reinterpret_cast<const VnImportRequest*>(request), valueForUniqueText);
+  return importRows(vantile, reinterpret_cast<const VnImportRequest*>(request), valueForListedText);
 }
 
 // An item whose text is rejected is saved with its old value, and printed with it below.

@@ -182,9 +182,7 @@ NetworkColumn::NetworkColumn(int token, const Type& type, std::string_view utf8N
                    .scale = type.scale,
                    .nullable = true,
                    .identity = false,
-                   .updatable = false,
-                   .refusesEmptyText = type.isText() && !isTextToken_,
-                   .isDateWithZone = token == SYBMSDATETIMEOFFSET} {}
+                   .updatable = false} {}
 
 NetworkColumn NetworkColumn::ofResult(DBPROCESS* process, int number) {
   DBCOL details{};

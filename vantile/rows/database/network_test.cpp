@@ -157,6 +157,36 @@ TEST_F(Network, ServerEndsDuringACommit) {
   }
 }
 
+// If the first attempt has been carried out, the second one finds changed rows.
+TEST_F(Network, ChangesAreSentAgainAfterACommitWithoutAnAnswer) {
+  const std::string dropFile = std::string(std::getenv("VANTILE_DATA")) + "/drops";
+  connect({"--drop-once", dropFile});
+  for (const std::string stamp : {"", ", stamp"}) {
+    for (const bool isCommitted : {false, true}) {
+      SCOPED_TRACE(stamp + (isCommitted ? " committed" : " lost"));
+      runAndCommit("create table notes (id int primary key, text varchar(9), stamp timestamp) insert notes (id, text) values (1, 'old')");
+      const auto notes = makeConnectedVantile(
+          "release 8; table(column=(type=long key=yes update=yes name=id dbname='id') column=(type=char(9) update=yes name=text "
+          "dbname='text') " +
+          std::string(stamp.empty() ? "" : "column=(type=timestamp name=stamp dbname='stamp') ") + "retrieve='SELECT id, text" + stamp +
+          " FROM notes' update='notes' updatewhere=1)");
+      use(*notes);
+      ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 1) << log;
+      storeItem(*notes, 0, 2, "new");
+      ASSERT_EQ(updateDatabase(*notes, {.resetsFlags = false}), VN_OK) << log;
+      std::ofstream(dropFile) << (isCommitted ? "after" : "before") << " commit tran";
+      EXPECT_FALSE(remote->commit());
+
+      remote->disconnect();
+      ASSERT_TRUE(remote->connect()) << remote->message();
+      EXPECT_EQ(updateDatabase(*notes), isCommitted ? VNE_FAILED : VN_OK) << log;
+      EXPECT_TRUE(remote->commit()) << remote->message();
+      EXPECT_EQ(query("select text from notes"), "new ");
+      runAndCommit("drop table notes");
+    }
+  }
+}
+
 TEST_F(Network, ChangeThatTheServerRefusesWithoutAReasonIsNotSaved) {
   for (const std::string start : {"UPDATE emp", "DELETE FROM emp"}) {
     connect({"--refuse", start});

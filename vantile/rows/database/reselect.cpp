@@ -98,8 +98,10 @@ VnResult reselectRow(VnInstance& vantile, long row) {
     reportSelectError(vantile, *database, reason, statement.sql, Message::databaseError);
     return VNE_FAILED;
   };
+  const Row& reselected = rows->row(*index);
   if (!statement.error.empty()) {
-    database->fail(dbFailed, statement.error);
+    const bool isInDatabase = !reselected.hasFlag(Row::isNew) || reselected.hasFlag(Row::inserted);
+    isInDatabase ? database->fail(dbFailed, statement.error) : database->fail(dbRowChanged, message(Message::rowChangedBeforeReselect));
     return refuse(Message::selectError);
   }
 

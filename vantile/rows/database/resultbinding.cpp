@@ -91,12 +91,10 @@ const Conversion* findConversion(DbValueType source, VnValueType columnType) {
   return conversion == std::end(conversions) ? nullptr : conversion;
 }
 
-// Returns whether a column that the database had has been destroyed in front of one of these.
-bool hasLostColumn(const VnTable& table, std::span<const int> columns) {
-  const std::size_t countInFront = columns.empty() ? 0 : std::size_t(columns.back()) - 1;
-  return std::ranges::any_of(std::span(table.columns).first(countInFront), [](const VnColumn& column) {
-    return column.dropped && !column.compute && column.type.type != VnValueType::blob;
-  });
+// Returns how many of the columns the table's SELECT was written for.
+std::size_t countSelectedColumns(const VnTable& table, std::span<const int> columns) {
+  if (table.retrieve != table.outdatedSelect) return columns.size();
+  return std::size_t(std::ranges::count_if(columns, [&](int number) { return std::size_t(number) <= table.outdatedSelectColumns; }));
 }
 
 std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable& table, std::span<const int> columns) {
@@ -104,7 +102,10 @@ std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable
     const VnColumn& column = table.columns[std::size_t(columns[i]) - 1];
     if (!findConversion(result[i].valueType, column.type.type)) return message(Message::resultColumnUnsuitable, {long(i) + 1, column.name});
   }
-  return message(Message::wrongResultColumnCount, {long(result.size()), long(columns.size())});
+
+  // The columns that have been created since do not count, because they would hide that another one is gone.
+  const std::size_t expectedCount = result.size() == columns.size() ? countSelectedColumns(table, columns) : columns.size();
+  return message(Message::wrongResultColumnCount, {long(result.size()), long(expectedCount)});
 }
 
 }  // namespace
@@ -116,6 +117,21 @@ std::vector<int> databaseColumns(const VnTable& table) {
   return columns;
 }
 
+void noteColumnsOfSelect(VnTable& table) {
+  if (table.outdatedSelect == table.retrieve) return;
+  table.outdatedSelect = table.retrieve;
+  table.outdatedSelectColumns = table.columns.size();
+}
+
+bool returnsDestroyedColumn(std::span<const DbColumnInfo> result, const VnTable& table) {
+  const std::vector<int> columns = databaseColumns(table);
+  const std::size_t countInFront = columns.empty() ? 0 : std::size_t(columns.back()) - 1;
+  const bool hasLostColumn = std::ranges::any_of(std::span(table.columns).first(countInFront), [](const VnColumn& column) {
+    return column.dropped && !column.compute && column.type.type != VnValueType::blob;
+  });
+  return hasLostColumn && result.size() > countSelectedColumns(table, columns);
+}
+
 bool holdsLongTexts(const VnColumn& column) { return column.state.find<LongTextSource>() != nullptr; }
 
 std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColumnInfo> result, VnTable& table) {
@@ -125,9 +141,6 @@ std::optional<std::vector<ColumnBinding>> bindWholeResult(std::span<const DbColu
 }
 
 std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns) {
-  // The columns behind it would get each other's values.
-  if (result.size() > columns.size() && hasLostColumn(table, columns)) return std::nullopt;
-
   std::vector<ColumnBinding> bindings;
   for (std::size_t i = 0; i < std::min(result.size(), columns.size()); i++) {
     VnColumn& column = table.columns[std::size_t(columns[i]) - 1];

@@ -24,9 +24,16 @@ struct ColumnBinding {
   Cell (*toCell)(const DbValue& value, int decimalPlaces);
 };
 
+// Call this before a column is created or destroyed. Until the SELECT is replaced, it counts as written for the columns that there are now.
+void noteColumnsOfSelect(VnTable& table);
+
+// Returns whether the result of the table's SELECT still has a column that has been destroyed in front of others: it has more columns than
+// are left of those for which the SELECT was written. The columns behind it would get each other's values.
+bool returnsDestroyedColumn(std::span<const DbColumnInfo> result, const VnTable& table);
+
 // Pairs the result's columns, in order, with the table's columns numbered in `columns`; what is left over on either side is ignored.
-// Returns nullopt if the types of a pair do not match, or if a column in front of others has been destroyed and the result has more columns
-// than are left. A column bound to a long text loses its `updateWhereClause`, because the database cannot compare such texts.
+// Returns nullopt if the types of a pair do not match. A column bound to a long text loses its `updateWhereClause`, because the database
+// cannot compare such texts.
 std::optional<std::vector<ColumnBinding>> bindResult(std::span<const DbColumnInfo> result, VnTable& table, std::span<const int> columns);
 
 // Does the same for a table that was made for the result, with one column for each of its columns.

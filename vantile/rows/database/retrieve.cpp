@@ -115,6 +115,8 @@ void prepareRetrieve(Transaction& database, const VnTable& table, const std::str
 
 std::optional<RetrieveTarget> bindRetrievedRows(std::span<const DbColumnInfo> result, VnInstance& vantile, std::shared_ptr<Rows> ownRows) {
   DerivedRows* const derived = derivedRowsOf(vantile);
+  if (!derived && returnsDestroyedColumn(result, *vantile.table)) return std::nullopt;
+
   VnInstance& holder = derived ? derived->makeSourceFor(result) : vantile;
   VnTable& table = *holder.table;
   auto bindings = derived ? bindWholeResult(result, table) : bindResult(result, table, databaseColumns(table));

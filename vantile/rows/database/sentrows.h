@@ -56,7 +56,9 @@ class SentRows {
 
   bool isFinal() const { return !outcome_ || *outcome_ == platform::TransactionOutcome::committed; }
   bool isOpen() const { return outcome_ && *outcome_ == platform::TransactionOutcome::open; }
-  bool isRolledBack() const { return outcome_ && *outcome_ == platform::TransactionOutcome::rolledBack; }
+
+  // Returns true also if nobody knows whether the changes were saved, so that the next update sends them again.
+  bool isRolledBack() const { return outcome_ && !isFinal() && !isOpen(); }
 
   const std::string& target() const { return target_; }
 

@@ -26,6 +26,7 @@ TEST(SqlLiteral, IsIndependentOfLocale) {
       {VnValueType::number, 2147483647.0, "2147483647"},
       {VnValueType::number, -2147483648.0, "-2.147483648e+9"},
       {VnValueType::number, 3e10, "3.0e+10"},
+      {VnValueType::number, 632 / 7.0, "9.028571428571429e+1"},  // The server would round the plain form twice.
       // This number needs all 17 digits to differ from its neighbours.
       {VnValueType::number, 1.7976931348623155e308, "1.7976931348623155e+308"},
       {VnValueType::number, -std::numeric_limits<double>::infinity(), "(none)"},

@@ -474,8 +474,8 @@ class UpdateRun {
   }
 
   // The database keeps or chooses the keys and the identity that the statement does not write. Until the row is read again, nobody knows a
-  // key that the database has chosen.
-  void correctUnsentKeys(const PlannedStatement& planned) {
+  // key that the database has chosen, unless the owner has stored it in one of the columns `storedByOwner`.
+  void correctUnsentKeys(const PlannedStatement& planned, const std::vector<int>& storedByOwner = {}) {
     const auto position = locate(planned);
     if (!position || sqlKindOf(planned.kind) == VNK_DELETE) return;
 
@@ -483,7 +483,8 @@ class UpdateRun {
     const bool isInsertion = planned.kind == PlannedStatement::insertRow;
     for (int column = 1; column <= rows_->columnCount(); column++) {
       const bool isKey = builder_.isKey(column) || column == builder_.identityColumn();
-      if (!isKey || (isInsertion ? builder_.isInserted(column) : builder_.isWritable(column))) continue;
+      const bool isWritten = isInsertion ? builder_.isInserted(column) : builder_.isWritable(column);
+      if (!isKey || isWritten || std::ranges::count(storedByOwner, column) > 0) continue;
       const Cell kept = isInsertion ? Cell() : rows_->original(row, column);
       if (!cellsEqual(kept, sentRows_->prepared().cells()[column], builder_.valueType(column))) sentRows_->correctPrepared(column, kept);
     }
@@ -492,7 +493,15 @@ class UpdateRun {
   // An owner that leaves a statement out has saved the row itself, together with what it has stored there meanwhile.
   void prepareRowOfOwner(const PlannedStatement& planned) {
     const auto position = locate(planned);
-    if (position && sqlKindOf(planned.kind) != VNK_DELETE) prepareRow(planned, *position);
+    if (!position || sqlKindOf(planned.kind) == VNK_DELETE) return;
+
+    std::vector<int> storedByOwner;
+    for (int column = 1; column <= rows_->columnCount(); column++) {
+      const Cell& value = rowAt(*position).cells()[column];
+      if (!cellsEqual(value, sentRows_->prepared().cells()[column], builder_.valueType(column))) storedByOwner.push_back(column);
+    }
+    prepareRow(planned, *position);
+    correctUnsentKeys(planned, storedByOwner);
   }
 
   Outcome sendStatement(const PlannedStatement& planned, const Rows::Position& position) {
@@ -585,7 +594,7 @@ class UpdateRun {
     if (count == 0)
       database_->fail(dbRowChanged, message(Message::rowChanged));
     else
-      database_->fail(dbFailed, message(Message::keyNotUnique));
+      database_->fail(dbRowChanged, message(Message::keyNotUnique));
     return false;
   }
 

@@ -281,7 +281,7 @@ TEST_F(Update, RowWhoseKeyNobodyKnowsIsNeverTakenForTheOneWithoutAKey) {
           takeLog();
           action == deletion ? removeRow(*boats, 2) : storeItem(*boats, 2, 2, "edited");
           EXPECT_EQ(updateDatabase(*boats), VNE_FAILED);
-          EXPECT_TRUE(log.starts_with("error: The row is in the database, but was not found again")) << log;
+          EXPECT_TRUE(log.starts_with("error: The row was not found again")) << log;
           EXPECT_EQ(query("select id, name from boats order by id"), "null Bert 40 Bert 40 Bert ");
 
           ASSERT_EQ(retrievalOf(*boats).start({}, /*yields=*/false), 3) << log;
@@ -294,6 +294,32 @@ TEST_F(Update, RowWhoseKeyNobodyKnowsIsNeverTakenForTheOneWithoutAKey) {
   }
 }
 
+// The copy has the number of the row from which it was copied.
+TEST_F(Update, CopyThatTheOwnerHasInsertedItselfIsNotTakenForTheOriginal) {
+  for (const bool storesNumber : {false, true}) {
+    SCOPED_TRACE(storesNumber);
+    runAndCommit("create table notes (id int identity primary key, text varchar(9)) insert notes values ('one')");
+    const auto notes = makeConnectedVantile(
+        "release 8; table(column=(type=long key=yes identity=yes name=id dbname='id') column=(type=char(9) update=yes name=text "
+        "dbname='text') update='notes' updatewhere=0)");
+    storeItem(*notes, insertRow(*notes, atEnd), 2, "copy");
+    storeItem(*notes, 0, idColumn, 1.0);
+    reply = [&](int code, NotificationArgs arguments) {
+      if (!isUpdatePreview(code, arguments)) return 0;
+      EXPECT_TRUE(database.run("insert notes values ('copy')"));
+      if (storesNumber) storeItem(*notes, 0, idColumn, 2.0);
+      return int(VNR_SQL_SKIP);
+    };
+    ASSERT_EQ(updateDatabase(*notes), VN_OK) << log;
+    reply = [](int, NotificationArgs) { return 0; };
+
+    storeItem(*notes, 0, 2, "edited");
+    EXPECT_EQ(updateDatabase(*notes), storesNumber ? VN_OK : VNE_FAILED) << log;
+    EXPECT_EQ(query("select id, text from notes order by id"), storesNumber ? "1 one 2 edited " : "1 one 2 copy ");
+    runAndCommit("drop table notes");
+  }
+}
+
 TEST_F(Update, NamesColumnsThatItDoesNotSave) {
   vantile->table->columns[nameColumn - 1].update = false;
   retrieveAll();
@@ -303,6 +329,20 @@ TEST_F(Update, NamesColumnsThatItDoesNotSave) {
   EXPECT_EQ(unsavedColumns(*vantile), std::vector<std::string>{"name"});
   vantile->table->columns[salaryColumn - 1].dropped = true;
   EXPECT_EQ(unsavedColumns(*vantile).size(), 2u);
+}
+
+// That is the last moment to ask the user whether to save.
+TEST_F(Update, WorksWhenARetrieveAnnouncesItself) {
+  retrieveAll();
+  storeItem(*vantile, 0, nameColumn, "Anna");
+  int result = VNE_FAILED;
+  reply = [&](int code, NotificationArgs) {
+    if (code == VNN_RETRIEVESTART) result = updateDatabase(*vantile);
+    return 0;
+  };
+  retrieveAll();
+  EXPECT_EQ(result, VN_OK) << log;
+  EXPECT_EQ(viewOf(*vantile).cells(0)[nameColumn].text(), "Anna");
 }
 
 TEST_F(Update, FailsIfTheOwnerRollsBackMeanwhile) {

@@ -171,13 +171,12 @@ class RowImporter {
   }
 
   bool importItem(const ImportTarget& target, std::string_view item) {
-    std::optional<std::string> value;
+    std::string value;
     std::string_view text = item;
     if (target.hasCodeTable) {
       value = translateListedText_(vantile_, target.column, std::string(item));
-      if (!value) return validateAndStore(target, EnteredItem{std::string(item), std::nullopt});
       if (value == nullValueText) return validateAndStore(target, std::nullopt);
-      text = *value;
+      text = value;
     }
     if (!appendedRow_ && !target.hasRule && convertIntoCell(target, text)) return true;
     return validateAndStore(target, std::string(text));
@@ -259,8 +258,7 @@ long appendSourceRows(VnInstance& vantile, ImportSource& source, const VnImportR
 
 // Returns false if the import must end.
 bool importCriterion(VnInstance& vantile, const std::string& item, long row, int column, ListTranslation translateListedText) {
-  const std::optional<std::string> value = translateListedText(vantile, column, item);
-  const EnteredItem entered{.text = value.value_or(item), .isRefused = !value};
+  const EnteredItem entered{.text = translateListedText(vantile, column, item)};
   const ValidatedText validated = validateText(vantile, entered, row, column, nullptr);
   if (validated.outcome == ValidatedText::rejected && !userWantsToContinue(vantile)) return false;
 

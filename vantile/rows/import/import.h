@@ -11,8 +11,8 @@
 namespace vn {
 
 // Translates a text that a table column displays by its list or code table into the value to store, which is nullValueText for null, and
-// returns any other text as it is. Returns nullopt to refuse the item. The lists belong to a higher module.
-using ListTranslation = std::optional<std::string> (*)(const VnInstance& vantile, int column, std::string text);
+// returns any other text as it is. The lists belong to a higher module.
+using ListTranslation = std::string (*)(const VnInstance& vantile, int column, std::string text);
 
 // The result is that of VNM_IMPORT. With a null request the user is asked for a file. A refused item is reported to the owner and the user,
 // so this may throw VantileGone.

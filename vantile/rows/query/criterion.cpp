@@ -38,28 +38,14 @@ std::string takeComparison(Tokenizer& tokens) {
   return {};
 }
 
-// In a list, only a point can separate the decimals.
-std::string withUsersSeparator(std::string_view text) {
-  std::string result(text);
-  std::ranges::replace(result, '.', vm::localeSettings().decimalSeparator);
-  return result;
-}
-
 // All digits are kept, because a double could not hold those of a decimal. Where a point separates thousands, "1.000" is a thousand. A
-// program may set a criterion in its own notation.
+// program may set a criterion in its own notation, and in a list only a point can separate the decimals.
 std::optional<std::string> toNumber(std::string_view text) {
   if (std::optional<std::string> literal = vm::toNumberLiteral(vm::UserText(text))) return literal;
-  return vm::toNumberLiteral(vm::UserText(withUsersSeparator(text)));
-}
 
-// Returns whether the text means another number outside of a list, as "1.250" does where a point separates thousands.
-bool isAmbiguousInList(std::string_view text) {
-  const std::optional<std::string> literal = vm::toNumberLiteral(vm::UserText(text));
-  return literal && literal != vm::toNumberLiteral(vm::UserText(withUsersSeparator(text)));
-}
-
-std::optional<std::string> toListedNumber(std::string_view text) {
-  return isAmbiguousInList(text) ? std::nullopt : vm::toNumberLiteral(vm::UserText(withUsersSeparator(text)));
+  std::string withDecimalPoint(text);
+  std::ranges::replace(withDecimalPoint, '.', vm::localeSettings().decimalSeparator);
+  return vm::toNumberLiteral(vm::UserText(withDecimalPoint));
 }
 
 // Takes the source text up to the next comma or the end of the list. A negative amount may have parentheses of its own.
@@ -93,16 +79,9 @@ std::optional<std::string> takeQuotedText(Tokenizer& tokens) {
   return text;
 }
 
-// Returns the text without its quotes, or nullopt if it does not stand in them as a whole.
-std::optional<std::string> textInQuotes(std::string_view text) {
-  Tokenizer tokens(text);
-  std::optional<std::string> quoted = takeQuotedText(tokens);
-  return isAtEnd(tokens) ? quoted : std::nullopt;
-}
-
 // Numbers and dates need no quotes, and texts only if they are more than a word.
 std::optional<std::string> takeListItem(Tokenizer& tokens, VnValueType type) {
-  if (isNumericType(type)) return toListedNumber(takeItemText(tokens));
+  if (isNumericType(type)) return toNumber(takeItemText(tokens));
   if (std::optional<std::string> quoted = takeQuotedText(tokens)) return quoted;
 
   const std::string item(isDateTimeType(type) ? takeItemText(tokens) : tokens.take(TokenKind::word).value_or(Token()).text);
@@ -121,18 +100,6 @@ bool takeValueList(Tokenizer& tokens, VnValueType type, Criterion& criterion) {
 
 std::string inQuotes(std::string_view text) {
   return text.find_first_of("'~") == text.npos ? "'" + std::string(text) + "'" : quoteWithTildes(text, quoteAndTilde);
-}
-
-// In a list, a comma would end the value. A further zero tells 1.250 from a number with thousands.
-std::string listItemFor(std::string value, VnValueType type) {
-  if (!isNumericType(type)) return inQuotes(value);
-  const std::size_t comma = value.find(',');
-  if (comma == value.npos) return value;
-
-  value[comma] = '.';
-  const std::size_t end = std::min(value.find_first_not_of("0123456789", comma + 1), value.size());
-  constexpr std::size_t digitsPerGroup = 3;
-  return end - comma - 1 == digitsPerGroup ? value.insert(end, 1, '0') : value;
 }
 
 // Returns the name if the text is exactly ":name", otherwise an empty text.
@@ -187,35 +154,6 @@ std::optional<Criterion> parseCriterion(std::string_view text, VnValueType type)
   const auto hasZeroByte = [](const std::string& value) { return value.find('\0') != value.npos; };
   if (!hasValue || std::ranges::any_of(criterion.values, hasZeroByte)) return std::nullopt;
   return criterion;
-}
-
-std::string translateValues(std::string_view criterion, VnValueType type, const ValueTranslation& translation) {
-  Tokenizer tokens(criterion);
-  takeConnector(tokens);
-  const std::string comparison = takeComparison(tokens);
-  const bool isList = comparison == "in" && tokens.take(TokenKind::openParen);
-  if (comparison.ends_with("like")) return std::string(criterion);
-
-  std::string result;
-  std::size_t copiedUpTo = 0;
-  do {
-    const std::size_t begin = tokens.position();
-    const std::string_view value = isList ? takeItemText(tokens) : vm::trimTrailingBlanks(tokens.rest());
-    const std::optional<std::string> quoted = textInQuotes(value);
-    const bool hasOpenQuote = !quoted && (value.starts_with('\'') || value.starts_with('"'));
-    const bool isLiteral = value.empty() || hasOpenQuote || value.starts_with(':');
-    const bool isRefusedLater = isList && isNumericType(type) && isAmbiguousInList(value);
-    const std::string typed = isList && isNumericType(type) ? withUsersSeparator(value) : std::string(value);
-    const ValueNotation notation = quoted ? ValueNotation::inQuotes : ValueNotation::plain;
-    const std::optional<std::string> translated =
-        isLiteral || isRefusedLater ? std::nullopt : translation(quoted.value_or(typed), notation);
-    if (!translated || translated == quoted) continue;
-
-    result += criterion.substr(copiedUpTo, begin - copiedUpTo);
-    result += isList ? listItemFor(*translated, type) : isNumericType(type) ? *translated : criterionForText(*translated);
-    copiedUpTo = begin + value.size();
-  } while (isList && tokens.take(TokenKind::symbol, ","));
-  return result.append(criterion.substr(copiedUpTo));
 }
 
 bool isCriterionKeyword(std::string_view text) {

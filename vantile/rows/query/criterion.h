@@ -6,7 +6,6 @@
 //
 // The same parser accepts a typed text, checks a required column and supplies the parts of the WHERE clause.
 
-#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -35,14 +34,6 @@ struct Criterion {
 
 // Returns nullopt if the text is empty or is no criterion for a column of this type.
 std::optional<Criterion> parseCriterion(std::string_view text, VnValueType type);
-
-enum class ValueNotation { plain, inQuotes };
-
-// Returns what to write in place of a value, or nullopt if it stays. The value is passed without its quotes.
-using ValueTranslation = std::function<std::optional<std::string>(std::string_view value, ValueNotation notation)>;
-
-// Returns the criterion with its values translated, which need not be values of the type before. Patterns and ":name" stay as they are.
-std::string translateValues(std::string_view criterion, VnValueType type, const ValueTranslation& translation);
 
 // Returns whether the text is nothing but one of the words "and", "or", "in" and "like".
 bool isCriterionKeyword(std::string_view text);

@@ -97,56 +97,6 @@ bool hasCriterionBefore(const VnInstance& vantile, const Query& query, CriteriaC
   return false;
 }
 
-// Returns nullopt for an object that shows dates as the user's settings say.
-std::optional<vm::DisplayFormat> dateFormatAt(const VnInstance& vantile, const Query& query, CriteriaCell cell,
-                                              const VnColumnObject& object) {
-  const View view(vantile, query.texts);
-  Evaluation evaluation(vantile, view, cell.row);
-  return dateFormatOf(object, columnAt(vantile, cell.column)->type.type, evaluation);
-}
-
-// Returns the format of each object that shows the column, such as one for the day and one for the time.
-std::vector<std::optional<vm::DisplayFormat>> dateFormatsAt(const VnInstance& vantile, const Query& query, CriteriaCell cell) {
-  std::vector<std::optional<vm::DisplayFormat>> formats;
-  for (const VnColumnObject* const object : vantile.columnObjects()) {
-    if (object->column.value == cell.column) formats.push_back(dateFormatAt(vantile, query, cell, *object));
-  }
-  if (formats.empty()) formats.emplace_back();
-  return formats;
-}
-
-// Gives a time the first day of the calendar's base year, so that it can be computed with.
-VnDateTime onAnyDay(VnDateTime value) {
-  if (!vm::hasDate(value)) value.year = value.month = 0, value.day = 1;
-  return value;
-}
-
-// Programs and edit masks write dates and times with all their parts. The zeros among them that the column does not show say nothing.
-CriterionPeriod withoutHiddenZeros(CriterionPeriod period, VnValueType type, std::span<const std::optional<vm::DisplayFormat>> formats) {
-  const vm::DateUnit smallestOfType = type == VnValueType::date ? vm::DateUnit::day : vm::DateUnit::microsecond;
-  period.unit = std::min(period.unit, smallestOfType);
-
-  vm::DateUnit shown = vm::DateUnit::year;
-  for (const std::optional<vm::DisplayFormat>& format : formats) shown = std::max(shown, format ? format->smallestUnit() : smallestOfType);
-  const VnDateTime begin = vm::beginOf(shown, period.begin);
-  const bool hasHiddenPart = vm::differenceInDays(begin, period.begin) != 0 || vm::differenceInSeconds(begin, period.begin) != 0 ||
-                             begin.microseconds != period.begin.microseconds;
-  if (!hasHiddenPart) period.unit = std::min(period.unit, shown);
-  return period;
-}
-
-// Returns what the text says in a format, or else in the user's notation.
-std::optional<CriterionPeriod> readPeriod(const std::string& text, VnValueType type, const std::optional<vm::DisplayFormat>& format) {
-  const std::optional<vm::WrittenDateTime> written =
-      format ? format->readDateTime(text, dateKindOf(type))
-             : vm::readDateTime(vm::UserText(text), dateKindOf(type), vm::localeSettings().dateOrder);
-  if (!written) return std::nullopt;
-
-  // Where the column shows the year, a day without one is in the current year, as in a cell with data.
-  const bool isInAnyYear = written->namesDate && written->yearDigits == 0 && !format->showsYear();
-  return CriterionPeriod{onAnyDay(written->value), written->smallestUnit, !written->namesDate, isInAnyYear};
-}
-
 bool refersToUnknownArgument(const Query& query, const Criterion& criterion) {
   if (!query.argumentNames || criterion.reference.empty()) return false;
   return std::ranges::none_of(*query.argumentNames,
@@ -283,17 +233,6 @@ DataRowsScope::~DataRowsScope() {
 std::optional<Criterion> criterionAt(const VnInstance& vantile, const Query& query, long row, int column) {
   const std::string_view text = query.textAt(row, column);
   return text.empty() ? std::nullopt : parseCriterion(text, columnAt(vantile, column)->type.type);
-}
-
-std::optional<CriterionPeriod> periodOfText(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell) {
-  const VnValueType type = columnAt(vantile, cell.column)->type.type;
-  if (!isDateTimeType(type)) return std::nullopt;
-
-  const std::vector<std::optional<vm::DisplayFormat>> formats = dateFormatsAt(vantile, query, cell);
-  for (const std::optional<vm::DisplayFormat>& format : formats) {
-    if (const std::optional<CriterionPeriod> period = readPeriod(text, type, format)) return withoutHiddenZeros(*period, type, formats);
-  }
-  return std::nullopt;
 }
 
 bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column) {

@@ -102,22 +102,6 @@ struct CriteriaCell {
   int column = 0;
 };
 
-// The dates or times for which a value of a criterion stands: the whole smallest part that it names, such as the day of "05.03.2025".
-struct CriterionPeriod {
-  VnDateTime begin{};
-  vm::DateUnit unit = vm::DateUnit::microsecond;
-
-  // The period is a time on any day. The date of `begin` then means nothing.
-  bool isTimeOfDay = false;
-
-  // The period is a day or month in any year. The year of `begin` then means nothing.
-  bool isInAnyYear = false;
-};
-
-// Reads the text as a cell with data would: in the format of the column, or else in the user's notation. If several objects show the
-// column, the first of them whose format fits reads it. Returns nullopt if it is no date or time, or if the column has another type.
-std::optional<CriterionPeriod> periodOfText(const VnInstance& vantile, const Query& query, const std::string& text, CriteriaCell cell);
-
 // Returns whether the text may be stored in the cell, in view of the other criteria. An empty text clears the cell.
 bool isAcceptableCriterion(const VnInstance& vantile, std::string_view text, long row, int column);
 

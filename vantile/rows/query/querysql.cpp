@@ -15,6 +15,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/sqlliteral.h"
+#include "vantile/rows/giventext.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 
@@ -131,15 +132,25 @@ class ClauseWriter {
     return sqlLiteral(cellOf(value), {type}, database_).value_or("NULL");
   }
 
+  // Reads a date or time as a cell with data would. Returns nullopt if the text is none, or if the column has another type.
+  std::optional<VnDateTime> dateOf(const std::string& text, const SelectedColumn& column, long row) const {
+    if (!isDateTimeType(column.type)) return std::nullopt;
+
+    const View view(vantile_, query_.texts);
+    Evaluation evaluation(vantile_, view, row);
+    const std::optional<DbValue> value = parseGivenText(text, *columnAt(vantile_, column.number), evaluation);
+    const auto* const date = value ? std::get_if<VnDateTime>(&*value) : nullptr;
+    return date ? std::optional(*date) : std::nullopt;
+  }
+
   std::string literalsOf(const Criterion& criterion, const SelectedColumn& column, long row) const {
     std::string list;
     for (const std::string& value : criterion.values) {
       if (!list.empty()) list += ',';
-      if (const std::optional<CriterionPeriod> period = periodOfText(vantile_, query_, value, {row, column.number})) {
-        list += literalOfValue(period->begin, column.type);
-      } else {
+      if (const std::optional<VnDateTime> date = dateOf(value, column, row))
+        list += literalOfValue(*date, column.type);
+      else
         list += isNumericType(column.type) ? value : literalOfText(value, column.type);
-      }
     }
     return criterion.comparison == "in" ? "(" + list + ")" : list;
   }

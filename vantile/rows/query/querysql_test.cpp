@@ -108,6 +108,23 @@ TEST_F(QuerySql, NumbersAndDatesAreThoseOfTheUser) {
   }
 }
 
+TEST_F(QuerySql, DatesAndTimesAreComparedAsTheyWereTyped) {
+  const struct {
+    VnValueType type;
+    const char* text;
+    const char* condition;
+  } cases[] = {
+      {VnValueType::dateTime, "> 2001-02-03", "since > '2-3-2001 0:0:0.000'"},
+      {VnValueType::time, "08:15", "since = '8:15:0.000'"},
+      {VnValueType::date, "yesterday", "since = 'yesterday'"},
+  };
+  for (const auto& [type, text, condition] : cases) {
+    vantile->table->columns[sinceColumn - 1].type = {type};
+    enter({{0, sinceColumn, text}});
+    EXPECT_EQ(this->condition(), "(((" + std::string(condition) + ")))") << text;
+  }
+}
+
 TEST_F(QuerySql, InvalidTextCountsAsEmpty) {
   for (const char* text : {"> 5 6", "not smith", "abc", "> abc", "'1) or (1=1'", "like '1%'", "in (1, 'a')", "in (1", "in ()",
                            "in (1) or 1", "!= 5", ">", "or", "--5", "= :a.b", "= :least or 1=1", " "}) {

@@ -460,6 +460,14 @@ void Rows::restoreOriginals(long index, std::span<const std::optional<Cell>> val
   noteValuesChanged(changedRows(buffer, index, index + 1));
 }
 
+void Rows::noteMissingKey(long index, Buffer buffer) {
+  const Row& received = row(index, buffer);
+  for (int column = 1; column <= columnCount(); column++) {
+    const bool isMissing = isKeyColumn_[std::size_t(column)] && original(received, column).isNull();
+    if (isMissing && !received.hasFlag(Row::isNew)) return setFlag(index, Row::hasUnsentNulls, true, buffer);
+  }
+}
+
 RowOrigin Rows::origin(const Row& row) const {
   if (!row.hasFlag(Row::fromPartner)) return {ownSource, row.id()};
   const auto partnerId = partnerIds_.find(row.id());

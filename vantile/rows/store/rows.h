@@ -170,6 +170,10 @@ class Rows {
   // Adds a row with exactly this state to the end of a buffer. No other row may have its id.
   void restore(Buffer buffer, std::span<const Cell> values, const State& state);
 
+  // Call this when a row has come from a file or a partner. If its key has a null, only the sender can know the real one, so the row gets
+  // the flag Row::hasUnsentNulls. Without that, an update could take another row for this one.
+  void noteMissingKey(long index, Buffer buffer);
+
   // Replaces all values of a row and its status, which `flags` gives as in a status word. The row loses its original values.
   void replace(const Position& position, std::span<const Cell> values, unsigned flags);
 

@@ -108,12 +108,17 @@ bool hasSentRowInDeleteBuffer(const Rows& rows) {
 
 // ---- Receiving ----
 
-// The partner has inserted the new rows. Only the partner knows what the database has put in place of their nulls.
-void markRowsSavedByPartner(Rows& rows) {
+// The partner has inserted the new rows. Only the partner knows the numbers that they have got, and what the database has put in place of
+// their nulls.
+void markRowsSavedByPartner(Rows& rows, std::span<const VnColumn> columns) {
   for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
     for (long index = 0; index < rows.count(buffer); index++) {
       const Row& row = rows.row(index, buffer);
-      if (row.hasFlag(Row::isNew) && row.hasFlag(Row::modified)) rows.setFlag(index, Row::hasUnsentNulls, true, buffer);
+      if (!row.hasFlag(Row::isNew) || !row.hasFlag(Row::modified)) continue;
+
+      for (std::size_t i = 0; i < columns.size(); i++)
+        if (columns[i].key && (columns[i].identity || !columns[i].update)) rows.set(index, int(i) + 1, Cell(), buffer);
+      rows.setFlag(index, Row::hasUnsentNulls, true, buffer);
     }
   }
 }
@@ -199,7 +204,9 @@ class ChangeReceiver {
   void store(ChangedRow& row, const Rows::Position& position) {
     const Row& old = rows_.row(position.index, position.buffer);
     for (std::size_t index = 0; index < columns_.size(); index++) {
-      if (columns_[index].type.type != VnValueType::timestamp) continue;
+      // A key that the partner has never learned stays.
+      const bool isTimestamp = columns_[index].type.type == VnValueType::timestamp;
+      if (!isTimestamp && !(columns_[index].key && row.values[index].isNull() && !row.originals[index])) continue;
       row.values[index] = old.cells()[index + 1];
       row.originals[index].reset();
     }
@@ -207,6 +214,7 @@ class ChangeReceiver {
     rows_.replace(position, row.values, row.state.flags | (old.flags() & Row::hasUnsentNulls));
     const bool hasOriginals = std::ranges::any_of(row.originals, [](const std::optional<Cell>& original) { return original.has_value(); });
     if (hasOriginals) rows_.restoreOriginals(position.index, row.originals, position.buffer);
+    rows_.noteMissingKey(position.index, position.buffer);
   }
 
   Rows& rows_;
@@ -281,7 +289,7 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   ReportedNewRows& reported = primary.state.get<ReportedNewRows>();
   noteDeletedNewRows(reported, rows);
   if (sentCount > 0) {
-    markRowsSavedByPartner(rows);
+    markRowsSavedByPartner(rows, columnsOf(primary));
     rows.acceptChanges();
     reported = {};
   }

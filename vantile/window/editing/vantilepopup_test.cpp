@@ -227,14 +227,14 @@ TEST(DropDownVantile, TypedTextObeysTheSettings) {
   }
 }
 
-TEST(DropDownVantile, ATypedTextMeansTheRowThatLooksLikeIt) {
+TEST(DropDownVantile, ATypedTextMeansTheRowWithThatText) {
   const vm::ScopedCountry german(vm::countrySettings[1]);
-  writeOwnList({{{"k", "long"}, {"v", "char(12)"}}, "1, '500', 2, '1.000', 3, 'Big box', 4, 'Old\u00A0box'"});
+  writeOwnList({{{"k", "long"}, {"v", "char(12)"}}, "1, '500', 2, '1.000', 3, 'Big box'"});
   const struct {
     const char* typed;
     const char* item;
   } cases[] = {
-      {"Big\xA0\x62ox", "3"}, {"\xA0\x42ig box ", "3"}, {"Old box", "4"}, {"1.000", "2"}, {"1000", "1000"}, {"0500", "500"}, {"750", "750"},
+      {" Big box ", "3"}, {"1.000", "2"}, {"1000", "1000"}, {"0500", "500"}, {"750", "750"},
   };
   for (const auto& [typed, item] : cases) {
     ListFixture fixture(tableWithList(ownList + "ddvn.allowedit=yes ddvn.autohscroll=yes", "7"));
