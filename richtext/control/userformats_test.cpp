@@ -205,6 +205,16 @@ TEST_F(UserFormats, TheParagraphDialogChangesWhatTheUserHasChosen) {
   });
 }
 
+TEST_F(UserFormats, AChangedTabStopGivesAllParagraphsTheListOfTheCaret) {
+  call(rtcPasteRTF, {R"({\rtf1\ansi\pard\tx1440 Title\par\pard\li720\tx2160 Price})"});
+  person.press('A', MK_CONTROL);
+  paragraphDialog([&](Window opened) {
+    typeInto(person, opened, 1816, "4");
+    clickItem(person, opened, 1809);
+  })();
+  EXPECT_EQ(indentsAndStops(2), "0: 1000 4000 / 0: 1000 4000");
+}
+
 TEST_F(UserFormats, ThePropertySheetAppliesWhatTheUserHasTyped) {
   const auto typeSize = [&](const char* size) {
     return [=, this] {

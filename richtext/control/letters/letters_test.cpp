@@ -1334,9 +1334,9 @@ TEST_F(Letters, AFieldInTheHeaderIsEditedLikeOneInTheBody) {
 }
 
 TEST_F(Letters, PrintsByKeyAndThroughThePrintDialog) {
-  typeDebt(1, "");
+  typeDebt(1, "5");
   person.press('P', MK_CONTROL);
-  EXPECT_EQ(printed(), ida + max + zoe);
+  EXPECT_EQ(printed(), "Dear Ida, you owe 5.00.|" + max + zoe);
 
   for (const int button : {IDCANCEL, IDOK}) {
     takeLog();

@@ -33,7 +33,7 @@ bool movesCaret(int key, int shiftState) {
   return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN) || (key == VK_TAB && shiftState & RTC_CONTROL);
 }
 
-// Ctrl+C and Ctrl+P are the shortcuts that leave the text as it is.
+// Ctrl+C and Ctrl+P are the shortcuts that leave the text as it is. After Ctrl+A, the next letter would replace all of it.
 bool changesText(int key, int shiftState) {
   using namespace platform;
   constexpr int editingKeys[] = {VK_BACK, VK_TAB, VK_RETURN, VK_INSERT, VK_DELETE};

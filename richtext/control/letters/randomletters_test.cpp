@@ -214,10 +214,12 @@ TEST_F(RandomLetters, ATypedTextEndsUpInItsItemOrNowhere) {
       R"(, goodbye.}") table(column=(type=long name=id dbname="id") column=(type=char(40) name=name dbname="name"))
     data(1, "Ann", 2, "Bo", 3, "Cleo", 4, "Dan") column(id=2 name=name tabsequence=10 width.autosize=yes))";
   constexpr int nameColumn = 2;
+  platform::Window list;
 
   platform::forEachSeed(60, [&](RandomSource& random) {
     openLetter(definition);
-    const platform::Window list = createVantile(definition);
+    list.destroyWindow();
+    list = createVantile(definition);
     ASSERT_EQ(vnShareData(letter.id(), list.id()), VN_OK);
     letter.setFocus();
 

@@ -121,7 +121,7 @@ int deleteVantileRow(Control& control, None, long given) {
 
   control.row = std::max(place - 1, 1L);
   rows->showCurrentRow();
-  leaveFieldOfFormerRow(control);
+  refuseKeysForFormerRow(control);
   control.audience->rowChanged(control.row);
   return succeeded;
 }

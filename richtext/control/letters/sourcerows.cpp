@@ -292,7 +292,7 @@ void SourceRows::fill(const std::string& name, const ShownText& shown) {
   send(control_.engine, msg::showRowValue, id, &value);
 }
 
-void leaveFieldOfFormerRow(Control& control) {
+void refuseKeysForFormerRow(Control& control) {
   if (Fields(control.engine).idAtCaret()) control.refusesKeys = true;
 }
 
@@ -305,7 +305,7 @@ int bindRows(Control& control, Window source) {
   control.rows = rows;
   control.row = 1;
   rows->documentChanged();
-  leaveFieldOfFormerRow(control);
+  refuseKeysForFormerRow(control);
   control.audience->rowChanged(control.row);
   return succeeded;
 }

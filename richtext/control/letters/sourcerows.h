@@ -86,8 +86,9 @@ class SourceRows : public BoundRows {
   bool isFilling_ = false;
 };
 
-// Says that the row is gone from which the user has chosen a field, if the caret is at one. What he types next is not for another row.
-void leaveFieldOfFormerRow(Control& control);
+// Call this when the rows have changed and another one is shown. If the caret is at a field, the user has chosen that of the former row, so
+// what he types next is refused.
+void refuseKeysForFormerRow(Control& control);
 
 // Binds the control to the rows of a Vantile, and shows the first. Returns `succeeded`, or `failed` if the window holds no Vantile.
 int bindRows(Control& control, Window source);
