@@ -23,6 +23,8 @@
 #include "platform/window/clipboard.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
+#include "platform/window/testing/byclock.h"
+#include "platform/window/windowstate.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/letters/testing/letterfixture.h"
@@ -93,8 +95,14 @@ class Letters : public LetterFixture {
            std::string::npos;
   }
 
+  // The program answers a key or a click with this, so that the user types there.
+  int goToField(int row, int column) const {
+    const platform::AnsweringInput scope(true);
+    return vnSetCurrentRowCol(letter.id(), row, column);
+  }
+
   void typeDebt(int row, const std::string& text) {
-    vnSetCurrentRowCol(letter.id(), row, debtColumn);
+    goToField(row, debtColumn);
     log.clear();
     person.type(text);
   }
@@ -323,7 +331,7 @@ TEST_F(Letters, AValueHasItsLinesWhateverEndsThem) {
     print();
     EXPECT_EQ(printed(), "Ida/12 High Street/York|");
 
-    vnSetCurrentRowCol(letter.id(), 1, nameColumn);
+    goToField(1, nameColumn);
     log.clear();
     person.type(" ");
     ASSERT_TRUE(send(controlOf(letter)->engine, msg::isEditingField));
@@ -860,7 +868,7 @@ TEST_F(Letters, ATextStaysWithItsRowWhateverTheOwnerOrAListDoes) {
   modify("name.tabsequence=20");
   const Window list = createVantile(letterDefinition());
   vnShareData(letter.id(), list.id());
-  vnSetCurrentRowCol(letter.id(), 2, nameColumn);
+  goToField(2, nameColumn);
   person.type("Ma");
   EXPECT_EQ(list.sendMessage(VNM_INSERTROW, 0, 1), 1);
   person.type("rie\r");
@@ -874,10 +882,26 @@ TEST_F(Letters, ATextStaysWithItsRowWhateverTheOwnerOrAListDoes) {
 
   // Keys that are sent to the letter count like those that are pressed.
   onNotification = nullptr;
-  vnSetCurrentRowCol(letter.id(), 3, debtColumn);
+  goToField(3, debtColumn);
   for (const char digit : {'7', '5', '3'}) letter.sendMessage(WM_CHAR, digit);
   letter.sendMessage(WM_KEYDOWN, VK_RETURN);
   EXPECT_EQ(shown(), "Marie/753.00");
+}
+
+// The first half of a text has been stored with the row. The rest would replace it.
+TEST_F(Letters, ATimerMayLeadTheUserBackButNotTheRestOfHisText) {
+  for (const bool isTyping : {false, true}) {
+    openLetter(letterDefinition());
+    typeDebt(2, isTyping ? "7" : "7\r");
+    doByClock(person, [&] {
+      request(VNM_SORT);
+      EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 2, debtColumn), VN_OK);
+    });
+    person.beeps = 0;
+    person.type("8\r");
+    EXPECT_EQ(person.beeps, isTyping ? 2 : 0);
+    EXPECT_EQ(shown(), isTyping ? "Max/7.00" : "Max/8.00");
+  }
 }
 
 TEST_F(Letters, AnAcceptedTextGoesOnAndARefusedOneEnds) {
@@ -1404,10 +1428,10 @@ TEST_F(Letters, TheProgramTakesTheUserToAnotherFieldOfTheSameRow) {
     modify("name.tabsequence=20");
     typeDebt(2, "50");
     call();
-    EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 2, nameColumn), VN_OK);
+    EXPECT_EQ(goToField(2, nameColumn), VN_OK);
     EXPECT_EQ(request(VNM_GETCOLUMN), nameColumn);
     person.type("Moritz");
-    EXPECT_EQ(vnSetCurrentRowCol(letter.id(), 2, debtColumn), VN_OK);
+    EXPECT_EQ(goToField(2, debtColumn), VN_OK);
     person.type("60\r");
     EXPECT_EQ(describe("vantile.data"), "Ida\t120.5\r\nMoritz\t60\r\nZoe\t") << &call - calls;
   }
@@ -1555,7 +1579,7 @@ TEST_F(Letters, ATextThatTheOwnerRefusesLeavesTheField) {
       EXPECT_EQ(request(VNM_ACCEPTTEXT), VN_OK);
       EXPECT_EQ(shown(), "Ida/120.50") << refused.text << refused.reply;
 
-      vnSetCurrentRowCol(letter.id(), 1, debtColumn);
+      goToField(1, debtColumn);
       person.type("5\r");
       EXPECT_EQ(shown(), "Ida/5.00") << refused.text << refused.reply;
     }

@@ -26,11 +26,19 @@ struct FieldInput {
 
   // The row did not take the last text.
   bool wasRefused = false;
+
+  // The user has typed a character, and has neither clicked since nor pressed a key that ends his text.
+  bool isTyping = false;
 };
 
 bool movesCaret(int key, int shiftState) {
   using namespace platform;
   return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN) || (key == VK_TAB && shiftState & RTC_CONTROL);
+}
+
+bool endsText(int key) {
+  using namespace platform;
+  return key != VK_SHIFT && key != VK_BACK && key != VK_DELETE;
 }
 
 // Ctrl+C and Ctrl+P are the shortcuts that leave the text as it is. After Ctrl+A, the next letter would replace all of it.
@@ -51,14 +59,14 @@ class OwnerAudience : public Audience {
         notifyMouse(VNN_DOUBLECLICKED, caretPoint(), noColumn);
         break;
       case Notification::leftDown:
-        control_.refusesKeys = false;
+        userChoosesPlace();
         break;
       case Notification::leftUp:
-        control_.refusesKeys = false;
+        userChoosesPlace();
         notifyClick();
         break;
       case Notification::rightDown:
-        control_.refusesKeys = false;
+        userChoosesPlace();
         notifyMouse(VNN_RIGHTBUTTONDOWN, send(control_.engine, msg::notifiedPoint), columnAtCaret());
         break;
       case Notification::fieldActivated:
@@ -69,6 +77,7 @@ class OwnerAudience : public Audience {
         if (control_.refusesKeys && send(control_.engine, msg::notifiedKey) == platform::VK_BACK) return refuseKey();
         break;
       case Notification::character:
+        control_.state<FieldInput>().isTyping |= isPrintable();
         if (control_.refusesKeys) return isPrintable() ? refuseKey() : keyTaken;
         if (beginsFieldEdit()) notifyOwner(VNN_EDITCHANGED);
         break;
@@ -92,11 +101,12 @@ class OwnerAudience : public Audience {
   }
 
   Param keyPressed(int key, int shiftState) override {
+    if (endsText(key)) control_.state<FieldInput>().isTyping = false;
     notifyOwner(VNN_KEYDOWN, {key, shiftState});
     if (movesCaret(key, shiftState)) {
       // A stored text can hide the line of its field, which refuses keys until the user moves.
       if (key != platform::VK_ESCAPE) closeFieldEdit(control_);
-      control_.refusesKeys = false;
+      userChoosesPlace();
     }
     return control_.refusesKeys && changesText(key, shiftState) ? refuseKey() : 0;
   }
@@ -161,6 +171,11 @@ class OwnerAudience : public Audience {
   // Other characters, such as that of the Enter key, leave the text as it is.
   bool isPrintable() const { return send(control_.engine, msg::notifiedKey) >= ' '; }
 
+  void userChoosesPlace() {
+    control_.refusesKeys = false;
+    control_.state<FieldInput>().isTyping = false;
+  }
+
   static Param refuseKey() {
     platform::messageBeep();
     return keyTaken;
@@ -180,7 +195,7 @@ class OwnerAudience : public Audience {
   void notifyClick() {
     const int column = columnAtCaret();
     if (column != noColumn) enterColumn(column);
-    setCurrentColumn(control_, column);
+    control_.state<FieldInput>().currentColumn = column;
     if (column == noColumn || !vnrte_column_updateable(vnrte_first_column(vantile()), column))
       notifyMouse(VNN_CLICKED, caretPoint(), column);
   }
@@ -225,7 +240,12 @@ class OwnerAudience : public Audience {
 
 std::shared_ptr<Audience> makeOwnerAudience(Control& control) { return std::make_shared<OwnerAudience>(control); }
 
-void setCurrentColumn(Control& control, int column) { control.state<FieldInput>().currentColumn = column; }
+void takeUserToField(Control& control, int column, const std::string& name) {
+  FieldInput& input = control.state<FieldInput>();
+  input.currentColumn = column;
+  control.refusesKeys = input.isTyping && !platform::isAnsweringInput();
+  Fields(control.engine).locate(Fields::Location::first, name);
+}
 
 void discardFieldEdit(Control& control) {
   const bool wasDiscarding = std::exchange(control.state<FieldInput>().discardsEdit, true);

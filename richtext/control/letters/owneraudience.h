@@ -3,6 +3,7 @@
 // what the user types into a field in the current row.
 
 #include <memory>
+#include <string>
 
 #include "richtext/control/control.h"
 
@@ -10,8 +11,9 @@ namespace richtext::control {
 
 std::shared_ptr<Audience> makeOwnerAudience(Control& control);
 
-// Records that a column has the item focus, without notifying the owner.
-void setCurrentColumn(Control& control, int column);
+// Goes to the field of a column because the owner asks for it. If the user is in the middle of a text, the rest is meant for that field
+// only if a key or a click of his is being answered.
+void takeUserToField(Control& control, int column, const std::string& name);
 
 // Closes the edit of a field, if one is open, without storing its text in the row.
 void discardFieldEdit(Control& control);

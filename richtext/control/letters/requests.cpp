@@ -163,9 +163,7 @@ int goToRowAndColumn(Control& control, short wanted, long row) {
   const std::string name = vnrte_column_name(entries, column);
   if (scrollToRow(control, row) != succeeded) return failed;
 
-  setCurrentColumn(control, column);
-  control.refusesKeys = false;
-  Fields(control.engine).locate(Fields::Location::first, name);
+  takeUserToField(control, column, name);
   return succeeded;
 }
 
