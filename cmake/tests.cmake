@@ -16,7 +16,7 @@ foreach(library kqvnp80 kqsys80)
   add_dependencies(kqrtc80_tests ${library})
 endforeach()
 
-vantile_tests(project tests LINK kqvne80 kqvm80)
+vantile_tests(project tests LINK kqvne80_testing kqvm80_testing kqvne80 kqvm80)
 add_dependencies(project_tests kqrun kqdb)  # The examples in the manual start these programs.
 vantile_program(kqpage tests/testpage kqvm80)
 vantile_tests(kqrun app LINK kqmss80_testing kqvm80_testing kqvne80 kqmss80 kqvm80)

@@ -23,6 +23,8 @@
 #include "vantile/rows/saveas.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/propertyvalues.h"
+#include "vantile/window/testing/testtable.h"
+#include "vantile/window/testing/windowfixture.h"
 
 namespace vn {
 
@@ -229,6 +231,33 @@ TEST(ManualReference, EditMasksWorkAsInTheTables) {
         EXPECT_EQ(entry->displayText(), code("displayed")) << mask;
         EXPECT_EQ(entry->valueText(), code("stored")) << mask;
         count++;
+      }
+    }
+  }
+  EXPECT_GT(count, 0);
+}
+
+TEST(ManualReference, CellsReadTypedTextsAsInTheTable) {
+  const auto typeOf = [](std::string_view value) {
+    if (value.starts_with('\'')) return "char(20)";
+    const bool isDate = value.find('-') != value.npos;
+    return !isDate ? "number" : value.find(':') == value.npos ? "date" : "datetime";
+  };
+
+  int count = 0;
+  for (const ManualSection& section : ManualChapter("docs/formats.md").sections) {
+    for (const ManualTable& table : section.tables) {
+      for (const ManualTable::Row& row : table.rows) {
+        const std::vector<std::string> value = codeIn(table.cell(row, "value"));
+        const std::vector<std::string> format = codeIn(table.cell(row, "format"));
+        for (const std::string& typed : codeIn(table.cell(row, "typed"))) {
+          if (format.empty()) continue;
+          WindowFixture fixture(TestTable{{{"a", typeOf(value[0]), "format=\"" + format[0] + "\""}}, value[0]}.definition());
+          fixture.person.type(typed);
+          fixture.send(VNM_ACCEPTTEXT);
+          EXPECT_TRUE(fixture.item(1, 1).starts_with(codeIn(table.cell(row, "stored"))[0])) << typed << " gives " << fixture.item(1, 1);
+          count++;
+        }
       }
     }
   }

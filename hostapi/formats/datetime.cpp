@@ -51,7 +51,6 @@ class DateScanner {
     return !takeWhile([](char c) { return c == ' '; }).empty();
   }
   std::string_view takeDigits() { return takeWhile(isDigit); }
-  std::string_view rest() const { return rest_; }
   std::string_view takeLetters() { return takeWhile(isAsciiLetter); }
 
   // Letters match in either case.
@@ -72,17 +71,17 @@ class DateScanner {
   std::string_view rest_;
 };
 
-// The parts of a date are separated by blanks, a punctuation mark or both. A comma is allowed only once a name has been written. The result
-// is empty if nothing separates the parts.
-std::string_view takeDateSeparator(DateScanner& scanner, bool allowComma) {
-  const std::string_view text = scanner.rest();
-  scanner.takeBlanks();
+// The parts of a date are separated by blanks, a punctuation mark or both. A comma is allowed only once a name has been written. Returns
+// false if nothing separates the parts.
+bool takeDateSeparator(DateScanner& scanner, bool allowComma) {
+  bool isTaken = scanner.takeBlanks();
   for (const char mark : {'-', '/', '.', ','}) {
     if ((mark == ',' && !allowComma) || !scanner.take(mark)) continue;
     scanner.takeBlanks();
+    isTaken = true;
     break;
   }
-  return text.substr(0, text.size() - scanner.rest().size());
+  return isTaken;
 }
 
 // The name of the weekday may precede a date. It is not checked against the date.
@@ -105,10 +104,8 @@ bool isFullYear(std::string_view digits) { return digits.size() == fullYearDigit
 std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
   WrittenDate date;
   int numberCount = 0;
-  std::string_view separators[WrittenDate::partCount];
   for (int part = 0; part < WrittenDate::partCount; part++) {
-    if (part > 0) separators[part] = takeDateSeparator(scanner, date.namedMonth.has_value());
-    if (part > 0 && separators[part].empty()) return std::nullopt;
+    if (part > 0 && !takeDateSeparator(scanner, /*allowComma=*/date.namedMonth.has_value())) return std::nullopt;
 
     if (const std::string_view digits = scanner.takeDigits(); !digits.empty()) {
       date.numbers[numberCount++] = digits;
@@ -118,10 +115,7 @@ std::optional<WrittenDate> takeWrittenDate(DateScanner& scanner) {
     date.namedMonth = findMonth(scanner.takeLetters());
     if (!date.namedMonth) return std::nullopt;
   }
-
-  // In "2024 09.15", the year is followed by a time.
-  const bool hasOtherMark = !date.namedMonth && trimSurroundingBlanks(separators[1]) != trimSurroundingBlanks(separators[2]);
-  return hasOtherMark && isFullYear(date.numbers[0]) ? std::nullopt : std::optional(date);
+  return date;
 }
 
 struct DateDigits {

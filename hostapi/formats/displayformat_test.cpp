@@ -269,6 +269,7 @@ TEST(DisplayFormat, ReadsTypedDates) {
       {american, "dd.mm.yyyy", "12/25/2024", "none"},
       {german, "m/d/yy", "3/4/25", "2025-03-04 17:30:15.250000"},
       {american, "yyyymmdd", "20250607", "2025-06-07 17:30:15.250000"},
+      {american, "yyyymmdd", "2025607", "none"},
       {american, "ddmmyyyy", "7.6.2025", "2025-06-07 17:30:15.250000"},
 
       // Names can stand anywhere, and that of a weekday says nothing.

@@ -82,11 +82,13 @@ class PartReader {
         literal_ += withOrdinaryBlanks(piece.text);
         continue;
       }
+      const std::size_t previousSize = rest_.size();
       if (!takeSeparator(piece.kind)) return false;
       if (rest_.empty()) return true;
 
+      const bool isJoined = last_ && rest_.size() == previousSize;
       const bool hasSeparatorBehind = pieces.size() == 1 || pieces[1].kind == PartKind::literal || piece.width == 1;
-      if (!takeNumber(piece, hasSeparatorBehind)) return false;
+      if (!takeNumber(piece, isJoined, hasSeparatorBehind)) return false;
       last_ = piece.kind;
       literal_.clear();
     }
@@ -122,10 +124,11 @@ class PartReader {
     return literal_.empty() || (hasBlank && !isInTime);
   }
 
-  // Without a separator behind it, a part has exactly as many digits as the format shows.
-  bool takeNumber(const DatePiece& piece, bool hasSeparatorBehind) {
+  // Where no separator divides it from its neighbor, a part has exactly as many digits as the format shows.
+  bool takeNumber(const DatePiece& piece, bool isJoined, bool hasSeparatorBehind) {
     std::string digits(rest_.begin(), std::ranges::find_if_not(rest_, isDigit));
     if (!hasSeparatorBehind) digits.resize(std::min(digits.size(), std::size_t(piece.width)));
+    if (isJoined && digits.size() != std::size_t(piece.width)) return false;
     rest_.remove_prefix(digits.size());
 
     if (piece.kind == PartKind::year) {
@@ -252,6 +255,17 @@ DatePieces wholeDateInOrder(DateOrder order, const DatePieces& pieces) {
   return result;
 }
 
+// Databases write a date with its midnight, which can also stand behind a date in a cell without a time.
+DatePieces withMidnight(DatePieces pieces) {
+  if (std::ranges::any_of(pieces, isPartOfTime, &DatePiece::kind)) return pieces;
+  const DatePiece time[] = {{.kind = PartKind::literal, .text = " "},
+                            {.kind = PartKind::hour, .width = 1},
+                            {.kind = PartKind::literal, .text = ":"},
+                            {.kind = PartKind::minute, .width = 1}};
+  pieces.insert(pieces.end(), std::begin(time), std::end(time));
+  return pieces;
+}
+
 DateUnit smallestUnitOf(const TypedParts& parts) {
   DateUnit smallest = DateUnit::year;
   for (const PartKind kind : {PartKind::month, PartKind::day, PartKind::hour, PartKind::minute, PartKind::second, PartKind::subsecond}) {
@@ -289,6 +303,7 @@ std::optional<WrittenDateTime> readTypedDate(std::span<const DisplayFormat::Piec
     return isWeekday || piece.kind == PartKind::amPm;
   });
   const bool showsDate = std::ranges::any_of(pieces, isPartOfDate, &DatePiece::kind);
+  if (kind == DateKind::date && showsDate) pieces = withMidnight(std::move(pieces));
 
   std::string numbers = withOrdinaryBlanks(text);
   const TypedWords words = removeWords(numbers);

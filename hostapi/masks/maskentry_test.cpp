@@ -121,6 +121,7 @@ TEST(MaskEntry, StoresWhatStandsThereOrRefusesIt) {
   } cases[] = {
       {"", "#,##0.00", MaskKind::number, 5.0, "12x345", "12345"},
       {"", "#,##0", MaskKind::number, 5.0, "12,500", "12500"},
+      {"sThousand=\"\u00A0\"\n", "#,##0.00", MaskKind::number, 5.0, "12 500.25", "12500.25"},
       {"", "##0", MaskKind::number, 5.0, "1234", "1234"},
       {"", "K-!!!!", MaskKind::text, {}, "KIEL", "IEL"},
       {"", "20##-####", MaskKind::text, {}, "20250017", "250017"},

@@ -205,18 +205,22 @@ void NumberEntry::setPlainText(std::string text) {
 }
 
 bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
-  const LocaleSettings& settings = localeSettings();
-  const char typedCharacter = character.front();
-  const bool isMark = std::string_view(".,-()").find(typedCharacter) != std::string_view::npos ||
-                      settings.isDecimalSeparator(typedCharacter) || settings.isThousandsSeparator(typedCharacter);
   const bool replacesAll = selection.begin == 0 && selection.end == displayText().size();
-  if (plainText_ && !replacesAll) {
-    if (isMark || isDigit(typedCharacter)) typeMisplaced(character, selection);
-    return isMark || isDigit(typedCharacter);
-  }
-  if (typeAsNumber(character, selection)) return true;
-  if (isMark) typeMisplaced(character, selection);
-  return isMark;
+  const bool isInPlainText = plainText_ && !replacesAll;
+  if (!isInPlainText && typeAsNumber(character, selection)) return true;
+
+  // The separator of the settings can be a no-break blank, for which people type an ordinary one.
+  const LocaleSettings& settings = localeSettings();
+  const char typed = character.front();
+  const bool isThousandsSeparator = settings.isThousandsSeparator(typed);
+  const std::string shown = isThousandsSeparator ? std::string(1, settings.thousandsSeparator) : std::string(character);
+  if (!isInPlainText && shown != character && typeAsNumber(shown, selection)) return true;
+
+  const bool isMark =
+      isThousandsSeparator || settings.isDecimalSeparator(typed) || std::string_view(".,-()").find(typed) != std::string_view::npos;
+  const bool isTaken = isMark || (isInPlainText && isDigit(typed));
+  if (isTaken) typeMisplaced(shown, selection);
+  return isTaken;
 }
 
 bool NumberEntry::typeAsNumber(std::string_view character, MaskSelection& selection) {

@@ -304,7 +304,8 @@ TEST(Import, ReadsWhatCellsShow) {
       {"long", "format='0%'", "3000000000", "refused"},  // too large, and no percentage
       {"real", "format='0%'", "1e39", "refused"},
       {"number", "format='#,##0;(#,##0)'", "(12)", "-12"},
-      {"date", "format='dd.mm.yyyy'", "05.02.2024 00:00:00", "refused"},
+      {"date", "format='dd.mm.yyyy'", "05.02.2024 00:00:00", "2024-02-05"},
+      {"date", "format='dd.mm.yyyy'", "05.02.2024 00:00:01", "refused"},
       {"date", "format='dd.mm.yyyy'", "2024-02-05 00:00:00", "2024-02-05"},
       {"date", "format='dd.mm.yyyy'", "2024-02-05 00:00:01", "refused"},
       {"date", "", "2024-02-05 00:00", "2024-02-05"},

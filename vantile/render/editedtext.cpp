@@ -4,7 +4,6 @@
 #include <string>
 #include <variant>
 
-#include "hostapi/text.h"
 #include "vantile/record/columns.h"
 
 namespace vn {
@@ -37,18 +36,6 @@ bool exceedsTextLimit(const DbValue& value, const DbValue& oldValue, int limit) 
   const auto* const text = std::get_if<std::string>(&value);
   const auto* const oldText = std::get_if<std::string>(&oldValue);
   return limit > 0 && text && text->size() > std::max(std::size_t(limit), oldText ? oldText->size() : 0);
-}
-
-bool hasOnlyMarks(std::string_view text, const ShownItem& shown) {
-  if (!shown.format) return false;
-
-  std::string marks;
-  for (const vm::DisplayFormat::Piece& piece : shown.format->sections().front().pieces) {
-    if (piece.kind == vm::DisplayFormat::PieceKind::literal) marks += piece.text;
-  }
-  const std::string_view visible = vm::trimSurroundingBlanks(text);
-  const bool isSign = visible == "-" || visible == "+";
-  return !visible.empty() && !isSign && visible == vm::trimSurroundingBlanks(marks);
 }
 
 }  // namespace vn

@@ -1,8 +1,5 @@
 #pragma once
-// The text in which a person edits a value has the marks of its format too. They count neither for the limit of the edit style nor as a
-// text.
-
-#include <string_view>
+// The text in which a person edits a value has the marks of its format too. They do not count for the limit of the edit style.
 
 #include "vantile/record/editstyles.h"
 #include "vantile/record/value.h"
@@ -19,9 +16,5 @@ int limitOfEditedText(int limit, const ShownItem& shown, VnValueType type);
 
 // Returns whether the new value is a text beyond the limit. A text that has been longer before may stay so, but does not grow.
 bool exceedsTextLimit(const DbValue& value, const DbValue& oldValue, int limit);
-
-// Returns whether a person has erased the number and left the marks around it, such as the "kg" of "3 kg". A sign alone can also be the
-// beginning of a number.
-bool hasOnlyMarks(std::string_view text, const ShownItem& shown);
 
 }  // namespace vn

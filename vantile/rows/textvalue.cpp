@@ -52,7 +52,9 @@ std::optional<Decimal> decimalOfLongText(double number, int places, NumberParsin
   return isExact || parsing == NumberParsing::lenient ? rounded : std::nullopt;
 }
 
-std::string digitsBeforePoint(const vm::Digits& number) {
+// The sign is left out, because -0.5 is 0 in a column of whole numbers.
+std::string digitsBeforePoint(vm::Digits number) {
+  number.negative = false;
   const std::string digits = number.toGeneralText('.', vm::Digits::Notation::fixed);
   return digits.substr(0, digits.find('.'));
 }
@@ -121,25 +123,15 @@ std::optional<DbValue> parseLiteral(vm::ProgramText text, VnColumnType type) {
   return number ? numberValue(*number, type) : std::nullopt;
 }
 
-// Returns what `parse` makes of a text for a column of this type. Databases write a date with its midnight, which a date column does not
-// have.
-template <class Parser>
-std::optional<DbValue> parseForDateType(VnValueType type, Parser parse) {
-  const std::optional<DbValue> value = parse(dateKindOf(type));
-  if (value || type != VnValueType::date) return value;
-
-  const std::optional<DbValue> withTime = parse(vm::DateKind::dateTime);
-  const auto* const dateTime = withTime ? std::get_if<VnDateTime>(&*withTime) : nullptr;
-  return dateTime && vm::isMidnight(*dateTime) ? std::optional<DbValue>(restrictToType(type, *dateTime)) : std::nullopt;
-}
-
-// The notation of the text, which is ProgramText or UserText, decides how it is read.
+// The notation of the text, which is ProgramText or UserText, decides how it is read. Databases write a date with its midnight, which a
+// date column does not have.
 template <class Text>
 std::optional<DbValue> parseDateTimeValue(Text text, VnValueType type) {
-  return parseForDateType(type, [text](vm::DateKind kind) -> std::optional<DbValue> {
-    const auto value = vm::parseDateTime(text, kind);
-    return value ? std::optional<DbValue>(*value) : std::nullopt;
-  });
+  if (const auto value = vm::parseDateTime(text, dateKindOf(type))) return *value;
+  if (type != VnValueType::date) return std::nullopt;
+
+  const std::optional<VnDateTime> moment = vm::parseDateTime(text, vm::DateKind::dateTime);
+  return moment && vm::isMidnight(*moment) ? std::optional<DbValue>(restrictToType(type, *moment)) : std::nullopt;
 }
 
 std::string rawDateTimeText(const VnDateTime& value, VnValueType type) {
@@ -211,10 +203,8 @@ std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& s
   const bool isNewNumber = shown.isListText && isNumericType(type.type);
   if (!shown.format || (isNewNumber && text.empty())) return parseValue(vm::UserText(text), type, NumberParsing::strict);
 
-  const auto parse = [&](vm::DateKind kind) { return shown.format->parse(text, shown.text, oldValue, kind); };
-  if (isDateTimeType(type.type)) return parseForDateType(type.type, parse);
-
-  const std::optional<DbValue> value = isNewNumber ? shown.format->parse(text, "", DbValue()) : parse(vm::DateKind::dateTime);
+  const std::optional<DbValue> value =
+      isNewNumber ? shown.format->parse(text, "", DbValue()) : shown.format->parse(text, shown.text, oldValue, dateKindOf(type.type));
   const bool isNumber = value && isNumericType(type.type) && !std::holds_alternative<std::monostate>(*value);
   return isNumber ? fitNumber(*value, type) : value;
 }
@@ -229,7 +219,7 @@ std::optional<DbValue> numberValue(double number, VnColumnType type) {
 
   // The lower limit applies before the fraction is cut off, so that -0.5 is not an unsigned number.
   const NumberLimits limits = limitsOfType(type.type);
-  const double value = isInteger(type.type) ? std::trunc(number) : number;
+  const double value = isInteger(type.type) ? std::trunc(number) + 0.0 : number;  // The sum is never -0.
   if (number < limits.least || value > limits.greatest) return std::nullopt;
   return type.type == VnValueType::real ? widenReal(float(value)) : value;
 }

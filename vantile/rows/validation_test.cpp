@@ -49,6 +49,7 @@ TEST(Validation, ConvertsTextToColumnTypeOrRejectsIt) {
       {longColumn, "2147483648", rejected},
       {longColumn, "1.0", changed, "1"},
       {longColumn, "1.9", changed, "1"},
+      {longColumn, "-0.5", changed, "0"},
       {numberColumn, "12345678901234567", rejected},  // a double would store 12345678901234568
       {numberColumn, "1e20", changed, "1E+20"},
       {realColumn, "123456789", rejected},

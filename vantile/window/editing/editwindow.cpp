@@ -662,10 +662,6 @@ EnteredItem enteredItem(VnInstance& vantile) {
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], type.type);
   std::optional<DbValue> newValue = parseEditedText(text, *edited.loaded, oldValue, type);
   if (newValue && exceedsTextLimit(*newValue, oldValue, textLimitOf(cell.editStyle()))) newValue.reset();
-
-  const auto* const characters = newValue ? std::get_if<std::string>(&*newValue) : nullptr;
-  const bool isErased = characters ? characters->empty() : !newValue && isNumericType(type.type) && hasOnlyMarks(text, *edited.loaded);
-  if (isErased) return textOrNull(vantile, cell, "", std::move(newValue));
   return textOrNull(vantile, cell, text, std::move(newValue));
 }
 

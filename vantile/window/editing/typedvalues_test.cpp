@@ -484,6 +484,33 @@ TEST(TypedValues, ShorterCodeReplacesTheWholeOldOneUnlessAClickPlacesTheCaret) {
   EXPECT_EQ(fixture.item(1, 1), "XEUTDEFF500");
 }
 
+// Behind the text, there are only empty places of the mask.
+TEST(TypedValues, MaskedTextGoesOnBehindItsLastCharacter) {
+  const struct {
+    const char* type;
+    const char* mask;
+    const char* value;
+    const char* keys;
+    const char* stored;
+  } cases[] = {
+      {"char(9)", "####-##", "'1234'", "56", "123456"}, {"char(9)", "####-##", "null", "56", "56"},
+      {"char(9)", "##", "'12345'", "\b6", "12346"},  // longer than its mask
+      {"number", "#,##0", "null", "56", "56"},          {"date", "dd.mm.yyyy", "null", "05032025", "2025-03-05"},
+  };
+  for (const auto& [type, mask, value, keys, stored] : cases) {
+    for (const bool isClicked : {false, true}) {
+      TypedColumn column(type, "editmask.mask='" + std::string(mask) + "'", std::string(value) + ", 0");
+      column.goTo(1);
+      const Rect cell = column.fixture.rectOf(column.fixture.editWindow());
+      column.fixture.person.press(VK_END);
+      if (isClicked) column.fixture.person.click(column.fixture.window, {cell.right - 2, cell.top + 2});
+      column.fixture.person.type(keys);
+      EXPECT_EQ(column.leave(), "");
+      EXPECT_EQ(column.fixture.item(1, 1), stored) << mask << ": " << value << (isClicked ? ", clicked" : "");
+    }
+  }
+}
+
 TEST(TypedValues, EditMaskTakesAPastedTextWholeOrRefusesIt) {
   const struct {
     const char* type;
