@@ -290,7 +290,7 @@ std::string makeNotes(const ShopConnection& shop, const std::string& identity = 
                                    identity +
                                    " name=id dbname='notes.id') "
                                    "column=(type=char(40) update=yes name=note dbname='notes.note') "
-                                   "retrieve='SELECT id, note FROM notes' update='notes') "
+                                   "retrieve='SELECT id, note FROM notes' update='notes' updatewhere=1) "
                                    "column(id=2 x='0' y='0' width='80' height='16' tabsequence=10)";
   return definition;
 }
@@ -309,9 +309,12 @@ class NotesTab {
   explicit NotesTab(std::optional<WebServer>& server) : server_(server) { open("/"); }
 
   void open(const std::string& address) {
-    const std::string html = Client(*server_).get(address);
+    std::string html = Client(*server_).get(address);
+
+    // The server cannot always connect to the database at once.
+    if (!html.starts_with("HTTP/1.1 200")) html = Client(*server_).get(address);
     Page page{.context = textBetween(html, "htmlvn.context = \"", "\";"),
-              .shownAt = textBetween(html, "shown_at\" VALUE=\"", "\""),
+              .window = textBetween(html, "window\" VALUE=\"", "\""),
               .outcome = textBetween(html, "<P>", "&nbsp;</P>")};
     const std::string start = "htmlvn.rows[";
     for (std::size_t row = html.find(start); row != html.npos; row = html.find(start, row + 1)) {
@@ -326,10 +329,10 @@ class NotesTab {
     if (history_.size() > 1) history_.pop_back();
   }
 
-  // Types into the last new row that is still empty. Returns false if there is none.
-  bool type(const std::string& note) {
+  // Types into the last row with this note, or into the last new one that is still empty. Returns false if there is none.
+  bool type(const std::string& note, const std::string& oldNote = "") {
     std::vector<ShownRow>& rows = history_.back().rows;
-    const auto row = std::find_if(rows.rbegin(), rows.rend(), [](const ShownRow& each) { return each.note.empty(); });
+    const auto row = std::find_if(rows.rbegin(), rows.rend(), [&](const ShownRow& each) { return each.note == oldNote; });
     if (row == rows.rend()) return false;
     row->note = note;
     row->isTyped = true;
@@ -344,7 +347,7 @@ class NotesTab {
       if (const auto& [id, note, isTyped] = page.rows[row]; isTyped)
         changes += "(ModifyRow " + std::to_string(row) + " " + id + " ((2 0 '" + note + "')))";
     const std::string fields =
-        "shown_at=" + page.shownAt + "&htmlvn_action=" + action + "&htmlvn_context=" + page.context + "(" + changes + ")";
+        "window=" + page.window + "&htmlvn_action=" + action + "&htmlvn_context=" + page.context + "(" + changes + ")";
     open(headerOf(Client(*server_).post(fields), "Location"));
     return outcome();
   }
@@ -367,7 +370,7 @@ class NotesTab {
 
   struct Page {
     std::string context;
-    std::string shownAt;
+    std::string window;
     std::string outcome;
     std::vector<ShownRow> rows{};
   };
@@ -391,6 +394,39 @@ TEST(WebServer, TakesNoNewRowFromAPageThatIsOlderThanTheVisit) {
   EXPECT_TRUE(outcome.starts_with("Nothing was done")) << outcome;
   EXPECT_EQ(tab.notes(), Lines{"Milk"});
   EXPECT_EQ(shop.query("select note from notes"), (Lines{"note", "Milk"}));
+}
+
+// The page before still shows the new row as unsaved, and brings it along with a change that is refused.
+TEST(WebServer, StoresANewRowOnceAlthoughALaterChangeIsRefused) {
+  const ShopConnection shop;
+  std::optional<WebServer> server(std::in_place, makeNotes(shop));
+  const auto execute = [&shop](const std::string& sql) {
+    shop.begin(sql);
+    shop.commit();
+  };
+  execute("insert notes values ('shared')");
+  for (const bool isTypedFirst : {false, true}) {
+    SCOPED_TRACE(isTypedFirst);
+    execute("delete notes where note = 'Milk' update notes set note = 'shared'");
+    NotesTab tab(server);
+    tab.post("AppendRow");
+    ASSERT_TRUE(tab.type("Milk"));
+    if (isTypedFirst) tab.post("Sort");
+    EXPECT_EQ(tab.post("Update"), "Saved.");
+
+    tab.goBack();
+    ASSERT_TRUE(tab.type("mine", "shared"));
+    execute("update notes set note = 'theirs' where note = 'shared'");
+    const std::string outcome = tab.post("Update");
+    EXPECT_TRUE(outcome.starts_with("Not done")) << outcome;
+    tab.post("Update");
+    for (int page = 0; page < 3; page++) {
+      tab.goBack();
+      tab.post("Update");
+      tab.goBack();
+    }
+    EXPECT_EQ(shop.query("select note from notes order by id"), (Lines{"note", "theirs", "Milk"}));
+  }
 }
 
 // Moments at which the connection is lost while a new row is being saved. After two of them, the next attempt to connect fails, too.
@@ -430,8 +466,9 @@ TEST(WebServer, StoresANewRowAtMostOnceAfterASaveWithoutAnAnswer) {
   }
 }
 
-// A visitor with two tabs adds notes, saves them, and goes back to older pages, while connections to the database are lost and the server
-// is restarted. No note may be stored twice, and all those that the posted page had must be stored if the next one says so.
+// A visitor with two tabs adds notes, saves them, and goes back to older pages, while somebody else changes the note that both have,
+// connections to the database are lost, and the server is restarted. No note may be stored twice, and all those that the posted page had
+// must be stored if the next one says so.
 TEST(RandomWebVisits, StoreEachNewRowOnceOrSayThatItIsNotSaved) {
   const ShopConnection shop;
   const std::string definition = makeNotes(shop);
@@ -439,6 +476,8 @@ TEST(RandomWebVisits, StoreEachNewRowOnceOrSayThatItIsNotSaved) {
   const TestListener listener("(local)", {"--drop-once", dropFile});
   std::optional<WebServer> server(std::in_place, definition, &listener);
   constexpr int stepsPerRun = 30;
+  shop.begin("insert notes values ('shared')");
+  shop.commit();
 
   platform::forEachSeed(15, [&](platform::RandomSource& random) {
     std::string log;
@@ -452,6 +491,7 @@ TEST(RandomWebVisits, StoreEachNewRowOnceOrSayThatItIsNotSaved) {
       const Lines stored = shop.query("select note from notes");
       const bool isSaved = outcome.starts_with("Saved.") || outcome.starts_with("There are no changes");
       for (const std::string& note : shown) {
+        if (!note.starts_with("note ")) continue;
         const auto count = std::ranges::count(stored, note);
         EXPECT_TRUE(count == 1 || (count == 0 && !isSaved)) << note << " is stored " << count << " times" << log;
       }
@@ -460,7 +500,7 @@ TEST(RandomWebVisits, StoreEachNewRowOnceOrSayThatItIsNotSaved) {
       const std::size_t number = random.below(tabs.size());
       NotesTab& tab = tabs[number];
       const auto write = [&](const std::string& text) { log += "\n" + std::to_string(number + 1) + ": " + text; };
-      switch (random.below(8)) {
+      switch (random.below(9)) {
         case 0:
         case 1:
           write("New " + tab.post("AppendRow"));
@@ -489,6 +529,13 @@ TEST(RandomWebVisits, StoreEachNewRowOnceOrSayThatItIsNotSaved) {
         case 6:
           tab.goBack();
           write("goes back");
+          break;
+        case 7:
+          if (tab.type("mine", "shared")) write("changes the shared note");
+          if (random.oneIn(2)) break;
+          shop.begin("update notes set note = case note when 'shared' then 'theirs' else 'shared' end where id = 1");
+          shop.commit();
+          write("somebody else changes the shared note");
           break;
         default:
           if (!random.oneIn(3)) break;
@@ -671,7 +718,7 @@ TEST(WebPage, KeepsOtherChangesIfOneCharacterCannotBeStored) {
   visitor.replace("price_0", "7.5");
   visitor.replace("name_1", "Łódź (it's ~ here)");
   visitor.replace("name_2", "Café");
-  visitor.press("save_b", "cannot store the character \\'Ł\\' of \\'name\\' in the row \"2, Rubber mallet, Hand tools\".");
+  visitor.press("save_b", "cannot store the character \\'Ł\\' of \\'name\\' in row 2.");
   EXPECT_EQ(shop.products(), before);
   EXPECT_EQ(visitor.valueOf("price_0"), "7.50");
   EXPECT_EQ(visitor.valueOf("name_1"), "Rubber mallet");
