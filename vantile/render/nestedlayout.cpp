@@ -128,8 +128,7 @@ int drawnReportWidth(const VnReport& report, const Target& parent, int objectWid
 }
 
 PlacedReport::PlacedReport(const VnReport& report, const NestedRows& rows, const Target& parent, PagePosition origin, const Rect& wanted)
-    : report_(report),
-      rows_(rows),
+    : rows_(rows),
       target_(nestedTarget(report, rows.vantile, parent)),
       layout_(layoutOf(rows.vantile, *rows.view, target_)),
       rect_(wanted),

@@ -62,7 +62,6 @@ class PlacedReport {
   void placeFirstPage(int height);
   void placeOnPages(PagePosition origin, bool fillsLastPage);
 
-  const VnReport& report_;
   const NestedRows rows_;
   Target target_;
   std::shared_ptr<const Layout> layout_;

@@ -43,11 +43,10 @@ int lineSpacingOf(const Font& font) {
   return metrics.height + metrics.externalLeading;
 }
 
-bool hasSeveralLines(const Font& font, const Rect& rect) { return rect.height() >= lineSpacingOf(font) * 3 / 2; }
-
 unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   // A field that grows divides the words that are wider than it.
-  if (hasSeveralLines(appearance.font, rect)) return object.heightAutosize ? DT_WORDBREAK | DT_EDITCONTROL : DT_WORDBREAK;
+  const bool hasSeveralLines = rect.height() >= lineSpacingOf(appearance.font) * 3 / 2;
+  if (hasSeveralLines) return object.heightAutosize ? DT_WORDBREAK | DT_EDITCONTROL : DT_WORDBREAK;
 
   const bool isTooHigh = appearance.font.getTextMetrics().height > rect.height();
   return isOnPaper(context) || isTooHigh ? DT_SINGLELINE | DT_VCENTER : DT_SINGLELINE;

@@ -52,9 +52,6 @@ TextColors textColorsOf(const PaintContext& context, const VnObject& object, con
 // The distance in pixels from one line of text to the next.
 int lineSpacingOf(const Font& font);
 
-// Whether a field with this rectangle is tall enough for more than one line.
-bool hasSeveralLines(const Font& font, const Rect& rect);
-
 // The DT_ flags that wrap the text if `rect` is tall enough for more than one line, and otherwise keep it on a single line.
 unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);
 
