@@ -265,8 +265,16 @@ TEST_F(PrintJob, NumbersPagesByGroup) {
       {"", "1 2 1/3 | 3 4 2/3 | 5 3/3 | "},
       {"group(level=1 by=('mod(n, 2)') newpage=yes resetpagecount=yes)", "1 1/1 | 2 1/1 | 3 1/1 | 4 1/1 | 5 1/1 | "},
       {"group(level=1 by=('int(n / 4)') newpage=yes resetpagecount=yes)", "1 2 1/2 | 3 2/2 | 4 5 1/1 | "},
+      {"group(level=1 by=('int(n / 4)')) group(level=2 by=('n > 2') newpage=yes resetpagecount=yes)", "1 2 1/1 | 3 1/1 | 4 5 1/1 | "},
   };
   for (const auto& [group, sheets] : cases) EXPECT_EQ(print(*makeReport(5, "", withPageNumbers + group)), sheets) << group;
+}
+
+TEST_F(PrintJob, EachRowCountsInTheTotalOfThePageOnWhichItBegins) {
+  const auto vantile = makeReport(2, "",
+                                  "detail(height=9500) footer(height=300) compute(band=footer expression=\"'=' + string(sum(n for page))\" "
+                                  "x='0' y='0' width='1500' height='200' font.height='-10')");
+  EXPECT_EQ(print(*vantile), "1 =1 | =0 | 2 =2 | =0 | ");
 }
 
 TEST_F(PrintJob, CleansUpHoweverItEnds) {

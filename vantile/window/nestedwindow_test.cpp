@@ -177,6 +177,14 @@ TEST_F(NestedReportLayout, NoLineOfALongTextIsCutBetweenSheets) {
   }
 }
 
+// The first text would cross the edge of the sheet. On the next one it must not cover the second.
+TEST_F(NestedReportLayout, ATextThatMovesToTheNextSheetPushesDownTheOneBelow) {
+  open(parentWith("'a', 1",
+                  childAt("detail", "kid", usualPlace) + fieldAt("detail", "'First'", 0, 8900) + fieldAt("detail", "'Second'", 0, 9080)));
+  EXPECT_EQ(print(), "a a1 | First Second ");
+  EXPECT_NEAR(words.back().rect.top - words[2].rect.top, 180, 10);
+}
+
 TEST_F(NestedReportLayout, SettingsOfTheChildAndItsObject) {
   const std::string end = fieldAt("detail", "'End'", 0, 750, "slideup=directlyabove");
   const std::string labels = "processing=2 label.width=1500 label.height=1000 ";
@@ -200,6 +208,10 @@ TEST_F(NestedReportLayout, SettingsOfTheChildAndItsObject) {
       {"a group total that just fits",
        plainChild + "group(level=1 by=('tag') trailer.height=250)" + fieldAt("trailer.1", "'Total'", 0, 0, "height='250'"), "", 1,
        "a a1 Total End ", "Total", "0: 0, 500"},
+      {"bands as high as the object",
+       reportHead() + numbersTable() + "header(height=100) detail(height=200) summary(height=200)" + fieldAt("header", "'Head'") +
+           numberField + fieldAt("summary", "'Total'"),
+       "", 1, "a Head a1 Total End ", "Total", "0: 0, 550"},
       {"only a total", reportHead() + numbersTable() + "detail(height=0) summary(height=500)" + fieldAt("summary", "'Total'"), "", 9,
        "a Total End ", "Total", "0: 0, 250"},
       {"rows that fill their bands", reportHead() + numbersTable() + "detail(height=250)" + fieldAt("detail", "n", 0, 0, "height='250'"),
@@ -223,6 +235,8 @@ TEST_F(NestedReportLayout, SettingsOfTheChildAndItsObject) {
       {"a sheet of labels higher than the page", reportHead(labels + "label.columns=1 label.rows=11") + numbersTable() + numberField,
        growing, 11, "a | " + series("a", 1, 8) + "| a9 a10 a11 End ", "a9", "2: 0, 0"},
       {"wider than its object", plainChild + fieldAt("detail", "'Far'", 9000), growing, 1, "a a1 End ", "a1", "0: 0, 250"},
+      {"a number at the edge of its object", plainChild + fieldAt("detail", "12345", 2800), growing, 1, "a a1 ### End ", "###",
+       "0: 2800, 250"},
   };
   for (const auto& [subject, child, object, size, printed, word, place] : cases) {
     writeDefinition("kid", child);
