@@ -268,8 +268,6 @@ std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind) { return p
 
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order) { return parseInOrder(text.text, kind, order); }
 
-std::optional<WrittenDateTime> readDateTime(UserText text, DateKind kind, DateOrder order) { return readWhole(text.text, kind, order); }
-
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind) {
   const auto value = parseInOrder(text.text, kind, programOrder(text.text));
   return value ? value : parseInOrder(text.text, kind, localeSettings().dateOrder);

@@ -75,9 +75,6 @@ struct WrittenDateTime {
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind);
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order);
 
-// Does the same and also returns how exactly the text says it.
-std::optional<WrittenDateTime> readDateTime(UserText text, DateKind kind, DateOrder order);
-
 // A text that is no valid value in the notation for programs, such as "31.01.2024" in a definition, is read in the user's notation.
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind);
 

@@ -67,13 +67,8 @@ class DisplayFormat {
   std::optional<DbValue> parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
                                DateKind dateKind = DateKind::dateTime) const;
 
-  // Reads the text of a date or time in an empty cell, as parse() does, and returns how exactly it says it.
-  std::optional<WrittenDateTime> readDateTime(std::string_view text, DateKind dateKind) const;
-
-  // What a date format shows: whether that includes any part of the date, and its year, and the smallest part.
+  // Returns whether a date format shows any part of the date.
   bool showsDate() const;
-  bool showsYear() const;
-  DateUnit smallestUnit() const;
 
   // Returns what formatText writes, but only as far as the first place that the value leaves empty.
   std::string textForEditing(std::string_view value) const;

@@ -133,24 +133,9 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   return date ? std::optional<DbValue>(date->value) : std::nullopt;
 }
 
-std::optional<WrittenDateTime> DisplayFormat::readDateTime(std::string_view text, DateKind dateKind) const {
-  return readTypedDate(sections_[mainSection].pieces, text, nullptr, dateKind);
-}
-
 bool DisplayFormat::showsDate() const {
   return std::ranges::any_of(sections_[mainSection].pieces,
                              [](const Piece& piece) { return piece.kind >= PieceKind::day && piece.kind <= PieceKind::year; });
-}
-
-bool DisplayFormat::showsYear() const {
-  const std::vector<Piece>& pieces = sections_[mainSection].pieces;
-  return std::ranges::find(pieces, PieceKind::year, &Piece::kind) != pieces.end();
-}
-
-DateUnit DisplayFormat::smallestUnit() const {
-  DateUnit smallest = DateUnit::year;
-  for (const Piece& piece : sections_[mainSection].pieces) smallest = std::max(smallest, unitOf(piece.kind));
-  return smallest;
 }
 
 // Returns the code for which the format writes this text, such as 5551234 for "555-1234".

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "vantile/rows/store/rows.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/testing/scriptcalls.h"
@@ -309,6 +311,23 @@ TEST_F(FullState, ReceivedChangesLeaveTheUserInPlace) {
   EXPECT_EQ(serverFixture.currentCellName(), "15 id");
   EXPECT_EQ(serverFixture.describe("vantile.firstrowonpage"), firstRow);
   EXPECT_TRUE(serverFixture.matchesFreshPainting());
+  vmDestroyWindow(client);
+}
+
+TEST_F(FullState, TypedTextIsAcceptedBeforeReceivedChangesAreFiltered) {
+  ASSERT_TRUE(serverFixture.modify("vantile.table.filter='amount < 500'"));
+  const VnWindow client = openWindow("release 8;");
+  ASSERT_EQ(giveBlob(VN_SetFullState, client, takeBlob(VN_GetFullState, server)), "2");
+  vnSetCurrentRowCol(server, 3, 2);
+  serverFixture.editWindow().setFocus();
+  serverFixture.person.type("999");
+
+  ASSERT_EQ(vnSetItemLong(client, 1, 2, &newAmount), VN_DONE);
+  ASSERT_EQ(giveBlob(VN_SetChanges, server, takeBlob(VN_GetChanges, client)), "0");
+  const Rows& rows = *viewOf(serverFixture.vantile()).rows;
+  ASSERT_EQ(rows.count(Rows::filtered), 1);
+  EXPECT_EQ(rows.row(0, Rows::filtered).cells()[1].number(), 3);
+  EXPECT_EQ(rows.row(0, Rows::filtered).cells()[2].number(), 999);
   vmDestroyWindow(client);
 }
 

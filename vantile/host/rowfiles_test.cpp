@@ -92,6 +92,25 @@ TEST(RowStream, HasTheDocumentedBytes) {
             "00000200E20400000000000000000000");
 }
 
+// In older files, the first cell of a row can have a value, and an argument more digits than a double.
+TEST(RowStream, OfAnOlderFileIsRead) {
+  const auto vantile = makeVantile(
+      "release 8; vantile() table(column=(type=long name=qty dbname='qty') arguments=(('least', number))) detail(height=20) data(3)");
+  viewOf(*vantile).arguments = {5.0};
+  const auto storage = savedRowsOf(*vantile, RowState::dropped);
+  std::string data = *storage->stream("data");
+
+  constexpr std::size_t argumentSize = 1 + 2 + 4 + 8;  // its type, the mark of a single value, the length, the value
+  constexpr std::size_t rowSize = 4 + 4 + 4;
+  data.replace(data.size() - argumentSize, argumentSize, std::string("\x0A\xFF\xFF\x10\0\0\0", 7) + std::string(16, '\1'));
+  data.replace(data.find(std::string("\xFF\xFF\xFF\xFF\4\0\0\0\3\0\0\0", rowSize)), 4, std::string("\1\0\0\0\5", 5));
+  storage->createStream("data") = data;
+
+  ASSERT_TRUE(takeRows(storage, *vantile, RowState::dropped));
+  EXPECT_EQ(viewOf(*vantile).cells(0)[1].number(), 3);
+  EXPECT_TRUE(std::holds_alternative<std::monostate>(viewOf(*vantile).arguments[0]));
+}
+
 TEST(RowStream, EveryValueSurvivesInBothByteOrders) {
   using enum VnValueType;
   const struct {

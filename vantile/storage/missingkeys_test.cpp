@@ -57,5 +57,35 @@ TEST_F(MissingKeys, NeverStandForTheRowThatReallyHasNone) {
   }
 }
 
+// The new row is a copy of the first one, together with its number.
+TEST_F(MissingKeys, ClientGoesOnWithARowThatTheDatabaseHasNumbered) {
+  const std::string definition =
+      "release 8; table(column=(type=long key=yes identity=yes name=id dbname='id') column=(type=char(9) update=yes name=text "
+      "dbname='text') retrieve='SELECT id, text FROM notes' update='notes' updatewhere=0)";
+  runAndCommit("create table notes (id int identity primary key, text varchar(9)) insert notes values ('one')");
+  const auto server = makeConnectedVantile(definition);
+  const auto client = makeConnectedVantile(definition);
+  ASSERT_EQ(retrievalOf(*server).start({}, /*yields=*/false), 1) << log;
+  sendAsFullState(*server, *client);
+
+  const long row = insertRow(*client, atEnd);
+  storeItem(*client, row, 1, 1.0);
+  for (const char* const text : {"new", "edited"}) {
+    storeItem(*client, row, 2, text);
+    sendChanges(*client, *server);
+    ASSERT_EQ(updateDatabase(*server), VN_OK) << log;
+    ASSERT_TRUE(database.commit());
+    sendChanges(*server, *client);
+    EXPECT_EQ(query("select id, text from notes"), "1 one 2 " + std::string(text) + " ");
+  }
+
+  // Only changed rows travel.
+  storeItem(*client, row, 2, "gone");
+  removeRow(*client, row);
+  sendChanges(*client, *server);
+  EXPECT_EQ(updateDatabase(*server), VN_OK) << log;
+  EXPECT_EQ(query("select id, text from notes"), "1 one ");
+}
+
 }  // namespace
 }  // namespace vn

@@ -591,10 +591,7 @@ class UpdateRun {
   bool checkOneRowWasAffected(bool isOwnStatement) {
     const long count = database_->rowsAffected();
     if (count == 1 || (count != 0 && !isOwnStatement)) return true;
-    if (count == 0)
-      database_->fail(dbRowChanged, message(Message::rowChanged));
-    else
-      database_->fail(dbRowChanged, message(Message::keyNotUnique));
+    database_->fail(dbRowChanged, message(count == 0 ? Message::rowChanged : Message::keyNotUnique));
     return false;
   }
 
