@@ -3,7 +3,6 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <sstream>
 #include <string>
 #include <system_error>
 #include <utility>
@@ -13,9 +12,9 @@
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/notifications.h"
+#include "app/scriptbatches.h"
 #include "app/steps.h"
 #include "app/windowlists.h"
-#include "include/kqvm80_sql.h"
 
 namespace app {
 
@@ -57,30 +56,17 @@ bool retrieveAndCommit(Session& session, std::vector<ScriptValue> arguments) {
   return false;
 }
 
-// Names the line that has a character which the code page lacks.
-std::string scriptToCodePage(const std::string& utf8) {
-  std::istringstream lines(utf8);
-  std::string script;
-  long number = 1;
-  for (std::string line; std::getline(lines, line); number++) {
-    try {
-      script += toCodePage(line) + '\n';
-    } catch (const Failure& failure) {
-      throw Failure{"line " + std::to_string(number) + ": " + failure.reason, failure.advice};
-    }
-  }
-  return script;
-}
-
 void printLine(void*, const char* line) { std::puts(toUtf8(line).c_str()); }
+
+void runBatch(Session& session, const std::string& batch) {
+  VmTransaction* const connection = session.connection();
+  const int returnCode = vmRunBatch(connection, toCodePage(batch).c_str(), printLine, nullptr);
+  if (returnCode != 0) throw Failure{toUtf8(vmErrorText(connection)), adviceAfterRollback(returnCode)};
+}
 
 }  // namespace
 
-void runSql(Session& session, Words words) {
-  VmTransaction* const connection = session.connection();
-  const int returnCode = vmRunBatch(connection, toCodePage(words[0]).c_str(), printLine, nullptr);
-  if (returnCode != 0) throw Failure{toUtf8(vmErrorText(connection)), adviceAfterRollback(returnCode)};
-}
+void runSql(Session& session, Words words) { runBatch(session, words[0]); }
 
 void runScript(Session& session, Words words) {
   std::error_code ignored;
@@ -90,10 +76,15 @@ void runScript(Session& session, Words words) {
   const std::string bytes{std::istreambuf_iterator<char>(file), {}};
   if (!file || bytes.find('\0') != bytes.npos) throw Failure{"it is not a text that can be read", "Check its name, and save it in UTF-8."};
 
-  VmTransaction* const connection = session.connection();
-  const std::string script = scriptToCodePage(textOfFile(bytes));
-  const int returnCode = vmRunScript(connection, script.c_str(), printLine, nullptr);
-  if (returnCode != 0) throw Failure{toUtf8(vmErrorText(connection)), adviceAfterRollback(returnCode)};
+  const std::string script = textOfFile(bytes);
+  convertLines(script, toCodePage);  // Nothing is run if the code page lacks a character of a later batch.
+  for (const SqlBatch& batch : splitIntoBatches(script)) {
+    try {
+      runBatch(session, batch.text);
+    } catch (const Failure& failure) {
+      throw Failure{"batch from line " + std::to_string(batch.line) + ": " + failure.reason, failure.advice};
+    }
+  }
 }
 
 bool hasSource(const Session& session) { return hasSource(session.window()); }

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
+#include <sstream>
 #include <string_view>
 #include <system_error>
 
@@ -82,6 +83,23 @@ std::string rowsToCodePage(const std::string& utf8) {
   return copyAndFree(vmFromForeignText(utf8.c_str()));
 }
 
+std::string convertLines(const std::string& utf8, std::string (*convert)(const std::string&)) {
+  try {
+    return convert(utf8);
+  } catch (const Failure&) {
+    std::istringstream lines(utf8);
+    long number = 1;
+    for (std::string line; std::getline(lines, line); number++) {
+      try {
+        convert(line);
+      } catch (const Failure& failure) {
+        throw Failure{"line " + std::to_string(number) + ": " + failure.reason, failure.advice};
+      }
+    }
+    throw;
+  }
+}
+
 std::string toFileName(const std::string& file) {
   const std::filesystem::path path(file);
   std::error_code ignored;
@@ -117,11 +135,6 @@ bool isMeantAsUtf8(const std::string& bytes) {
 std::string textOfFile(const std::string& bytes) {
   if (!isMeantAsUtf8(bytes)) return toUtf8(bytes.c_str());
   return bytes.substr(bytes.starts_with(byteOrderMark) ? byteOrderMark.size() : 0);
-}
-
-std::string withClearEncoding(const std::string& text) {
-  const bool isAscii = std::ranges::all_of(text, [](char byte) { return static_cast<unsigned char>(byte) < 0x80; });
-  return isAscii || !isMeantAsUtf8(text) ? text : std::string(byteOrderMark) + toUtf8(text.c_str());
 }
 
 std::string toUtf8(const char* text) { return copyAndFree(vmToUtf8(text)); }

@@ -18,6 +18,9 @@ std::string firstMissingCharacter(const std::string& utf8);
 // Does the same as toCodePage for rows from another program, as vmFromForeignText does.
 std::string rowsToCodePage(const std::string& utf8);
 
+// Converts the text of a file with one of the functions above. A Failure then names the line that cannot be converted.
+std::string convertLines(const std::string& utf8, std::string (*convert)(const std::string&));
+
 // Converts the name of a file or a folder for the libraries. If the code page lacks a character of an absolute path, the name that leads
 // there from the working folder is used. Throws Failure if it cannot express that either.
 std::string toFileName(const std::string& file);
@@ -37,10 +40,6 @@ bool isMeantAsUtf8(const std::string& bytes);
 
 // Returns the UTF-8 of a text that a file holds in UTF-8, with or without a byte order mark, or in the active code page.
 std::string textOfFile(const std::string& bytes);
-
-// Returns what a file must hold so that textOfFile reads this text of the active code page. That is the text itself, unless its letters can
-// be taken for UTF-8, as those at the end of "CAFÉ®". It is then in UTF-8, behind a byte order mark.
-std::string withClearEncoding(const std::string& text);
 
 // Whether this byte of a UTF-8 text continues a character rather than starting one.
 constexpr bool isContinuationByte(char byte) { return (byte & 0xC0) == 0x80; }

@@ -3,11 +3,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
-#include <iterator>
 #include <optional>
 #include <sstream>
 #include <string>
-#include <string_view>
 #include <utility>
 
 #include "app/encoding.h"
@@ -18,32 +16,6 @@
 namespace app {
 
 namespace {
-
-bool isInCodePage(const char* utf8) {
-  try {
-    rowsToCodePage(utf8);
-    return true;
-  } catch (const Failure&) {
-    return false;
-  }
-}
-
-// Returns the number of the first row with a text that cannot be converted to the active code page. Where a byte order mark begins the
-// file, the reader converts the items itself, and stops in front of such a row.
-long rowThatCannotBeConverted(const std::string& file, bool hasByteOrderMark) {
-  const std::string name = toFileName(file);
-  VnImportSource source{.source = name.c_str(), .firstRow = 1, .item = nullptr, .state = nullptr};
-  long row = 1;
-  if (txt_import_begin(&source) != VN_OK) return row;
-
-  do {
-    while (txt_import_get_item(&source) == VN_OK && (hasByteOrderMark || isInCodePage(source.item))) continue;
-    if (source.item) break;
-    row++;
-  } while (txt_import_next_row(&source) == VN_OK);
-  txt_import_end(&source);
-  return row;
-}
 
 // Returns the content of a text file in the active code page. The file has that already, or UTF-8 as --rows writes it. Returns nullopt for
 // any other file.
@@ -57,12 +29,7 @@ std::optional<std::string> readTextFile(const std::string& file) {
   if (text.empty() || text.find('\0') != text.npos) return std::nullopt;
   if (!isMeantAsUtf8(text)) return text;
 
-  try {
-    return rowsToCodePage(textOfFile(text));
-  } catch (const Failure& failure) {
-    const long row = rowThatCannotBeConverted(file, text.starts_with(byteOrderMark));
-    throw Failure{"row " + std::to_string(row) + ": " + failure.reason, failure.advice};
-  }
+  return convertLines(textOfFile(text), rowsToCodePage);
 }
 
 // Rejects the first item that does not fit, without any question to the user, and remembers which one it was.
@@ -121,67 +88,6 @@ void reportMemos(const std::string& file) {
   std::fputs("The memo fields are empty in the imported rows, because their texts are in another file, which is not read.\n", stderr);
 }
 
-// Reads the items of a file of one kind.
-struct FileReader {
-  int (*begin)(VnImportSource*);
-  int (*nextItem)(VnImportSource*);
-  int (*nextRow)(VnImportSource*);
-  int (*end)(VnImportSource*);
-};
-constexpr FileReader textReader = {txt_import_begin, txt_import_get_item, txt_import_next_row, txt_import_end};
-constexpr FileReader dbaseReader = {dbf_import_begin, dbf_import_get_item, dbf_import_next_row, dbf_import_end};
-
-constexpr int mostFieldsOfDbase = 255;
-
-// Finds the first item of a file for which `matches(number, text)` returns true. Returns the number of its row, or 0 if there is none.
-template <class Condition>
-long findItem(const std::string& file, const FileReader& reader, int lastItem, Condition matches) {
-  const std::string name = toFileName(file);
-  VnImportSource source{.source = name.c_str(), .firstRow = 1, .item = nullptr, .state = nullptr};
-  if (reader.begin(&source) != VN_OK) return 0;
-
-  long row = 0;
-  bool isFound = false;
-  do {
-    row++;
-    for (int item = 1; !isFound && item <= lastItem && reader.nextItem(&source) == VN_OK; item++) isFound = matches(item, source.item);
-  } while (!isFound && reader.nextRow(&source) == VN_OK);
-  reader.end(&source);
-  return isFound ? row : 0;
-}
-
-// The items behind the last column are left out. They may be there because a tab inside a text has not been put in quotes.
-void reportSurplusItems(const Session& session, const std::string& file, const FileReader& reader) {
-  const int columnCount = std::atoi(session.describe("vantile.column.count").c_str());
-
-  // The reader of dBase files goes on with empty items behind the last one.
-  const int lastItem = columnCount + mostFieldsOfDbase;
-  const long row = findItem(file, reader, lastItem, [&](int number, const char* text) { return number > columnCount && *text; });
-  if (row > 0) std::fprintf(stderr, "Row %ld has more items than there are columns. The last ones were left out.\n", row);
-}
-
-// The texts of an old program can have letters of another code page, which only a person notices. Those that stand in the file as they were
-// imported have not been converted.
-void reportUnnamedCodePage(const std::string& file) {
-  constexpr char dbase2 = 2;
-  constexpr std::size_t codePageOffset = 29;
-  std::ifstream stream(file, std::ios::binary);
-  const std::string bytes{std::istreambuf_iterator<char>(stream), {}};
-  if (bytes.size() <= codePageOffset || (bytes[0] != dbase2 && bytes[codePageOffset] != 0)) return;
-
-  std::string example;
-  const long row = findItem(file, dbaseReader, mostFieldsOfDbase, [&](int, const char* text) {
-    example = text;
-    const bool hasLetters = std::ranges::any_of(example, [](char byte) { return static_cast<unsigned char>(byte) >= 0x80; });
-    return hasLetters && bytes.find(example) != bytes.npos;
-  });
-  if (row == 0) return;
-  std::fprintf(stderr,
-               "The file does not name its code page, so its texts were read in yours, which is 1252 unless win.ini has another iCodePage. "
-               "Check the letters, as in row %ld: '%s'.\n",
-               row, toUtf8(example.c_str()).c_str());
-}
-
 struct ImportFailure {
   VnImportError error;
   const char* reason;
@@ -226,8 +132,6 @@ void importFile(Session& session, Words words) {
   if (result == 0) throw Failure{"the rows of a crosstab are computed, so none can be added", "Import them into the table that it reads."};
   if (result > 0) reportNewNumbers(session, result);
   if (result > 0 && !text) reportMemos(words[0]);
-  if (result > 0 && !text) reportUnnamedCodePage(words[0]);
-  if (result > 0) reportSurplusItems(session, words[0], lowerCaseExtension(words[0]) == ".dbf" ? dbaseReader : textReader);
 }
 
 }  // namespace app

@@ -21,11 +21,8 @@ namespace app {
 
 namespace {
 
-// A command line that has only settings shows the definition. Changed rows are lost unless a step uses them before others replace them.
-enum class StepKind { action, setting, changesRows, usesRows, replacesRows };
-
-// What settings are for. These are bits, because a step can use several.
-enum Purpose : unsigned { forNothing = 0, forConnection = 1, forRetrieve = 2, forImport = 4 };
+// A command line that has only settings shows the definition.
+enum class StepKind { action, setting };
 
 struct Step {
   const char* name;
@@ -33,40 +30,36 @@ struct Step {
   void (*run)(Session& session, Words words);
   StepKind kind = StepKind::action;
 
-  // The purpose of a setting. For any other step, the purposes of the settings that it can use.
-  unsigned purposes = forNothing;
-
   // A step that has this function takes all words up to the next step, and at least one. The function throws Failure if they are wrong.
   void (*checkWords)(Words words) = nullptr;
 };
 constexpr Step steps[] = {
-    {"--server", "NAME", [](Session& session, Words words) { session.useServer(words[0]); }, StepKind::setting, forConnection},
-    {"--database", "NAME", [](Session& session, Words words) { session.useDatabase(words[0]); }, StepKind::setting, forConnection},
-    {"--login", "NAME", [](Session& session, Words words) { session.useLogin(words[0]); }, StepKind::setting, forConnection},
-    {"--dbparm", "SETTINGS", [](Session& session, Words words) { session.changeSettings(words[0]); }, StepKind::setting, forConnection},
-    {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting, forRetrieve},
-    {"--first-row", "ROW", [](Session& session, Words words) { session.firstImportedRow = parseRowNumber(words[0]); }, StepKind::setting,
-     forImport},
+    {"--server", "NAME", [](Session& session, Words words) { session.useServer(words[0]); }, StepKind::setting},
+    {"--database", "NAME", [](Session& session, Words words) { session.useDatabase(words[0]); }, StepKind::setting},
+    {"--login", "NAME", [](Session& session, Words words) { session.useLogin(words[0]); }, StepKind::setting},
+    {"--dbparm", "SETTINGS", [](Session& session, Words words) { session.changeSettings(words[0]); }, StepKind::setting},
+    {"--argument", "VALUE", [](Session& session, Words words) { session.arguments.push_back(words[0]); }, StepKind::setting},
+    {"--first-row", "ROW", [](Session& session, Words words) { session.firstImportedRow = parseRowNumber(words[0]); }, StepKind::setting},
     {"--notifications", "", [](Session&, Words) { logNotifications(); }, StepKind::setting},
-    {"--sql", "STATEMENT", runSql, StepKind::action, forConnection},
-    {"--script", "FILE", runScript, StepKind::action, forConnection},
-    {"--generate", "STYLE SELECT", generate, StepKind::action, forConnection},
-    {"--retrieve", "", [](Session& session, Words) { retrieveAllRows(session); }, StepKind::replacesRows, forConnection | forRetrieve},
+    {"--sql", "STATEMENT", runSql},
+    {"--script", "FILE", runScript},
+    {"--generate", "STYLE SELECT", generate},
+    {"--retrieve", "", [](Session& session, Words) { retrieveAllRows(session); }},
     {"--sort", "KEYS", sortRows},
     {"--filter", "CONDITION", filterRows},
-    {"--set", "ROW COLUMN VALUE", setItem, StepKind::changesRows},
-    {"--insert", "ROW", insertRow, StepKind::changesRows},
-    {"--delete", "ROW", deleteRow, StepKind::changesRows},
-    {"--import", "FILE", importFile, StepKind::changesRows, forConnection | forImport},
-    {"--update", "", [](Session& session, Words) { update(session); }, StepKind::usesRows, forConnection},
+    {"--set", "ROW COLUMN VALUE", setItem},
+    {"--insert", "ROW", insertRow},
+    {"--delete", "ROW", deleteRow},
+    {"--import", "FILE", importFile},
+    {"--update", "", [](Session& session, Words) { update(session); }},
     {"--modify", "STATEMENTS", modify},
-    {"--describe", "REQUEST", describe, StepKind::usesRows},
-    {"--call", "METHOD", call, StepKind::usesRows, forConnection, checkCall},
-    {"--rows", "FILE", writeRows, StepKind::usesRows},
-    {"--html", "FILE", writeHtml, StepKind::usesRows, forConnection},
-    {"--paint", "FILE.png", paint, StepKind::usesRows, forConnection},
-    {"--print", "FILE.pdf", print, StepKind::usesRows, forConnection},
-    {"--save", "FILE", save, StepKind::usesRows},
+    {"--describe", "REQUEST", describe},
+    {"--call", "METHOD", call, StepKind::action, checkCall},
+    {"--rows", "FILE", writeRows},
+    {"--html", "FILE", writeHtml},
+    {"--paint", "FILE.png", paint},
+    {"--print", "FILE.pdf", print},
+    {"--save", "FILE", save},
 };
 
 // A word that does not begin with "--" names the definition.
@@ -112,7 +105,7 @@ Log the notifications that an application would receive, from this step on:
 Run SQL. Each --sql and each --update is committed if it succeeds and rolled back if it fails:
   kqrun --database shop --sql "select city, count(*) from customers group by city"
 
-Run a file of SQL, in which a line "go" ends a batch. Each batch is committed, except within a transaction that the script itself begins:
+Run a file of SQL, in which a line "go" ends a batch. Each batch is committed or rolled back like a --sql:
   kqrun --database shop --script changes.sql
 
 Work on a SQL Server of your network. The password is asked for:
@@ -230,58 +223,6 @@ void show(Session& session, bool hasScreen) {
   flushOutput();
 }
 
-// A setting that no step uses is a mistake, such as a forgotten --retrieve, which would print empty pages, or a --server behind the
-// statement that was meant for it. Only the settings of the connection may stand in front of steps that need none.
-void checkSettingsAreUsed(const std::vector<Task>& tasks, std::string& currentLabel) {
-  std::vector<const Task*> unused;
-  bool hasUsedConnection = false;
-  for (const Task& task : tasks) {
-    const unsigned purposes = task.step->purposes;
-    if (task.step->kind != StepKind::setting) {
-      std::erase_if(unused, [&](const Task* setting) { return (setting->step->purposes & purposes) != 0; });
-      hasUsedConnection |= (purposes & forConnection) != 0;
-    } else if (purposes != forNothing && (purposes != forConnection || hasUsedConnection)) {
-      unused.push_back(&task);
-    }
-  }
-  if (unused.empty()) return;
-
-  currentLabel = unused.front()->label;
-  const bool isArgument = unused.front()->step->purposes == forRetrieve;
-  throw Failure{"no step uses it", isArgument ? "Put --retrieve between the arguments and the steps that need the rows."
-                                              : "Put it before the steps that it is meant for."};
-}
-
-// Rows that were changed for nothing are a mistake, such as a forgotten --update, after which nothing is in the database. This follows the
-// steps to find the first one whose changes have not been used.
-class UnusedChanges {
- public:
-  // Call this after each step.
-  void follow(const Task& task, const Session& session) {
-    const StepKind kind = task.step->kind;
-    if (areReplaced_) return;
-    if (kind == StepKind::usesRows) step_ = nullptr;
-    if (kind == StepKind::replacesRows) areReplaced_ = step_ != nullptr;
-    if (kind == StepKind::changesRows && !step_ && hasChanges(session)) step_ = &task;
-  }
-
-  void check(std::string& currentLabel) const {
-    if (!step_) return;
-    currentLabel = step_->label;
-    throw Failure{"the changed rows were not saved", "Put --update behind it, or a step that uses the rows, such as --save."};
-  }
-
- private:
-  // In query mode the rows hold criteria.
-  static bool hasChanges(const Session& session) {
-    const auto count = [&](int message) { return vnSendMessage(session.window(), message, 0, 0); };
-    return session.describe("vantile.querymode") != "yes" && count(VNM_MODIFIEDCOUNT) + count(VNM_DELETEDCOUNT) > 0;
-  }
-
-  const Task* step_ = nullptr;
-  bool areReplaced_ = false;
-};
-
 // `currentLabel` always names the step that is being parsed or run, for the error message.
 void runCommandLine(Words words, std::string& currentLabel) {
   const std::vector<Task> tasks = parseTasks(words, currentLabel);
@@ -289,22 +230,19 @@ void runCommandLine(Words words, std::string& currentLabel) {
 
   // Actions must not wait for a user to close a message box, so they always run without a screen.
   if (hasActions) {
-    checkSettingsAreUsed(tasks, currentLabel);
     for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
   }
   const bool hasScreen = vmStart();
 
   Session session;
-  UnusedChanges unusedChanges;
   for (const Task& task : tasks) {
     currentLabel = task.label;
     session.currentStep = task.label;
     task.step->run(session, task.words);
-    unusedChanges.follow(task, session);
     flushOutput();
   }
   if (!hasActions) show(session, hasScreen);
-  if (session.failedCall.empty()) return unusedChanges.check(currentLabel);
+  if (session.failedCall.empty()) return;
 
   currentLabel = session.failedCall;
   throw Failure{"the method has failed", "What it returned stands in the output. The steps after it were carried out."};

@@ -83,18 +83,6 @@ void writeText(const std::string& file, const std::string& text) {
   }
 }
 
-// Saves a text that --import or --script reads again.
-template <int type>
-bool saveReadableText(Session& session, const std::string& file) {
-  if (!saveWithType<type>(session, file)) return false;
-
-  std::ifstream stream(file, std::ios::binary);
-  const std::string text(std::istreambuf_iterator<char>(stream), {});
-  const std::string content = withClearEncoding(text);
-  if (content != text) writeText(file, content);
-  return true;
-}
-
 bool saveImage(Session& session, const std::string& file) {
   const LibraryEntry entry = libraryEntryOf(file);
   return vnSaveWindow(session.window(), entry.library.c_str(), entry.name.c_str()) == VN_DONE;
@@ -107,9 +95,9 @@ struct FileFormat {
 
 // Text has no headings, so that --import reads it back.
 constexpr FileFormat fileFormats[] = {
-    {".txt", saveReadableText<VNSAVE_TEXT>},  {".csv", saveWithType<-VNSAVE_CSV>},       {".xls", saveWithType<-VNSAVE_EXCEL5>},
+    {".txt", saveWithType<VNSAVE_TEXT>},      {".csv", saveWithType<-VNSAVE_CSV>},       {".xls", saveWithType<-VNSAVE_EXCEL5>},
     {".slk", saveWithType<-VNSAVE_SYLK>},     {".wks", saveWithType<-VNSAVE_WKS>},       {".wk1", saveWithType<-VNSAVE_WK1>},
-    {".dif", saveWithType<-VNSAVE_DIF>},      {".dbf", saveWithType<VNSAVE_DBASE3>},     {".sql", saveReadableText<-VNSAVE_SQL>},
+    {".dif", saveWithType<-VNSAVE_DIF>},      {".dbf", saveWithType<VNSAVE_DBASE3>},     {".sql", saveWithType<-VNSAVE_SQL>},
     {".hvr", saveWithType<VNSAVE_REPORT>},    {".wmf", saveWithType<VNSAVE_METAFILE>},   {".vno", saveImage},
     {".htm", saveWithType<VNSAVE_HTMLTABLE>}, {".html", saveWithType<VNSAVE_HTMLTABLE>},
 };

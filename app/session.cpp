@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "app/askpassword.h"
-#include "app/connectionsettings.h"
 #include "app/definitionfile.h"
 #include "app/encoding.h"
 #include "app/failure.h"
@@ -52,7 +51,6 @@ void Session::useLogin(const std::string& name) {
 }
 
 void Session::changeSettings(const std::string& dbParm) {
-  if (const std::string fault = findWrongSetting(dbParm); !fault.empty()) throw Failure{fault, settingsAdvice};
   disconnect();
   dbParm_ += "," + toCodePage(dbParm);
 }

@@ -10,7 +10,6 @@
 #include "app/encoding.h"
 #include "app/failure.h"
 #include "app/notifications.h"
-#include "app/rowname.h"
 #include "app/scriptvalue.h"
 #include "app/steps.h"
 #include "app/windowlists.h"
@@ -280,30 +279,7 @@ void Viewer::returnUndeletedRow() {
   const std::optional<RefusedDeletion> refused = std::exchange(refusedDeletion_, std::nullopt);
   if (!refused) return;
 
-  const UserCell cell = userCell();
-  places_.returnToList(int(refused->row), VNB_DELETED);
-  returnToCell(cell);
-}
-
-Viewer::UserCell Viewer::userCell() const {
-  const VnWindow window = session_.window();
-  return {.rowId = places_.idOf(int(vnSendMessage(window, VNM_GETROW, 0, 0))), .column = int(vnSendMessage(window, VNM_GETCOLUMN, 0, 0))};
-}
-
-void Viewer::returnToCell(const UserCell& cell) const {
-  if (session_.isLetter()) return;
-
-  const VnWindow window = session_.window();
-  if (const int row = places_.rowOf(cell.rowId); row > 0) {
-    vnSetCurrentRowCol(window, row, cell.column);
-
-    // This scrolls, and also leads to a row without a cell that can be edited.
-    vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
-  }
-
-  // The cell may show another value than the one behind which the user was typing.
-  constexpr unsigned selectTextMessage = 0xB1;
-  vmSend(vnSendMessage(window, VNM_GETEDITWINDOW, 0, 0), selectTextMessage, 0, -1);
+  vnSendMessage(session_.window(), VNM_SCROLLTOROW, 0, places_.returnToList(int(refused->row), VNB_DELETED));
 }
 
 // As long as the row has its old original values, no update can succeed, and the user's other changes could never be saved. Returns false
@@ -314,7 +290,6 @@ bool Viewer::refreshChangedRow() {
 
   // The user has to see what has become of a row that was deleted or filtered out here.
   const VnWindow window = session_.window();
-  const UserCell cell = userCell();
   const VnParam row = changed->buffer == VNB_PRIMARY ? changed->row : places_.returnToList(int(changed->row), int(changed->buffer));
 
   // A row that no longer exists makes this request fail for the same reason as the update.
@@ -323,15 +298,12 @@ bool Viewer::refreshChangedRow() {
   takeDatabaseError();
   if (!isRead && !isDeleted) return true;
 
-  // The window shows the row until the user has read the message. In a letter, he would lose his place in the text.
-  if (!session_.isLetter()) vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
-  const std::string texts = nameRow(window, int(row));
-  const std::string name = texts.empty() ? "a row" : "the row " + texts;
-  if (isDeleted) discardRow(row);
-  const std::string news = isDeleted ? "Somebody else has deleted " + name + ", which is therefore no longer here."
-                                     : "Somebody else has changed " + name + ", which now shows what they have saved.";
+  vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
+  const int rowId = places_.idOf(int(row));
+  const std::string news = isDeleted ? "Somebody else has deleted this row, which therefore goes from the list."
+                                     : "Somebody else has changed this row, which now shows what they have saved.";
   showBox("Nothing has been saved yet. " + news + " Your other changes are still here, and can be saved.", VM_BOX_PLAIN);
-  returnToCell(cell);
+  if (isDeleted) discardRow(places_.rowOf(rowId));
   return true;
 }
 

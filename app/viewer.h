@@ -32,18 +32,6 @@ class Viewer {
   bool refreshChangedRow();
   void discardRow(VnParam row) const;
   void returnUndeletedRow();
-
-  // The cell in which the user works. It may have no column.
-  struct UserCell {
-    int rowId;
-    int column;
-  };
-  UserCell userCell() const;
-
-  // Takes the user back to his cell, wherever it is now, and selects its text. If its row has gone, he stays in the current cell. Nothing
-  // takes him away from his place in a letter, so this does nothing there.
-  void returnToCell(const UserCell& cell) const;
-
   void reportButtonResult();
   bool mayClose();
   bool mayDiscardChanges();

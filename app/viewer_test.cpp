@@ -587,10 +587,10 @@ TEST_F(ViewerTest, ARowThatSomebodyElseHasChangedDoesNotBlockTheOthers) {
     const char* news;
     const char* nameAfterwards;
   } cases[] = {
-      {false, "update products set price = 7, name = 'Theirs' where id = 902", "changed the row \"902, Theirs, 7.00\"", "Theirs"},
-      {false, "delete from products where id = 902", "deleted the row \"902, Mine 2, 1.00\"", ""},
-      {true, "update products set price = 7, name = 'Theirs' where id = 902", "changed the row \"902, Theirs, 7.00\"", "Theirs"},
-      {true, "delete from products where id = 902", "deleted the row \"902, A 2, 1.00\"", ""},
+      {false, "update products set price = 7, name = 'Theirs' where id = 902", "changed this row", "Theirs"},
+      {false, "delete from products where id = 902", "deleted this row", ""},
+      {true, "update products set price = 7, name = 'Theirs' where id = 902", "changed this row", "Theirs"},
+      {true, "delete from products where id = 902", "deleted this row", ""},
   };
   for (const auto& [isDeletedHere, theirChange, news, nameAfterwards] : cases) {
     sql("delete from products where id > 900 insert into products (id, name, price, stock) values (901, 'A 1', 1, 1) "
@@ -608,92 +608,12 @@ TEST_F(ViewerTest, ARowThatSomebodyElseHasChangedDoesNotBlockTheOthers) {
     EXPECT_NE(boxes[0].find(news), std::string::npos) << boxes[0];
     EXPECT_EQ(selectValue("select count(*) from products where name = 'Mine 1'"), "0");
     EXPECT_EQ(rowOf(902) > 0, *nameAfterwards != 0) << theirChange;
+    EXPECT_EQ(vnSendMessage(window, VNM_GETROW, 0, 0) == rowOf(902), *nameAfterwards != 0) << theirChange;
 
     EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."}) << theirChange;
     EXPECT_EQ(selectValue("select name from products where id = 901"), "Mine 1");
     EXPECT_EQ(selectValue("select isnull(max(name), '') from products where id = 902"), nameAfterwards);
   }
-}
-
-// The user changes or deletes product 902, whose price is protected, and goes on at the price of another one.
-TEST_F(ViewerTest, TheUserStaysInHisCellWhenAnotherRowCannotBeSaved) {
-  show("products.vn");
-  const VnWindow window = session.window();
-  frame().setWindowPos(0, 0, 640, 160, platform::SWP_NOMOVE);
-  vnModify(window, "price.protect='0~tif(id = 902, 1, 0)'");
-  const auto rowOf = [&](int id) { return vnFind(window, ("id = " + std::to_string(id)).c_str(), 1, 1000); };
-
-  const char* const theirChange = "update products set stock = 7 where id = 902";
-  const char* const theirDeletion = "delete from products where id = 902";
-  const struct {
-    const char* name;  // Decides how far the row is from that of the user.
-    bool isDeletedHere;
-    const char* theirs;
-    int rowOfUser;
-    const char* changedRow;
-  } cases[] = {
-      {"A", false, theirChange, 904, "904"},
-      {"A", false, theirDeletion, 904, "904"},
-      {"A", true, theirChange, 904, "904"},
-      {"A", true, theirDeletion, 904, "904"},
-      {"A", true, "insert into lines (order_id, line, product, quantity, price) values (1042, 99, 902, 1, 1)", 904, "904"},
-      {"Z 5", false, theirDeletion, 904, "904"},
-      {"Z 2", false, "update products set stock = 7 where id = 904", 904, "904"},
-      {"Z 2", false, "delete from products where id = 904", 904, "905"},  // The next row takes its place.
-      {"Z 2", false, "delete from products where id = 905", 905, "904"},  // It was the last one.
-  };
-  for (const auto& [name, isDeletedHere, theirs, rowOfUser, changedRow] : cases) {
-    SCOPED_TRACE(std::string(name) + " " + theirs);
-    sql("delete from lines where product > 900 delete from products where id > 900");
-    const std::string insert = "insert into products (id, name, price, stock) ";
-    sql(insert + "values (902, '" + name + "', 1, 1)");
-    sql(insert + "select 903, 'Z 3', 1, 1 union select 904, 'Z 4', 1, 1 union select 905, 'Z 6', 1, 1");
-    app::retrieve(session);
-    if (isDeletedHere)
-      vnSendMessage(window, VNM_DELETEROW, 0, rowOf(902));
-    else
-      vnSetItemText(window, rowOf(902), vnGetColumnNumber(window, "stock"), "2");
-    vnSetCurrentRowCol(window, rowOf(rowOfUser), vnGetColumnNumber(window, "price"));
-    person->type("8");
-    sql(theirs);
-
-    EXPECT_EQ(pressButton('S').size(), 1u);
-    const VnParam row = vnSendMessage(window, VNM_GETROW, 0, 0);
-    EXPECT_LE(std::atoi(session.describe("vantile.firstrowonpage").c_str()), row);
-    EXPECT_GE(std::atoi(session.describe("vantile.lastrowonpage").c_str()), row);
-    person->type("55");
-    EXPECT_EQ(pressButton('S'), Texts{"The changes have been saved."});
-    EXPECT_EQ(selectValue("select id from products where price = 55"), changedRow);
-  }
-}
-
-TEST_F(ViewerTest, TheUserStaysInHisLetterWhenARowCannotBeSaved) {
-  show("letter.vn");
-  const VnWindow window = session.window();
-  const int city = vnGetColumnNumber(window, "city");
-  vnSendMessage(window, VNM_SCROLLNEXTROW, 0, 0);
-  Window(window).setFocus();
-  person->type("By ");
-
-  const struct {
-    int changedRow;
-    const char* theirs;
-    const char* typed;
-    int rowOfUser;
-  } cases[] = {
-      {1, "update customers set city = 'Theirs 1'", "hand ", 2},
-      {2, "update customers set city = 'Theirs 2'", "and ", 2},
-      {1, "delete from lines delete from orders delete from customers", "heart.", 1},
-  };
-  for (const auto& [changedRow, theirs, typed, rowOfUser] : cases) {
-    vnSetItemText(window, changedRow, city, "Mine");
-    sql(theirs);
-    EXPECT_EQ(close({platform::IDYES, platform::IDOK}).size(), 2u) << theirs;
-    EXPECT_EQ(vnSendMessage(window, VNM_GETROW, 0, 0), rowOfUser) << theirs;
-    person->type(typed);
-  }
-  const std::string text = session.describe("vantile.detail.text");
-  EXPECT_NE(text.find("By hand and heart."), std::string::npos) << text;
 }
 
 TEST_F(ViewerTest, OthersCanSaveWhileAnErrorIsShown) {

@@ -1,5 +1,4 @@
-// The C functions of include/kqvm80.h and kqvm80_sql.h for databases and text conversion. They are thin wrappers around Transaction,
-// SqlScript and CodePage.
+// The C functions of include/kqvm80.h for databases and text conversion. They are thin wrappers around Transaction and CodePage.
 
 #include <cstdlib>
 #include <cstring>
@@ -7,9 +6,8 @@
 #include <utility>
 
 #include "hostapi/database/transaction.h"
-#include "hostapi/sqlscript.h"
+#include "hostapi/queryoutput.h"
 #include "include/kqvm80.h"
-#include "include/kqvm80_sql.h"
 #include "platform/support/cstring.h"
 #include "platform/text/codepage.h"
 #include "platform/text/foreigntext.h"
@@ -28,13 +26,6 @@ char* mallocCopy(const std::string& text) {
   char* const copy = static_cast<char*>(std::malloc(text.size() + 1));
   if (copy) std::memcpy(copy, text.c_str(), text.size() + 1);
   return copy;
-}
-
-vm::SqlScript makeScript(VmTransaction* transaction, void (*line)(void*, const char*), void* receiver) {
-  return {fromHandle(transaction), [=](const std::string& text) {
-            line(receiver, text.c_str());
-            return true;
-          }};
 }
 
 }  // namespace
@@ -77,12 +68,12 @@ int vmQuery(VmTransaction* transaction, const char* sql, void (*line)(void*, con
   return vm::queryLines(database, textOrEmpty(sql), passOn) ? 0 : database.returnCode();
 }
 
-int vmRunScript(VmTransaction* transaction, const char* script, void (*line)(void*, const char*), void* receiver) {
-  return makeScript(transaction, line, receiver).run(textOrEmpty(script)) ? 0 : fromHandle(transaction).returnCode();
-}
-
 int vmRunBatch(VmTransaction* transaction, const char* sql, void (*line)(void*, const char*), void* receiver) {
-  return makeScript(transaction, line, receiver).runSingleBatch(textOrEmpty(sql)) ? 0 : fromHandle(transaction).returnCode();
+  const auto passOn = [&](const std::string& text) {
+    line(receiver, text.c_str());
+    return true;
+  };
+  return vm::runBatch(fromHandle(transaction), textOrEmpty(sql), passOn) ? 0 : fromHandle(transaction).returnCode();
 }
 
 int vmCommit(VmTransaction* transaction) { return fromHandle(transaction).commit() ? 0 : fromHandle(transaction).returnCode(); }

@@ -116,7 +116,7 @@ int vmSetDBparm(VmTransaction* transaction, const char* settings);
 /* Commits the open transaction, closes the connection and frees `transaction`. */
 void vmDisconnect(VmTransaction* transaction);
 
-/* The next four functions return 0 on success and the driver's return code otherwise. Changes are not permanent before vmCommit. */
+/* The next five functions return 0 on success and the driver's return code otherwise. Changes are not permanent before vmCommit. */
 
 /* Runs SQL statements and discards any rows that they return. */
 int vmExecute(VmTransaction* transaction, const char* sql);
@@ -125,6 +125,11 @@ int vmExecute(VmTransaction* transaction, const char* sql);
    no column has one, then one line for each row. As in a file for an import, a text that begins with a quote or holds a tab or a line break
    is in quotes, and each quote in it is doubled. `context` is passed through. `onLine` may use other connections, but not this one. */
 int vmQuery(VmTransaction* transaction, const char* sql, void (*onLine)(void* context, const char* text), void* context);
+
+/* Runs a batch that an administrator has written: does the same as vmQuery, then commits, or rolls back if a statement fails or the batch
+   has left a transaction open. It also passes on the texts of PRINT and of RAISERROR with a severity of up to 10, which make other calls
+   fail. */
+int vmRunBatch(VmTransaction* transaction, const char* sql, void (*onLine)(void* context, const char* text), void* context);
 
 /* A commit without a connection fails. */
 int vmCommit(VmTransaction* transaction);

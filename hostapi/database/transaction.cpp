@@ -206,9 +206,8 @@ bool Transaction::begin() {
   return inTransaction_;
 }
 
-void Transaction::setAutoCommit(bool autoCommit) {
-  settings_.autoCommit = autoCommit;
-  if (!autoCommit && block_.openTransactions > 0) inTransaction_ = true;
+void Transaction::adoptOpenTransaction() {
+  if (block_.openTransactions > 0) inTransaction_ = true;
 }
 
 bool Transaction::beginUnlessAutoCommit() { return settings_.autoCommit || begin(); }

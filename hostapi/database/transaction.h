@@ -105,9 +105,8 @@ class Transaction {
   // Begins a transaction unless one is open.
   bool begin();
 
-  // Changes the setting `autoCommit`. Turning it off takes over a transaction that a statement has begun meanwhile, so that commit() and
-  // rollback() end it.
-  void setAutoCommit(bool autoCommit);
+  // Lets commit() and rollback() end a transaction that a statement has begun where this object had begun none.
+  void adoptOpenTransaction();
 
   // Returns whether statements take effect at once.
   bool isInAutoCommit() const { return settings_.autoCommit && !inTransaction_; }
