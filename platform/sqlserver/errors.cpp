@@ -74,7 +74,7 @@ constexpr ErrorDefinition errorDefinitions[] = {
     {ErrorCode::commitWithoutBegin, 13, Aborts::statement, "COMMIT without a BEGIN TRANSACTION."},
     {ErrorCode::rollbackWithoutBegin, 13, Aborts::statement, "ROLLBACK without a BEGIN TRANSACTION."},
     {ErrorCode::partlyCommitted, 16, Aborts::batch,
-     "Only a part of the transaction is saved: the changes of database {}, but not those of {}. {}"},
+     "Some of the databases {} may have their changes of this transaction, and others not. {}"},
     {ErrorCode::loginFailed, 14, Aborts::batch, "Login failed."},
     {ErrorCode::unnamedViewColumn, 16, Aborts::batch, "Column {} of view '{}' needs a name."},
     {ErrorCode::firstPlanLine, 0, Aborts::statement, "{}"},

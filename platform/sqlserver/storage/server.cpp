@@ -195,19 +195,6 @@ void Server::createDatabase(const std::string& database) const {
   if (!failure.empty()) throw cannotBeCreated(file, failure);
 }
 
-void Server::updatePermissionsBeside(std::string_view database) const {
-  const fs::path file = databaseFile(database);
-  const auto blocking = writeProtectedFile(database);
-  if (!blocking || *blocking == file) return;
-
-  std::error_code ignored;
-  const fs::perms permissions = fs::status(file, ignored).permissions();
-  for (const char* ending : filesBesideDatabase) {
-    const std::string beside = file.native() + ending;
-    if (isWriteProtected(beside)) fs::permissions(beside, permissions, ignored);
-  }
-}
-
 std::optional<fs::path> Server::writeProtectedFile(std::string_view database) const {
   const std::string file = databaseFile(database).native();
   if (isWriteProtected(file)) return file;
@@ -218,7 +205,6 @@ std::optional<fs::path> Server::writeProtectedFile(std::string_view database) co
 }
 
 bool Server::removeDatabase(std::string_view database) const {
-  updatePermissionsBeside(database);
   if (const auto file = writeProtectedFile(database))
     throw ServerError(ErrorCode::engineFailure, {file->native() + " is write-protected, so the database cannot be dropped."});
 

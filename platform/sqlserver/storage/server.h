@@ -41,10 +41,6 @@ class Server {
   // Throws a ServerError that names the cause if the file exists or cannot be created, or if a removed database has left its log.
   void createDatabase(const std::string& database) const;
 
-  // SQLite gives the files beside a database its permissions when it creates them. If the database could only be read then, and can be
-  // written now, this function lets the files be written too.
-  void updatePermissionsBeside(std::string_view database) const;
-
   // Returns the database's file or one beside it, whichever keeps this user from changing the database, or nullopt.
   std::optional<std::filesystem::path> writeProtectedFile(std::string_view database) const;
 

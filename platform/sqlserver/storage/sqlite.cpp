@@ -98,7 +98,7 @@ Sqlite::Sqlite(const std::string& file) {
 
   sqlite3_extended_result_codes(handle_, /*onoff=*/1);
 
-  // Older files have the second name. They keep it if they can only be read; see textorder.h.
+  // Older files have the second name.
   for (const char* name : {"dictionary", "tsql"}) sqlite3_create_collation(handle_, name, SQLITE_UTF8, nullptr, collate);
   disableFaultyBloomFilter(handle_);
 }

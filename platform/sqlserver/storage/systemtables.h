@@ -32,9 +32,6 @@ constexpr int timestampCounterId = 0;
 constexpr int objectCounterId = -1;
 constexpr int loginCounterId = -2;
 
-// The value of this row is no counter, but the mark of the last transaction that has changed several databases; see jointcommit.h.
-constexpr int transactionMarkId = -3;
-
 // The ids of the server's administrator in syslogins and of dbo in sysusers.
 constexpr int administratorLoginId = 1;
 constexpr int databaseOwnerUserId = 1;

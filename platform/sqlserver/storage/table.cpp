@@ -35,16 +35,7 @@ const TableColumn* Table::findColumn(std::string_view columnName) const {
   for (const auto& [newName, oldName] : newerNames) {
     if (isSystemTable && sameName(columnName, newName)) storedName = oldName;
   }
-  if (const auto* column = firstColumnWhere(*this, [&](const TableColumn& exact) { return exact.name == storedName; })) return column;
-
-  // A table of an older file can have several columns whose names differ only in the case of letters beyond ASCII.
-  const TableColumn* found = nullptr;
-  for (const TableColumn& column : columns) {
-    if (!sameName(column.name, storedName)) continue;
-    if (found) throw ServerError(ErrorCode::ambiguousColumnName, {columnName});
-    found = &column;
-  }
-  return found;
+  return firstColumnWhere(*this, [&](const TableColumn& column) { return sameName(column.name, storedName); });
 }
 
 const TableColumn* Table::identityColumn() const {

@@ -63,7 +63,7 @@ struct Table {
 
   bool isView() const { return viewDefinition != nullptr; }
 
-  // These return null if the table has no such column. The first throws a ServerError if several could be meant.
+  // These return null if the table has no such column.
   const TableColumn* findColumn(std::string_view columnName) const;
   const TableColumn* identityColumn() const;
   const TableColumn* timestampColumn() const;

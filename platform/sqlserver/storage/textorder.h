@@ -1,18 +1,15 @@
 #pragma once
-// Brings the indexes of older database files into the order of `compareTexts`. That order used to depend on the code page of whoever filled
-// an index, so other users did not find their rows, or found wrong ones.
+// The order of the texts in indexes is that of `compareTexts`. In older database files it depended on the code page of whoever had filled
+// an index, so other users would not find their rows.
 
 #include <string>
 
 namespace platform::sqlserver {
 
-// Rebuilds the indexes of a database, unless that has been done. If it is interrupted, nothing has changed. Any number of processes can
-// have the database open, but programs from before this order are refused by it from then on. `attachableName` is that of `file`.
+// Rebuilds the indexes of an older database, once. `attachableName` is that of `file`. A file that can only be read stays as it is. A
+// unique index over texts that are equal now does so too, until a call finds them changed.
 //
-// A unique index over texts that the former orders took for different ones allows duplicates until the first call that finds none.
-//
-// Throws a ServerError if the file is empty, or if it can only be read and its indexes are in another order. Throws a SqliteFailure if it
-// cannot be read.
-void rebuildInTextOrder(const std::string& attachableName, const std::string& file);
+// Throws a ServerError if the file is empty or no database of this server, and a SqliteFailure if it cannot be read or written.
+void sortIndexesAgain(const std::string& attachableName, const std::string& file);
 
 }  // namespace platform::sqlserver

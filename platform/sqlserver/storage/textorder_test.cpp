@@ -3,15 +3,16 @@
 #include "platform/sqlserver/storage/textorder.h"
 
 #include <gtest/gtest.h>
+#include <strings.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "platform/files/testing/fulldisk.h"
 #include "platform/sqlserver/storage/server.h"
 #include "platform/sqlserver/storage/sqlite.h"
 #include "platform/sqlserver/testing/disks.h"
@@ -46,33 +47,35 @@ TEST(TextOrder, UsersOfAllCodePagesFindTheSameRows) {
   TestClient().expect({{"select code from k where code = 'mu\xD1OZ'", "Mu\xF1oz"}});
 }
 
-// Makes `sales` a database from before, in which somebody has filled the indexes in the order of the bytes, for which "ANNA" is not "anna".
-void makeFormerDatabase() {
+// Makes `sales` a database from before, in which somebody has filled the indexes in an order that knows no letters beyond ASCII.
+void makeFormerDatabase(const std::string& change = "") {
   Sqlite file(Server::find("")->databaseFile("sales").string());
-  const auto compareBytes = [](void*, int sizeA, const void* a, int sizeB, const void* b) {
-    return std::string_view(static_cast<const char*>(a), sizeA).compare({static_cast<const char*>(b), std::size_t(sizeB)});
+  const auto compareAscii = [](void*, int sizeA, const void* a, int sizeB, const void* b) {
+    const int order = strncasecmp(static_cast<const char*>(a), static_cast<const char*>(b), std::size_t(std::min(sizeA, sizeB)));
+    return order != 0 ? order : sizeA - sizeB;
   };
-  sqlite3_create_collation(file.handle(), "dictionary", SQLITE_UTF8, nullptr, compareBytes);
+  sqlite3_create_collation(file.handle(), "dictionary", SQLITE_UTF8, nullptr, compareAscii);
   file.run("REINDEX");
-  file.run("INSERT INTO d(name) VALUES ('ANNA')");
+  if (!change.empty()) file.run(change);
   file.run("PRAGMA writable_schema = ON");
   file.run("UPDATE sqlite_schema SET sql = replace(sql, 'COLLATE dictionary', 'COLLATE tsql')");
 }
 
-constexpr char names[] = "select n from k where name = 'anna' select n from k where name = 'Zoe' select count(*) from k where name > 'm'";
+constexpr char names[] =
+    "select n from k where name = '\xC9mile' select n from k where name = 'Zoe' select count(*) from k where name > 'm'";
 
 class FormerDatabase : public testing::Test {
  protected:
   FormerDatabase() {
     TestClient().run(
-        "create table k(name varchar(20) constraint pk primary key, n int, check (name <> ' COLLATE tsql')) "
-        "create table d(name varchar(20) unique) insert d values ('anna') "
-        "insert k values ('Bert', 1) insert k values ('anna', 2) insert k values ('Zoe', 3) insert k values ('carl', 4)");
-    makeFormerDatabase();
+        "create table k(name varchar(20) constraint pk primary key, n int) create table d(name varchar(20) unique) insert d values "
+        "('\xE9mile') "
+        "insert k values ('Bert', 1) insert k values ('\xE9mile', 2) insert k values ('Zoe', 3) insert k values ('carl', 4)");
   }
 };
 
-TEST_F(FormerDatabase, IsRebuiltOnceForAllProcesses) {
+TEST_F(FormerDatabase, IsSortedAgainByWhicheverProcessIsFirst) {
+  makeFormerDatabase();
   constexpr int processCount = 6;
   std::vector<pid_t> processes;
   for (int i = 0; i < processCount; i++) {
@@ -85,34 +88,21 @@ TEST_F(FormerDatabase, IsRebuiltOnceForAllProcesses) {
     EXPECT_EQ(status, 0);
   }
 
-  TestClient().expect({{names, "2 ; 3 ; 1"}, {"insert k values ('ANNA', 5) insert k values (' COLLATE tsql', 5)", "!2627 ; !547"}});
+  TestClient().expect({{names, "2 ; 3 ; 1"}, {"insert k values ('\xC9MILE', 5)", "!2627"}});
   Sqlite file(Server::find("")->databaseFile("sales").string());
-  EXPECT_FALSE(file.query("SELECT 1 FROM sqlite_schema WHERE type <> 'trigger' AND sql LIKE '%tsql%'").step());
   PreparedStatement integrity = file.query("PRAGMA integrity_check");
   EXPECT_TRUE(integrity.step() && integrity.text(0) == "ok");
 }
 
-TEST_F(FormerDatabase, InterruptedRebuildChangesNothing) {
-  {
-    constexpr int sizeOfPartOfTheLog = 33'000;
-    const ScopedFullDisk fullDisk(sizeOfPartOfTheLog);
-    EXPECT_EQ(TestClient("master").run("select n from sales..k"), "!50000") << TestClient::lastMessage();
-  }
-  TestClient().expect({{names, "2 ; 3 ; 1"}});
+TEST_F(FormerDatabase, OpensWithNamesThatAreEqualNow) {
+  makeFormerDatabase("INSERT INTO d(name) VALUES ('Émile')");
+  TestClient().expect({{"select count(*) from d", "2"}, {"delete d where ascii(name) = 201", "(1)"}});
+  TestClient().expect({{names, "2 ; 3 ; 1"}, {"insert d values ('\xC9mile')", "!2627"}});
 }
 
-// Their owner can remove duplicates only if the database opens with them.
-TEST_F(FormerDatabase, FormerDuplicatesCanBeRemoved) {
-  TestClient().expect(
-      {{"select name from d where name = 'Anna' order by ascii(name)", "ANNA, anna"}, {"delete d where ascii(name) = 65", "(1)"}});
-  TestClient().expect({{"insert d values ('Anna')", "!2627"}});
-}
-
-TEST_F(FormerDatabase, OnAReadOnlyMediumItIsRefusedIfRowsWouldBeMissed) {
-  runOnReadOnlyMedium([] {
-    EXPECT_EQ(TestClient("master").run("select name from sales..k"), "!50000");
-    EXPECT_NE(TestClient::lastMessage().find("have to be rebuilt"), std::string::npos) << TestClient::lastMessage();
-  });
+TEST_F(FormerDatabase, OpensOnAReadOnlyMedium) {
+  makeFormerDatabase();
+  runOnReadOnlyMedium([] { EXPECT_EQ(TestClient("master").run("select count(*) from sales..k"), "4"); });
 }
 
 }  // namespace

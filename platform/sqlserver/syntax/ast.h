@@ -93,10 +93,6 @@ struct TableSource {
 struct SelectItem {
   Expression value;
   std::string alias{};
-
-  // The byte offsets of the item in the batch.
-  std::size_t begin = 0;
-  std::size_t end = 0;
 };
 
 struct Select {

@@ -94,16 +94,8 @@ void Parser::parseSelectClauses(Select& select) {
   if (accept("having")) select.having = parseCondition();
 }
 
-SelectItem Parser::parseSelectItem() {
-  const std::size_t begin = peek().begin;
-  SelectItem item = parseValueWithAlias();
-  item.begin = begin;
-  item.end = tokens_[position_ - 1].end;
-  return item;
-}
-
 // An item is `*`, `alias = value`, or a value that `alias` or `AS alias` may follow. An alias may also be written as a string.
-SelectItem Parser::parseValueWithAlias() {
+SelectItem Parser::parseSelectItem() {
   const auto atAlias = [this] { return atName() || peek().kind == Token::Kind::string; };
   if (peek().kind == Token::Kind::variable && peek(1).is("=")) throw notSupported("an assignment in a query that returns rows");
   if (accept("*")) return {Expression{Expression::Kind::allColumns}};

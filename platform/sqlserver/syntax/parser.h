@@ -172,7 +172,6 @@ class Parser {
   Select parseSelect();
   void parseSelectClauses(Select& select);
   SelectItem parseSelectItem();
-  SelectItem parseValueWithAlias();
   SortKey parseSortKey();
   std::optional<Expression> parseWhere();
   TableSource parseJoinedTables();

@@ -8,17 +8,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <algorithm>
-#include <cstdint>
-#include <fstream>
 #include <string>
 
 #include "platform/sqlserver/storage/server.h"
 
 namespace platform::sqlserver {
 namespace {
-
-constexpr int bytesPerKilobyte = 1024;
 
 // What this process mounts afterwards is visible to itself alone. That is not allowed everywhere.
 bool beginOwnMounts() {
@@ -67,13 +62,5 @@ void runWithSmallDisk(const std::filesystem::path& folder, int kilobytes, const 
 }
 
 void runAsOrdinaryUser(const std::function<void()>& work) { runInProcess(giveUpPrivileges, work); }
-
-ScopedBallast::ScopedBallast(const std::filesystem::path& folder, int freeKilobytes) : file_(folder / "ballast") {
-  const auto available = std::intmax_t(std::filesystem::space(folder).available);
-  const std::intmax_t size = available - std::intmax_t(freeKilobytes) * bytesPerKilobyte;
-  std::ofstream(file_) << std::string(std::size_t(std::max<std::intmax_t>(size, 0)), 'x');
-}
-
-ScopedBallast::~ScopedBallast() { std::filesystem::remove(file_); }
 
 }  // namespace platform::sqlserver

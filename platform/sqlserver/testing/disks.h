@@ -18,15 +18,4 @@ void runWithSmallDisk(const std::filesystem::path& folder, int kilobytes, const 
 // For `work`, write-protected files are so even if the test runs as root.
 void runAsOrdinaryUser(const std::function<void()>& work);
 
-// Fills the disk of `folder` with a file until only so much is free, for the lifetime of this object.
-class ScopedBallast {
- public:
-  ScopedBallast(const std::filesystem::path& folder, int freeKilobytes);
-  ScopedBallast(const ScopedBallast&) = delete;
-  ~ScopedBallast();
-
- private:
-  std::filesystem::path file_;
-};
-
 }  // namespace platform::sqlserver

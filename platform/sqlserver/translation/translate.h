@@ -124,10 +124,6 @@ ValueTranslation translate(const StatementContext& context, const Expression& ex
 // Translates the condition of a check constraint for a trigger on `table`: it tests the row NEW and has no parameters.
 std::string translateCheck(const StatementContext& context, const Table& table, const Expression& condition);
 
-// Returns the text of the statement with the names of the columns in place of the asterisks in its select lists, so that the view keeps its
-// columns whatever becomes of its tables. The statement must have been translated without an error.
-std::string textWithoutAsterisks(const StatementContext& context, const CreateView& statement);
-
 // Throws the ServerError that an INSERT would meet in translating the default of `column`.
 void validateDefault(const StatementContext& context, const TableColumn& column);
 

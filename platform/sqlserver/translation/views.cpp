@@ -31,7 +31,7 @@ TranslatedQuery translateViewQuery(TranslationState& state, const Table& view) {
   return query;
 }
 
-// Older views still have the asterisks of their query, whose tables may have gained columns since.
+// The tables may have gained columns since the view was created, and an asterisk in its query also stands for those.
 std::size_t itemIndexOf(const Table& view, std::size_t columnIndex, const TranslatedSelect& select) {
   if (!view.viewDefinition->columns.empty()) {
     if (select.items.size() != view.columns.size()) throw ServerError(ErrorCode::valueCountMismatch, {view.name});
@@ -39,8 +39,7 @@ std::size_t itemIndexOf(const Table& view, std::size_t columnIndex, const Transl
   }
 
   const std::string& name = view.columns[columnIndex].name;
-  const bool hasExactName = std::ranges::count(select.itemNames, name) > 0;
-  const auto isWanted = [&](const std::string& itemName) { return hasExactName ? itemName == name : sameName(itemName, name); };
+  const auto isWanted = [&](const std::string& itemName) { return sameName(itemName, name); };
   const auto count = std::ranges::count_if(select.itemNames, isWanted);
   if (count != 1) throw ServerError(count == 0 ? ErrorCode::invalidColumnName : ErrorCode::ambiguousColumnName, {name});
   return std::ranges::find_if(select.itemNames, isWanted) - select.itemNames.begin();

@@ -4,7 +4,6 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/sqlserver/testing/formernames.h"
 #include "platform/sqlserver/testing/testclient.h"
 
 namespace platform::sqlserver {
@@ -35,22 +34,6 @@ TEST(SqlNames, CaseDoesNotCountInAnyAlphabet) {
       {"exec p @\xFC = 4", "4"},
       {"begin tran \xDC save tran \xC4 delete child rollback tran \xE4 commit tran \xFC select count(*) from child",
        "(-1) ; (-1) ; (1) ; (1) ; (1) ; 1"},
-  });
-}
-
-TEST(SqlNames, OlderTableKeepsColumnsThatDifferOnlyInCase) {
-  TestClient().run("create table t(first int, second int) insert t values (1, 2)");
-  TestClient().run("create view v as select * from t");
-  replaceSourcesInFile("sales", "create view v as select * from t");
-  renameColumnInFile("sales", "t", "first", "ÄÜ");
-  renameColumnInFile("sales", "t", "second", "äü");
-
-  TestClient().expect({
-      {"select \xC4\xDC from t select \xE4\xFC from t select * from t", "1 ; 2 ; 1|2"},
-      {"delete t where \xC4\xFC = 1", "!209"},
-      {"select \xE4\xFC from v update t set \xE4\xFC = 3 select * from v", "2 ; (1) ; 1|3"},
-      {"exec sp_rename 't.\xE4\xFC', '\xC4\xDC'", "!2705"},
-      {"exec sp_rename 't.\xE4\xFC', 'b' select \xC4\xFC, b from t", "1|3"},
   });
 }
 

@@ -196,33 +196,16 @@ TEST(SqlViews, BehaveLikeTheirQueries) {
   });
 }
 
-TEST(SqlViews, KeepTheColumnsThatAnAsteriskStoodFor) {
+TEST(SqlViews, KeepTheirTextAndColumnsWhenTheTableHasMore) {
   TestClient client;
-  client.run("create table parts (id int, [by hand] varchar(9), name varchar(9)) insert parts values (1, 'H-1', 'Hammer')");
-  client.run("create table stock (id int, [system_user] varchar(9)) insert stock values (1, 'A')");
-  const BatchCase views[] = {
-      {"create view v as select * from parts", "1|H-1|Hammer"},
-      {"create view v (nr, code, title) as select * from parts", "1|H-1|Hammer"},
-      {"create view v as select*from parts", "1|H-1|Hammer"},
-      {"create view v as select p.*from parts p", "1|H-1|Hammer"},
-      {"create view v (nr, code, title, nr2, place) as select * from parts p, stock where p.id = stock.id", "1|H-1|Hammer|1|A"},
-      {"create view v (place, nr, code, title) as select s.[system_user], dbo.parts.* from parts, stock s /* * */", "A|1|H-1|Hammer"},
-      {"create view v as select *, 'new' price from parts union select *, 'old' from parts where id = 2", "1|H-1|Hammer|new"},
-      {"create view v (a, b, c, d, e, f) as select * from parts, sales..parts p", "1|H-1|Hammer|1|H-1|Hammer"},
-  };
-  for (const auto& [definition, row] : views) {
-    client.run(definition);
-    EXPECT_EQ(client.run("select * from v"), row) << definition;
-
-    // The table is made anew with another order and more columns.
-    client.run("create table parts_new (price money null, name varchar(9), [system_user] varchar(9) null, [by hand] varchar(9), id int)");
-    client.run("insert parts_new (id, name, [by hand]) select id, name, [by hand] from parts drop table parts");
-    client.run("exec sp_rename parts_new, parts");
-    EXPECT_EQ(client.run("select * from v"), row) << definition << ": " << TestClient::lastMessage();
-
-    client.run("drop view v create table parts_old (id int, [by hand] varchar(9), name varchar(9))");
-    client.run("insert parts_old select id, [by hand], name from parts drop table parts exec sp_rename parts_old, parts");
-  }
+  client.run("create table t (a int, note varchar(9)) insert t values (1, 'x')");
+  client.run("create view v as select * from t");
+  client.run("create view named (x, y) as select * from t");
+  client.expect({
+      {"select text from syscomments where id = object_id('named')", "create view named (x, y) as select * from t"},
+      {"select * from v select * from named", "1|x ; 1|x"},
+      {"alter table t add more int null select * from v select * from named", "(-1) ; 1|x ; !213"},
+  });
 }
 
 TEST(SqlViews, ColumnsOfAnOptionalTableAllowNulls) {

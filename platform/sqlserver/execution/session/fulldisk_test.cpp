@@ -17,8 +17,6 @@
 namespace platform::sqlserver {
 namespace {
 
-constexpr int smallDiskSize = 1200;  // kilobytes
-
 // Creates the databases shop and depot, each with an empty table.
 void createShopAndDepot() {
   for (const char* database : {"shop", "depot"}) TestClient(database).run("create table moved (n int primary key, t varchar(250))");
@@ -32,28 +30,6 @@ std::string bookInBoth(TestClient& client, int number) {
 std::string countsOf(int number) {
   const std::string condition = " where n = " + std::to_string(number) + " ";
   return TestClient("master").run("select count(*) from shop..moved" + condition + "select count(*) from depot..moved" + condition);
-}
-
-TEST(FullDisk, SavesATransactionInBothDatabasesOrInNone) {
-  const std::filesystem::path folder = Server::folderOf("");
-  runWithSmallDisk(folder, smallDiskSize, [&] {
-    createShopAndDepot();
-    int savedCount = 0;
-    int refusedCount = 0;
-    for (int freeKilobytes = 0; freeKilobytes <= 200; freeKilobytes += 4) {
-      std::string outcome;
-      {
-        TestClient client("master");
-        const ScopedBallast ballast(folder, freeKilobytes);
-        outcome = bookInBoth(client, freeKilobytes);
-      }
-      const bool isSaved = outcome.find('!') == std::string::npos;
-      EXPECT_EQ(countsOf(freeKilobytes), isSaved ? "1 ; 1" : "0 ; 0") << freeKilobytes << ": " << TestClient::lastMessage();
-      (isSaved ? savedCount : refusedCount)++;
-    }
-    EXPECT_GT(savedCount, 0);
-    EXPECT_GT(refusedCount, 0);
-  });
 }
 
 // For the lifetime of this object, the disk is full in the moment in which SQLite commits the database depot. That is when it writes a
@@ -91,7 +67,7 @@ class ScopedFailureAtCommit {
   static inline Write original = nullptr;
 };
 
-TEST(FullDisk, InTheMomentOfTheCommitIsReportedWithWhatIsSaved) {
+TEST(FullDisk, InTheCommitOfTwoDatabasesMayLeaveTheChangesOfOne) {
   createShopAndDepot();
   TestClient client("master");
   {
@@ -99,8 +75,9 @@ TEST(FullDisk, InTheMomentOfTheCommitIsReportedWithWhatIsSaved) {
     EXPECT_EQ(bookInBoth(client, 1), "(-1) ; (1) ; (1) ; !3950");
   }
   const std::string message = TestClient::lastMessage();
-  EXPECT_NE(message.find("the changes of database shop, but not those of depot."), std::string::npos) << message;
-  EXPECT_NE(message.find("/depot.db: The disk is full."), std::string::npos) << message;
+  EXPECT_NE(message.find("depot"), std::string::npos) << message;
+  EXPECT_NE(message.find("may have their changes"), std::string::npos) << message;
+  EXPECT_NE(message.find("The disk is full."), std::string::npos) << message;
   EXPECT_EQ(message.find("rolled back"), std::string::npos) << message;
   EXPECT_EQ(countsOf(1), "1 ; 0");
   EXPECT_EQ(bookInBoth(client, 2), "(-1) ; (1) ; (1) ; (1)");
@@ -129,10 +106,8 @@ TEST(FullDisk, OfTheTemporaryFilesIsNotThatOfTheDatabase) {
   runWithSmallDisk(temporaryFolder, /*kilobytes=*/100, [&] {
     sqlite3_temp_directory = sqlite3_mprintf("%s", temporaryFolder.c_str());
     TestClient ownClient;
-    for (const char* statement : {"select a from h order by a, id", "create index hx on h (a, id)", "insert h (a) select a from h"}) {
-      EXPECT_NE(ownClient.run(statement).find("!50000"), std::string::npos) << statement;
-      EXPECT_NE(TestClient::lastMessage().find("temporary files: The disk is full"), std::string::npos) << TestClient::lastMessage();
-    }
+    EXPECT_NE(ownClient.run("select a from h order by a, id").find("!50000"), std::string::npos);
+    EXPECT_NE(TestClient::lastMessage().find("temporary files: The disk is full"), std::string::npos) << TestClient::lastMessage();
   });
 }
 

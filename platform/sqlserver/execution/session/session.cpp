@@ -12,7 +12,6 @@
 #include <utility>
 
 #include "platform/sqlserver/execution/schema/foreignkeys.h"
-#include "platform/sqlserver/execution/session/jointcommit.h"
 #include "platform/sqlserver/execution/session/sqliteerrors.h"
 #include "platform/sqlserver/functions/functions.h"
 #include "platform/sqlserver/storage/textorder.h"
@@ -101,9 +100,8 @@ void Session::attach(std::string_view database) {
   }
 
   const std::string file = server_.databaseFile(name).native();
-  server_.updatePermissionsBeside(name);
   try {
-    rebuildInTextOrder(server_.attachableName(name), file);
+    sortIndexesAgain(server_.attachableName(name), file);
     sqlite_.run("ATTACH ? AS " + quotedSchema(name), {server_.attachableName(name)});
   } catch (const SqliteFailure& failure) {
     if (isLockConflict(failure)) throw;
@@ -269,7 +267,7 @@ std::string Session::placeOfWriteFailure(const SqliteFailure& failure) {
     case SQLITE_READONLY:
       return server_.writeProtectedFile(database).value_or(file);
     case SQLITE_FULL:
-      return isOnlyTemporaryDiskFull(sqlite_, database, server_.folder()) ? temporaryFiles : file.native();
+      return file;
     default:
       return "";
   }
@@ -292,54 +290,18 @@ void Session::commit() {
   if (isInSqliteTransaction()) {
     requireFilesInPlace();
     const std::vector<std::string> databases = writtenDatabases();
-    if (databases.size() > 1)
-      commitTogether(databases);
-    else
+    try {
       waitMonitor_.runUninterrupted("COMMIT");
+    } catch (const SqliteFailure& failure) {
+      if (databases.size() < 2 || isInSqliteTransaction()) throw;
+
+      // SQLite commits the databases one after the other, and does not say how far it has come.
+      setOutcomesFrom(0, TransactionOutcome::unknown);
+      endTransactionAfterFailure();
+      throw ServerError(ErrorCode::partlyCommitted, {join(", ", databases), toServerError(failure, /*changedTable=*/nullptr).text});
+    }
   }
   endTransaction(TransactionOutcome::committed);
-}
-
-void Session::commitTogether(const std::vector<std::string>& databases) {
-  bufferOpenResultsForStatement();
-
-  std::int64_t mark = 0;
-  sqlite3_randomness(sizeof mark, &mark);
-  const auto forEachDatabase = [&](auto prepare) {
-    for (const std::string& database : databases) {
-      callContext_.writtenDatabase = database;
-      prepare(database);
-    }
-  };
-  try {
-    forEachDatabase([&](const std::string& database) { markTransaction(sqlite_, database, mark); });
-    writeChangesToLogs(sqlite_);
-    forEachDatabase([&](const std::string& database) { prepareLogForCommit(sqlite_, database); });
-  } catch (const SqliteFailure&) {
-    rollBackSqliteTransaction();
-    endTransactionAfterFailure();
-    throw;
-  }
-
-  try {
-    waitMonitor_.runUninterrupted("COMMIT");
-  } catch (const SqliteFailure& failure) {
-    if (isInSqliteTransaction()) throw;
-
-    std::vector<std::string> committed;
-    std::vector<std::string> rolledBack;
-    for (const std::string& database : databases) (hasCommittedMark(sqlite_, database, mark) ? committed : rolledBack).push_back(database);
-    if (committed.empty()) throw;
-    if (!rolledBack.empty()) failAfterPartialCommit(failure, committed, rolledBack);
-  }
-}
-
-void Session::failAfterPartialCommit(const SqliteFailure& failure, const std::vector<std::string>& committed,
-                                     const std::vector<std::string>& rolledBack) {
-  setOutcomesFrom(0, TransactionOutcome::unknown);
-  callContext_.writtenDatabase = rolledBack.front();
-  const std::string cause = handleFailure(failure).text;
-  throw ServerError(ErrorCode::partlyCommitted, {join(", ", committed), join(", ", rolledBack), cause});
 }
 
 void Session::rollback(const std::string& name) {

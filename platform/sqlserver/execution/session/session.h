@@ -121,11 +121,6 @@ class Session {
   void requireFilesInPlace();
   std::vector<std::string> writtenDatabases() const;
 
-  // Commits all of `databases` or none, unless a disk fails in the very moment of the commit. Then the error says which are committed.
-  void commitTogether(const std::vector<std::string>& databases);
-  [[noreturn]] void failAfterPartialCommit(const SqliteFailure& failure, const std::vector<std::string>& committed,
-                                           const std::vector<std::string>& rolledBack);
-
   bool isInSqliteTransaction() const { return sqlite3_get_autocommit(sqlite_.handle()) == 0; }
   void beginSqliteTransaction();
   void endUnusedSqliteTransaction();

@@ -1,13 +1,9 @@
 #include "platform/sqlserver/execution/session/sqliteerrors.h"
 
-#include <sys/stat.h>
-
 #include <algorithm>
-#include <cstdint>
 #include <iterator>
 #include <string>
 #include <string_view>
-#include <system_error>
 #include <vector>
 
 #include "platform/sqlserver/values/names.h"
@@ -64,27 +60,8 @@ ServerError toServerError(const SqliteFailure& failure, const Table* changedTabl
   const auto* known = std::ranges::find(failureTexts, primaryCode, &FailureText::primaryCode);
   const bool isUnreadable = failure.isInQuery && primaryCode == SQLITE_READONLY;
   const std::string_view cause = isUnreadable ? unreadableText : known == std::end(failureTexts) ? text : known->text;
-  const std::string place = failure.isInQuery && primaryCode == SQLITE_FULL ? temporaryFiles : file;
+  const std::string place = failure.isInQuery && primaryCode == SQLITE_FULL ? "temporary files" : file;
   return ServerError(ErrorCode::engineFailure, {(place.empty() ? "" : place + ": ") + std::string(cause)});
-}
-
-// SQLite does not say which file it could not write. By now its temporary files are gone, and their disk has space again, whereas a log
-// keeps its size after a rollback.
-bool isOnlyTemporaryDiskFull(Sqlite& sqlite, const std::string& database, const std::filesystem::path& folder) {
-  constexpr std::uintmax_t spaceOfFullDisk = 64 << 10;
-  std::error_code error;
-  if (std::filesystem::space(folder, error).available < spaceOfFullDisk || error) return false;
-
-  char* temporaryFile = nullptr;
-  if (sqlite3_file_control(sqlite.handle(), schemaName(database).c_str(), SQLITE_FCNTL_TEMPFILENAME, &temporaryFile) != SQLITE_OK)
-    return false;
-  const std::filesystem::path temporaryFolder = std::filesystem::path(temporaryFile).parent_path();
-  sqlite3_free(temporaryFile);
-
-  struct stat folderStatus {};
-  struct stat temporaryStatus {};
-  return stat(folder.c_str(), &folderStatus) == 0 && stat(temporaryFolder.c_str(), &temporaryStatus) == 0 &&
-         folderStatus.st_dev != temporaryStatus.st_dev;
 }
 
 }  // namespace platform::sqlserver

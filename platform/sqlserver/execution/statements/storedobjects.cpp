@@ -77,7 +77,7 @@ void executeDefinition(Connection& connection, const CreateView& statement) {
     context.definer = {database, context.ownerOfNew(statement.name, Action::createView)};
     const std::vector<TableColumn> columns = columnsOfView(context, statement);
 
-    Table view{.id = recordStoredObject(context, statement.name, ObjectType::view, textWithoutAsterisks(context, statement))};
+    Table view{.id = recordStoredObject(context, statement.name, ObjectType::view, statement.text)};
     for (const TableColumn& column : columns) {
       view.columns.push_back(column);
       recordLastColumn(context.catalog.sqlite(), quotedSchema(database), view, /*defaultId=*/0);
