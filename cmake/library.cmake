@@ -103,7 +103,10 @@ function(vantile_tests name)
   target_link_libraries(${name}_test_objects PUBLIC GTest::gtest Threads::Threads ${ARG_LINK})
   add_executable(${name}_tests)
   target_link_libraries(${name}_tests PRIVATE ${name}_test_objects)
-  vantile_test_suites(${name})
+  if(VANTILE_SANITIZE)
+    set(scriptSuites EXCEPT "ClientRuntime.*:ClientScript.*")  # The sanitizers do not see the script of a page, which these suites judge.
+  endif()
+  vantile_test_suites(${name} ${scriptSuites})
 endfunction()
 
 # vantile_test_support(name SOURCES sources... LINK libraries...) defines <name>_testing: the sources of a library's testing/ folders,

@@ -17,7 +17,7 @@ foreach(suite ${suites})
     set(cost ${longTest})
   else()
     set(tests *)
-    if(name MATCHES "ClientRuntime|TypedKeys|WebPage")  # One browser serves the whole suite.
+    if(name MATCHES "ClientRuntime|WebPage")  # One browser serves the whole suite.
       set(cost ${longTest})
     endif()
   endif()

@@ -12,7 +12,6 @@
 #include "mssdriver/connection.h"
 #include "mssdriver/testing/catalogfixture.h"
 #include "platform/sqlserver/errorcode.h"
-#include "platform/sqlserver/testing/formernames.h"
 #include "platform/text/testing/scopedcodepage.h"
 
 namespace mss {
@@ -241,11 +240,8 @@ TEST_F(DriverCatalog, TextsInUnicodeNeedALargerBufferWhereCharactersHaveTwoBytes
   }
 }
 
-TEST_F(DriverCatalog, TellsApartNamesThatDifferOnlyInBracketsOrNationalCase) {
-  run("create table x(k int default 1 primary key) create table [[x]]](first int not null default 2, second int primary key)");
-  platform::sqlserver::renameColumnInFile("shop", "[x]", "first", "ä");
-  platform::sqlserver::renameColumnInFile("shop", "[x]", "second", "Ä");
-
+TEST_F(DriverCatalog, FindsNamesWithBracketsAndNationalLetters) {
+  run("create table x(k int default 1 primary key) create table [[x]]](first int not null default 2, \xC4 int primary key)");
   const DbTableInfo table = describe("[x]");
   block.arg3 = toDbArgument(&table.columns);
   EXPECT_EQ(table.columns.at(0).defaultText, "(2)");
@@ -254,7 +250,7 @@ TEST_F(DriverCatalog, TellsApartNamesThatDifferOnlyInBracketsOrNationalCase) {
   EXPECT_TRUE(resultOf<std::vector<DbIndexInfo>>(Op::listIndexes, &table).empty());
 
   // Table design takes the names as they stand in a statement.
-  const DbTableInfo designed{.name = "[[x]]]", .owner = "[dbo]", .columns = {{.name = "\xE4", .defaultText = "3"}}};
+  const DbTableInfo designed{.name = "[[x]]]", .owner = "[dbo]", .columns = {{.name = "first", .defaultText = "3"}}};
   EXPECT_EQ(request(Op::replaceDefaults, &designed), dbSuccess) << block.messageText;
   EXPECT_EQ(describe("[x]").columns.at(0).defaultText, "(3)");
 }

@@ -1,10 +1,11 @@
 #include "platform/text/foreigntext.h"
 
+#include <glib.h>
+
 #include <algorithm>
 #include <cstddef>
 #include <iterator>
 
-#include "platform/text/letters.h"
 #include "platform/text/utf8.h"
 
 namespace platform {
@@ -49,13 +50,16 @@ constexpr Substitute substitutes[] = {
      u"\uFEFF"},
 };
 
+bool isAccent(char32_t character) { return g_unichar_combining_class(character) != 0; }
+
 // Replaces the last letter of the text by the one with this accent, if the code page has it. In Vietnamese, another accent may stand
 // between the two.
-bool addAccent(std::string& text, char16_t accent, const CodePage& codePage) {
+bool addAccent(std::string& text, char32_t accent, const CodePage& codePage) {
   for (std::size_t end = text.size(); end > 0;) {
     const std::size_t start = codePage.charStart(text, end - 1);
     const char16_t letter = codePage.toUnicode(codePage.charAt(text, start));
-    if (const unsigned accented = codePage.fromUnicode(withAccent(letter, accent))) {
+    gunichar joined = 0;
+    if (const unsigned accented = g_unichar_compose(letter, accent, &joined) ? codePage.fromUnicode(joined) : 0) {
       std::string bytes;
       CodePage::appendCharacter(bytes, accented);
       text.replace(start, end - start, bytes);
@@ -72,7 +76,7 @@ bool addAccent(std::string& text, char16_t accent, const CodePage& codePage) {
 bool appendForeignCharacter(std::string& text, char32_t character, const CodePage& codePage) {
   constexpr char32_t lastInTable = 0xFFFF;
   if (character == softHyphen) return true;
-  if (isAccent(character) && addAccent(text, char16_t(character), codePage)) return true;
+  if (isAccent(character) && addAccent(text, character, codePage)) return true;
   if (const unsigned same = codePage.fromUnicode(character)) {
     CodePage::appendCharacter(text, same);
     return true;

@@ -56,38 +56,6 @@ constexpr LetterRange letterRanges[] = {
     {0x3400, 0x4DBF}, {0x4E00, 0x9FFF}, {0xAC00, 0xD7A3}, {0xF900, 0xFAFF}, {0xFF21, 0xFF3A}, {0xFF41, 0xFF5A}, {0xFF66, 0xFFDC},
 };
 
-// The accented letters that a Windows code page has, in the order of the letters without the accent.
-struct AccentedForms {
-  char16_t accent;
-  std::u16string_view letters;
-  std::u16string_view accentedLetters;
-};
-constexpr AccentedForms accentedForms[] = {
-    {0x300, u"AEIOUaeiouü", u"ÀÈÌÒÙàèìòùǜ"},                                                                        // grave accent
-    {0x301, u"AEIOUYaeiouyCcLlNnRrSsZzü¨ΑΕΗΙΟΥΩϊαεηιϋουωГКгк", u"ÁÉÍÓÚÝáéíóúýĆćĹĺŃńŔŕŚśŹźǘ΅ΆΈΉΊΌΎΏΐάέήίΰόύώЃЌѓќ"},  // acute accent
-    {0x302, u"AEIOUaeiou", u"ÂÊÎÔÛâêîôû"},                                                                          // circumflex accent
-    {0x303, u"ANOano", u"ÃÑÕãñõ"},                                                                                  // tilde
-    {0x304, u"AaEeIiOoUuü", u"ĀāĒēĪīŌōŪūǖ"},                                                                        // macron
-    {0x306, u"AaGgУИиу", u"ĂăĞğЎЙйў"},                                                                              // breve
-    {0x307, u"EeIZz", u"ĖėİŻż"},                                                                                    // dot above
-    {0x308, u"AEIOUaeiouyYΙΥιυЕІеі", u"ÄËÏÖÜäëïöüÿŸΪΫϊϋЁЇёї"},                                                      // diaeresis
-    {0x30A, u"AaUu", u"ÅåŮů"},                                                                                      // ring above
-    {0x30B, u"OoUu", u"ŐőŰű"},                                                                                      // double acute accent
-    {0x30C, u"CcDdEeLlNnRrSsTtZzaiouü", u"ČčĎďĚěĽľŇňŘřŠšŤťŽžǎǐǒǔǚ"},                                                // caron
-    {0x31B, u"OoUu", u"ƠơƯư"},                                                                                      // horn
-    {0x327, u"CcGgKkLlNnRrSsTt", u"ÇçĢģĶķĻļŅņŖŗŞşŢţ"},                                                              // cedilla
-    {0x328, u"AaEeIiUu", u"ĄąĘęĮįŲų"},                                                                              // ogonek
-    {0x653, u"\u0627", u"\u0622"},                                                                                  // Arabic maddah above
-    {0x654, u"\u0627\u0648\u064A", u"\u0623\u0624\u0626"},                                                          // Arabic hamza above
-    {0x655, u"\u0627", u"\u0625"},                                                                                  // Arabic hamza below
-    {0x3099, u"かきくけこさしすせそたちつてとはひふへほゝカキクケコサシスセソタチツテトハヒフヘホウヽ",
-     u"がぎぐげござじずぜぞだぢづでどばびぶべぼゞガギグゲゴザジズゼゾダヂヅデドバビブベボヴヾ"},  // Japanese voiced sound mark
-    {0x309A, u"はひふへほハヒフヘホ", u"ぱぴぷぺぽパピプペポ"},                                   // Japanese half-voiced sound mark
-};
-
-// The hook and the dot below of Vietnamese, which no letter of a code page includes.
-constexpr char16_t otherAccents[] = {0x309, 0x323};
-
 char16_t baseLetterOf(char16_t upper) {
   if (upper >= firstAccentedLatin && upper < firstAccentedLatin + latinBases.size()) {
     return static_cast<unsigned char>(latinBases[upper - firstAccentedLatin]);
@@ -110,19 +78,6 @@ LetterForms letterForms(char16_t character) {
     }
   }
   return {character, character, baseLetterOf(character)};
-}
-
-bool isAccent(char32_t character) {
-  return std::ranges::find(accentedForms, character, &AccentedForms::accent) != std::end(accentedForms) ||
-         std::ranges::find(otherAccents, character) != std::end(otherAccents);
-}
-
-char16_t withAccent(char16_t letter, char16_t accent) {
-  const auto forms = std::ranges::find(accentedForms, accent, &AccentedForms::accent);
-  if (forms == std::end(accentedForms)) return 0;
-
-  const std::size_t index = forms->letters.find(letter);
-  return index == std::u16string_view::npos ? char16_t(0) : forms->accentedLetters[index];
 }
 
 }  // namespace platform

@@ -17,10 +17,4 @@ bool isLetter(char16_t character);
 // For a character that has no case, `upper` and `lower` are the character itself.
 LetterForms letterForms(char16_t character);
 
-// Returns whether the character is an accent that belongs to the letter before it.
-bool isAccent(char32_t character);
-
-// Returns the letter that stands for the two characters, or 0 if no Windows code page has one.
-char16_t withAccent(char16_t letter, char16_t accent);
-
 }  // namespace platform
