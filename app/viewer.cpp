@@ -303,7 +303,7 @@ bool Viewer::refreshChangedRow() {
   const std::string news = isDeleted ? "Somebody else has deleted this row, which therefore goes from the list."
                                      : "Somebody else has changed this row, which now shows what they have saved.";
   showBox("Nothing has been saved yet. " + news + " Your other changes are still here, and can be saved.", VM_BOX_PLAIN);
-  if (isDeleted) discardRow(places_.rowOf(rowId));
+  if (const int deletedRow = places_.rowOf(rowId); isDeleted && deletedRow > 0) discardRow(deletedRow);
   return true;
 }
 

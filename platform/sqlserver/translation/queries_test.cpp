@@ -73,6 +73,7 @@ TEST(SqlQueries, TextComparisonIgnoresCaseAndTrailingBlanks) {
        "\xe9t|ude|2|\xe9--ude"},
       {"select '10%' where '10%' like '10!%' escape '!' select 1 where '100' like '10!%' escape '!'", "10% ; "},
       {"select str(2.345, 6, 2), replicate('ab', 2), space(2) + '.', ltrim('  a') + rtrim('b  ') + '.'", "  2.35|abab|  .|ab."},
+      {"select datalength(replicate('ab', 400))", "800"},
       {"select str(2.675, 5, 2), str(convert(money, 1.005), 5, 2), str(999999999999999999, 18), str(2.5e0, 2)",
        " 2.68| 1.01|999999999999999999| 3"},
   });
