@@ -2,12 +2,15 @@
 #include <gtest/gtest.h>
 
 #include <cstddef>
+#include <cstdlib>
+#include <fstream>
 #include <optional>
 #include <regex>
 #include <stdexcept>
 #include <string>
 
 #include "platform/files/testing/fulldisk.h"
+#include "platform/sqlserver/testing/testlistener.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/html/context/readcontext.h"
 #include "vantile/html/context/writecontext.h"
@@ -94,6 +97,35 @@ TEST_F(WebActions, UpdateSavesPostedValues) {
   EXPECT_EQ(post("Update", "(stock 0)(0 )((ModifyRow 1 ((1 0 '5')) ((3 0 '6.9'))))"), 1);
   EXPECT_EQ(sql, "UPDATE tools SET price = 6.9 WHERE id = 5 |select id, name, price from tools order by id|");
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.90");
+}
+
+// The Vantile opens a connection of its own for each action, and cannot know whether the first one has saved the new row.
+TEST_F(WebActions, NewRowIsStoredOnceIfTheConnectionIsLostDuringTheCommit) {
+  const std::string dropFile = std::string(std::getenv("HOME")) + "/drop";
+  const platform::sqlserver::TestListener listener("(local)", {"--drop-once", dropFile});
+  const auto login = listener.administrator();
+  vnSetTrans(form.window.id(), nullptr);
+  vnSetDBvendor(form.window.id(), "MSS");
+  vnSetDBserver(form.window.id(), listener.address().c_str());
+  vnSetDBdatabase(form.window.id(), "test");
+  vnSetDBlogid(form.window.id(), login.user.c_str());
+  vnSetDBlogpass(form.window.id(), login.password.c_str());
+  form.owner->on(VNN_DATABASEERROR, [] { return 1; });
+  const std::string before = database.rows();
+
+  int id = 6;
+  for (const std::string moment : {"before", "after"}) {
+    SCOPED_TRACE(moment);
+    post("Retrieve");
+    post("AppendRow", makePage());
+    const std::string page = makePage("(ModifyRow 2 ((1 1)) ((1 0 '" + std::to_string(++id) + "')(2 0 'Axe')))");
+    std::ofstream(dropFile) << "await INSERT\n" << moment << " commit tran";
+    EXPECT_LT(post("Update", page), 0);
+    const std::string rows = database.rows();
+    EXPECT_EQ(rows, moment == "before" ? before : before + "|8\tAxe\t");
+    post("Update", page);
+    EXPECT_EQ(database.rows(), rows);
+  }
 }
 
 TEST_F(WebActions, ReturnTheirResultAndTurnThePages) {

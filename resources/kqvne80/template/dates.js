@@ -203,10 +203,12 @@ function VN_findDateParts(text, parseKind)
     return found;
 }
 
-// Returns whether the text is a date, a time or both, as `parseKind` tells, and fills `output` unless it is null.
+// Returns whether the text is a date, a time or both, as `parseKind` tells, and fills `output` unless it is null. Three short numbers between colons are
+// no date, because they are a time.
 function VN_parseDatetimeString(text, output, parseKind)
 {
-    var found = text == null ? null : VN_findDateParts(text, parseKind);
+    var isClockTime = /^\s*\d\d?:\d\d?:\d\d?(?!\d)/.test(text);
+    var found = text == null || (isClockTime && parseKind != VN_PARSEDT_TIME) ? null : VN_findDateParts(text, parseKind);
     if (found == null) return false;
 
     if (parseKind == VN_PARSEDT_TIME) {

@@ -9,6 +9,14 @@ themselves, also in the files with functions.
   $N  the name of the client object          $G  the name of an element
   $R  the row, counted from 0                $C  the column, counted from 1
 
+The other files hold functions, which pages get without their comments and empty lines.
+
+#s CommonClassHeader
+// This script belongs to a page of the Vantile engine. It checks and formats what the user enters, keeps computed fields up to date, and posts
+// the changes back to the server.
+
+#es
+
 // $0 row count, $1 deleted rows, $2 filtered rows, $3 modified rows, $A sort order, $B whether elements have positions, $D embedded page
 #s ControlCreation
 // create our control object

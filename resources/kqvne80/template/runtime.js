@@ -1,12 +1,6 @@
 The client object of a page: it posts actions with the changes of the user, and raises events for the page author's script. The section goes on
 in editing.js and scripting.js.
 
-#s CommonClassHeader
-// This script belongs to a page of the Vantile engine. It checks and formats what the user enters, keeps computed fields up to date, and posts
-// the changes back to the server.
-
-#es
-
 #s CommonClass
 // The status of a row.
 var VN_ITEMSTATUS_NOCHANGE = 0;

@@ -33,6 +33,10 @@ constexpr FunctionCase functionCases[] = {
     {"VN_DateParse('1/2/50')", "'1950/1/2'"},
     {"VN_DateParse('Mar 5, 2001') + VN_DateParse('march-5-01') + VN_DateParse('Sept. 5 2001')", "'2001/3/52001/3/52001/9/5'"},
     {"VN_IsDate('5 Apr 2011') || VN_IsDate('3/5/6')", "false"},
+
+    // Colons alone make a date only with a whole year.
+    {"VN_DateParse('4:5:2011') + ' ' + VN_IsDatetime('10:30:25') + VN_IsDatetime('10:30:25.5') + VN_IsDate('10:30:25')",
+     "'2011/4/5 falsefalsefalse'"},
     {"VN_IsDate('31/2/2000') || VN_IsDate('2/30/2000') || VN_IsDate('2/29/1900') || VN_IsDate('1/2') || VN_IsDate('x') || VN_IsDate('')",
      "false"},
     {"VN_IsDate('2/29/2000') && VN_IsDate('', true)", "true"},

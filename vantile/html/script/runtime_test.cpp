@@ -358,6 +358,7 @@ TEST_F(ClientRuntime, StoresWhatAPersonTypes) {
       {"datetime", "format='d mmm yy'", moment, "3/5/1925 08:15:30", "1925-03-06 00:00", "1925/3/6 0:0:0.0"},
       {"datetime", "format='d mmm yy'", moment, "3/5/1925 08:15:30", "3/6", refused},
       {"datetime", "format='d mmm yy'", moment, "3/5/1925 08:15:30", "10:30", refused},
+      {"datetime", "format='d mmm yy'", moment, "3/5/1925 08:15:30", "10:30:25", refused},
       {"date", "editmask.mask='dd.mm.yyyy' editmask.useformat=yes", "2026-03-05", "3/5/2026", "3/6/2026", "2026/3/6"},
       {"char(20)", "format='@@@-@@@'", "'ABC123'", "ABC123", "XYZ999", "XYZ999"},
       {"char(20)", "format='@@@-@@@'", "'ABC123'", "ABC123", "XYZ-999", "XYZ999"},

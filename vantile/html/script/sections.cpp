@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <sstream>
 #include <vector>
 
 #include "hostapi/template.h"
@@ -14,15 +15,20 @@ namespace {
 // CommonClass begins in runtime.js and ends in scripting.js.
 constexpr std::string_view templateFiles[] = {"page", "runtime", "editing", "scripting", "dates", "texts", "formats"};
 
+// The comments on functions are for those who change them, and would be a fifth of each page.
+bool isCommentOrEmpty(std::string_view line) {
+  const std::string_view code = line.substr(std::min(line.find_first_not_of(' '), line.size()));
+  return code.empty() || code.starts_with("//");
+}
+
 // Returns the files joined, with CR LF at the end of each line.
 std::string loadTemplate() {
   const platform::Library& library = *platform::Library::loadLibrary("kqvne80");
   std::string text;
   for (const std::string_view file : templateFiles) {
-    for (const char c : library.findResource("template", file)) {
-      if (c == '\n') text += '\r';
-      text += c;
-    }
+    std::istringstream lines{std::string(library.findResource("template", file))};
+    for (std::string line; std::getline(lines, line);)
+      if (file == "page" || !isCommentOrEmpty(line)) text += line + "\r\n";
   }
   return text;
 }

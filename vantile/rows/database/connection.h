@@ -36,6 +36,10 @@ struct ConnectionState {
   Transaction* updateTransaction = nullptr;
   bool isUpdateCancelled = false;
 
+  // Whether the database has changes of the last update although that has failed, or may have them, because the connection was lost during
+  // the COMMIT.
+  bool mayHaveFailedUpdate = false;
+
   bool isUpdating() const { return updateTransaction != nullptr; }
 };
 
