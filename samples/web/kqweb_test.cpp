@@ -223,6 +223,16 @@ TEST(WebServer, ReadsPostsWhoseLastFieldIsEmpty) {
   EXPECT_NE(Client(server).get("/?outcome=2").find("Fill in the new row"), std::string::npos);
 }
 
+TEST(WebServer, RefusesForeignPagesAndLargePosts) {
+  const ShopConnection shop;
+  const WebServer server;
+  const Client foreignPage(server);
+  foreignPage.begin("POST");
+  EXPECT_TRUE(foreignPage.end("Origin: http://example.com\r\nContent-Length: 0\r\n\r\n").starts_with("HTTP/1.1 403"));
+  constexpr std::size_t tooMuch = (1 << 20) + 1;
+  EXPECT_TRUE(Client(server).post(std::string(tooMuch, 'x')).starts_with("HTTP/1.1 413"));
+}
+
 // A visitor whose changes were refused must not read "Saved." because somebody else has saved in between.
 TEST(WebServer, TellsEachVisitorTheOutcomeOfTheirOwnPost) {
   const ShopConnection shop;

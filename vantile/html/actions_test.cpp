@@ -84,6 +84,18 @@ class WebActions : public testing::Test {
     vnRetrieve(form.window.id(), 0, nullptr);
   }
 
+  // Makes the Vantile open a connection of its own for each action.
+  void connectThrough(const platform::sqlserver::TestListener& listener) const {
+    const auto login = listener.administrator();
+    const VnWindow window = form.window.id();
+    vnResetTrans(window);
+    vnSetDBvendor(window, "MSS");
+    vnSetDBserver(window, listener.address().c_str());
+    vnSetDBdatabase(window, "test");
+    vnSetDBlogid(window, login.user.c_str());
+    vnSetDBlogpass(window, login.password.c_str());
+  }
+
   const ToolsDatabase database;
   WindowFixture form{toolsTable.definition()};
 };
@@ -99,17 +111,17 @@ TEST_F(WebActions, UpdateSavesPostedValues) {
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.90");
 }
 
-// The Vantile opens a connection of its own for each action, and cannot know whether the first one has saved the new row.
+// The user's other changes must not be refused together with the fraction.
+TEST_F(WebActions, AWholeNumberLosesItsFraction) {
+  EXPECT_EQ(post("", "(stock 0)(0 )((ModifyRow 0 ((1 0 '3')) ((1 0 '4.9'))))"), VN_OK);
+  EXPECT_EQ(form.item(1, 1), "4");
+}
+
+// Nobody knows whether the first attempt has saved the new row.
 TEST_F(WebActions, NewRowIsStoredOnceIfTheConnectionIsLostDuringTheCommit) {
   const std::string dropFile = std::string(std::getenv("HOME")) + "/drop";
   const platform::sqlserver::TestListener listener("(local)", {"--drop-once", dropFile});
-  const auto login = listener.administrator();
-  vnSetTrans(form.window.id(), nullptr);
-  vnSetDBvendor(form.window.id(), "MSS");
-  vnSetDBserver(form.window.id(), listener.address().c_str());
-  vnSetDBdatabase(form.window.id(), "test");
-  vnSetDBlogid(form.window.id(), login.user.c_str());
-  vnSetDBlogpass(form.window.id(), login.password.c_str());
+  connectThrough(listener);
   form.owner->on(VNN_DATABASEERROR, [] { return 1; });
   const std::string before = database.rows();
 
@@ -126,6 +138,21 @@ TEST_F(WebActions, NewRowIsStoredOnceIfTheConnectionIsLostDuringTheCommit) {
     post("Update", page);
     EXPECT_EQ(database.rows(), rows);
   }
+}
+
+// The user would take a part of the rows for all.
+TEST_F(WebActions, RetrieveShowsAllRowsOrNone) {
+  makePage();
+  form.owner->on(VNN_RETRIEVESTART, [] { return 1; });
+  EXPECT_LT(post("Retrieve"), 0);
+  EXPECT_EQ(names(), "Saw,Awl") << "The owner has refused to replace the rows.";
+  form.owner->removeHandlers();
+
+  const platform::sqlserver::TestListener listener("(local)", {"--drop-at-row", "2"});
+  connectThrough(listener);
+  form.owner->on(VNN_DATABASEERROR, [] { return 1; });
+  EXPECT_LT(post("Retrieve"), 0);
+  EXPECT_EQ(names(), "");
 }
 
 TEST_F(WebActions, ReturnTheirResultAndTurnThePages) {

@@ -103,6 +103,16 @@ TEST(HtmlControls, EachEditStyleHasItsControl) {
   for (const auto& [object, expected] : cases) EXPECT_EQ(written(object, form), expected) << object;
 }
 
+// Whoever hides a purchase price behind a computed field does not want to publish it.
+TEST(HtmlControls, AReportOfComputedFieldsShowsNoColumns) {
+  const char* const definition =
+      "release 8; vantile(units=1) detail(height=20) table(column=(type=number name=purchase dbname='purchase')) data(7)"
+      "compute(band=detail expression='purchase * 3' x='0' y='0' width='60' height='18')";
+  const std::string page = WindowFixture(definition).describe("vantile.data.htmltable");
+  EXPECT_NE(page.find(">21<"), page.npos) << page;
+  EXPECT_EQ(page.find("purchase"), page.npos) << page;
+}
+
 // A browser removes the line breaks from a text input, and would post the text without them.
 TEST(HtmlControls, TextsWithLineBreaksHaveATextArea) {
   for (const char* const style : {"", "edit.autohscroll=yes", "ddlb.limit=0 ddlb.allowedit=yes"}) {

@@ -6,6 +6,7 @@
 
 #include "hostapi/formats/arithmetic.h"
 #include "hostapi/formats/number.h"
+#include "hostapi/formats/localesettings.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/files/bytes.h"
@@ -109,7 +110,9 @@ std::string typedText(const std::string& written, const DbValue& value, VnColumn
   if (!isNumericType(type.type) && !isDateTimeType(type.type)) return written;
 
   const Cell cell = cellOf(value);
-  return valueKey(cell, type.type) == valueKey(vm::UserText(written), type.type) ? written : rawText(cell, type.type);
+  const bool hasOtherPoint = isNumericType(type.type) && vm::localeSettings().decimalSeparator != '.' && written.find('.') != written.npos;
+  const bool isTypedSo = !hasOtherPoint && valueKey(cell, type.type) == valueKey(vm::UserText(written), type.type);
+  return isTypedSo ? written : rawText(cell, type.type);
 }
 
 std::string typedText(const std::string& written, VnColumnType type) {
