@@ -361,6 +361,15 @@ TEST(QueryModeOfNumbers, FetchesTheRestOfARetrieveAsNeeded) {
   EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 30);
 }
 
+TEST(QueryModeOfNumbers, AComparedDateIsAMoment) {
+  const NumbersDatabase database(0);
+  WindowFixture visits(TestTable{.columns = {{"v", "datetime"}}, .table = "retrieve='SELECT v FROM visits'"}.definition());
+  vnSetTrans(visits.window.id(), database.connection());
+  ASSERT_TRUE(visits.modify("vantile.querymode=yes"));
+  visits.person.type("> 5/3/2024\t");
+  EXPECT_EQ(visits.describe("vantile.table.sqlselect"), "SELECT v FROM visits where (((v > '5-3-2024 0:0:0.000')))");
+}
+
 TEST(QueryModeOfNumbers, RetrievesAsNeeded) {
   const NumbersDatabase database(100);
   const WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
