@@ -73,6 +73,62 @@ TEST(VerticalScroll, PagesOverlapByALineInARowTallerThanTheWindow) {
   EXPECT_EQ(positionsAfterFive(SB_LINEDOWN), "60 100 140 180 220 ");
 }
 
+TEST(VerticalScroll, PagesShowEveryLineOfATallTextWhole) {
+  // The lines of the two texts have different heights.
+  const auto textsOf = [](const std::string& height) {
+    return "compute(name=left band=detail expression=\"fill('word ', 900 * mod(a, 3))\" x='2' y='20' width='100' font.face='Arial' "
+           "font.height='-10' " +
+           height +
+           ") compute(name=right band=detail expression=\"fill('word ', 700)\" x='110' y='23' width='140' font.face='Arial' "
+           "font.height='-13' " +
+           height + ")";
+  };
+  const TestTable list{.columns = {{"a", "long"}}, .data = numbersUpTo(4), .statements = textsOf("height='18' height.autosize=yes")};
+  const TestTable form{.columns = {{"a", "long"}}, .data = "1", .rowHeight = 323, .statements = textsOf("height='300'")};
+  const struct {
+    const char* name;
+    const TestTable& table;
+    std::string autosize;
+    std::function<void(WindowFixture&)> pageDown;
+    std::function<void(WindowFixture&)> pageUp;
+  } cases[] = {
+      {"keys", list, "yes", [](WindowFixture& fixture) { fixture.person.press(VK_NEXT); },
+       [](WindowFixture& fixture) { fixture.person.press(VK_PRIOR); }},
+      {"bar of a list", list, "yes", [](WindowFixture& fixture) { fixture.send(WM_VSCROLL, SB_PAGEDOWN); },
+       [](WindowFixture& fixture) { fixture.send(WM_VSCROLL, SB_PAGEUP); }},
+      {"bar of a form", form, "no", [](WindowFixture& fixture) { fixture.send(WM_VSCROLL, SB_PAGEDOWN); },
+       [](WindowFixture& fixture) { fixture.send(WM_VSCROLL, SB_PAGEUP); }},
+  };
+  for (const auto& [name, table, autosize, pageDown, pageUp] : cases) {
+    for (const int windowHeight : {101, 128, 199}) {
+      WindowFixture fixture(table.definition(), {300, windowHeight}, VNS_VSCROLL);
+      fixture.modify("vantile.detail.height.autosize=" + autosize);
+      VnInstance& vantile = fixture.vantile();
+      const int pageHeight = screenTargetOf(vantile).page.cy;
+
+      const auto linesNeverSeenWhole = [&](const std::function<void(WindowFixture&)>& turnPage) {
+        std::vector<long> tops;
+        const auto top = [&] { return scrollPositionOf(vantile).y + scrollPositionOf(vantile).offsetInRow; };
+        for (; tops.empty() || tops.back() != top(); turnPage(fixture)) tops.push_back(top());
+
+        int count = 0;
+        for (const char* const text : {"left", "right"}) {
+          const VnObject& object = *vantile.findObject(text);
+          for (long row = 0; row < viewOf(vantile).rowCount(); row++) {
+            const Rect rect = objectRect(vantile, object, row)->offsetRect(0, int(top()) - detailArea(vantile).top);
+            const int lineHeight = appearanceOf(vantile, object, row).font.getTextMetrics().height;
+            for (int line = rect.top; line + lineHeight <= rect.bottom; line += lineHeight)
+              count += std::ranges::none_of(tops, [&](long page) { return page <= line && line + lineHeight <= page + pageHeight; });
+          }
+        }
+        return count;
+      };
+      EXPECT_EQ(linesNeverSeenWhole(pageDown), 0) << name << " down " << windowHeight;
+      EXPECT_EQ(linesNeverSeenWhole(pageUp), 0) << name << " up " << windowHeight;
+    }
+  }
+}
+
 TEST(VerticalScroll, PagesStayInsideARecordTallerThanTheWindow) {
   const TestTable table{.columns = {{"a", "long"}}, .data = numbersUpTo(3), .rowHeight = 500};
   WindowFixture fixture(table.definition(), {200, 201}, VNS_VSCROLL);
