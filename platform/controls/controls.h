@@ -37,7 +37,7 @@ constexpr unsigned ES_READONLY = 0x800;
 
 // Messages to edit controls. Positions are byte offsets into the text, and line numbers count the lines as displayed, from 0.
 // EM_SETSEL selects from wParam to lParam: (0, -1) selects everything, and a negative wParam removes the selection.
-// EM_LIMITTEXT limits the characters that can be typed and pasted, but not what the program sets. A double-byte character counts once.
+// EM_LIMITTEXT limits the bytes that can be typed and pasted, but not what the program sets.
 // EM_CHARFROMPOS returns where a click at the point in lParam places the caret, or -1 if the click is not meant for the text.
 constexpr unsigned EM_GETSEL = 0xB0;
 constexpr unsigned EM_SETSEL = 0xB1;

@@ -120,9 +120,6 @@ class Edit : public Control {
   std::optional<Snapshot> undo_;
   bool isTyping_ = false;
 
-  // Since the user began to type, a character has been refused. Those behind it would make another text, as without the end of a line.
-  bool lacksCharacter_ = false;
-
   // The most bytes that typing and pasting may produce; 0 means no limit.
   std::size_t limit_ = 0;
 
@@ -360,19 +357,14 @@ void Edit::replaceSelection(std::string_view replacement, Change change) {
 
 // Replaces the selection by as many whole characters of `text` as the limit allows, and beeps if some do not fit.
 void Edit::insertWithinLimit(std::string_view text, Change change) {
-  if (change == Change::typing && isTyping_ && lacksCharacter_) return messageBeep();
-
-  lacksCharacter_ = false;
   const std::size_t unselectedLength = text_.size() - selection_.length();
   if (limit_ && unselectedLength + text.size() > limit_) {
     std::size_t length = 0;
     while (length < text.size() && unselectedLength + nextCharacter(text, length) <= limit_) length = nextCharacter(text, length);
     text = text.substr(0, length);
-    lacksCharacter_ = true;
     messageBeep();
   }
-  if (!text.empty()) return replaceSelection(text, change);
-  isTyping_ = change == Change::typing;
+  if (!text.empty()) replaceSelection(text, change);
 }
 
 void Edit::deleteSelection() {

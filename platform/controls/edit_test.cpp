@@ -120,10 +120,10 @@ TEST_F(Edits, RespectLimitAndStyle) {
   EXPECT_EQ(edit.getWindowText(), "ABCD");
   EXPECT_EQ(person.beeps, 1);
 
-  // Without the end of the line, which has two characters, the words would run together.
+  // The end of a line has two bytes.
   const Window lines = addEdit(ES_MULTILINE);
   lines.sendMessage(EM_LIMITTEXT, 4);
-  person.type("abc\rd");
+  person.type("abc\r");
   EXPECT_EQ(lines.getWindowText(), "abc");
   person.type("\b\rd");
   EXPECT_EQ(lines.getWindowText(), "ab\r\n");
