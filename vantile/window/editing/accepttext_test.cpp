@@ -79,6 +79,15 @@ TEST(AcceptText, ARefusedTextIsCorrectedAtItsCaret) {
   EXPECT_EQ(fixture.editText(), "12");
 }
 
+TEST(AcceptText, ATimeIsStoredWholeAlsoIfItsSeparatorIsAnother) {
+  for (const char* const typed : {"17:45", "1745", "17.45"}) {
+    WindowFixture fixture(TestTable{{{"a", "time", "editmask.mask='hh:mm'"}, {"b"}}, "10:00:00, 6"}.definition());
+    fixture.person.type(typed);
+    for (int tab = 0; tab < 2; tab++) fixture.person.press(VK_TAB);
+    EXPECT_EQ(fixture.item(1, 1), "17:45:00:000000") << typed;
+  }
+}
+
 TEST(AcceptText, OwnerMayRejectOrDiscardValue) {
   WindowFixture fixture(orderLines);
   VnItemChangedReply reply = VNR_CHANGE_REJECT;
