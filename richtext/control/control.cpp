@@ -58,8 +58,9 @@ bool closeFieldEdit(Control& control) {
   // The owner may choose another pane while the edit ends, so the route is touched only if it has to be.
   std::optional<Routed> routed;
   if (send(control.engine, msg::route) != *pane) routed.emplace(control.engine, *pane);
-  control.refusesKeys = send(control.engine, msg::endFieldEdit, true);
-  return control.refusesKeys;
+  const bool hasEnded = send(control.engine, msg::endFieldEdit, true);
+  if (hasEnded) control.refusesKeys = true;
+  return hasEnded;
 }
 
 FieldEditPause::FieldEditPause(Control& control, bool stores) : control_(control) {

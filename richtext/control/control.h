@@ -89,8 +89,8 @@ struct Control {
   // The engine takes new margins for a change of the document. While this is set, they are none.
   bool isChangingLayout = false;
 
-  // A function has ended the edit of a field, or has taken the caret away from one. What the user types is refused until he goes to another
-  // place, or until a function selects one for him. Only the control of a Vantile does so.
+  // A function has ended the edit of a field, has taken the caret away from one, or shows another row there. What the user types is refused
+  // until he goes to another place, or until a function selects one for him. Only the control of a Vantile does so.
   bool refusesKeys = false;
 
   bool keepsWrapWidth = false;
