@@ -235,7 +235,9 @@ TEST_F(RandomLetters, ATypedTextEndsUpInItsItemOrNowhere) {
         [] {},
         [&] { letter.sendMessage(VNM_ACCEPTTEXT); },
         [&] { vnStgFree(letter.id(), vnDescribe(letter.id(), "vantile.syntax")); },
+        [&] { letter.sendMessage(VNM_RESTORETEXT); },
         [&] { letter.sendMessage(VNM_SCROLLTOROW, 0, random.between(1, 4)); },
+        [&] { vnSetCurrentRowCol(letter.id(), random.between(1, 4), nameColumn); },
         [&] { ask(VNM_INSERTROW, random.between(0, 4)); },
         [&] { ask(VNM_DELETEROW, random.between(1, 4)); },
         [&] {
