@@ -141,16 +141,18 @@ TEST(TextEditing, LockedLinesStay) {
 // The second line is hidden.
 TEST(TextEditing, HiddenLinesAreNotJoinedAndGoOnlyWithTheWholeText) {
   const CommandCase cases[] = {
-      {"a|\nb\nc", deleteForward, "a|\nb\nc", Outcome::refused},
-      {"a\nb\n|c", deleteBackward, "a\nb\n|c", Outcome::refused},
-      {"a[a\nb\nc|c", clear, "a|\nb\ncc", Outcome::refused},
-      {"[a\nb\nc|", clear, "|"},
+      {"a|\nb\nc", deleteForward, "a|\nb\nc", Outcome::refused}, {"a\nb\n|c", deleteBackward, "a\nb\n|c", Outcome::refused},
+      {"a\n|b\nc", deleteForward, "a\n|b\nc", Outcome::refused}, {"a\nb|\nc", deleteBackward, "a\nb|\nc", Outcome::refused},
+      {"a[a\nb\nc|c", clear, "a|\nb\ncc", Outcome::refused},     {"[a\nb\nc|", clear, "|"},
   };
   for (const auto& [before, command, after, outcome] : cases) {
     Editor editor = editorWith(before);
     editor.changeMarks(1, 1, [](Marks& marks) { marks.hidden = true; });
+    const std::vector<Paragraph> paragraphs = paragraphsOf(editor);
     EXPECT_EQ(command(editor), outcome) << before;
     EXPECT_EQ(markedText(editor), after);
+    while (editor.undo()) {}
+    EXPECT_TRUE(paragraphsOf(editor) == paragraphs) << before;
   }
 }
 

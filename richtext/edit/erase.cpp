@@ -5,6 +5,7 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/edit/fillin.h"
+#include "richtext/edit/moves.h"
 
 namespace richtext {
 namespace {
@@ -121,13 +122,14 @@ Outcome deleteSelection(Editor& editor, UndoKind kind) {
   const bool keepsText = range.from.offset > first.start.offset;
   const Fragment end = keepsText ? paragraphEndFragment(editor.selection().typing, first.paragraph->format, first.line->marks) : Fragment();
   editor.moveCaret(editor.change({range.from, locked->start}, end, kind).from);
+  moveCaretOffHiddenLine(editor);
   return Outcome::refused;
 }
 
 Outcome deleteForward(Editor& editor) {
   const LineView line = editor.caretLine();
   const int column = editor.caretPlace().column;
-  if (isLocked(editor, line)) return Outcome::refused;
+  if (refusesEdits(editor, line)) return Outcome::refused;
 
   const std::optional<LineView> lower = editor.text().next(line);
   const bool canJoin = lower && !editor.options.overwrites;
@@ -148,7 +150,7 @@ Outcome deleteForward(Editor& editor) {
 Outcome deleteBackward(Editor& editor) {
   const LineView line = editor.caretLine();
   const int column = editor.caretPlace().column;
-  if (isLocked(editor, line)) return Outcome::refused;
+  if (refusesEdits(editor, line)) return Outcome::refused;
   if (column == 0) return backspaceAtLineStart(editor, line);
 
   if (column > line.columns()) {

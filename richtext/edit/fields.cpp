@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "richtext/edit/erase.h"
+#include "richtext/edit/moves.h"
 #include "richtext/layout/pieces.h"
 
 namespace richtext {
@@ -97,16 +98,6 @@ void applyFlagChange(Object& object, FlagChange change) {
   const int changeable = flags & showsValue ? maxFieldWord : maxFieldWord & ~fixedWidth;
   const int affected = changeable & (change.mode == FlagChange::assign ? assignableFlags : change.flags);
   flags = (flags & ~affected) | (change.mode == FlagChange::clear ? 0 : change.flags & affected);
-}
-
-// The caret goes to the same x on the next line that is shown.
-void moveCaretOffHiddenLine(Editor& editor) {
-  const LineView hidden = editor.caretLine();
-  if (!hidden.isHidden()) return;
-
-  const int x = xOfColumn(editor.document, editor.options, hidden, editor.caretPlace().column);
-  const LineView shown = editor.text().lineAtY(editor.text().before(hidden.number).height);
-  editor.moveCaret(shown.at(columnAtX(editor.document, editor.options, shown, x)));
 }
 
 }  // namespace

@@ -199,4 +199,13 @@ void moveTowardsLine(Editor& editor, int number, int x, MoveMode mode) {
   moveTo(editor, line.at(std::max(columnAtX(editor.document, editor.options, line, x), firstColumnOf(line))), mode);
 }
 
+void moveCaretOffHiddenLine(Editor& editor) {
+  const LineView hidden = editor.caretLine();
+  if (!hidden.isHidden()) return;
+
+  const int x = xOfColumn(editor.document, editor.options, hidden, editor.caretPlace().column);
+  const LineView shown = editor.text().lineAtY(editor.text().before(hidden.number).height);
+  editor.moveCaret(shown.at(columnAtX(editor.document, editor.options, shown, x)));
+}
+
 }  // namespace richtext

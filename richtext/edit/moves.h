@@ -44,4 +44,7 @@ bool moveByLine(Editor& editor, Direction direction, int x, MoveMode mode);
 // Moves towards the line with the given number, as far as repeated calls of moveByLine would.
 void moveTowardsLine(Editor& editor, int number, int x, MoveMode mode);
 
+// If the caret's line is hidden, this takes the caret to the same x on the next line that is shown.
+void moveCaretOffHiddenLine(Editor& editor);
+
 }  // namespace richtext

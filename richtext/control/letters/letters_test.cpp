@@ -944,8 +944,11 @@ TEST_F(Letters, ADeletionStopsAtALineThatTheRowHides) {
   person.beeps = 0;
   engine.sendMessage(WM_CLEAR);
   EXPECT_EQ(person.beeps, 1);
+
+  // The user sees the caret in front of the third line, and types there.
+  person.type("The ");
   request(VNM_SCROLLTOROW, 1);
-  EXPECT_EQ(engine.getWindowText(), "Fee 120.50\r\nthird\r\nlast");
+  EXPECT_EQ(engine.getWindowText(), "Fee 120.50\r\nThe third\r\nlast");
 }
 
 TEST_F(Letters, TypingGoesOnWhereTheTextWasAccepted) {

@@ -158,7 +158,8 @@ TEST_F(RandomLetters, ReadAsAPersonExpectsForEachRow) {
   });
 }
 
-// Whatever the user does to the lines of the first letter, the lines that only the second one shows stay as they are.
+// Whatever the user does to the lines of the first letter, the lines that only the second one shows stay as they are. He copies nothing,
+// because a copy has such lines, too.
 TEST_F(RandomLetters, KeepTheLinesThatAnotherRowLeavesOut) {
   const std::string onlyInSecond[] = {"(First 7)", "(Second 7)", "(Third 7)"};
   platform::forEachSeed(25, [&](RandomSource& random) {
@@ -186,7 +187,6 @@ TEST_F(RandomLetters, KeepTheLinesThatAnotherRowLeavesOut) {
           [&] { person.press(platform::VK_DELETE); },
           [&] { person.press(platform::VK_BACK); },
           [&] { person.press('X', platform::MK_CONTROL); },
-          [&] { person.press('C', platform::MK_CONTROL); },
           [&] { person.press('V', platform::MK_CONTROL); },
           [&] { person.press(platform::VK_BACK, platform::MK_ALT); },
       };
