@@ -63,19 +63,27 @@ bool closeFieldEdit(Control& control) {
   return hasEnded;
 }
 
-FieldEditPause::FieldEditPause(Control& control, bool stores) : control_(control) {
+FieldWatch::FieldWatch(Control& control)
+    : control_(control),
+      pane_(send(control.engine, msg::route)),
+      runType_(send(control.engine, msg::runType)),
+      wasEditing_(paneInFieldEdit(control)),
+      refusedKeys_(control.refusesKeys) {
+  // A function that selects a place for the user clears this.
+  if (wasEditing_ || runType_ >= firstFieldId) control.refusesKeys = true;
+}
+
+FieldWatch::~FieldWatch() {
+  const Routed routed(control_.engine, pane_);
+  const bool isAsBefore = send(control_.engine, msg::runType) == runType_ && paneInFieldEdit(control_).has_value() == wasEditing_;
+  if (isAsBefore && control_.refusesKeys) control_.refusesKeys = refusedKeys_;
+}
+
+FieldEditPause::FieldEditPause(Control& control, bool stores) : watch_(control) {
   const Panes panes = panesOf(control);
   for (const Window pane : {control.engine, panes.header, panes.footer}) {
     if (send(pane, msg::suspendFieldEdit, stores)) pane_ = pane;
   }
-
-  // A function that selects a place for the user clears this.
-  if (pane_) control.refusesKeys = true;
-}
-
-FieldEditPause::~FieldEditPause() {
-  send(pane_, msg::resumeFieldEdit);
-  if (send(pane_, msg::isEditingField)) control_.refusesKeys = false;
 }
 
 void focusText(const Control& control) {

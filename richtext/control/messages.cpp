@@ -137,7 +137,11 @@ const TextMessageTable editingMessages{
     toEngine(RTCM_CANCOPY, msg::canCopy.number),
     toEngine(RTCM_CANPASTE, msg::canPaste.number),
     toEngine(RTCM_CANUNDO, msg::canUndo.number),
-    toEngine(RTCM_GOTO, msg::goTo.number),
+    on(RTCM_GOTO,
+       [](Control& control, int column, int line) {
+         control.refusesKeys = false;
+         return send(control.engine, msg::goTo, column, line);
+       }),
     toEngine(RTCM_SETSTYLE, msg::setStyleAndColor.number),
     on(RTCM_NEWDOCUMENT, startNewDocument),
     toEngine(RTCM_SETALIGNMENT, msg::setAlignment.number),

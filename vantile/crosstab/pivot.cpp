@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <string_view>
 
+#include "hostapi/formats/datetime.h"
 #include "platform/files/pagememory.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/exactnumber.h"

@@ -833,6 +833,36 @@ TEST_F(Letters, AFieldOfARowThatIsGoneTakesNoKeys) {
   }
 }
 
+TEST_F(Letters, TheCaretThatAProgramTakesAwayFromAFieldTakesNoKeys) {
+  const std::function<void()> acts[] = {
+      [&] {
+        modify("vantile.print.preview=yes");
+        modify("vantile.print.preview=no");
+      },
+      [&] { request(VNM_SCROLLPRIORPAGE); },
+      [&] { letter.sendMessage(RTCM_PASTERTF, 0, param(R"({\rtf1 P.S.})")); },
+  };
+  for (const auto& act : acts) {
+    SCOPED_TRACE(&act - acts);
+    openLetter(letterDefinition(R"({\rtf1\ansi Dear )" + rtfField("name") + R"(\par Debt: )" + rtfField("debt") + "}"));
+    vnSetCurrentRowCol(letter.id(), 2, debtColumn);
+    act();
+    const std::string text = controlOf(letter)->engine.getWindowText();
+    person.beeps = 0;
+    person.type("7");
+    EXPECT_EQ(person.beeps, 1);
+    EXPECT_EQ(controlOf(letter)->engine.getWindowText(), text);
+  }
+
+  // What leaves the caret where it is does not concern the user.
+  goToField(2, debtColumn);
+  describe("vantile.syntax vantile.detail.text");
+  letter.sendMessage(RTCM_LINECOUNT);
+  print();
+  person.type("7\r");
+  EXPECT_EQ(shown(), "Max/7.00");
+}
+
 // The line of an emptied field disappears, and the caret goes to the text of all letters.
 TEST_F(Letters, AFieldThatDisappearsTakesNoKeysUntilTheUserMoves) {
   const struct {
@@ -989,6 +1019,7 @@ TEST_F(Letters, AFieldThatIsDeletedFromTheTextComesBackAsItWas) {
 
     // The look of the field depends on the row, which is another one now.
     request(VNM_SCROLLTOROW, 2);
+    person.press(VK_END);
     person.press('Z', MK_CONTROL);
     for (const char key : {'A', 'C'}) person.press(key, MK_CONTROL);
     EXPECT_EQ(std::string(getClipboardData(CF_TEXT).value_or("").c_str()), "Dear Max, you owe .");

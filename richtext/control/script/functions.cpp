@@ -202,7 +202,10 @@ RTC_FUNCTION(rtcInputFieldChangeData, integerResult, [](Control& control, std::s
 })
 
 RTC_FUNCTION(rtcInputFieldLocate, textOrNullResult, [](Control& control, Code where, std::optional<std::string> name) {
-  if (const auto location = decode(locationsByCode, where)) Fields(control.engine).locate(*location, name);
+  if (const auto location = decode(locationsByCode, where)) {
+    control.refusesKeys = false;
+    Fields(control.engine).locate(*location, name);
+  }
   return nameAtCaret(control);
 })
 

@@ -129,6 +129,7 @@ int selectText(Control& control, LinePosition from, LinePosition to) {
     to.column = std::min(to.column, lengthOf(to.line));
   }
 
+  control.refusesKeys = false;
   if (!send(control.engine, msg::goTo, from.column - 1, from.line - 1)) return failed;
   if (onlyMoves) return succeeded;
   return selectRange(control, to.line == from.line ? to.column - from.column + 1 : to.column, to.line - from.line);

@@ -118,12 +118,10 @@ enum class RowNotification { ifChanged, always };
 // Returns false if no rows are shown, or if the text typed into a field was refused.
 bool changeRow(Control& control, long row, RowNotification notification) {
   const std::shared_ptr<BoundRows> rows = control.rows;
-  const Fields fields(control.engine);
-  const std::optional<int> heldField = fields.idAtCaret();
+  const FieldWatch watch(control);
   if (!rows || !closeFieldEdit(control)) return false;
 
   send(control.engine, msg::goToStart);
-  if (heldField && heldField != fields.idAtCaret()) control.refusesKeys = true;
   const long previous = std::exchange(control.row, std::max(row, 1L));
   rows->showCurrentRow();
   if (control.row != previous || notification == RowNotification::always) control.audience->rowChanged(control.row);
@@ -139,6 +137,7 @@ void showWithMargins(const Control& control, OpenPreview& preview, const PaperMa
 }
 
 void openPreview(Control& control) {
+  const FieldWatch watch(control);
   if (!closeFieldEdit(control)) return;
 
   send(control.engine, msg::split, false);
@@ -270,6 +269,7 @@ void scrollLines(Control& control, int lines) {
 }
 
 long scrollNextPage(Control& control) {
+  const FieldWatch watch(control);
   const bool isPreviewing = send(control.engine, msg::isPreviewing);
   const bool isAtEnd = isPreviewing ? !turnPreviewedPage(control, 1) : !pageDown(control);
   const std::shared_ptr<BoundRows> rows = control.rows;
@@ -278,6 +278,7 @@ long scrollNextPage(Control& control) {
 }
 
 long scrollPriorPage(Control& control) {
+  const FieldWatch watch(control);
   if (send(control.engine, msg::isPreviewing)) {
     const bool leavesRow = !turnPreviewedPage(control, -1) && control.row > 1;
     if (leavesRow && scrollPriorRow(control) != failed) send(control.engine, msg::goToPage, lastPage);
