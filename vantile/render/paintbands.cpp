@@ -191,8 +191,10 @@ bool BandPainter::isOnStrip(const VnObject& object, const Rect& rect) const {
 // The position on the device where the strip or the nested report ends.
 int BandPainter::endOfText(const PlacedBand& placed) const {
   const Target& target = context_.target;
-  const int endOfReport = target.reportWidth > 0 ? placed.rect.left + target.reportWidth : Scale::maxPixels;
-  return target.stripLefts.empty() ? endOfReport : std::min(endOfReport, target.margins.left + target.stripWidth);
+  int end = context_.reportRight;
+  if (target.reportWidth > 0) end = std::min(end, placed.rect.left + target.reportWidth);
+  if (!target.stripLefts.empty()) end = std::min(end, target.margins.left + target.stripWidth);
+  return end;
 }
 
 void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects) {

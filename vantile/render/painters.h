@@ -38,6 +38,9 @@ struct PaintContext {
   // The strip of a wide page that is being painted.
   int strip = 0;
 
+  // The position on the device where the nested report ends, or the first of those around it.
+  int reportRight = Scale::maxPixels;
+
   // The part of the device that has to be painted.
   Region dirtyRegion;
 

@@ -284,6 +284,16 @@ TEST_F(NestedReportLayout, OnlyWhatIsDrawnNeedsSheets) {
   EXPECT_EQ(print(), "a | x1 z1 ");
 }
 
+// The columns of the grid avoid the edge of the sheet, and the last one crosses the edge of the object.
+TEST_F(NestedReportLayout, NoNumberIsCutAtTheEdgeOfAGridOnSeveralSheets) {
+  std::string columns;
+  for (int column = 0; column < 4; column++)
+    columns += " column(id=1" + placeOf(column * 1410, 0, 1400, 170) + "font.face='Arial' font.height='-8' format='0000000000')";
+  writeDefinition("kid", reportHead("processing=1") + numbersTable() + "detail(height=250)" + columns);
+  open(parentWith("'a', 1", childAt("detail", "kid", placeOf(3000, 250, 4500, 500))));
+  EXPECT_EQ(print(), "a 0000000001 0000000001 | 0000000001 ### ");
+}
+
 // Wherever the lists stand, whatever they slide past, and however wide the fields of their titles and totals are.
 TEST_F(NestedReportLayout, EveryTextOfAListIsOnOneSheet) {
   platform::forEachSeed(30, [&](platform::RandomSource& random) {

@@ -53,6 +53,7 @@ void paintChild(PaintContext& parent, const NestedRows& rows, const PlacedReport
                        .target = placed.target(),
                        .evaluation = evaluation,
                        .strip = parent.strip,
+                       .reportRight = std::min(parent.reportRight, viewport.deviceRect.right),
                        .dirtyRegion = dirtyRegion};
   paintBands(context, placed.layout(), viewport);
 }
