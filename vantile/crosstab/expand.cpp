@@ -270,19 +270,13 @@ void Expander::expand(std::span<const ColumnKey> keys) {
   for (std::size_t key = 0; key < keys.size(); key++) copyKey(keys[key], int(key));
   copyOnce(Role::total);
 
-  // A button in the footer, for example, belongs to the whole crosstab and not to a column.
+  // What belongs to no column, such as a button in the footer, belongs to the whole crosstab.
   const auto unchanged = std::make_shared<const Substitution>();
   std::unordered_set<const VnObject*> members;
   for (const GridTable::Entry& entry : gridTableOf(design_)->entries()) members.insert(entry.members.begin(), entry.members.end());
   for (const VnBand* band : design_.bands()) {
-    const bool isLayer = band == design_.background.get() || band == design_.foreground.get();
-    for (const auto& object : band->objects) {
-      if (!isLayer && !members.contains(object.get())) copyObject(*object, unchanged);
-    }
-  }
-  for (const VnBand* layer : {design_.background.get(), design_.foreground.get()}) {
-    if (!layer) continue;
-    for (const auto& object : layer->objects) copyObject(*object, unchanged);
+    for (const auto& object : band->objects)
+      if (!members.contains(object.get())) copyObject(*object, unchanged);
   }
 
   for (VnBand* band : shown_.bands()) renewExpressions(bandProperties(band->kind), *band, attributes_);
