@@ -34,13 +34,6 @@ std::optional<int> findName(std::span<const std::string_view> names, std::string
   return std::nullopt;
 }
 
-// Returns the length of a unit behind the minutes. A larger one has no fraction of a second, as a whole second has none.
-int microsecondsIn(DateUnit unit) {
-  int microseconds = microsecondsPerSecond;
-  for (int digits = int(unit) - int(DateUnit::second); digits > 0; digits--) microseconds /= 10;
-  return microseconds;
-}
-
 // Consumes a text from left to right. Each function takes what matches and leaves everything else.
 class DateScanner {
  public:
@@ -139,8 +132,8 @@ std::optional<DateDigits> identifyParts(const WrittenDate& date, DateOrder order
   return DateDigits{.year = third, .month = first, .day = second};
 }
 
-// Returns a date without a time of day.
-std::optional<WrittenDateTime> takeDate(DateScanner& scanner, DateOrder order) {
+// Returns the midnight of a date.
+std::optional<VnDateTime> takeDate(DateScanner& scanner, DateOrder order) {
   skipDayName(scanner);
   const auto written = takeWrittenDate(scanner);
   if (!written) return std::nullopt;
@@ -150,10 +143,8 @@ std::optional<WrittenDateTime> takeDate(DateScanner& scanner, DateOrder order) {
 
   const auto& [year, month, day] = *parts;
   if ((year.size() > 2 && !isFullYear(year)) || month.size() > 2 || day.size() > 2) return std::nullopt;
-  std::optional<VnDateTime> date =
-      makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
-                   written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));
-  return date ? std::optional(WrittenDateTime{.value = *date, .smallestUnit = DateUnit::day, .yearDigits = year.size()}) : std::nullopt;
+  return makeDateTime(isFullYear(year) ? parseLeadingInteger(year) : expandTwoDigitYear(parseLeadingInteger(year)),
+                      written->namedMonth ? *written->namedMonth + 1 : parseLeadingInteger(month), parseLeadingInteger(day));
 }
 
 bool takeTimeSeparator(DateScanner& scanner) { return scanner.take(':') || scanner.take(localeSettings().timeSeparator); }
@@ -166,17 +157,13 @@ bool takeTimeField(DateScanner& scanner, int limit, std::uint8_t& field) {
   return !digits.empty() && digits.size() <= 2 && number < limit;
 }
 
-// `written` gets what follows the minutes.
-bool takeOptionalSeconds(DateScanner& scanner, WrittenDateTime& written) {
-  VnDateTime& value = written.value;
+bool takeOptionalSeconds(DateScanner& scanner, VnDateTime& value) {
   if (!takeTimeSeparator(scanner)) return true;
   if (!takeTimeField(scanner, secondsPerMinute, value.second)) return false;
-  written.smallestUnit = DateUnit::second;
   if (!takeTimeSeparator(scanner) && !scanner.take('.')) return true;
 
   std::string fraction(scanner.takeDigits());
   if (fraction.empty() || fraction.size() > microsecondDigits) return false;
-  written.smallestUnit = fractionUnit(fraction.size());
   fraction.resize(microsecondDigits, '0');
   value.microseconds = static_cast<std::uint32_t>(parseLeadingInteger(fraction));
   return true;
@@ -194,45 +181,35 @@ bool takeAmPm(DateScanner& scanner, VnDateTime& value) {
 }
 
 // Sets the time part of the value, which must be midnight before.
-bool takeTime(DateScanner& scanner, WrittenDateTime& written) {
-  VnDateTime& value = written.value;
-  written.smallestUnit = DateUnit::minute;
+bool takeTime(DateScanner& scanner, VnDateTime& value) {
   if (!takeTimeField(scanner, hoursPerDay, value.hour)) return false;
   if (!takeTimeSeparator(scanner)) return takeAmPm(scanner, value);
   if (!takeTimeField(scanner, minutesPerHour, value.minute)) return false;
 
-  if (!takeOptionalSeconds(scanner, written)) return false;
+  if (!takeOptionalSeconds(scanner, value)) return false;
   scanner.takeBlanks();
   return scanner.atEnd() || takeAmPm(scanner, value);
 }
 
-std::optional<WrittenDateTime> takeDateTime(DateScanner& scanner, DateKind kind, DateOrder order) {
+std::optional<VnDateTime> takeDateTime(DateScanner& scanner, DateKind kind, DateOrder order) {
   if (kind == DateKind::time) {
-    WrittenDateTime time{.namesDate = false};
-    time.value.year = noDate;
+    VnDateTime time{};
+    time.year = noDate;
     return takeTime(scanner, time) ? std::optional(time) : std::nullopt;
   }
 
-  std::optional<WrittenDateTime> written = takeDate(scanner, order);
-  if (!written) return std::nullopt;
+  std::optional<VnDateTime> value = takeDate(scanner, order);
+  if (!value) return std::nullopt;
   if (trimTrailingBlanks(localeSettings().shortDateMask).ends_with('.')) scanner.take('.');
   if (kind == DateKind::date) {
-    written->value.hour = noTime;
-    return written;
+    value->hour = noTime;
+    return value;
   }
 
   // The time is optional and follows after blanks or a "T".
   const bool hasBlank = scanner.takeBlanks();
-  if (scanner.atEnd()) return written;
-  return (hasBlank || scanner.take('T')) && takeTime(scanner, *written) ? written : std::nullopt;
-}
-
-std::optional<WrittenDateTime> readWhole(std::string_view text, DateKind kind, DateOrder order) {
-  const std::string plainText = withOrdinaryBlanks(text);
-  DateScanner scanner(plainText);
-  const auto written = takeDateTime(scanner, kind, order);
-  scanner.takeBlanks();
-  return scanner.atEnd() ? written : std::nullopt;
+  if (scanner.atEnd()) return value;
+  return (hasBlank || scanner.take('T')) && takeTime(scanner, *value) ? value : std::nullopt;
 }
 
 // Reads a date such as 2024-04-01, which has the same meaning everywhere. Returns nullopt for any other notation.
@@ -252,8 +229,11 @@ std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, Dat
   if (kind == DateKind::date) {
     if (const std::optional<VnDateTime> date = parseInternationalDate(text)) return date;
   }
-  const std::optional<WrittenDateTime> written = readWhole(text, kind, order);
-  return written ? std::optional(written->value) : std::nullopt;
+  const std::string plainText = withOrdinaryBlanks(text);
+  DateScanner scanner(plainText);
+  const std::optional<VnDateTime> value = takeDateTime(scanner, kind, order);
+  scanner.takeBlanks();
+  return scanner.atEnd() ? value : std::nullopt;
 }
 
 // Wherever dots separate the parts of a date, the day comes before the month.
@@ -352,33 +332,18 @@ std::optional<VnDateTime> addDays(VnDateTime value, int days) {
   return withDateOf(value, *date);
 }
 
-VnDateTime beginOf(DateUnit unit, VnDateTime value) {
-  if (unit < DateUnit::month) value.month = 0;
-  if (unit < DateUnit::day) value.day = 1;
-  if (unit < DateUnit::hour && hasTime(value)) value.hour = 0;
-  if (unit < DateUnit::minute) value.minute = 0;
-  if (unit < DateUnit::second) value.second = 0;
-  value.microseconds -= value.microseconds % microsecondsIn(unit);
-  return value;
-}
-
-std::optional<VnDateTime> endOf(DateUnit unit, VnDateTime value) {
+std::optional<VnDateTime> nextMultiple(int microseconds, VnDateTime value) {
   if (!hasDate(value)) return std::nullopt;
 
-  value = beginOf(unit, value);
-  const int year = value.year + VN_BASE_YEAR;
-  const int month = value.month + 1;
-  if (unit == DateUnit::year || (unit == DateUnit::month && month == monthsPerYear)) return makeDateTime(year + 1, 1, 1);
-  if (unit == DateUnit::month) return makeDateTime(year, month + 1, 1);
-  if (unit == DateUnit::day) return addDays(value, 1);
+  const int next = (int(value.microseconds) / microseconds + 1) * microseconds;
+  value.microseconds = std::uint32_t(next % microsecondsPerSecond);
+  if (next < microsecondsPerSecond) return value;
 
-  const std::int64_t secondOfDay = value.hour * secondsPerHour + value.minute * secondsPerMinute + value.second;
-  const std::int64_t seconds = unit == DateUnit::hour ? secondsPerHour : unit == DateUnit::minute ? secondsPerMinute : 0;
-  const std::int64_t end = (secondOfDay + seconds) * microsecondsPerSecond + value.microseconds + (seconds > 0 ? 0 : microsecondsIn(unit));
-  const int endSecond = int(end / microsecondsPerSecond);
-  if (endSecond >= secondsPerDay) return addDays(beginOf(DateUnit::day, value), 1);
-  return makeDateTime(year, month, value.day, endSecond / secondsPerHour, endSecond % secondsPerHour / secondsPerMinute,
-                      endSecond % secondsPerMinute, int(end % microsecondsPerSecond));
+  const int second = value.hour * secondsPerHour + value.minute * secondsPerMinute + value.second + 1;
+  value.hour = std::uint8_t(second / secondsPerHour % hoursPerDay);
+  value.minute = std::uint8_t(second % secondsPerHour / secondsPerMinute);
+  value.second = std::uint8_t(second % secondsPerMinute);
+  return second < secondsPerDay ? std::optional(value) : addDays(value, 1);
 }
 
 int differenceInDays(VnDateTime a, VnDateTime b) {

@@ -51,24 +51,6 @@ inline VnDateTime withDateOf(VnDateTime value, const VnDateTime& date) {
 
 enum class DateKind { dateTime = 1, date = 2, time = 3 };
 
-// The parts of dates and times, from the largest to the smallest. Each digit of a fraction of a second is a unit of its own.
-enum class DateUnit { year, month, day, hour, minute, second, microsecond = second + microsecondDigits };
-
-// Returns the unit of the last digit of a fraction of a second, such as a tenth of a second for one digit.
-constexpr DateUnit fractionUnit(std::size_t digits) { return DateUnit(int(DateUnit::second) + int(digits)); }
-
-// A date or time that a text stands for, and how exactly the text says it: "2:30" names a minute, and "March 2025" a month.
-struct WrittenDateTime {
-  VnDateTime value{};
-  DateUnit smallestUnit = DateUnit::year;
-
-  // This is false if the text names only a time of day, whatever date the value has.
-  bool namesDate = true;
-
-  // The digits with which the text names the year, or 0 if it leaves the year out.
-  std::size_t yearDigits = 0;
-};
-
 // Parses what a user would type, such as "2/28/24", "28 Feb 2024" or "6:05 pm". A date that begins with a four-digit year is read as year,
 // month, day; otherwise the locale settings give the order. The result has the parts of `kind`, and a dateTime without a time is midnight.
 // Returns nullopt unless the whole text is a valid value. The name of a weekday in front says nothing.
@@ -102,12 +84,9 @@ int expandTwoDigitYear(int twoDigits, int oldYear);
 // Leaves the time part as it is. Returns nullopt if the value has no date or the result is outside the calendar.
 std::optional<VnDateTime> addDays(VnDateTime value, int days);
 
-// Returns the value with the smallest that all parts behind `unit` can be.
-VnDateTime beginOf(DateUnit unit, VnDateTime value);
-
-// Returns the first moment behind the year, month, day or other unit to which the value belongs. Returns nullopt if the value has no date
-// or the result is outside the calendar.
-std::optional<VnDateTime> endOf(DateUnit unit, VnDateTime value);
+// Returns the next moment whose fraction of a second is a multiple of `microseconds`, such as the next whole millisecond for 1000. Returns
+// nullopt if the value has no date or the result is outside the calendar.
+std::optional<VnDateTime> nextMultiple(int microseconds, VnDateTime value);
 
 // Returns a - b for the date parts, or 0 if either is missing.
 int differenceInDays(VnDateTime a, VnDateTime b);

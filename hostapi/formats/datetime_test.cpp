@@ -110,27 +110,12 @@ TEST(ParseDateTime, FollowsTheLocaleSettings) {
   expectParsed(DateKind::time, {{"10.30.15", "10:30:15.000000"}});
 }
 
-TEST(DateArithmetic, FindsTheEndOfEachUnit) {
+TEST(DateArithmetic, FindsTheNextFractionOfASecond) {
   const VnDateTime lastSecond = *makeDateTime(2024, 12, 31, 23, 59, 59, 250000);
-  const struct {
-    DateUnit unit;
-    const char* begin;
-    const char* end;
-  } cases[] = {
-      {DateUnit::year, "2024-01-01 00:00:00.000000", "2025-01-01 00:00:00.000000"},
-      {DateUnit::month, "2024-12-01 00:00:00.000000", "2025-01-01 00:00:00.000000"},
-      {DateUnit::day, "2024-12-31 00:00:00.000000", "2025-01-01 00:00:00.000000"},
-      {DateUnit::hour, "2024-12-31 23:00:00.000000", "2025-01-01 00:00:00.000000"},
-      {DateUnit::minute, "2024-12-31 23:59:00.000000", "2025-01-01 00:00:00.000000"},
-      {DateUnit::second, "2024-12-31 23:59:59.000000", "2025-01-01 00:00:00.000000"},
-      {fractionUnit(1), "2024-12-31 23:59:59.200000", "2024-12-31 23:59:59.300000"},
-  };
-  for (const auto& [unit, begin, end] : cases) {
-    EXPECT_EQ(dateTimeToText(beginOf(unit, lastSecond)), begin);
-    EXPECT_EQ(dateTimeToText(endOf(unit, lastSecond)), end);
-  }
-  EXPECT_EQ(dateTimeToText(endOf(DateUnit::minute, *makeDateTime(2024, 2, 29, 9, 59))), "2024-02-29 10:00:00.000000");
-  EXPECT_EQ(dateTimeToText(endOf(DateUnit::day, *makeDateTime(maxYear, 12, 31))), "none");
+  EXPECT_EQ(dateTimeToText(nextMultiple(1000, lastSecond)), "2024-12-31 23:59:59.251000");
+  EXPECT_EQ(dateTimeToText(nextMultiple(microsecondsPerSecond, lastSecond)), "2025-01-01 00:00:00.000000");
+  EXPECT_EQ(dateTimeToText(nextMultiple(1000, *makeDateTime(2024, 2, 29, 9, 59, 59, 999100))), "2024-02-29 10:00:00.000000");
+  EXPECT_EQ(dateTimeToText(nextMultiple(microsecondsPerSecond, *makeDateTime(maxYear, 12, 31, 23, 59, 59))), "none");
 }
 
 TEST(DateArithmetic, CountsDaysAcrossMonthsAndCenturies) {

@@ -67,9 +67,6 @@ class DisplayFormat {
   std::optional<DbValue> parse(std::string_view text, std::string_view shownText, const DbValue& oldValue,
                                DateKind dateKind = DateKind::dateTime) const;
 
-  // Returns whether a date format shows any part of the date.
-  bool showsDate() const;
-
   // Returns what formatText writes, but only as far as the first place that the value leaves empty.
   std::string textForEditing(std::string_view value) const;
 

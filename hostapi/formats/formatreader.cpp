@@ -130,12 +130,7 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
 
   const auto date = readTypedDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);
-  return date ? std::optional<DbValue>(date->value) : std::nullopt;
-}
-
-bool DisplayFormat::showsDate() const {
-  return std::ranges::any_of(sections_[mainSection].pieces,
-                             [](const Piece& piece) { return piece.kind >= PieceKind::day && piece.kind <= PieceKind::year; });
+  return date ? std::optional<DbValue>(*date) : std::nullopt;
 }
 
 // Returns the code for which the format writes this text, such as 5551234 for "555-1234".

@@ -266,37 +266,10 @@ DatePieces withMidnight(DatePieces pieces) {
   return pieces;
 }
 
-DateUnit smallestUnitOf(const TypedParts& parts) {
-  DateUnit smallest = DateUnit::year;
-  for (const PartKind kind : {PartKind::month, PartKind::day, PartKind::hour, PartKind::minute, PartKind::second, PartKind::subsecond}) {
-    if (parts[kind]) smallest = unitOf(kind);
-  }
-  return smallest;
-}
-
 }  // namespace
 
-DateUnit unitOf(DisplayFormat::PieceKind kind) {
-  switch (kind) {
-    case PartKind::month:
-      return DateUnit::month;
-    case PartKind::day:
-      return DateUnit::day;
-    case PartKind::hour:
-      return DateUnit::hour;
-    case PartKind::minute:
-      return DateUnit::minute;
-    case PartKind::second:
-      return DateUnit::second;
-    case PartKind::subsecond:
-      return DateUnit::microsecond;
-    default:
-      return DateUnit::year;
-  }
-}
-
-std::optional<WrittenDateTime> readTypedDate(std::span<const DisplayFormat::Piece> formatPieces, std::string_view text,
-                                             const VnDateTime* oldValue, DateKind kind) {
+std::optional<VnDateTime> readTypedDate(std::span<const DisplayFormat::Piece> formatPieces, std::string_view text,
+                                        const VnDateTime* oldValue, DateKind kind) {
   DatePieces pieces(formatPieces.begin(), formatPieces.end());
   std::erase_if(pieces, [](const DatePiece& piece) {
     const bool isWeekday = piece.kind == PartKind::day && piece.width >= shortNameLength;
@@ -307,8 +280,9 @@ std::optional<WrittenDateTime> readTypedDate(std::span<const DisplayFormat::Piec
 
   std::string numbers = withOrdinaryBlanks(text);
   const TypedWords words = removeWords(numbers);
-  const auto readInOrder = [&](DatePieces order) -> std::optional<WrittenDateTime> {
-    TypedParts parts;
+  TypedParts parts;
+  const auto readInOrder = [&](DatePieces order) -> std::optional<VnDateTime> {
+    parts = {};
     parts[PartKind::month] = words.month;
     parts[PartKind::amPm] = words.isAfternoon;
     if (words.month && std::erase_if(order, [](const DatePiece& piece) { return piece.kind == PartKind::month; }) == 0) return std::nullopt;
@@ -319,9 +293,7 @@ std::optional<WrittenDateTime> readTypedDate(std::span<const DisplayFormat::Piec
     const bool hasOldYear = oldValue && hasDate(*oldValue);
     if (parts.yearDigits == 2) year = hasOldYear ? expandTwoDigitYear(*year, oldValue->year + VN_BASE_YEAR) : expandTwoDigitYear(*year);
 
-    const std::optional<VnDateTime> value = TypedDate(pieces, parts, oldValue).value(kind);
-    const bool namesDate = parts[PartKind::day] || parts[PartKind::month] || year;
-    return value ? std::optional(WrittenDateTime{*value, smallestUnitOf(parts), namesDate, parts.yearDigits}) : std::nullopt;
+    return TypedDate(pieces, parts, oldValue).value(kind);
   };
 
   if (const auto date = readInOrder(pieces)) return date;
@@ -331,7 +303,7 @@ std::optional<WrittenDateTime> readTypedDate(std::span<const DisplayFormat::Piec
   const auto first = std::ranges::find_if(pieces, isPartOfDate, &DatePiece::kind);
   if (first->kind != PartKind::year) return std::nullopt;
   const auto date = readInOrder(wholeDateInOrder(localeSettings().dateOrder, pieces));
-  return date && date->yearDigits == fullYearDigits ? date : std::nullopt;
+  return parts.yearDigits == fullYearDigits ? date : std::nullopt;
 }
 
 }  // namespace vm

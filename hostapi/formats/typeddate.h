@@ -16,10 +16,7 @@ namespace vm {
 
 // Returns the value with the parts of `kind`. What the cell does not show comes from `oldValue`, or from the current date if that is null.
 // Returns nullopt if the text is no date in this form.
-std::optional<WrittenDateTime> readTypedDate(std::span<const DisplayFormat::Piece> pieces, std::string_view text,
-                                             const VnDateTime* oldValue, DateKind kind);
-
-// Returns the unit that this piece of a date format shows. Literals and AM/PM add nothing to how exactly a format shows a date.
-DateUnit unitOf(DisplayFormat::PieceKind kind);
+std::optional<VnDateTime> readTypedDate(std::span<const DisplayFormat::Piece> pieces, std::string_view text, const VnDateTime* oldValue,
+                                        DateKind kind);
 
 }  // namespace vm

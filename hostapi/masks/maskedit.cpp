@@ -86,8 +86,7 @@ DbValue parseSpinLimit(std::string_view text, MaskKind kind) {
 DbValue withTimeOfDay(const DbValue& limit, const DbValue& value) {
   const auto* const day = std::get_if<VnDateTime>(&limit);
   const auto* const moment = std::get_if<VnDateTime>(&value);
-  const bool isDay = day && day->hour == 0 && day->minute == 0 && day->second == 0 && day->microseconds == 0;
-  return isDay && moment && hasDate(*day) && hasTime(*moment) ? withDateOf(*moment, *day) : limit;
+  return day && isMidnight(*day) && moment && hasDate(*day) && hasTime(*moment) ? withDateOf(*moment, *day) : limit;
 }
 
 // Compares two numbers or two dates. For any other pair, including null, it returns false.

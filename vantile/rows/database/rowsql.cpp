@@ -49,9 +49,9 @@ bool namesUpdateTable(const VnColumn& column, const VnTable& table) {
 
 // Returns the first moment whose literal differs from that of the value. No literal ends with 999 milliseconds; see vm::sqlMilliseconds().
 std::optional<VnDateTime> nextLiteralMoment(const VnDateTime& value) {
-  constexpr vm::DateUnit millisecond = vm::fractionUnit(3);
-  constexpr unsigned lastOfSecond = 998'000;  // in microseconds
-  return vm::endOf(value.microseconds < lastOfSecond ? millisecond : vm::DateUnit::second, value);
+  constexpr int millisecond = 1'000;  // in microseconds
+  constexpr unsigned lastOfSecond = 998'000;
+  return vm::nextMultiple(value.microseconds < lastOfSecond ? millisecond : vm::microsecondsPerSecond, value);
 }
 
 }  // namespace
