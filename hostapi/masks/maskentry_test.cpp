@@ -135,6 +135,7 @@ TEST(MaskEntry, StoresWhatStandsThereOrRefusesIt) {
       // Separators and signs where they cannot stand.
       {"", "#,##0", MaskKind::number, 5.0, "12.50", "refused"},
       {"", "#,##0", MaskKind::number, 5.0, "12.50<<<", "12"},
+      {"", "#,##0.00", MaskKind::number, 5.0, "1,2<<234", "1234"},
       {"", "#,##0.00", MaskKind::number, 5.0, "12,50", "refused"},
       {"sDecimal=,\n", "#,##0.00", MaskKind::number, 5.0, "14,-", "refused"},
       {"", "#,##0.00", MaskKind::number, 5.0, "1.2.3", "refused"},
@@ -162,6 +163,19 @@ TEST(MaskEntry, StoresWhatStandsThereOrRefusesIt) {
     const bool isDate = kind != MaskKind::text && !isNumberMask(kind);
     const bool isValid = entry->isStorable() && (!isDate || text.empty() || parseDateTime(UserText(text), dateKindOf(kind)));
     EXPECT_EQ(isValid ? text : "refused", value) << mask << ": " << keys;
+  }
+
+  // A wrong separator can be replaced by the right one.
+  const auto price = MaskEntry::forMask("#,##0.00", MaskKind::number);
+  for (const char* const typed : {"7,50", "13,50"}) {
+    const std::size_t comma = std::string_view(typed).find(',');
+    for (const char* const keys : {">.", ".>"}) {
+      price->setValue({});
+      typeKeys(*price, typed);
+      typeKeys(*price, keys, {comma, comma});
+      EXPECT_TRUE(price->isStorable());
+      EXPECT_EQ(price->displayText(), std::string(typed).replace(comma, 1, ".")) << keys;
+    }
   }
 
   const auto year = MaskEntry::forMask("DD.MM.YYYY", MaskKind::date);

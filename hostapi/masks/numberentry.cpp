@@ -152,7 +152,10 @@ NumberEntry::Layout NumberEntry::layOut() const {
 
 // A number without digits, such as a sign alone, is no number, and is refused like any other invalid text.
 std::string NumberEntry::valueText() const {
-  if (plainText_) return *plainText_;
+  if (plainText_) {
+    const std::optional<DbValue> number = numberInPlainText();
+    return number ? toValueText(*toDigits(*number)) : *plainText_;
+  }
   if (exactValue_) return toValueText(*exactValue_);
   const std::size_t point = pointIndex();
   if (point == typed_.npos) return typed_;
@@ -201,7 +204,29 @@ void NumberEntry::typeMisplaced(std::string_view character, MaskSelection& selec
 void NumberEntry::setPlainText(std::string text) {
   const std::optional<DbValue> value = readWhole(text);
   if (value) setValue(*value);
-  if (!value || !layOut().text.starts_with(text)) plainText_ = std::move(text);
+  if (!value || !layOut().text.starts_with(text)) {
+    plainText_ = std::move(text);
+    return;
+  }
+
+  // The decimals that the mask adds have not been typed.
+  const std::size_t point = text.find(localeSettings().decimalSeparator);
+  const std::size_t decimals = point == text.npos ? 0 : text.size() - point - 1;
+  typed_.resize(std::min(typed_.size(), pointIndex() + 1 + decimals));
+}
+
+std::optional<DbValue> NumberEntry::numberInPlainText() const {
+  const std::optional<DbValue> value = readWhole(*plainText_);
+  if (!value) return std::nullopt;
+
+  NumberEntry number(*this);
+  number.setValue(*value);
+  return withoutThousandsSeparators(number.displayText()).starts_with(*plainText_) ? value : std::nullopt;
+}
+
+bool NumberEntry::isStorable() const {
+  if (plainText_) return numberInPlainText().has_value();
+  return pointIndex() == typed_.npos || fits_(valueText());
 }
 
 bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selection) {
@@ -212,12 +237,13 @@ bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selec
   // The separator of the settings can be a no-break blank, for which people type an ordinary one.
   const LocaleSettings& settings = localeSettings();
   const char typed = character.front();
-  const bool isThousandsSeparator = settings.isThousandsSeparator(typed);
-  const std::string shown = isThousandsSeparator ? std::string(1, settings.thousandsSeparator) : std::string(character);
+  const char shownMark = settings.isThousandsSeparator(typed) ? settings.thousandsSeparator
+                         : settings.isDecimalSeparator(typed) ? settings.decimalSeparator
+                                                              : '\0';
+  const std::string shown = shownMark ? std::string(1, shownMark) : std::string(character);
   if (!isInPlainText && shown != character && typeAsNumber(shown, selection)) return true;
 
-  const bool isMark =
-      isThousandsSeparator || settings.isDecimalSeparator(typed) || std::string_view(".,-()").find(typed) != std::string_view::npos;
+  const bool isMark = shownMark || std::string_view(".,-()").find(typed) != std::string_view::npos;
   const bool isTaken = isMark || (isInPlainText && isDigit(typed));
   if (isTaken) typeMisplaced(shown, selection);
   return isTaken;

@@ -3,8 +3,8 @@
 // decimal separator typing inserts a digit, as on a calculator; after it, typing overwrites one if all decimal places are taken. As in a
 // display format, a number can have more digits before the point than the mask has places.
 //
-// A separator, a minus sign or a parenthesis also appears where it cannot stand. The entry is then a plain text, which cannot be stored
-// until it is the beginning of what the mask writes for a number.
+// A separator, a minus sign or a parenthesis also appears where it cannot stand. The entry is then a plain text until it is the beginning
+// of what the mask writes for a number, and cannot be stored unless it is a number.
 
 #include <cstddef>
 #include <optional>
@@ -34,7 +34,7 @@ class NumberEntry : public MaskEntry {
   void erase(MaskSelection& selection, Direction direction) override;
   bool paste(std::string_view text, MaskSelection& selection) override;
   bool isFull(const MaskSelection& selection) const override;
-  bool isStorable() const override { return !plainText_ && (pointIndex() == typed_.npos || fits_(valueText())); }
+  bool isStorable() const override;
 
   // A sum that cannot be stored leaves the number as it is.
   void spin(double amount, const MaskSelection& selection) override;
@@ -71,6 +71,10 @@ class NumberEntry : public MaskEntry {
 
   // Shows the text as it is, or the number if the mask writes it so.
   void setPlainText(std::string text);
+
+  // Returns the number if the mask writes the plain text so, apart from the thousands separators. What is left of 12,50 without its comma
+  // is 1250.
+  std::optional<DbValue> numberInPlainText() const;
 
   // Inserts a character where it cannot stand.
   void typeMisplaced(std::string_view character, MaskSelection& selection);
