@@ -354,7 +354,7 @@ const DateEntry::Field& DateEntry::fieldAtOffset(std::size_t offset) const {
   return found == fields_.rend() ? fields_.front() : *found;
 }
 
-// Fractions of a second do not spin.
+// A blank field counts on from the date that was set last, or from today. Fractions of a second do not spin.
 void DateEntry::spinField(const Field& field, int amount) {
   const TypedValue typed = typedValue();
   const struct {
@@ -371,7 +371,7 @@ void DateEntry::spinField(const Field& field, int amount) {
 
   for (const auto& [unit, first, count] : ranges) {
     if (unit != field.unit) continue;
-    const int remainder = (readField(field).value_or(first) - first + amount % count) % count;
+    const int remainder = (readField(field).value_or(numberForField(field, base_)) - first + amount % count) % count;
     writeField(field, first + (remainder < 0 ? remainder + count : remainder));
   }
 }

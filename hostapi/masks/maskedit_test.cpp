@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
@@ -62,6 +63,24 @@ TEST(MaskEdit, SpinsInsideItsRange) {
   EXPECT_EQ(fixture.edit.getWindowText(), "12");
   fixture.person.click(fixture.edit, {115, 15});
   EXPECT_EQ(fixture.edit.getWindowText(), "7");
+}
+
+TEST(MaskEdit, SpinRangeOfDaysKeepsTheHiddenTime) {
+  MaskEditFixture fixture({.mask = "DD.MM.YYYY", .kind = MaskKind::dateTime, .hasSpinButtons = true, .spinRange = "2025-02-01~2025-02-28"});
+  fixture.edit.setValue(*makeDateTime(2025, 2, 27, 12, 0, 15));
+  fixture.person.press(VK_UP);
+  EXPECT_EQ(fixture.edit.getWindowText(), "2025-02-28 12:00:15:000000");
+}
+
+TEST(MaskEdit, CutsWithBothShortcuts) {
+  for (const auto& [key, modifiers] : {std::pair<int, int>('X', MK_CONTROL), {VK_DELETE, MK_SHIFT}}) {
+    MaskEditFixture fixture({.mask = "###-##", .kind = MaskKind::text});
+    fixture.edit.setValue("12345");
+    fixture.edit.sendMessage(EM_SETSEL, 0, 3);
+    fixture.person.press(key, modifiers);
+    EXPECT_EQ(getClipboardData(CF_TEXT), "123") << key;
+    EXPECT_EQ(fixture.edit.getWindowText(), "   45") << key;
+  }
 }
 
 TEST(MaskEdit, SkipsToTheNextFieldWhenItIsFull) {

@@ -252,6 +252,9 @@ TEST(MaskEntry, SpinsNumbersAndDateFields) {
   EXPECT_EQ(date->valueText(), "2024-02-29");
   date->spin(1, {3, 3});
   EXPECT_EQ(date->valueText(), "2024-02-01");  // after the last day of the month comes the first
+  typeKeys(*date, "0705", {0, date->displayText().size()});
+  date->spin(1, {6, 6});
+  EXPECT_EQ(date->valueText(), "2025-07-05");  // the year has been left out
   const auto number = MaskEntry::forMask("#,##0.0", MaskKind::number);
   number->setValue(999.5);
   number->spin(1, {});

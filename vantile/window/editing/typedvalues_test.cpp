@@ -484,6 +484,13 @@ TEST(TypedValues, ShorterCodeReplacesTheWholeOldOneUnlessAClickPlacesTheCaret) {
   EXPECT_EQ(fixture.item(1, 1), "XEUTDEFF500");
 }
 
+TEST(TypedValues, CellShowsFifteenDigitsAndIsEditedWithAll) {
+  TypedColumn column("number", "", "0.30000000000000004, 0");
+  EXPECT_EQ(column.shown(1), "0.3");
+  column.goTo(1);
+  EXPECT_EQ(column.fixture.editText(), "0.30000000000000004");
+}
+
 // Behind the text, there are only empty places of the mask.
 TEST(TypedValues, MaskedTextGoesOnBehindItsLastCharacter) {
   const struct {
