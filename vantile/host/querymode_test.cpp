@@ -5,6 +5,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/controls/controls.h"
+#include "platform/window/clipboard.h"
 #include "platform/window/input.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -142,6 +143,13 @@ TEST_F(QueryMode, ColumnsKeepTheirEditStylesUnlessOverridden) {
   EXPECT_EQ(addedSql(), " where (((name = 'OR') and (sal =  120)))");
   vnSetCurrentRowCol(id, 1, salaryColumn);
   EXPECT_EQ(fixture.editText(), "120");
+
+  // The mask takes no comparison that is typed, but a pasted text goes into the SELECT.
+  setClipboardData({{CF_TEXT, "> 99"}});
+  fixture.person.press('V', MK_CONTROL);
+  fixture.person.type("\t");
+  EXPECT_EQ(addedSql(), " where (((name = 'OR') and (sal >  99)))");
+  vnSetItemText(id, 1, salaryColumn, "120");
 
   // A program may write a whole text that the list displays, or compare the values behind it.
   const struct {

@@ -521,12 +521,6 @@ EnteredItem unchangedItem(VnInstance& vantile, const CellPosition& cell, const s
   return item.isNull() ? EnteredItem() : EnteredItem{text, toDbValue(item, valueTypeOf(vantile, cell))};
 }
 
-EnteredItem enteredCriterion(VnInstance& vantile, const CellPosition& cell, const std::string& text) {
-  EnteredItem entered = textOrNull(vantile, cell, text);
-  entered.isRefused = hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).showsRefusedText();
-  return entered;
-}
-
 // Returns whether the typed text still stands for the item, now that this has been stored. It then stays as it is, because the user may add
 // to it. In the format or mask of the column it would read otherwise, as 1,234.00 for 1234, or 02:00 for the first digit of 20:00.
 bool meansItem(VnInstance& vantile, const CellPosition& cell) {
@@ -648,7 +642,7 @@ EnteredItem enteredItem(VnInstance& vantile) {
   const CodeTable* const codes = editedCodesOf(vantile, cell);
   const std::optional<std::string> value = codes ? codes->valueFor(text) : std::nullopt;
   if (value) return itemForChoice(vantile, cell, *value);
-  if (isInQueryMode(vantile)) return enteredCriterion(vantile, cell, text);
+  if (isInQueryMode(vantile)) return textOrNull(vantile, cell, text);
 
   const VnColumnType type = columnAt(vantile, cell.column())->type;
   if (hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).showsRefusedText())
