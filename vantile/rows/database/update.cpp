@@ -474,18 +474,19 @@ class UpdateRun {
     rows_->setFlag(position.index, Row::sent, true, position.buffer);
   }
 
+  bool isKeyOrIdentity(int column) const { return builder_.isKey(column) || column == builder_.identityColumn(); }
+
   // The database keeps or chooses the keys and the identity that the statement does not write. Until the row is read again, nobody knows a
-  // key that the database has chosen, unless the owner has stored it in one of the columns `storedByOwner`.
-  void correctUnsentKeys(const PlannedStatement& planned, const std::vector<int>& storedByOwner = {}) {
+  // key that the database has chosen, unless the owner has stored it in one of the columns `storedKeys`.
+  void correctUnsentKeys(const PlannedStatement& planned, const std::vector<int>& storedKeys = {}) {
     const auto position = locate(planned);
     if (!position || sqlKindOf(planned.kind) == VNK_DELETE) return;
 
     const Row& row = rowAt(*position);
     const bool isInsertion = planned.kind == PlannedStatement::insertRow;
     for (int column = 1; column <= rows_->columnCount(); column++) {
-      const bool isKey = builder_.isKey(column) || column == builder_.identityColumn();
       const bool isWritten = isInsertion ? builder_.isInserted(column) : builder_.isWritable(column);
-      if (!isKey || isWritten || std::ranges::count(storedByOwner, column) > 0) continue;
+      if (!isKeyOrIdentity(column) || isWritten || std::ranges::count(storedKeys, column) > 0) continue;
       const Cell kept = isInsertion ? Cell() : rows_->original(row, column);
       if (!cellsEqual(kept, sentRows_->prepared().cells()[column], builder_.valueType(column))) sentRows_->correctPrepared(column, kept);
     }
@@ -496,13 +497,14 @@ class UpdateRun {
     const auto position = locate(planned);
     if (!position || sqlKindOf(planned.kind) == VNK_DELETE) return;
 
-    std::vector<int> storedByOwner;
+    std::vector<int> storedKeys;
     for (int column = 1; column <= rows_->columnCount(); column++) {
       const Cell& value = rowAt(*position).cells()[column];
-      if (!cellsEqual(value, sentRows_->prepared().cells()[column], builder_.valueType(column))) storedByOwner.push_back(column);
+      const bool isSame = cellsEqual(value, sentRows_->prepared().cells()[column], builder_.valueType(column));
+      if (isKeyOrIdentity(column) && !isSame) storedKeys.push_back(column);
     }
     prepareRow(planned, *position);
-    correctUnsentKeys(planned, storedByOwner);
+    correctUnsentKeys(planned, storedKeys);
   }
 
   Outcome sendStatement(const PlannedStatement& planned, const Rows::Position& position) {
