@@ -845,6 +845,24 @@ TEST(WebPage, TellsTheSecondOfTwoVisitorsWhoChangeTheSamePrice) {
   EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t30.00\t140\ty");
 }
 
+// Unless it is told otherwise, an update does not compare the old values of dates.
+TEST(WebPage, NoticesThatSomebodyElseHasChangedADate) {
+  const ShopConnection shop;
+  const std::string definition = std::string(std::getenv("HOME")) + "/orders.vn";
+  std::ofstream(definition)
+      << "release 8; vantile(units=1) detail(height=20) table(column=(type=long key=yes name=id dbname='orders.id') "
+         "column=(type=datetime update=yes name=ordered dbname='orders.ordered') retrieve='SELECT id, ordered FROM orders WHERE id = 1' "
+         "update='orders' updatewhere=1) column(id=2 name=ordered x='0' y='0' width='90' height='16' tabsequence=10) "
+         "button(band=detail name=save text='Save' x='100' y='0' width='60' height='16' action='13')";
+  const WebServer server(definition);
+  Visitor visitor(server);
+  shop.begin("update orders set ordered = '2026-01-02 10:00' where id = 1");
+  shop.commit();
+  visitor.replace("ordered_0", "3/4/2026");
+  visitor.press("save_0", "somebody else has changed these rows");
+  EXPECT_EQ(shop.query("select id from orders where id = 1 and ordered = '2026-01-02 10:00'").size(), 2U);
+}
+
 TEST(WebPage, ShowsUnsavedChangesOnlyToTheVisitorWhoMadeThem) {
   const ShopConnection shop;
   const Lines before = shop.products();

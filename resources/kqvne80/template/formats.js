@@ -257,6 +257,19 @@ function VN_numberText(section, number, sign)
     return text;
 }
 
+// Returns the digits of a number that a section shows.
+function VN_roundForSection(section, value, exactText)
+{
+    var number = new VN_DigitsClass(value, exactText);
+    if (section.isPercentage && number.digits != "") number.point += 2;
+    if (section.isGeneral) {
+        number.roundForReading();
+    } else {
+        number.round((section.mantissaDigits || number.point) + section.decimals);
+    }
+    return number;
+}
+
 function VN_FormatNumber(format, value, control, exactText)
 {
     if (!isFinite(value)) value = null;
@@ -274,13 +287,12 @@ function VN_FormatNumber(format, value, control, exactText)
     var own = compiled[value < 0 ? 1 : value == 0 ? 2 : 0];
     var hasOwnSection = own && own.pieces.length > 0;
     var section = hasOwnSection ? own : compiled[0];
-    var number = new VN_DigitsClass(section.isGeneral ? value : VN_To15Digits(value), exactText);
-    if (section.isPercentage && number.digits != "") number.point += 2;
-    if (section.isGeneral) {
-        number.roundForReading();
-    } else {
-        number.round((section.mantissaDigits || number.point) + section.decimals);
-    }
+    var number = VN_roundForSection(section, value, exactText);
+
+    // A calculated number may have an error behind the 15th digit that would round it in the wrong direction. The digits there stay if the format shows
+    // them, as it does with the cents of a very large total.
+    var reliableDigits = 15;
+    if (!exactText && !section.isGeneral && number.digits.length <= reliableDigits) number = VN_roundForSection(section, VN_To15Digits(value));
 
     // A number that is rounded to zero has no sign, and a section for negative numbers shows it in its own way.
     return VN_numberText(section, number, value < 0 && !hasOwnSection && number.digits != "" ? "-" : "");

@@ -177,8 +177,8 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
                                      "[CURRENCY];;nothing",
                                      "$#,##0.00;[RED]($#,##0.00)",
                                      "'no. '0\\0"};
-  const char* const numbers[] = {"0",      "7",       "-7",        "0.5",  "0.256",   "-0.001", "2.675",      "999.995",
-                                 "1234.5", "-1234.5", "123456789", "1e15", "1.25e-7", "1e-20",  "1234567.891"};
+  const char* const numbers[] = {"0",      "7",       "-7",        "0.5",  "0.256",   "-0.001", "2.675",       "999.995",
+                                 "1234.5", "-1234.5", "123456789", "1e15", "1.25e-7", "1e-20",  "1234567.891", "49999999999999.95"};
   for (const std::string_view mask : numberMasks) {
     for (const char* const number : numbers) {
       compare("VN_FormatNumber", DisplayFormat::Kind::number, mask, number,
