@@ -177,7 +177,7 @@ SentChanges sendChanges(VnInstance& vantile) {
   const int result = int(sendToWindow(vantile, VNM_UPDATE, ignoresTypedText, keepsChangeFlags));
   if (result < 0) {
     rollBackLentTransaction(vantile);
-    return {result, connectionOf(primaryVantile(vantile)).mayHaveFailedUpdate};
+    return {result, connectionOf(primaryVantile(vantile)).failedUpdateMayBeStored};
   }
 
   const Transaction* const database = connectionOf(primaryVantile(vantile)).ownerTransaction;

@@ -6,10 +6,9 @@ var VN_longDayNames = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "
 var VN_shortMonthNames = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sept", "Oct", "Nov", "Dec"];
 var VN_longMonthNames = ["January", "February", "March", "April", "May", "June", "July", "August", "September", "October", "November", "December"];
 
-// The places of month, day and year in a typed date. A page then sets those of the user's settings.
-var VN_PARSEDT_monseq = 0;
-var VN_PARSEDT_dayseq = 1;
-var VN_PARSEDT_yearseq = 2;
+// The places of month, day and year in a typed date. They must not replace those of the user's settings, which a page may have set before it reads a script
+// file.
+if (typeof VN_PARSEDT_monseq == "undefined") var VN_PARSEDT_monseq = 0, VN_PARSEDT_dayseq = 1, VN_PARSEDT_yearseq = 2;
 
 function VN_Trim(text)
 {

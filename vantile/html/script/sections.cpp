@@ -15,7 +15,8 @@ namespace {
 // CommonClass begins in runtime.js and ends in scripting.js.
 constexpr std::string_view templateFiles[] = {"page", "runtime", "editing", "scripting", "dates", "texts", "formats"};
 
-// The comments on functions are for those who change them, and would be a fifth of each page.
+// Pages and script files get the functions without such lines, which would be a fifth of each page. No text in the functions goes over
+// several lines, so none can lose a part.
 bool isCommentOrEmpty(std::string_view line) {
   const std::string_view code = line.substr(std::min(line.find_first_not_of(' '), line.size()));
   return code.empty() || code.starts_with("//");

@@ -38,7 +38,7 @@ struct ConnectionState {
 
   // Whether the database has changes of the last update although that has failed, or may have them, because the connection was lost during
   // the COMMIT.
-  bool mayHaveFailedUpdate = false;
+  bool failedUpdateMayBeStored = false;
 
   bool isUpdating() const { return updateTransaction != nullptr; }
 };

@@ -218,7 +218,8 @@ class UpdateRun {
 
     // The database's code and text must be read first, because cancelling resets them.
     const int code = database_->returnCode();
-    const bool hasStored = connectionOf(vantile_).mayHaveFailedUpdate = hasStoredChanges();
+    const bool hasStored = hasStoredChanges();
+    connectionOf(vantile_).failedUpdateMayBeStored = hasStored;
     const std::string text = message(hasStored ? Message::twoTexts : Message::noChangesMade, {database_->message(), sql_});
     database_->cancel();
     if (database_.isOwned()) database_->rollback();
@@ -722,7 +723,7 @@ bool prepareUpdate(VnInstance& vantile, UpdateOptions options) {
 VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   ConnectionState& connection = connectionOf(vantile);
   if (connection.isUpdating() || retrievalOf(vantile).blocksUpdates()) return VNE_FAILED;
-  connection.mayHaveFailedUpdate = false;
+  connection.failedUpdateMayBeStored = false;
   if (!prepareUpdate(vantile, options)) return VNE_FAILED;
   if (!callForeign(vantile, [&] { return retrievalOf(vantile).finishRunningBatch(); })) return VNE_FAILED;
   if (notify(vantile, updateStart) != 0) return VNE_FAILED;
