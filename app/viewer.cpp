@@ -125,7 +125,10 @@ constexpr const char* neededRowAdvice = "\n\nThe row stays in the list, because 
 constexpr const char* refusedDeletionAdvice = "\n\nThe row stays in the list. Your other changes can still be saved.";
 constexpr const char* lostConnectionAdvice = "\n\nThis window connects again as soon as you try once more. Your changes are still here.";
 
-bool isTextModified(const Session& letter) {
+// The text of a letter and the settings in its property sheets are parts of its definition.
+bool isLetterModified(const Session& letter) {
+  if (letter.describe("vantile.syntax.modified") == "yes") return true;
+
   const ScriptObject control(vmObjectNew(VMO_RICHTEXT, letter.window(), nullptr), vmObjectFree);
   const ScriptCall call(vmCallNew(nullptr, control.get(), nullptr, 0), vmCallFree);
   return rtc_attrModifiedGet(call.get(), 0) == VM_CALL_DONE && vmCallValue(call.get(), VM_RESULT)->number != 0;
@@ -143,6 +146,9 @@ void turnToLetter(VnWindow window, VnParam key) {
 Viewer::Viewer(Session& session) : session_(session), places_(session.window()), title_(session.title()) {
   // The button that has opened the preview also closes it. A letter has no buttons.
   if (!session.isLetter()) vnModify(session.window(), "vantile.print.preview.buttons=yes");
+
+  // The steps before have changed the definition only for this run.
+  vnModify(session.window(), "vantile.syntax.modified=no");
 
   // The rows of a saved report are here already, but its buttons can save them and read them again.
   try {
@@ -310,9 +316,11 @@ bool Viewer::refreshChangedRow() {
 // Only a Vantile that cannot update removes a row without deleting it in the database.
 void Viewer::discardRow(VnParam row) const {
   const std::string updateTable = session_.describe("vantile.table.updatetable");
+  const std::string isModified = session_.describe("vantile.syntax.modified");
   vnModify(session_.window(), "vantile.table.updatetable=''");
   vnSendMessage(session_.window(), VNM_DELETEROW, 0, row);
-  vnModify(session_.window(), ("vantile.table.updatetable='" + toCodePage(updateTable) + "'").c_str());
+  vnModify(session_.window(),
+           ("vantile.table.updatetable='" + toCodePage(updateTable) + "' vantile.syntax.modified=" + isModified).c_str());
 }
 
 // The user's changes are still in the window, and can be saved once the server is back.
@@ -380,12 +388,10 @@ bool Viewer::acceptFieldText() {
   return !isTextRefused_;
 }
 
-// The text of a letter is a part of its definition.
 bool Viewer::mayCloseLetter() {
-  if (!isTextModified(session_)) return true;
+  if (!isLetterModified(session_)) return true;
 
-  const int button =
-      showBox("You have changed the text of the letter. Do you want to save it in " + session_.file() + "?", VM_BOX_QUESTION);
+  const int button = showBox("You have changed the letter. Do you want to save it in " + session_.file() + "?", VM_BOX_QUESTION);
   if (button != VM_BUTTON_YES) return button == VM_BUTTON_NO;
   try {
     saveLetter(session_);

@@ -408,7 +408,7 @@ TEST_F(ViewerTest, AsksBeforeItClosesALetterWhoseTextWasChanged) {
 
   Window(session.window()).setFocus();
   person->type("Sent by hand. ");
-  const Texts question{"You have changed the text of the letter. Do you want to save it in " + file + "?"};
+  const Texts question{"You have changed the letter. Do you want to save it in " + file + "?"};
   EXPECT_EQ(close({platform::IDCANCEL}), question);
   EXPECT_EQ(platform::readFile(file)->find("Sent by hand."), std::string::npos);
   ASSERT_TRUE(frame().isWindow());
@@ -435,6 +435,7 @@ class LetterWindow : public ViewerTest {
         column(id=1 name=name tabsequence=0 width.autosize=yes) column(id = 2 name=fee tabsequence=10 width.autosize=yes)
         compute(name=twice expression="fee * 2" width.autosize=yes) data("Ida", 12.5, "Max", 1000))vn";
     opened.open(file);
+    vnModify(opened.window(), "vantile.print.copies=2");  // as a step before the window
     viewer.emplace(opened);
     viewer->fitWindow();
     Window(opened.window()).setFocus();
@@ -456,12 +457,18 @@ class LetterWindow : public ViewerTest {
   }
 
   const std::string file = testing::TempDir() + "fees" + std::to_string(getpid()) + ".vn";
-  const std::string question = "You have changed the text of the letter. Do you want to save it in " + file + "?";
+  const std::string question = "You have changed the letter. Do you want to save it in " + file + "?";
 };
 
-TEST_F(LetterWindow, AsksForEachChangeOfTheTextAndSavesIt) {
+TEST_F(LetterWindow, AsksForEachKindOfChangeAndSavesIt) {
   using namespace platform;
+  enum ItemId { multiLine = 2009, backColor = 2039, toolBar = 2043, documentName = 2110, leftMargin = 2113, orientation = 2117 };
+  constexpr int generalPage = 1;
+  constexpr int printPage = 3;
   std::optional<app::Session> opened;
+  const auto control = [&](int page, const std::function<void(Window)>& steps) {
+    return [&, page, steps] { inSheet(*opened, RTCM_CONTROLSHEET, page, steps); };
+  };
   const auto key = [&](int code) { return [&, code] { person->press(code, MK_CONTROL); }; };
   const struct {
     const char* what;
@@ -488,6 +495,21 @@ TEST_F(LetterWindow, AsksForEachChangeOfTheTextAndSavesIt) {
       {"justified", key('J'), "vantile.detail.text", "\\qj"},
       {"double spacing", key('2'), "vantile.detail.text", "\\sl480"},
       {"spacing of 1.5", key('5'), "vantile.detail.text", "\\sl360"},
+      {"left margin", control(printPage, [&](Window page) { typeInto(*person, page, leftMargin, "2"); }), "vantile.print.margin.left",
+       "2000"},
+      {"landscape", control(printPage, [&](Window page) { chooseItem(*person, page, orientation, "Landscape"); }),
+       "vantile.print.orientation", "1"},
+      {"name", control(printPage, [&](Window page) { typeInto(*person, page, documentName, "Invitations"); }), "vantile.print.documentname",
+       "Invitations"},
+      {"icon bar", control(generalPage, [&](Window page) { clickItem(*person, page, toolBar); }), "vantile.richtext.toolbar", "yes"},
+      {"color", control(generalPage, [&](Window page) { chooseItem(*person, page, backColor, "Yellow"); }), "vantile.richtext.backcolor",
+       "65535"},
+      {"look of a field",
+       [&] {
+         goToField(*opened);
+         inSheet(*opened, RTCM_OBJECTSHEET, 1, [&](Window page) { clickItem(*person, page, multiLine); });
+       },
+       "fee.multiline", "yes"},
   };
   for (const auto& [what, change, property, savedPart] : cases) {
     opened.emplace();
@@ -544,6 +566,7 @@ TEST_F(LetterWindow, AsksForNothingThatIsAsBefore) {
   person->press('8', MK_CONTROL | MK_SHIFT);
   person->press('P', MK_CONTROL);
   person->press(nextRowKey);
+  for (const int page : {1, 2, 3}) inSheet(session, RTCM_CONTROLSHEET, page, [](Window) {});
   frame().setWindowPos(0, 0, 400, 300, SWP_NOMOVE);
   person->wait(0);
   EXPECT_EQ(close({IDCANCEL}), Texts{});

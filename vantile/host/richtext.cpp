@@ -479,6 +479,7 @@ void vnrte_print_info_set_margins(VnWindow window, int left, int right, int top,
   serveControl(window, [&](VnInstance& vantile) {
     const Scale scale = richTextScale(vantile.units);
     VnPrint& print = vantile.print;
+    vantile.isSyntaxModified = true;
 
     // A margin that stays is not rounded.
     if (left != scale.toPixelsX(print.marginLeft)) print.marginLeft = scale.toUnitsX(left);

@@ -116,7 +116,7 @@ struct VnInstance : VnSettings {
   // The name of the library entry, nested definition or file that the definition was loaded from; otherwise empty.
   std::string loadedName;
 
-  // The property "vantile.syntax.modified": a modify statement or the user's dragging has changed the definition.
+  // The property "vantile.syntax.modified": a modify statement or the user has changed the definition.
   bool isSyntaxModified = false;
 
   // The services of the host application, or null.

@@ -578,6 +578,19 @@ TEST_F(Letters, SettingsThatAreChangedDuringThePreviewStay) {
   EXPECT_TRUE(letter.getDlgItem(rulerId));
 }
 
+TEST_F(Letters, MarginsThatTheUserChangesInThePreviewBelongToTheDefinition) {
+  const std::string settings = "vantile.print.margin.left vantile.syntax.modified";
+  modify("vantile.syntax.modified=no");
+  letter.sendMessage(RTCM_PREVIEW, true);
+  letter.sendMessage(RTCM_PREVIEW, false);
+  EXPECT_EQ(describe(settings), "1000\nno");
+
+  letter.sendMessage(RTCM_PREVIEW, true);
+  send(controlOf(letter)->engine, msg::setLeftTopMargins, Pair{3000, engineMargins(*controlOf(letter)).top});
+  letter.sendMessage(RTCM_PREVIEW, false);
+  EXPECT_EQ(describe(settings), "3000\nyes");
+}
+
 TEST_F(Letters, TypedTextIsStoredUnlessItIsRefused) {
   const struct {
     const char* text;

@@ -126,6 +126,7 @@ class ControlStore : public SettingsStore {
     info.paperSource = specification.paper->source;
     info.prompt = specification.paper->prompt;
     vnrte_print_info_set(vantile(), &info);
+    markDefinitionChanged();
     followVantilePaper(control_);
     followPageMargins(control_);
   }
@@ -186,7 +187,15 @@ class ControlStore : public SettingsStore {
 
   // Setting an attribute has side effects even if its value stays: the color of the fields, for one, turns their shading on.
   void setAttribute(RtcAttributeId id, std::uint32_t value) const {
-    if (value != attribute(id)) control_.window.sendMessage(RTCM_SETATTRIBUTE, id, value);
+    if (value == attribute(id)) return;
+
+    control_.window.sendMessage(RTCM_SETATTRIBUTE, id, value);
+    markDefinitionChanged();
+  }
+
+  // The definition of a letter has the settings of its control, too.
+  void markDefinitionChanged() const {
+    if (control_.inVantile) vnModify(vantile(), "vantile.syntax.modified=yes");
   }
 
   Control& control_;
