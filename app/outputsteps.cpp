@@ -214,6 +214,7 @@ void saveLetter(Session& session) {
   const std::string extension = lowerCaseExtension(file);
   if (extension == ".vno" || extension == ".hvr") return save(session, Words(&file, 1));
 
+  requireText(session);
   std::string syntax = session.describe("vantile.syntax") + "\n";
   std::erase(syntax, '\r');
   if (!session.dataStatement().empty()) syntax += session.dataStatement() + "\n";

@@ -397,7 +397,7 @@ bool Viewer::mayCloseLetter() {
     saveLetter(session_);
     return true;
   } catch (const Failure& failure) {
-    showBox("The text has not been saved: " + failure.reason, VM_BOX_ERROR);
+    showBox("The letter has not been saved: " + failure.reason, VM_BOX_ERROR);
     return false;
   }
 }

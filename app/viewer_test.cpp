@@ -559,6 +559,17 @@ TEST_F(LetterWindow, SavesAllTextsOfTheDocumentWithWhichItOpens) {
   }
 }
 
+// The written definition has the text of the document in place of its name.
+TEST_F(LetterWindow, KeepsTheNameOfADocumentThatCannotBeRead) {
+  person->answer(platform::IDOK);
+  open(session, "richtext.initialfile='none.rtf'");
+  const std::string before = platform::readFile(file).value();
+  vnModify(session.window(), "vantile.print.margin.left=2000");
+  EXPECT_EQ(close({platform::IDYES, platform::IDOK}), (Texts{question, "The letter has not been saved: the letter is incomplete"}));
+  EXPECT_TRUE(frame().isWindow());
+  EXPECT_EQ(platform::readFile(file), before);
+}
+
 TEST_F(LetterWindow, AsksForNothingThatIsAsBefore) {
   using namespace platform;
   open(session);
