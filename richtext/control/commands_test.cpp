@@ -212,6 +212,13 @@ TEST_F(ControlUser, ADoubleClickSelectsAWordAndATypedFieldIsStored) {
   person.type("Ida\r");
   EXPECT_EQ(text(), "Ida two");
 
+  // Only a letter refuses keys once a function has ended the edit.
+  person.type("Eva");
+  for (const bool isOn : {true, false}) call(rtcPreview, {isOn});
+  setClipboardData({{CF_TEXT, "Dear "}});
+  person.press('V', MK_CONTROL);
+  EXPECT_EQ(text(), "Dear Eva two");
+
   onEvent = [](RtcEventCode) { return 7; };
   EXPECT_EQ(window.sendMessage(WM_SETFOCUS), 7);
 }

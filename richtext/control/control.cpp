@@ -59,7 +59,7 @@ bool closeFieldEdit(Control& control) {
   std::optional<Routed> routed;
   if (send(control.engine, msg::route) != *pane) routed.emplace(control.engine, *pane);
   const bool hasEnded = send(control.engine, msg::endFieldEdit, true);
-  if (hasEnded) control.refusesKeys = true;
+  if (hasEnded) control.refusesKeys = control.inVantile;
   return hasEnded;
 }
 
@@ -70,7 +70,7 @@ FieldWatch::FieldWatch(Control& control)
       wasEditing_(paneInFieldEdit(control)),
       refusedKeys_(control.refusesKeys) {
   // A function that selects a place for the user clears this.
-  if (wasEditing_ || runType_ >= firstFieldId) control.refusesKeys = true;
+  if (wasEditing_ || runType_ >= firstFieldId) control.refusesKeys = control.inVantile;
 }
 
 FieldWatch::~FieldWatch() {

@@ -798,6 +798,10 @@ TEST_F(Letters, RefuseKeysOnceARequestHasEndedAnEditUntilTheUserChoosesAPlace) {
     person.press('V', MK_CONTROL);
     person.press(VK_BACK, MK_ALT);
     EXPECT_EQ(person.beeps, 5);
+    for (const int key : {'A', 'C', 'S'}) person.press(key, MK_CONTROL);
+    EXPECT_EQ(person.beeps, 5) << "These leave the text as it is.";
+    person.type("6");
+    EXPECT_EQ(person.beeps, 6);
     EXPECT_EQ(describe("vantile.data"), data);
     EXPECT_EQ(controlOf(letter)->engine.getWindowText(), text);
 

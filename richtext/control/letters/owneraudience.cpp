@@ -41,12 +41,10 @@ bool endsText(int key) {
   return key != VK_SHIFT && key != VK_BACK && key != VK_DELETE;
 }
 
-// Ctrl+C and Ctrl+P are the shortcuts that leave the text as it is. After Ctrl+A, the next letter would replace all of it.
-bool changesText(int key, int shiftState) {
+bool changesText(int key) {
   using namespace platform;
   constexpr int editingKeys[] = {VK_BACK, VK_TAB, VK_RETURN, VK_INSERT, VK_DELETE};
-  const bool isShortcut = shiftState & RTC_CONTROL && key >= '0' && key != 'C' && key != 'P' && key < VK_F1;
-  return isShortcut || std::ranges::find(editingKeys, key) != std::end(editingKeys);
+  return std::ranges::find(editingKeys, key) != std::end(editingKeys);
 }
 
 class OwnerAudience : public Audience {
@@ -108,7 +106,7 @@ class OwnerAudience : public Audience {
       if (key != platform::VK_ESCAPE) closeFieldEdit(control_);
       userChoosesPlace();
     }
-    return control_.refusesKeys && changesText(key, shiftState) ? refuseKey() : 0;
+    return control_.refusesKeys && changesText(key) ? refuseKey() : 0;
   }
 
   Param focusChanged(bool hasFocus) override {
