@@ -97,11 +97,10 @@ void sortUniqueColumns(std::vector<Tracked<const VnObject>>& columns) {
   std::ranges::stable_sort(columns, {}, [](const auto& column) { return column.get()->x.integer(); });
 }
 
-// Returns the formatted value of a cell. A password stays hidden, because whatever is copied can be read by every program.
-std::string textToCopy(const VnObject& object, Evaluation& evaluation) {
+bool isPassword(const VnObject& object) {
   const auto* const column = cast<VnColumnObject>(&object);
   const auto* const edit = column ? std::get_if<VnEdit>(&column->style) : nullptr;
-  return std::string((edit && edit->password ? displayText(object, evaluation) : itemText(object, evaluation)).text);
+  return edit && edit->password;
 }
 
 std::string nameInSelection(const VnObject& object) {
@@ -159,7 +158,7 @@ bool CellSelection::isSingleCell() const {
   return ranges.size() == 1 && ranges[0].topRow() == ranges[0].bottomRow() && ranges[0].columns.size() == 1;
 }
 
-std::string CellSelection::data(VnInstance& vantile) const {
+std::string CellSelection::data(VnInstance& vantile, Passwords passwords) const {
   Evaluation evaluation(vantile, viewOf(vantile));
 
   std::string text;
@@ -169,7 +168,9 @@ std::string CellSelection::data(VnInstance& vantile) const {
       evaluation.moveTo(row);
       for (const auto& column : range.columns) {
         text += std::exchange(separator, "\t");
-        const std::string item = textToCopy(*column.get(), evaluation);
+        const VnObject& object = *column.get();
+        const bool showsStars = passwords == Passwords::asStars && isPassword(object);
+        const std::string item((showsStars ? displayText(object, evaluation) : itemText(object, evaluation)).text);
         if (isSingleCell()) return item;
 
         // The items of a table may not end at their own line breaks.

@@ -42,9 +42,11 @@ struct CellSelection {
 
   bool isSingleCell() const;
 
+  enum class Passwords { asValues, asStars };
+
   // Returns the formatted values as a table, with a line for each row of each range and tabs between the columns. The text of a single cell
   // is returned as it is, so that it can be pasted into another one.
-  std::string data(VnInstance& vantile) const;
+  std::string data(VnInstance& vantile, Passwords passwords) const;
 
   std::vector<CellRange> ranges{};
 };

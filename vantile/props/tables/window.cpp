@@ -93,7 +93,9 @@ bool setReadOnlyText(const PropertySubject& subject, const std::string& text) {
 
 PropertyValue getSelected(const PropertySubject& subject) { return selectedCellsOf(subject.vantile).toText(); }
 
-PropertyValue getSelectedData(const PropertySubject& subject) { return selectedCellsOf(subject.vantile).data(subject.vantile); }
+PropertyValue getSelectedData(const PropertySubject& subject) {
+  return selectedCellsOf(subject.vantile).data(subject.vantile, CellSelection::Passwords::asValues);
+}
 
 bool setSelected(const PropertySubject& subject, const std::string& text) {
   const auto selection = CellSelection::parse(text, subject.vantile, viewOf(subject.vantile).rowCount());

@@ -401,14 +401,15 @@ TEST(SelectedCells, AreCopiedAsFormattedValues) {
   const struct {
     const char* style;
     const char* copied;
-  } cases[] = {{"ddlb.limit=0", "1\r\n2"}, {"format='0.0'", "1.0\r\n2.0"}, {"edit.password=yes", "*\r\n*"}};
-  for (const auto& [style, copied] : cases) {
+    const char* data = copied;
+  } cases[] = {{"ddlb.limit=0", "1\r\n2"}, {"format='0.0'", "1.0\r\n2.0"}, {"edit.password=yes", "*\r\n*", "1\r\n2"}};
+  for (const auto& [style, copied, data] : cases) {
     const TestTable table{.columns = {{"kind", "long", style, "values='red~t1/white~t2'"}}, .data = "1, 2"};
     GridFixture grid(table.definition());
     EXPECT_TRUE(grid.modify("vantile.selected='1/2/kind'"));
     grid.person.press('C', MK_CONTROL);
     EXPECT_EQ(getClipboardData(CF_TEXT), copied) << style;
-    EXPECT_EQ(grid.describe("vantile.selected.data"), copied) << style;
+    EXPECT_EQ(grid.describe("vantile.selected.data"), data) << style;
   }
 }
 

@@ -33,7 +33,9 @@ void deselectCells(VnInstance& vantile) {
 
 void copySelectedCells(VnInstance& vantile) {
   const CellSelection selection = selectedCellsOf(vantile);
-  const std::string text = callForeign(vantile, [&] { return selection.data(vantile); });
+
+  // Whoever uses the computer can read the clipboard.
+  const std::string text = callForeign(vantile, [&] { return selection.data(vantile, CellSelection::Passwords::asStars); });
   selection.isSingleCell() ? platform::setClipboardData({{platform::CF_TEXT, text}}) : platform::setClipboardRows(text);
 }
 
