@@ -4,8 +4,10 @@
 #include <fstream>
 #include <functional>
 #include <string>
+#include <variant>
 #include <vector>
 
+#include "hostapi/testing/userlocale.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/filedialog.h"
 #include "platform/controls/messagebox.h"
@@ -121,6 +123,17 @@ TEST_F(Dialogs, RetrieveAsksForSixArguments) {
   EXPECT_EQ(ids(), "47");
   EXPECT_EQ(describe("evaluate('who + string(day(since))', 1)"), "O'Neil28");
   vnSetTrans(window.id(), nullptr);
+}
+
+TEST_F(Dialogs, ACommaSeparatesTextsAndDatesWhereNumbersHaveDecimalCommas) {
+  const vm::ScopedUserLocale decimalComma("sDecimal=,\n");
+  person.onNextModal([&](Dialog) { person.type("Wien, Graz\t2025-02-28,2025-03-01\t1,5 2,5\r"); });
+  const auto arguments = askForArguments(vantile(), {{"towns", VNT_CHAR, true}, {"days", VNT_DATE, true}, {"rates", VNT_NUMBER, true}});
+  ASSERT_TRUE(arguments);
+  EXPECT_EQ(std::get<std::string>(arguments->at(0).values.at(0)), "Wien");
+  EXPECT_EQ(arguments->at(0).values.size(), 2u);
+  EXPECT_EQ(arguments->at(1).values.size(), 2u);
+  EXPECT_EQ(arguments->at(2).values.size(), 2u);
 }
 
 TEST_F(Dialogs, ArgumentsKeepAllDigitsOfANumber) {
@@ -256,6 +269,12 @@ TEST_F(Dialogs, SaveOffersEachTypeAndImportAnExistingFile) {
     EXPECT_EQ(choice.file, folder + "/rows" + expected.extension);
     EXPECT_EQ(choice.type, expected.chosen);
   }
+
+  // The extension says nothing about the type.
+  person.onNextModal([&](Dialog) { person.type(folder + "/rows.csv\r"); });
+  const SaveChoice text = promptsFor(vantile())->fileToSave(vantile(), VNSAVE_TEXT).value();
+  EXPECT_EQ(text.file, folder + "/rows.csv");
+  EXPECT_EQ(text.type, VNSAVE_TEXT);
 
   std::ofstream(folder + "/in.txt") << "1";
   person.onNextModal([&](Dialog) { person.type(folder + "/in\r"); });

@@ -159,20 +159,25 @@ TEST(Navigation, KeyThatChangesHiddenCellScrollsToIt) {
     const char* style;
     int key;
     int modifiers;
+    const char* item = "1";
   } cases[] = {
-      {"", '7', 0},
+      {"", '7', 0, "7"},
       {"", VK_DELETE, 0},
+      {"", VK_BACK, 0},
+      {"", 'X', MK_CONTROL},
       {"", VK_INSERT, MK_SHIFT},
       {"ddlb.limit=0", VK_DOWN, 0},
-      {"checkbox.text='A' checkbox.on='1' checkbox.off='2'", VK_SPACE, 0},
+      {"checkbox.text='A' checkbox.on='1' checkbox.off='2'", VK_SPACE, 0, "2"},
       {"radiobuttons.columns=2", VK_RIGHT, 0},
   };
-  for (const auto& [style, key, modifiers] : cases) {
+  for (const auto& [style, key, modifiers, item] : cases) {
     WindowFixture fixture(TestTable{{{"a", "long", style, "values='A~t1/B~t2'"}}, numbersUpTo(60)}.definition(), {400, 200}, VNS_VSCROLL);
     setClipboardData({{CF_TEXT, "7"}});
     fixture.send(WM_VSCROLL, SB_BOTTOM);
     fixture.person.press(key, modifiers);
     EXPECT_EQ(fixture.describe("vantile.firstrowonpage"), "1") << style << ", " << key;
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.item(1, 1), item) << "Only a character changes the cell at once: " << style << ", " << key;
   }
 }
 
