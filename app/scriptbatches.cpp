@@ -14,23 +14,29 @@ namespace {
 
 constexpr std::string_view whiteSpace = " \t\r\n";
 
-// If a quoted text, a quoted name or a comment begins at `offset`, returns where it ends, and otherwise the offset of the next byte. A
-// doubled quote ends one text and begins another.
-std::size_t skipText(std::string_view script, std::size_t offset) {
-  struct Quotes {
-    std::string_view begin;
-    std::string_view end;
-  };
-  constexpr Quotes allQuotes[] = {{"'", "'"}, {"\"", "\""}, {"[", "]"}, {"/*", "*/"}};
+// Returns where the comment at `offset` ends. Comments nest, as they do on the server.
+std::size_t skipComment(std::string_view script, std::size_t offset) {
+  int depth = 0;
+  do {
+    const std::string_view rest = script.substr(offset);
+    const int depthChange = rest.starts_with("/*") ? 1 : rest.starts_with("*/") ? -1 : 0;
+    depth += depthChange;
+    offset += depthChange == 0 ? 1 : 2;
+  } while (depth > 0 && offset < script.size());
+  return std::min(offset, script.size());
+}
 
+// If a quoted text, a quoted name or a comment begins at `offset`, returns where it ends, and otherwise the offset of the next byte. A
+// doubled quote or bracket ends one text and begins another.
+std::size_t skipText(std::string_view script, std::size_t offset) {
   const std::string_view rest = script.substr(offset);
   if (rest.starts_with("--")) return std::min(script.find('\n', offset), script.size());
-  for (const Quotes& quotes : allQuotes) {
-    if (!rest.starts_with(quotes.begin)) continue;
-    const std::size_t end = script.find(quotes.end, offset + quotes.begin.size());
-    return end == script.npos ? script.size() : end + quotes.end.size();
-  }
-  return offset + 1;
+  if (rest.starts_with("/*")) return skipComment(script, offset);
+
+  const char first = rest.front();
+  if (std::string_view("'\"[]").find(first) == std::string_view::npos) return offset + 1;
+  const std::size_t end = script.find(first == '[' ? ']' : first, offset + 1);
+  return end == script.npos ? script.size() : end + 1;
 }
 
 // Returns the offset of the next line that does not begin within a quoted text or a comment.

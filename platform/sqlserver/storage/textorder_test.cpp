@@ -94,9 +94,14 @@ TEST_F(FormerDatabase, IsSortedAgainByWhicheverProcessIsFirst) {
   EXPECT_TRUE(integrity.step() && integrity.text(0) == "ok");
 }
 
+// Their index cannot be sorted, so a change may not find its entries there. The owner gets out of that without a backup.
 TEST_F(FormerDatabase, OpensWithNamesThatAreEqualNow) {
+  TestClient().run("insert d values ('Uli') insert d values ('Vera') insert d values ('Xaver') insert d values ('Zoe')");
   makeFormerDatabase("INSERT INTO d(name) VALUES ('Émile')");
-  TestClient().expect({{"select count(*) from d", "2"}, {"delete d where ascii(name) = 201", "(1)"}});
+  TestClient().expect({{"select count(*) from d", "6"}, {"delete d where ascii(name) = 201", "!50000"}});
+  EXPECT_NE(TestClient::lastMessage().find("Drop it or its constraint"), std::string::npos) << TestClient::lastMessage();
+  TestClient().expect(
+      {{"alter table d drop constraint UQ__d__1 delete d where ascii(name) = 201 alter table d add unique (name)", "(-1) ; (1) ; (1)"}});
   TestClient().expect({{names, "2 ; 3 ; 1"}, {"insert d values ('\xC9mile')", "!2627"}});
 }
 

@@ -19,12 +19,13 @@ constexpr std::string_view limitTexts[] = {"parser stack overflow",      "Expres
 
 // Failures for which SQLite's own text does not tell a user what to do.
 struct FailureText {
-  int primaryCode;
+  int code;
   std::string_view text;
 };
 constexpr FailureText failureTexts[] = {
     {SQLITE_FULL, "The disk is full."},
     {SQLITE_READONLY, "The database can only be read, because its file, folder or disk is write-protected."},
+    {SQLITE_CORRUPT_INDEX, "An index of the table is damaged. Drop it or its constraint, and create it again."},
     {SQLITE_CORRUPT, "The database file is damaged. Restore it from a backup."},
     {SQLITE_NOTADB, "The database file is damaged. Restore it from a backup."},
 };
@@ -57,7 +58,8 @@ ServerError toServerError(const SqliteFailure& failure, const Table* changedTabl
   }
 
   const int primaryCode = failure.code & 0xff;
-  const auto* known = std::ranges::find(failureTexts, primaryCode, &FailureText::primaryCode);
+  const int knownCode = failure.code == SQLITE_CORRUPT_INDEX ? failure.code : primaryCode;
+  const auto* known = std::ranges::find(failureTexts, knownCode, &FailureText::code);
   const bool isUnreadable = failure.isInQuery && primaryCode == SQLITE_READONLY;
   const std::string_view cause = isUnreadable ? unreadableText : known == std::end(failureTexts) ? text : known->text;
   const std::string place = failure.isInQuery && primaryCode == SQLITE_FULL ? "temporary files" : file;
