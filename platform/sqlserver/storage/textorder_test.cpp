@@ -13,6 +13,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/files/testing/fulldisk.h"
 #include "platform/sqlserver/storage/server.h"
 #include "platform/sqlserver/storage/sqlite.h"
 #include "platform/sqlserver/testing/disks.h"
@@ -92,6 +93,16 @@ TEST_F(FormerDatabase, IsSortedAgainByWhicheverProcessIsFirst) {
   Sqlite file(Server::find("")->databaseFile("sales").string());
   PreparedStatement integrity = file.query("PRAGMA integrity_check");
   EXPECT_TRUE(integrity.step() && integrity.text(0) == "ok");
+}
+
+TEST_F(FormerDatabase, InterruptedRebuildChangesNothing) {
+  makeFormerDatabase();
+  {
+    constexpr int sizeOfPartOfTheLog = 33'000;
+    const ScopedFullDisk fullDisk(sizeOfPartOfTheLog);
+    EXPECT_EQ(TestClient("master").run("select n from sales..k"), "!50000") << TestClient::lastMessage();
+  }
+  TestClient().expect({{names, "2 ; 3 ; 1"}});
 }
 
 // Their index cannot be sorted, so a change may not find its entries there. The owner gets out of that without a backup.
