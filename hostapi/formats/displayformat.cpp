@@ -78,7 +78,7 @@ double DisplayFormat::shownNumber(double value) const {
 Digits DisplayFormat::digitsOf(double value) const {
   constexpr int reliableDigits = 15;
   const Digits digits(value);
-  if (digits.count <= reliableDigits || std::ranges::any_of(sections_, &Section::isGeneral)) return digits;
+  if (digits.count <= reliableDigits) return digits;
 
   const Section* ownSection = findSection(digits);
   Digits shown = digits;

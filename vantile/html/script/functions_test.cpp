@@ -177,12 +177,16 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
                                      "[CURRENCY];;nothing",
                                      "$#,##0.00;[RED]($#,##0.00)",
                                      "'no. '0\\0"};
-  const char* const numbers[] = {"0",      "7",       "-7",        "0.5",  "0.256",   "-0.001", "2.675",       "999.995",
-                                 "1234.5", "-1234.5", "123456789", "1e15", "1.25e-7", "1e-20",  "1234567.891", "49999999999999.95"};
+
+  // A format rounds this product as 43.435, although the double is less than that.
+  constexpr double product = 36.5 * 1.19;
+  constexpr double totalWith16Digits = -40454320988651.52;
+  const double numbers[] = {0,       7,         -7,   0.5,     0.256, -0.001,      2.675,   999.995,          1234.5,
+                            -1234.5, 123456789, 1e15, 1.25e-7, 1e-20, 1234567.891, product, totalWith16Digits};
   for (const std::string_view mask : numberMasks) {
-    for (const char* const number : numbers) {
-      compare("VN_FormatNumber", DisplayFormat::Kind::number, mask, number,
-              [&](const DisplayFormat& format) { return format.formatNumber(*vm::parseNumber(vm::ProgramText(number))); });
+    for (const double number : numbers) {
+      compare("VN_FormatNumber", DisplayFormat::Kind::number, mask, numberText(number),
+              [&](const DisplayFormat& format) { return format.formatNumber(number, vm::readableDigits); });
     }
     compare("VN_FormatNumber", DisplayFormat::Kind::number, mask, "null", [](const DisplayFormat& format) { return format.formatNull(); });
   }
@@ -195,12 +199,12 @@ TEST(ClientScript, FormatsValuesAsTheEngineDoes) {
   for (int i = 0; i < randomMaskCount; i++) {
     std::string mask;
     for (int pieces = random.between(1, 8); pieces > 0; pieces--) mask += random.pick(maskPieces);
-    const std::string number = random.pick(numbers);
+    const double number = random.pick(numbers);
     const auto format = DisplayFormat::compile(DisplayFormat::Kind::number, mask);
-    const std::string call = "VN_FormatNumber(" + scriptLiteral(mask) + ", " + number + ")";
+    const std::string call = "VN_FormatNumber(" + scriptLiteral(mask) + ", " + numberText(number) + ")";
     script.compare(
         call, call,
-        format ? scriptLiteral(format->formatNumber(*vm::parseNumber(vm::ProgramText(number))).text) : "VN_NumberToString(" + number + ")");
+        format ? scriptLiteral(format->formatNumber(number, vm::readableDigits).text) : "VN_NumberToString(" + numberText(number) + ")");
   }
 
   const char* const dateMasks[] = {
