@@ -27,9 +27,9 @@ void writeTotalLabel(Draft& draft, int level, const Field& field, const Place& p
     if (!texts.backgroundColor.empty()) appearance.backgroundColor = texts.backgroundColor;
     if (!texts.color.empty()) appearance.color = texts.color;
   } else {
-    // Only a text can be joined with another.
-    beginTotal(draft, level, place,
-               (field.type.type == VnValueType::character ? field.name : "string(" + field.name + ")") + " + \" Total\"");
+    // STRING writes a datetime at midnight as its date.
+    const std::string value = field.type.type == VnValueType::dateTime ? "string(" + field.name + ")" : field.name;
+    beginTotal(draft, level, place, value + " + \" Total\"");
     draft << " ";
   }
   writeBoldFont(draft, appearance);
