@@ -76,22 +76,31 @@ Headers valueKeysOfShown(Headers headers, std::span<const ListItem> levels) {
   return headers;
 }
 
-std::vector<std::optional<DbValue>> parseHeaders(std::span<const std::string> written, VnColumnType type, vm::DateOrder order) {
+// The headers of a level were written together, so day and month have the same order in all: that of the settings, or another one in which
+// more of the headers are dates.
+std::vector<std::optional<DbValue>> parseHeaders(std::span<const std::string> written, VnColumnType type) {
   if (!isDateTimeType(type.type)) return parseWrittenValues(written, type);
 
-  std::vector<std::optional<DbValue>> values;
-  for (const std::string& text : written) values.push_back(vm::parseDateTime(vm::UserText(text), dateKindOf(type.type), order));
+  using Values = std::vector<std::optional<DbValue>>;
+  const auto validCount = [](const Values& values) { return std::ranges::count_if(values, &Values::value_type::has_value); };
+
+  Values values(written.size());
+  for (const vm::DateOrder order : {vm::localeSettings().dateOrder, vm::DateOrder::monthDayYear, vm::DateOrder::dayMonthYear}) {
+    Values dates;
+    for (const std::string& text : written) dates.push_back(vm::parseDateTime(vm::UserText(text), dateKindOf(type.type), order));
+    if (validCount(dates) > validCount(values)) values = std::move(dates);
+  }
   return values;
 }
 
-// Does the same for headers that a definition has stored with this order of day and month.
-std::vector<Headers> valueKeysOfStored(std::vector<Headers> headersOfKeys, std::span<const ListItem> levels, vm::DateOrder order) {
+// Does the same for headers that a definition has stored.
+std::vector<Headers> valueKeysOfStored(std::vector<Headers> headersOfKeys, std::span<const ListItem> levels) {
   for (std::size_t level = 0; level < levels.size(); level++) {
     std::vector<std::string> written;
     for (const Headers& headers : headersOfKeys) written.push_back(headers[level]);
 
     const VnValueType type = comparedType(levels[level]);
-    const std::vector<std::optional<DbValue>> values = parseHeaders(written, {type, levels[level].type.size}, order);
+    const std::vector<std::optional<DbValue>> values = parseHeaders(written, {type, levels[level].type.size});
     for (std::size_t key = 0; key < values.size(); key++) {
       if (values[key]) headersOfKeys[key][level] = valueKey(cellOf(*values[key]), type);
     }
@@ -115,16 +124,10 @@ std::vector<int> matchHeaders(std::span<const ColumnKey> keys, const TableShape&
   return firstColumns;
 }
 
-// A definition may have been stored under other locale settings, so its headers are compared by their values. Day and month have the order
-// of the settings, or another one if that finds more columns.
+// A definition may have been stored under other locale settings, so its headers are compared by their values.
 std::vector<int> storedColumnsOfKeys(std::span<const ColumnKey> keys, const TableShape& shape, std::span<const ListItem> levels) {
-  std::vector<int> columns(keys.size(), 0);
-  for (const vm::DateOrder order : {vm::localeSettings().dateOrder, vm::DateOrder::dayMonthYear, vm::DateOrder::monthDayYear}) {
-    std::vector<int> found = matchHeaders(keys, shape, valueKeysOfStored(shape.headersOfKeys, levels, order),
-                                          [&](const Headers& shown) { return valueKeysOfShown(shown, levels); });
-    if (std::ranges::count(found, 0) < std::ranges::count(columns, 0)) columns = std::move(found);
-  }
-  return columns;
+  return matchHeaders(keys, shape, valueKeysOfStored(shape.headersOfKeys, levels),
+                      [&](const Headers& shown) { return valueKeysOfShown(shown, levels); });
 }
 
 // Expressions calculate with doubles, so their results are rounded to the places of a decimal column. A long code is a decimal already.

@@ -572,6 +572,13 @@ TEST_F(Crosstabs, FixedColumnsShowTheirOwnDayWhateverComesFirst) {
     const vm::ScopedCountry settings(country);
     openGenerated(vnCrosstabDef, {.columns = januaryAndNovember});
     EXPECT_EQ(cells(), "Graz,30,31;Linz,,7;Wien,5,;") << country.country;
+
+    // Later sales, of the 1st of November, have no column, although each day reads like a column where the other number comes first.
+    std::string definition = generate(vnCrosstabDef, {.columns = "date(sold, 1, 11)"});
+    const std::string columns = "columns=\"date(sold, 1, 11)\"";
+    ASSERT_NE(definition.find(columns), definition.npos) << definition;
+    retrieve(open(definition.replace(definition.find(columns), columns.size(), "columns=\"date(sold, 11, 1)\"")));
+    EXPECT_EQ(cells(), "Graz,,;Linz,,;Wien,,;") << country.country;
   }
 }
 
