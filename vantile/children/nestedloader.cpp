@@ -48,7 +48,6 @@ RootVersion rootVersionOf(VnInstance& root) { return {definitionVersion(root), v
 struct LoadHistory {
   long idEpoch = 0;
   long rowCount = 0;
-  long errorCount = 0;
   bool isCancelled = false;
   bool hasConnectFailed = false;
   std::set<std::string> shownMessages{};
@@ -65,6 +64,7 @@ struct LoadHistory {
 
 struct LoadState {
   LoadHistory history{};
+  long errorCount = 0;
 
   // The version for which loadRowReports has nothing left to do, unless it `lacksConnection`.
   std::optional<RootVersion> loaded{};
@@ -405,7 +405,7 @@ void NestedLoader::reportFailure(const Place& place, Outcome outcome) {
   if (outcome == Outcome::filled || outcome == Outcome::notInFile) return;
   if (outcome == Outcome::damaged) return reportOnce(message(Message::reportNotLoaded, {place.report.dataObject}));
 
-  if (outcome == Outcome::selectError) historyOf(root_).errorCount++;
+  if (outcome == Outcome::selectError) root_.state.get<LoadState>().errorCount++;
   Message reason = Message::selectError;
   if (outcome != Outcome::selectError)
     reason = outcome == Outcome::columnsDiffer ? Message::columnListsDiffer : Message::invalidSelectArguments;
@@ -583,6 +583,6 @@ bool isLoadingNestedReports(const VnInstance& root) {
 
 long nestedRowCount(VnInstance& root) { return historyOf(root).rowCount; }
 
-long nestedErrorCount(VnInstance& root) { return historyOf(root).errorCount; }
+long nestedErrorCount(VnInstance& root) { return root.state.get<LoadState>().errorCount; }
 
 }  // namespace vn

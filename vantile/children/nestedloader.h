@@ -35,7 +35,7 @@ bool isLoadingNestedReports(const VnInstance& root);
 // Returns how many rows have been loaded into nested reports since the root got its rows.
 long nestedRowCount(VnInstance& root);
 
-// Returns how many nested reports lack rows because of an error of the database since the root got its rows.
+// Returns how many errors the database has reported so far while it loaded nested reports.
 long nestedErrorCount(VnInstance& root);
 
 }  // namespace vn

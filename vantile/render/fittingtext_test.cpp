@@ -19,21 +19,26 @@ using namespace platform;
 
 namespace {
 
-// What a person reads in the first row of a Vantile with a single object, in a window or on paper.
-std::string readText(VnInstance& vantile, Target::Mode mode) {
-  constexpr Size size{3000, 400};
+constexpr Size size{3000, 400};
+
+void paintOn(Dc& dc, VnInstance& vantile, Target::Mode mode) {
   constexpr int paperResolution = 300;
   Target target = windowlessScreenTarget(vantile, size);
   if (mode == Target::paper) {
     target = paperTarget(vantile, {.logPixelsX = paperResolution, .logPixelsY = paperResolution, .horzRes = size.cx, .vertRes = size.cy});
   }
 
-  MetafileDc dc(size);
   View& view = viewOf(vantile);
   Evaluation evaluation(vantile, view);
   PaintContext context{
       .dc = dc, .vantile = vantile, .view = view, .target = target, .evaluation = evaluation, .dirtyRegion = Rect{0, 0, size.cx, size.cy}};
   paintBands(context, *layoutOf(vantile, target), {.deviceRect = {0, 0, size.cx, size.cy}});
+}
+
+// What a person reads in the first row of a Vantile with a single object, in a window or on paper.
+std::string readText(VnInstance& vantile, Target::Mode mode) {
+  MetafileDc dc(size);
+  paintOn(dc, vantile, mode);
 
   std::string lines;
   for (const VisibleText& text : visibleTextsOf(dc.closeMetaFile())) lines += (lines.empty() ? "" : "\n") + text.text;
@@ -148,6 +153,29 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
   };
   for (const auto& [type, value, width, keywords, shown] : cases) {
     EXPECT_EQ(readCell(type, value, width, keywords), shown) << value << " " << keywords;
+  }
+}
+
+// On paper a quarter of a digit has several pixels.
+TEST(FittingText, NoDigitOfANumberThatIsSlightlyTooWideLosesItsEdge) {
+  const auto inkedPixels = [](int width, int alignment) {
+    const auto vantile = makeVantile(
+        "release 8; vantile(units=1) detail(height=60) table(column=(type=decimal(2) name=a dbname='a')) data(8888.88) column(id=1 x='50' "
+        "y='0' height='16' format='0.00' font.face='Arial' font.height='-10' width='" +
+        std::to_string(width) + "' alignment='" + std::to_string(alignment) + "')");
+    Bitmap picture(size.cx, size.cy);
+    Dc dc(picture);
+    paintOn(dc, *vantile, Target::paper);
+    long count = 0;
+    for (int y = 0; y < size.cy; y++)
+      for (int x = 0; x < size.cx; x++) count += picture.getPixel({x, y}) != 0xFFFFFF;
+    return count;
+  };
+  for (const int alignment : {0, 1, 2}) {
+    const long wholeNumber = inkedPixels(200, alignment);
+    int narrowest = 60;
+    while (readCell("decimal(2)", "8888.88", narrowest - 1, "height='16' format='0.00'", Target::paper) == "8888.88") narrowest--;
+    EXPECT_EQ(inkedPixels(narrowest, alignment), wholeNumber) << alignment;
   }
 }
 

@@ -14,6 +14,7 @@
 #include "platform/controls/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/typeahead.h"
+#include "vantile/children/nestedloader.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/nestedpages.h"
 #include "vantile/render/printersettings.h"
@@ -64,6 +65,9 @@ class Job {
   const PageRange range_;
   const int copyCount_;
 
+  // The errors of nested reports before the job. Any further one ends it.
+  const long formerErrors_;
+
   int printedSheets_ = 0;
   Status status_ = Status::ok;
   Dialog progressDialog_;
@@ -74,7 +78,8 @@ Job::Job(VnInstance& vantile, PrinterDc& document)
       dc_(document),
       sheets_(vantile, document.device(), Target::paper),
       range_(vantile.print.pageRange, vantile.print.pageRangeInclude),
-      copyCount_(std::max(vantile.print.copies, 1)) {}
+      copyCount_(std::max(vantile.print.copies, 1)),
+      formerErrors_(nestedErrorCount(vantile)) {}
 
 Param progressDialogProc(Dialog dialog, unsigned message, Param wParam, Param) {
   if (message == WM_INITDIALOG) return 1;
@@ -139,7 +144,8 @@ void Job::printCopy(int copy) {
     const bool keysMustWait = !progressDialog_.isWindow();
     const bool applicationQuits = !callForeign(vantile_, [&] { return pumpMessagesExceptKeys([&] { return keysMustWait; }); });
     if (applicationQuits) cancel();
-    if (!loadNestedReports(vantile_, sheets_.target()) || !fetchRemainingRows(vantile_)) status_ = Status::cancelled;
+    loadNestedReports(vantile_, sheets_.target());
+    if (nestedErrorCount(vantile_) != formerErrors_ || !fetchRemainingRows(vantile_)) status_ = Status::cancelled;
 
     for (int strip = 0; strip < sheets_.stripCount() && status_ == Status::ok; strip++) printSheet({page - 1, strip});
   }

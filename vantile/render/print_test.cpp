@@ -21,6 +21,7 @@
 #include "include/kqvne80.h"
 #include "platform/controls/controls.h"
 #include "platform/testing/seededruns.h"
+#include "platform/window/display.h"
 #include "platform/window/testing/messagelog.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/testing/printedwords.h"
@@ -202,6 +203,10 @@ TEST_F(PrintJob, TheDefinitionAloneDecidesWhereASheetBegins) {
        "1 whole | "},
       {wide + "expression=\"'here'\") rectangle(band=detail x='0' y='0' width='9000' height='9')", "1 | here | "},
 
+      // The second sheet begins within the box, which the first has shown to its end.
+      {wide + "expression=\"'here'\") groupbox(band=detail text='Box' x='4800' y='0' width='1200' height='290' font.height='-8')",
+       "1 Box | here | "},
+
       // The number beside them leaves space, but fields do not slide off the sheet on which they begin.
       {"detail(height=300) text(band=detail text='middle' x='2000' y='0' width='9000' height='150' alignment='1' font.height='-8' "
        "slideleft=yes) text(band=detail text='end' x='11500' y='0' width='800' height='150' font.height='-8' slideleft=yes)",
@@ -324,6 +329,20 @@ TEST_F(PrintJob, CleansUpHoweverItEnds) {
     EXPECT_FALSE(cancelButton());
   }
   limitFileSize(RLIM_INFINITY);
+}
+
+// Without a dialog the keyboard belongs to another window of the application.
+TEST_F(PrintJob, KeysTypedMeanwhileWaitForItsEnd) {
+  MessageLog messages;
+  Person person;
+  messages.addWindow("list", WS_VISIBLE, {0, 0, 400, 300}).setFocus();
+  const auto vantile = makeReport(8, "", "detail(height=4000)");
+  owner->onPage = [] { keyInput('A', /*down=*/true); };
+  messages.take();
+  EXPECT_EQ(printJob(*vantile, PrintDialogs::suppressed), VN_OK);
+  EXPECT_EQ(messages.take().find("list keydown"), std::string::npos);
+  person.wait(0);
+  EXPECT_NE(messages.take().find("list keydown"), std::string::npos);
 }
 
 TEST_F(PrintJob, AppendsToDocumentOfApplication) {

@@ -247,6 +247,14 @@ TEST_F(NestedReportLayout, SettingsOfTheChildAndItsObject) {
   }
 }
 
+// The printer rounds each of the ten bands to whole pixels, and together they are higher than the object.
+TEST_F(NestedReportLayout, AnObjectAsHighAsItsBandsShowsAllOfThem) {
+  writeDefinition("kid",
+                  reportHead() + numbersTable() + "detail(height=198) summary(height=198)" + numberField + fieldAt("summary", "'Total'"));
+  open(parentWith("'a', 9", childAt("detail", "kid", placeOf(0, 250, 3000, 10 * 198), "")));
+  EXPECT_EQ(print(), "a " + series("a", 1, 9) + "Total ");
+}
+
 TEST_F(NestedReportLayout, OnlyWhatIsDrawnNeedsSheets) {
   open(parentWith("'a', 1", childAt("detail", "kid", placeOf(0, 250, 20000, 500))));
   print();
@@ -772,6 +780,21 @@ TEST_F(NestedReports, AnErrorEndsOnlyThePrintJobInWhichItComes) {
   EXPECT_EQ(print(), "");
   EXPECT_NE(takeBoxes().find("Division by zero"), std::string::npos);
   EXPECT_EQ(print(), "a 3 6 ");
+}
+
+TEST_F(NestedReports, AnErrorDuringAPrintJobEndsIt) {
+  writeDefinition("kid", reportHead() +
+                             "table(column=(type=long name=n dbname='n') arguments=(('size', number)) retrieve='SELECT 6 / :size') "
+                             "detail(height=250)" +
+                             fieldAt("detail", "n"));
+  open(parentWith("'a', 1, 'b', 2",
+                  "report(band=detail dataobject='kid'" + placeOf(0, 250, 3000, 500) + nestArguments({"size"}) + ")"));
+  EXPECT_EQ(print(), "a 6 b 3 ");
+  fixture->owner->on(VNN_PRINTPAGE, [&] {
+    vnSetItemText(window.id(), 2, 2, "0");
+    return 0;
+  });
+  EXPECT_EQ(print(), "");
 }
 
 TEST_F(NestedReports, OwnerMayDoAnythingWhileChildrenLoad) {
