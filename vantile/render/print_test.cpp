@@ -24,6 +24,7 @@
 #include "platform/window/display.h"
 #include "platform/window/testing/messagelog.h"
 #include "vantile/render/printersettings.h"
+#include "vantile/render/sheets.h"
 #include "vantile/render/testing/printedwords.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/testing/fixtures.h"
@@ -203,16 +204,31 @@ TEST_F(PrintJob, TheDefinitionAloneDecidesWhereASheetBegins) {
        "1 whole | "},
       {wide + "expression=\"'here'\") rectangle(band=detail x='0' y='0' width='9000' height='9')", "1 | here | "},
 
-      // The second sheet begins within the box, which the first has shown to its end.
-      {wide + "expression=\"'here'\") groupbox(band=detail text='Box' x='4800' y='0' width='1200' height='290' font.height='-8')",
-       "1 Box | here | "},
-
       // The number beside them leaves space, but fields do not slide off the sheet on which they begin.
       {"detail(height=300) text(band=detail text='middle' x='2000' y='0' width='9000' height='150' alignment='1' font.height='-8' "
        "slideleft=yes) text(band=detail text='end' x='11500' y='0' width='800' height='150' font.height='-8' slideleft=yes)",
        "1 | middle | end | "},
   };
   for (const auto& [statements, sheets] : cases) EXPECT_EQ(print(*makeReport(1, "", statements)), sheets) << statements;
+}
+
+// The second sheet begins with the wide field, in the middle of the bar.
+TEST_F(PrintJob, ABarThatOneSheetShowsToItsEndIsNotOnTheNext) {
+  const auto vantile = makeReport(1, "",
+                                  "detail(height=300) rectangle(band=detail x='5000' y='0' width='1000' height='200' brush.hatch='6') "
+                                  "text(band=detail text='' x='5500' y='0' width='2000' height='150')");
+  const Sheets sheets(*vantile, printerOf(*vantile)->deviceFor(paperSettings(*vantile)), Target::paper);
+  ASSERT_EQ(sheets.stripCount(), 2);
+
+  const auto hasInkAt = [&](int strip, int x) {
+    const Target& target = sheets.target();
+    Bitmap picture(target.device.horzRes, target.device.vertRes);
+    Dc dc(picture);
+    sheets.paint(dc, {.strip = strip}, Rect{0, 0, target.device.horzRes, target.device.vertRes});
+    return picture.getPixel({target.margins.left + target.scale.toPixelsX(x), target.margins.top + target.scale.toPixelsY(100)}) == 0;
+  };
+  EXPECT_TRUE(hasInkAt(0, 5750));
+  EXPECT_FALSE(hasInkAt(1, 5750 - 5500));
 }
 
 TEST_F(PrintJob, FieldsEndAtTheEdgesAroundThem) {
