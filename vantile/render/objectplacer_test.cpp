@@ -126,6 +126,18 @@ TEST(ObjectPlacer, ObjectsSlideLeftAfterShortText) {
   EXPECT_EQ(placementOf(*vantile, 2), "10,10-26 95,10-26 " + std::to_string(95 + cityWidth + gap) + ",10-26 100");
 }
 
+TEST(ObjectPlacer, NothingSlidesToFieldsThatItTouchesOrThatLeaveNoSpace) {
+  const struct {
+    const char* neighbour;
+    int left;
+  } cases[] = {{"", 90}, {"alignment='1'", 91}, {"checkbox.text='A' checkbox.on='Ann' checkbox.off=''", 91}};
+  for (const auto& [neighbour, left] : cases) {
+    const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='80' " + std::string(neighbour)) +
+                                       addressColumn(3, "city", "x='" + std::to_string(left) + "' y='10' width='40' slideleft=yes"));
+    EXPECT_EQ(placementOf(*vantile, 0), "10,10-26 " + std::to_string(left) + ",10-26 100") << neighbour;
+  }
+}
+
 TEST(ObjectPlacer, AutosizeBandHoldsEveryVisibleObject) {
   const std::string name = addressColumn(1, "name", "x='0' y='0' width='60'");
   const struct {

@@ -170,7 +170,7 @@ bool paintsOutsideRect(const VnObject& object) {
   return (object.type == VnObjectType::report) || (column && (hasMarks(object) || dropDownOptionsOf(column->style).isDropDown));
 }
 
-// Whatever slides is on the strip to which it has moved.
+// Converts a position on the device to pixels from the left edge of the page.
 int BandPainter::positionOnPage(int deviceX) const {
   return deviceX - context_.target.margins.left + context_.target.stripLefts[std::size_t(context_.strip)];
 }
