@@ -371,7 +371,11 @@ void DateEntry::spinField(const Field& field, int amount) {
 
   for (const auto& [unit, first, count] : ranges) {
     if (unit != field.unit) continue;
-    const int remainder = (readField(field).value_or(numberForField(field, base_)) - first + amount % count) % count;
+
+    // Two digits of a year stand for all four.
+    const bool isYear = unit == Unit::year && typed.year != 0;
+    const int number = isYear ? typed.year : readField(field).value_or(numberForField(field, base_));
+    const int remainder = (number - first + amount % count) % count;
     writeField(field, first + (remainder < 0 ? remainder + count : remainder));
   }
 }

@@ -7,6 +7,7 @@
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/formats/localesettings.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/testing/userlocale.h"
 
 using namespace vm;
@@ -203,6 +204,15 @@ TEST(MaskEntry, ReplacesAndErasesTheSelection) {
   EXPECT_EQ(typeKeys(*text, "9", {0, 5}), "9| -   = 9");
 }
 
+TEST(MaskEntry, StaysAsItIsWhereAKeyHasNothingToErase) {
+  const auto number = MaskEntry::forMask("#,##0", MaskKind::number);
+  for (const double value : {0.0, 0.25}) {
+    number->setValue(value);
+    EXPECT_EQ(typeKeys(*number, "<"), "|0 = " + formatGeneralNumber(value));
+    EXPECT_EQ(typeKeys(*number, ">", {1, 1}), "0| = " + formatGeneralNumber(value));
+  }
+}
+
 TEST(MaskEntry, RefusesANumberThatCannotBeStored) {
   const auto fits = [](const std::string& number) { return number.size() <= 6; };
   const auto entry = MaskEntry::forMask("#,##0", MaskKind::number, fits);
@@ -255,6 +265,9 @@ TEST(MaskEntry, SpinsNumbersAndDateFields) {
   typeKeys(*date, "0705", {0, date->displayText().size()});
   date->spin(1, {6, 6});
   EXPECT_EQ(date->valueText(), "2025-07-05");  // the year has been left out
+  typeKeys(*date, "07/05/25", {0, date->displayText().size()});
+  date->spin(1, {6, 6});
+  EXPECT_EQ(date->valueText(), "2026-07-05");
   const auto number = MaskEntry::forMask("#,##0.0", MaskKind::number);
   number->setValue(999.5);
   number->spin(1, {});

@@ -390,6 +390,9 @@ std::size_t NumberEntry::eraseNext(std::size_t offset, Direction direction) {
 }
 
 void NumberEntry::erase(MaskSelection& selection, Direction direction) {
+  const std::size_t end = direction == Direction::forward ? displayText().size() : 0;
+  if (selection.isCaret() && selection.end == end) return;
+
   if (plainText_) {
     if (selection.isCaret() && direction == Direction::forward) selection.end = std::min(selection.end + 1, plainText_->size());
     if (selection.isCaret() && direction == Direction::backward) selection.begin -= std::min<std::size_t>(selection.begin, 1);
