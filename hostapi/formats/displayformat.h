@@ -156,6 +156,9 @@ class DisplayFormat {
   FormattedValue formatDigits(Digits value, Digits::Notation generalNotation, DigitLimit generalLimit) const;
   static void appendDigits(std::string& text, const Section& section, const Digits& value, Digits::Notation generalNotation);
   std::string parseText(std::string_view text) const;
+
+  // Returns whether marks divide the digits, as in "###-####".
+  bool isCode() const;
   std::optional<DbValue> parseCode(std::string_view text) const;
   std::optional<DbValue> parseNumberText(std::string_view text, std::string_view shownText, const DbValue& oldValue) const;
   static void appendDatePiece(std::string& text, const Section& section, const Piece& piece, const VnDateTime& value);

@@ -246,6 +246,11 @@ TEST(DisplayFormat, ReadsTypedNumbers) {
       {"000-0000", {}, "-1234", "-1234"},
       {"000-0000", 5551234.0, "55-51234", "none"},
       {"# ##0", 12345.0, "1 2346", "12346"},
+
+      // Its sign stands in front. The format has written the hyphen of "123-".
+      {"000-00", 123.0, "4123-", "none"},
+      {"(00)-000", {}, "(41)", "none"},
+      {"000-00", 123.0, "-4123", "-4123"},
   };
   for (const auto& [mask, oldValue, text, expected] : cases) {
     const DisplayFormat format = *DisplayFormat::compile(DisplayFormat::Kind::number, mask);

@@ -127,20 +127,30 @@ std::optional<DbValue> DisplayFormat::parse(std::string_view text, std::string_v
   if (text == shownText) return oldValue;
   if (!text.empty() && text == formatNull().text) return DbValue();
   if (kind_ == Kind::text) return parseText(text);
-  if (kind_ == Kind::number) return parseNumberText(text, shownText, oldValue);
+  if (kind_ == Kind::number) {
+    const std::optional<DbValue> number = parseNumberText(text, shownText, oldValue);
+
+    // At the end of a code, "-" and ")" can be marks of the format, which writes 123 as "123-" in "000-00".
+    const bool hasSignInFront = text.find('-') < text.find_first_of("0123456789");
+    return number && isCode() && isNegativeNumber(*number) && !hasSignInFront ? std::nullopt : number;
+  }
 
   const auto date = readTypedDate(sections_[mainSection].pieces, text, std::get_if<VnDateTime>(&oldValue), dateKind);
   return date ? std::optional<DbValue>(*date) : std::nullopt;
 }
 
+bool DisplayFormat::isCode() const {
+  const std::vector<Piece>& pieces = sections_[mainSection].pieces;
+  return std::ranges::find(pieces, PieceKind::digitGroup, &Piece::kind) != pieces.end();
+}
+
 // Returns the code for which the format writes this text, such as 5551234 for "555-1234".
 std::optional<DbValue> DisplayFormat::parseCode(std::string_view text) const {
-  const Pieces pieces = sections_[mainSection].pieces;
-  if (std::ranges::find(pieces, PieceKind::digitGroup, &Piece::kind) == pieces.end()) return std::nullopt;
+  if (!isCode()) return std::nullopt;
 
   std::string digits(text);
   std::size_t begin = digits.starts_with('-') ? 1 : 0;
-  for (const Piece& piece : pieces) {
+  for (const Piece& piece : sections_[mainSection].pieces) {
     const std::string_view mark = trimSurroundingBlanks(piece.text);
     const std::size_t found = digits.find(mark, begin);
     if (found == digits.npos) continue;

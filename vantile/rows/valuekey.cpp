@@ -5,8 +5,8 @@
 #include <cstdint>
 
 #include "hostapi/formats/arithmetic.h"
-#include "hostapi/formats/number.h"
 #include "hostapi/formats/localesettings.h"
+#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/files/bytes.h"
