@@ -474,8 +474,7 @@ enum VnNotice {
   /* (row, column, text) The typed text is valid and about to be stored. The reply is a VnItemChangedReply. */
   VNN_ITEMCHANGED = 0x100,
 
-  /* (row, column, text) The typed text was rejected. The reply is a VnItemErrorReply. vnSetHTMLAction sends this too, and then ignores the
-     reply. */
+  /* (row, column, text) The typed text was rejected. The reply is a VnItemErrorReply. */
   VNN_ITEMERROR = 0x200,
 
   /* A retrieve is about to start. The reply is a VnRetrieveStartReply. */
@@ -1279,7 +1278,6 @@ VnMetafilePict* vnMetaFile(VnWindow window, VnParam, int width, int height);
 /* ---- Web pages ----
    The properties "vantile.data.html" and "vantile.data.htmltable" hold the whole page; the manual describes it. An application has to know:
    - A page is text in the active code page, and so is what a browser posts. Say so in the Content-Type, or convert both.
-   - A page has no DOCTYPE. If yours has one, use a definition whose units are not pixels, since their lengths would not count.
    - An input form holds the values of all columns of its rows, whether or not they are displayed.
    - If you set "htmlgen.browser" from a request, remove quotes, tildes and tabs first. A tab would start an expression.
    - "htmlgen.objectname" must not be a name that a browser or the page uses, such as name, top, status, form, action, value or list. */
@@ -1310,10 +1308,8 @@ int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, cons
    or 0 for Sort, and 0 for the rest. After a failure the action is not performed:
    - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
      order has more than 20 keys or calls a function that a browser must not call.
-   - VNE_BADROW: A changed row, or the one to delete, is gone or cannot be told from others; or another user has saved it since, in a column
-     that "updatewhere" compares; or an older page would replace what the user has entered since; or Update would save changes that the
-     page does not show. All other changes were applied. Each value that a row has not taken for one of the first reasons was reported with
-     VNN_ITEMERROR. Its row is 0 if that is deleted, and its column 0 if the row was to be deleted.
+   - VNE_BADROW: A changed row, or the one to delete, is gone or cannot be told from others; or another user has saved it since the page was
+     made, in a column that "updatewhere" compares. All other changes were applied.
    - VNE_NOTEDITABLE, or VNE_ACTIONREFUSED if the reply to VNN_HTMLACTION was 1.
    - VNE_FAILED: The database has refused the request. */
 int vnSetHTMLAction(VnWindow window, const char* action, const char* context);

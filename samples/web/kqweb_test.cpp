@@ -216,6 +216,11 @@ TEST(WebServer, RefusesADefinitionThatIsNotInUtf8) {
   std::filesystem::remove(file);
 }
 
+TEST(WebServer, RefusesAPortThatDoesNotExist) {
+  const ShopConnection shop;
+  EXPECT_EQ(WebServer(sampleDefinition, nullptr, "99999").address, "");
+}
+
 TEST(WebServer, ReadsPostsWhoseLastFieldIsEmpty) {
   const ShopConnection shop;
   const WebServer server;

@@ -194,6 +194,14 @@ TEST_F(WebActions, ReturnTheirResultAndTurnThePages) {
   EXPECT_EQ(vnSetHTMLAction(0, "Update", ""), VNE_BADWINDOW);
 }
 
+// The new key moves the row behind the other one.
+TEST_F(WebActions, UpdateShowsThePageWithTheSameNumber) {
+  ASSERT_TRUE(form.modify("vantile.htmlgen.pagesize=1"));
+  EXPECT_EQ(post("Update", makePage("(ModifyRow 0 ((1 0 '3')) ((1 0 '9')))")), VN_DONE);
+  EXPECT_EQ(names(), "Awl,Saw");
+  EXPECT_EQ(pageStateOf(form.vantile()).firstRow, 0);
+}
+
 TEST_F(WebActions, DeletesOnlyRowsThatTheUserHasSeen) {
   addTools(8);
   vnSetCurrentRowCol(form.window.id(), 9, 1);

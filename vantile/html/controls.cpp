@@ -14,7 +14,6 @@
 #include "vantile/record/buttonaction.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
-#include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/textvalue.h"

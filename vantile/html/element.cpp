@@ -236,7 +236,7 @@ void Elements::readFont(Reader& reader, const VnFont& font, Element& element) co
   const std::string face = fontFace(reader.text(font.face));
   const std::string quote = isNavigator ? "" : "\"";
   look.font = std::to_string(points) + "pt " + quote + face + quote;
-  look.otherFonts = genericFont(reader.integer(font.family), reader.integer(font.pitch));
+  look.font += genericFont(reader.integer(font.family), reader.integer(font.pitch));
 
   element.fontHeight = dpi * points / platform::pointsPerInch;
   for (const int zoom : {scale_.zoom, scale_.previewZoom}) {

@@ -36,11 +36,8 @@ struct ElementLook {
   // False if the element has a background of its own, which is `backColor`.
   bool isTransparent = true;
 
-  // The size and the face, such as "10pt \"Arial\""; empty for an element without text.
+  // The size and the face, such as "10pt \"Arial\", sans-serif"; empty for an element without text.
   std::string font{};
-
-  // The fonts that a browser takes if it lacks the face, such as ", sans-serif".
-  std::string otherFonts{};
 
   auto operator<=>(const ElementLook&) const = default;
 };

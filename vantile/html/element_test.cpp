@@ -87,7 +87,7 @@ TEST(HtmlElement, FontsDecideHowManyCharactersFit) {
     ElementFixture page("text(band=detail name=o text='x'" + place + expected.font + ")", {.browser = expected.browser},
                         expected.pixelsPerInch, expected.zoom);
     const Element& element = page.on(0);
-    EXPECT_EQ(element.look.font + element.look.otherFonts, expected.text);
+    EXPECT_EQ(element.look.font, expected.text);
     EXPECT_EQ(element.fontHeight, expected.fontHeight);
     EXPECT_EQ(element.charWidth, expected.charWidth);
   }

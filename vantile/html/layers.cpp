@@ -8,7 +8,6 @@
 #include "platform/draw/constants.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/html/controls.h"
-#include "vantile/html/escape.h"
 #include "vantile/html/placing.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/fittingtext.h"

@@ -50,7 +50,7 @@ void appendTextRules(std::string& out, const ElementLook& look, Browser browser)
   constexpr std::string_view decorations[] = {"none", "underline", "line-through", "underline line-through"};
 
   out += ";COLOR:" + colorText(look.textColor, browser);
-  appendFontRules(out, look.font + look.otherFonts, browser);
+  appendFontRules(out, look.font, browser);
   out += look.isItalic ? ";FONT-STYLE:italic" : ";FONT-STYLE:normal";
   out += look.weight > boldest ? ";FONT-WEIGHT:bold" : ";FONT-WEIGHT:normal";
   out.append(";TEXT-DECORATION:").append(decorations[look.isUnderlined + 2 * look.isStruckOut]);

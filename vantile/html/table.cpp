@@ -9,13 +9,11 @@
 #include <utility>
 
 #include "hostapi/database/sqlname.h"
-#include "hostapi/writers/tableformat.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/html/controls.h"
 #include "vantile/html/placing.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/border.h"
-#include "vantile/render/celltext.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn::html {

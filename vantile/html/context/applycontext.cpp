@@ -5,7 +5,6 @@
 #include <memory>
 #include <string>
 #include <unordered_map>
-#include <variant>
 #include <vector>
 
 #include "vantile/html/context/writecontext.h"
@@ -14,7 +13,6 @@
 #include "vantile/rows/database/rowversion.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
-#include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/windowmessage.h"
 
