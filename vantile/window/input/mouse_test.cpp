@@ -196,17 +196,22 @@ TEST(Mouse, ClickReachesItsOwnRowWhenOthersGoMeanwhile) {
   constexpr const char* deleteButton = "button(band=detail name=go text='X' x='120' y='0' height='18' width='30' action='10')";
   const struct {
     Point point;
+    int clicks;
     const char* remaining;
+    const char* paid;
     const char* current;
-  } cases[] = {{{10, 50}, "Ann Cleo Dan ", "Cleo"}, {{130, 50}, "Ann Dan ", ""}, {{70, 50}, "Ann Cleo Dan ", "Cleo"}};
+  } cases[] = {{{10, 50}, 2, "Ann Cleo Dan ", "", "Cleo"},
+               {{130, 50}, 2, "Ann Dan ", "", ""},
+               {{70, 50}, 1, "Ann Cleo Dan ", "Cleo", "Cleo"},
+               {{70, 50}, 2, "Ann Cleo Dan ", "", "Cleo"}};
   for (const int notice : {VNN_CLICKED, VNN_ROWFOCUSCHANGING}) {
-    for (const auto& [point, remaining, current] : cases) {
+    for (const auto& [point, clicks, remaining, paidByClick, current] : cases) {
       const TestTable table{.columns = {{"name", "char(20)"}, {"paid", "long", "checkbox.text='' checkbox.on='1' checkbox.off='0'"}},
                             .data = "'Ann', 0, '', 0, 'Cleo', 0, 'Dan', 0",
                             .statements = deleteButton};
       WindowFixture fixture(table.definition());
       fixture.owner->once(notice, [&] { fixture.send(VNM_DELETEROW, 0, 2); });
-      fixture.person.doubleClick(fixture.window, point);
+      clicks == 1 ? fixture.person.click(fixture.window, point) : fixture.person.doubleClick(fixture.window, point);
 
       std::string names;
       std::string paid;
@@ -215,7 +220,7 @@ TEST(Mouse, ClickReachesItsOwnRowWhenOthersGoMeanwhile) {
         if (fixture.item(row, 2) == "1") paid += fixture.item(row, 1);
       }
       EXPECT_EQ(names, remaining) << notice << " at " << point.x;
-      EXPECT_EQ(paid, "") << "Two clicks toggle a check box twice.";
+      EXPECT_EQ(paid, paidByClick) << "Two clicks toggle a check box twice.";
       const std::string name = fixture.item(int(fixture.send(VNM_GETROW)), 1);
       EXPECT_TRUE(!*current || name == current) << name << " after " << notice << " at " << point.x;
     }
@@ -243,6 +248,21 @@ TEST(Mouse, ClickOnARowThatGoesMeanwhileChangesNoOther) {
       fixture.send(VNM_ACCEPTTEXT);
       EXPECT_EQ(fixture.send(VNM_MODIFIEDCOUNT), 0) << notice << " " << &work - works;
     }
+  }
+}
+
+TEST(Mouse, TextBehindAClickOnADeletedRowNeedsACellThatTheProgramChooses) {
+  for (const bool choosesCell : {false, true}) {
+    WindowFixture fixture(TestTable{{{"name", "char(5)"}}, "'A', 'B', 'C', 'D'"}.definition());
+    fixture.owner->once(VNN_CLICKED, [&] {
+      fixture.send(VNM_DELETEROW, 0, 3);
+      if (choosesCell) vnSetCurrentRowCol(fixture.window.id(), 2, 1);
+    });
+    fixture.person.click(fixture.window, {10, 50});
+    fixture.person.type("x");
+    fixture.send(VNM_ACCEPTTEXT);
+    EXPECT_EQ(fixture.describe("vantile.data"), choosesCell ? "A\r\nx\r\nD" : "A\r\nB\r\nD");
+    EXPECT_EQ(fixture.person.beeps, choosesCell ? 0 : 1);
   }
 }
 

@@ -90,13 +90,12 @@ class TargetFinder {
   long originRow() const { return std::clamp(origin_.row, 0L, lastRow_); }
   CellPosition originCell() const { return {originRow(), origin_.object}; }
 
-  // A page of a list can begin with the rest of a row that is taller than the window. The user sees the cells of the rows below it.
+  // A page can begin with the rest of a row. If the next row is on it as a whole, the page leads there.
   long firstRowInSight(long pageTop) const {
     const auto layout = screenLayout(vantile_);
     const auto [first, end] = layout->visibleRowsFrom(pageTop);
     const long next = layout->firstRowOfNextLine(first);
-    const bool showsSeveralBelow = next < end && layout->firstRowOfNextLine(next) < end;
-    return showsSeveralBelow && layout->blockTop(first) < pageTop ? next : first;
+    return next < end && layout->blockTop(first) < pageTop ? next : first;
   }
 
   std::optional<CellPosition> inAdjacentRow(CellOrder order) const {
