@@ -47,7 +47,7 @@ void selectEntryByInitial(VnInstance& vantile, char character);
 // Highlights the first entry of the open list that begins with `text`.
 void highlightTypedEntry(VnInstance& vantile, const std::string& text);
 
-// Highlights the entry of the open list, counted from 0, to which the user has moved the pointer with the button held down.
+// Highlights the entry of the open list, counted from 0, on which the user has pressed the mouse button.
 void highlightPointedEntry(VnInstance& vantile, long entry);
 
 // Makes the highlighted entry the value and closes the list unless it is permanent.

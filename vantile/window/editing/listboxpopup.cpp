@@ -19,11 +19,9 @@
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/popup.h"
-#include "vantile/window/entervantile.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 
 namespace vn {
@@ -68,12 +66,6 @@ Param entryNear(Window list, Point point) {
   return count > 0 ? std::clamp<Param>(list.sendMessage(LB_GETTOPINDEX) + line, 0, count - 1) : Param(LB_ERR);
 }
 
-// The user may press the button on the cell and drag the pointer into the list. A pointer that merely passes by chooses nothing.
-void onPointerOverList(VnInstance& vantile, Window list, Point point) {
-  if (getKeyState(VK_LBUTTON) >= 0 || currentDropDownOptions(vantile).showList || !list.getClientRect().ptInRect(point)) return;
-  if (const Param entry = entryNear(list, point); entry != LB_ERR) highlightPointedEntry(vantile, entry);
-}
-
 // This replaces the list box's own mouse handling, which would take the focus from the edit window and report a choice before the button
 // is released.
 Param listWindowProc(Window list, unsigned message, Param wParam, Param lParam) {
@@ -89,11 +81,7 @@ Param listWindowProc(Window list, unsigned message, Param wParam, Param lParam) 
       return 0;
 
     case WM_MOUSEMOVE:
-      if (getCapture() == list) {
-        list.sendMessage(LB_SETCURSEL, entryNear(list, pointOf(lParam)));
-      } else {
-        enterVantile(list.getParent(), [&](VnInstance& vantile) { onPointerOverList(vantile, list, pointOf(lParam)); });
-      }
+      if (getCapture() == list) list.sendMessage(LB_SETCURSEL, entryNear(list, pointOf(lParam)));
       return 0;
 
     case WM_TIMER:

@@ -9,7 +9,6 @@
 
 #include "hostapi/formats/copiedtext.h"
 #include "include/kqvne80.h"
-#include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/children/child.h"
 #include "vantile/children/lookup.h"
@@ -127,8 +126,7 @@ void followParent(VnInstance& parent, VnInstance& list) {
   if (std::exchange(list.state.get<DerivedListRow>(), derived) != derived) goToListRow(list, derived.listRow);
 }
 
-// The highlight follows the pointer while the button is held down. A press highlights too, because the list's own handling ignores a row
-// that is current already.
+// A press highlights its row here, because the list's own handling ignores a row that is current already.
 Param listVantileProc(Window window, unsigned message, Param wParam, Param lParam) {
   if (concernsCurrentRow(message, lParam)) {
     enterVantile(window.getParent(), [&](VnInstance& parent) {
@@ -137,11 +135,9 @@ Param listVantileProc(Window window, unsigned message, Param wParam, Param lPara
   }
 
   const bool isPress = message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK;
-  const bool isHover = message == WM_MOUSEMOVE && getCapture() != window;
-  if (const std::optional<long> row = isPress || isHover ? listRowAt(window, pointOf(lParam)) : std::nullopt) {
+  if (const std::optional<long> row = isPress ? listRowAt(window, pointOf(lParam)) : std::nullopt) {
     enterVantile(window.getParent(), [&](VnInstance& parent) {
-      if (dropDownWindowOf(parent) != window) return;
-      if (isPress || getKeyState(VK_LBUTTON) < 0) highlightPointedEntry(parent, *row);
+      if (dropDownWindowOf(parent) == window) highlightPointedEntry(parent, *row);
     });
   }
 

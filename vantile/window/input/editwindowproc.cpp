@@ -1,5 +1,6 @@
 #include "vantile/window/input/editwindowproc.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -332,8 +333,9 @@ bool confirmsCell(VnInstance& vantile, unsigned message, int key) {
 
 // Returns whether the message can have moved the caret in the text. The user who selects all of it goes on looking at the same lines.
 bool movesCaret(unsigned message, Param wParam) {
+  constexpr Param caretKeys[] = {VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_HOME, VK_END, VK_DELETE};
   if (message == WM_CHAR) return wParam != controlCharacterA && wParam != controlCharacterC;
-  return message == WM_PASTE || (message == WM_KEYDOWN && (wParam == VK_DELETE || isNavigationOrCommand(int(wParam))));
+  return message == WM_PASTE || (message == WM_KEYDOWN && std::ranges::count(caretKeys, wParam) > 0);
 }
 
 // While the user sees selected cells instead of the edit window, a character ends the selection, and no other key changes the current cell.

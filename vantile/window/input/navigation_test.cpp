@@ -181,6 +181,19 @@ TEST(Navigation, KeyThatChangesHiddenCellScrollsToIt) {
   }
 }
 
+// F5, for example, may be a command of the program.
+TEST(Navigation, KeyThatMovesNoCaretLeavesTheViewAlone) {
+  WindowFixture fixture(TestTable{{{"a"}}, numbersUpTo(60)}.definition(), {400, 200}, VNS_VSCROLL);
+  fixture.send(WM_VSCROLL, SB_BOTTOM);
+  const std::string firstRow = fixture.describe("vantile.firstrowonpage");
+  fixture.person.press(VK_F1 + 4);
+  fixture.person.press('C', MK_CONTROL);
+  EXPECT_EQ(fixture.describe("vantile.firstrowonpage"), firstRow);
+
+  fixture.person.press(VK_RIGHT);
+  EXPECT_EQ(fixture.describe("vantile.firstrowonpage"), "1");
+}
+
 TEST(Navigation, MovesOnlyRowWithoutColumnObjects) {
   const struct {
     VnMessage message;
