@@ -237,34 +237,32 @@ std::optional<VnDateTime> parseInOrder(std::string_view text, DateKind kind, Dat
 }
 
 // Wherever dots separate the parts of a date, the day comes before the month.
-DateOrder programOrder(std::string_view text) {
+DateOrder orderOf(std::string_view text, DateOrder orderWithoutDots) {
   const std::size_t separator = std::min(text.find_first_not_of("0123456789"), text.size());
-  return text.substr(separator).starts_with('.') ? DateOrder::dayMonthYear : DateOrder::monthDayYear;
+  return text.substr(separator).starts_with('.') ? DateOrder::dayMonthYear : orderWithoutDots;
 }
 
 }  // namespace
 
-std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind) { return parseDateTime(text, kind, localeSettings().dateOrder); }
-
-std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order) { return parseInOrder(text.text, kind, order); }
+std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind) { return parseInOrder(text.text, kind, localeSettings().dateOrder); }
 
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind) {
-  const auto value = parseInOrder(text.text, kind, programOrder(text.text));
+  const auto value = parseInOrder(text.text, kind, orderOf(text.text, DateOrder::monthDayYear));
   return value ? value : parseInOrder(text.text, kind, localeSettings().dateOrder);
 }
 
-std::vector<std::optional<VnDateTime>> parseDateTimes(std::span<const std::string> texts, DateKind kind) {
+std::vector<std::optional<VnDateTime>> parseDateTimes(std::span<const std::string> texts, DateKind kind, DateOrder order) {
   using Values = std::vector<std::optional<VnDateTime>>;
-  const auto parseAll = [&](auto&& orderOf) {
+  const auto parseAll = [&](auto&& orderOfText) {
     Values values;
-    for (const std::string& text : texts) values.push_back(parseInOrder(text, kind, orderOf(text)));
+    for (const std::string& text : texts) values.push_back(parseInOrder(text, kind, orderOfText(text)));
     return values;
   };
   const auto validCount = [](const Values& values) { return std::ranges::count_if(values, &Values::value_type::has_value); };
 
-  Values values = parseAll(programOrder);
-  for (const DateOrder order : {localeSettings().dateOrder, DateOrder::monthDayYear, DateOrder::dayMonthYear}) {
-    Values others = parseAll([order](const std::string&) { return order; });
+  Values values = parseAll([order](const std::string& text) { return orderOf(text, order); });
+  for (const DateOrder otherOrder : {localeSettings().dateOrder, DateOrder::monthDayYear, DateOrder::dayMonthYear}) {
+    Values others = parseAll([otherOrder](const std::string&) { return otherOrder; });
     if (validCount(others) > validCount(values)) values = std::move(others);
   }
 

@@ -55,14 +55,15 @@ enum class DateKind { dateTime = 1, date = 2, time = 3 };
 // month, day; otherwise the locale settings give the order. The result has the parts of `kind`, and a dateTime without a time is midnight.
 // Returns nullopt unless the whole text is a valid value. The name of a weekday in front says nothing.
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind);
-std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind, DateOrder order);
 
 // A text that is no valid value in the notation for programs, such as "31.01.2024" in a definition, is read in the user's notation.
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind);
 
-// Parses texts for programs that were written together, such as the codes of a table. They are all read in the same order, if there is one
-// that suits them all: next to "31/01/2024", "05/03/2024" is in March.
-std::vector<std::optional<VnDateTime>> parseDateTimes(std::span<const std::string> texts, DateKind kind);
+// Parses texts that were written together, such as the codes of a table. They are all read in the same order, if there is one that suits
+// them all: next to "31/01/2024", "05/03/2024" is in March. Where several do, `order` counts, except that the day comes first wherever dots
+// separate the parts.
+std::vector<std::optional<VnDateTime>> parseDateTimes(std::span<const std::string> texts, DateKind kind,
+                                                      DateOrder order = DateOrder::monthDayYear);
 
 // Takes the full year and the month from 1, unlike the members of VnDateTime. Returns nullopt if there is no such date or time.
 std::optional<VnDateTime> makeDateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int microseconds = 0);

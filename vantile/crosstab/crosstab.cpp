@@ -76,20 +76,13 @@ Headers valueKeysOfShown(Headers headers, std::span<const ListItem> levels) {
   return headers;
 }
 
-// The headers of a level were written together, so day and month have the same order in all: that of the settings, or another one in which
-// more of the headers are dates.
+// Where a day could also be a month, the headers are read as the user reads them.
 std::vector<std::optional<DbValue>> parseHeaders(std::span<const std::string> written, VnColumnType type) {
   if (!isDateTimeType(type.type)) return parseWrittenValues(written, type);
 
-  using Values = std::vector<std::optional<DbValue>>;
-  const auto validCount = [](const Values& values) { return std::ranges::count_if(values, &Values::value_type::has_value); };
-
-  Values values(written.size());
-  for (const vm::DateOrder order : {vm::localeSettings().dateOrder, vm::DateOrder::monthDayYear, vm::DateOrder::dayMonthYear}) {
-    Values dates;
-    for (const std::string& text : written) dates.push_back(vm::parseDateTime(vm::UserText(text), dateKindOf(type.type), order));
-    if (validCount(dates) > validCount(values)) values = std::move(dates);
-  }
+  std::vector<std::optional<DbValue>> values;
+  for (const auto& date : vm::parseDateTimes(written, dateKindOf(type.type), vm::localeSettings().dateOrder))
+    values.push_back(date ? std::optional<DbValue>(*date) : std::nullopt);
   return values;
 }
 

@@ -580,6 +580,15 @@ TEST_F(Crosstabs, FixedColumnsShowTheirOwnDayWhateverComesFirst) {
     retrieve(open(definition.replace(definition.find(columns), columns.size(), "columns=\"date(sold, 11, 1)\"")));
     EXPECT_EQ(cells(), "Graz,,;Linz,,;Wien,,;") << country.country;
   }
+
+  // Dots show that the day comes first, also to a reader for whom it does not.
+  std::string fromGermany;
+  {
+    const vm::ScopedCountry settings({"", 1252, "sShortDate=dd.mm.yyyy\niDate=1\n"});
+    fromGermany = generate(vnCrosstabDef, {.columns = januaryAndNovember});
+  }
+  retrieve(open(fromGermany));
+  EXPECT_EQ(cells(), "Graz,30,31;Linz,,7;Wien,5,;");
 }
 
 TEST_F(Crosstabs, AFilterByTheColumnOfADayKeepsItsDayUnderOtherSettings) {
