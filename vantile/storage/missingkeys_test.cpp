@@ -57,12 +57,14 @@ TEST_F(MissingKeys, NeverStandForTheRowThatReallyHasNone) {
   }
 }
 
-// The new row is a copy of the first one, together with its number.
+// The new row is a copy of the first one, together with its number. Nobody here knows that the database has given it a kind.
 TEST_F(MissingKeys, ClientGoesOnWithARowThatTheDatabaseHasNumbered) {
   const std::string definition =
       "release 8; table(column=(type=long key=yes identity=yes name=id dbname='id') column=(type=char(9) update=yes name=text "
-      "dbname='text') retrieve='SELECT id, text FROM notes' update='notes' updatewhere=0)";
-  runAndCommit("create table notes (id int identity primary key, text varchar(9)) insert notes values ('one')");
+      "dbname='text') column=(type=char(1) update=yes name=kind dbname='kind') retrieve='SELECT id, text, kind FROM notes' update='notes' "
+      "updatewhere=1)";
+  runAndCommit(
+      "create table notes (id int identity primary key, text varchar(9), kind char(1) default 'x') insert notes (text) values ('one')");
   const auto server = makeConnectedVantile(definition);
   const auto client = makeConnectedVantile(definition);
   ASSERT_EQ(retrievalOf(*server).start({}, /*yields=*/false), 1) << log;

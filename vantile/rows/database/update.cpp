@@ -563,7 +563,7 @@ class UpdateRun {
   Outcome previewAndExecute(const PlannedStatement& planned) {
     const ConnectionState& connection = connectionOf(vantile_);
     const VnSqlKind kind = sqlKindOf(planned.kind);
-    const std::string ownSql = sql_;
+    const std::string generatedSql = sql_;
     const int reply = previewSql(vantile_, VNQ_UPDATE, kind, sql_);
     if (reply == VNR_SQL_STOP || connection.isUpdateCancelled) return stoppedByOwner;
     if (!checkNothingWasRolledBack()) return failed;
@@ -574,16 +574,16 @@ class UpdateRun {
     }
 
     correctUnsentKeys(planned);
-    const bool isOwnStatement = sql_ == ownSql;
-    const bool isExecuted = beginRowTransaction() && execute(isOwnStatement);
+    const bool isGenerated = sql_ == generatedSql;
+    const bool isExecuted = beginRowTransaction() && execute(isGenerated);
     if (connection.isUpdateCancelled) return stoppedByOwner;
-    if (!isExecuted || (kind != VNK_INSERT && !checkOneRowWasAffected(isOwnStatement))) return failed;
+    if (!isExecuted || (kind != VNK_INSERT && !checkOneRowWasAffected(isGenerated))) return failed;
     return kind == VNK_DELETE || readGeneratedValues(planned) ? succeeded : failed;
   }
 
   // A statement that the owner has written runs as it is.
-  bool execute(bool isOwnStatement) {
-    const bool isExecuted = callForeign(vantile_, [&] { return isOwnStatement ? database_->runCounted(sql_) : database_->run(sql_); });
+  bool execute(bool isGenerated) {
+    const bool isExecuted = callForeign(vantile_, [&] { return isGenerated ? database_->runCounted(sql_) : database_->run(sql_); });
 
     // The function tsequal() fails where a comparison would find no row.
     constexpr int timestampChanged = 532;
@@ -592,9 +592,9 @@ class UpdateRun {
   }
 
   // A statement that the owner has written may change several rows on purpose.
-  bool checkOneRowWasAffected(bool isOwnStatement) {
+  bool checkOneRowWasAffected(bool isGenerated) {
     const long count = database_->rowsAffected();
-    if (count == 1 || (count != 0 && !isOwnStatement)) return true;
+    if (count == 1 || (count != 0 && !isGenerated)) return true;
     database_->fail(dbRowChanged, message(count == 0 ? Message::rowChanged : Message::keyNotUnique));
     return false;
   }

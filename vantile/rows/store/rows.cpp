@@ -394,9 +394,6 @@ void Rows::acceptSentChanges() {
 }
 
 void Rows::clear() {
-  for (const auto& listener : std::exchange(discardListeners_, {}))
-    if (const auto alive = listener.lock()) alive->rowsDiscarding(*this);
-
   freeAllRows();
   // The lists keep their memory, because the next retrieve usually brings as many rows again.
   for (auto& rows : buffers_) rows.clear();
@@ -490,11 +487,6 @@ void Rows::addListener(std::weak_ptr<RowsListener> listener) { listeners_.push_b
 
 void Rows::removeListener(const std::weak_ptr<RowsListener>& listener) {
   std::erase_if(listeners_, [&](const auto& other) { return !other.owner_before(listener) && !listener.owner_before(other); });
-}
-
-void Rows::addDiscardListener(std::weak_ptr<DiscardListener> listener) {
-  std::erase_if(discardListeners_, [](const auto& other) { return other.expired(); });
-  discardListeners_.push_back(std::move(listener));
 }
 
 void Rows::notifyListeners(const std::function<void(RowsListener&)>& notification) {

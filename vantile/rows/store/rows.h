@@ -230,9 +230,6 @@ class Rows {
   // Calls `notification` for each listener that still exists. A listener may add or remove listeners meanwhile.
   void notifyListeners(const std::function<void(RowsListener&)>& notification);
 
-  // The listener is called by the next `clear` if it still exists.
-  void addDiscardListener(std::weak_ptr<DiscardListener> listener);
-
  private:
   // The state of a modified row before its first change.
   struct Original {
@@ -307,7 +304,6 @@ class Rows {
   std::vector<Change> changes_;
 
   std::vector<std::weak_ptr<RowsListener>> listeners_;
-  std::vector<std::weak_ptr<DiscardListener>> discardListeners_;
 };
 
 // Converts a VnBuffer that an application has passed. Returns nullopt for any other number.

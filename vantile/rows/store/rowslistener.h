@@ -60,11 +60,4 @@ class RowsListener {
   virtual long rowsThatFit() const = 0;
 };
 
-// Looks at rows for the last time before all of them are discarded. It must not change anything.
-class DiscardListener {
- public:
-  virtual ~DiscardListener() = default;
-  virtual void rowsDiscarding(const Rows& rows) = 0;
-};
-
 }  // namespace vn
