@@ -784,10 +784,12 @@ TEST_F(Letters, RefuseKeysOnceARequestHasEndedAnEditUntilTheUserChoosesAPlace) {
         modify("vantile.readonly=no");
       },
       [&] { letter.sendMessage(RTCM_PASTERTF, 0, param(R"({\rtf1 P.S.})")); },
+      [&] { clickItem(person, letter.getDlgItem(iconBarId), styleGroupId); },
   };
   for (const auto& act : acts) {
     SCOPED_TRACE(&act - acts);
     openLetter(letterDefinition());
+    modify("vantile.richtext.toolbar=yes");
     typeDebt(2, "5");
     act();
     const std::string data = describe("vantile.data");
