@@ -283,6 +283,9 @@ TEST(DisplayFormat, ReadsTypedDates) {
       {american, "dddd, mmmm d, yyyy", "5 March 2001", "2001-03-05 17:30:15.250000"},
       {american, "d-mmm-yyyy", "5Jun2025", "2025-06-05 17:30:15.250000"},
       {american, "d.m.yyyy (ddd)", "7.5.1949 (Fri)", "1949-05-07 17:30:15.250000"},
+      {american, "d.mmm.", "7.Jun.", "1949-06-07 17:30:15.250000"},
+      {american, "(mmm) d yyyy", "(Jun) 7 1950", "1950-06-07 17:30:15.250000"},
+      {american, "d 'de' mmmm 'de' yyyy", "7 de June de 1950", "1950-06-07 17:30:15.250000"},
 
       // Years have two digits or four.
       {american, "m/d/yy", "5/7/49", "1949-05-07 17:30:15.250000"},
@@ -300,6 +303,8 @@ TEST(DisplayFormat, ReadsTypedDates) {
       {american, "m/d/yy", "5//49", "none"},
       {american, "m/d/yy hh:mm:ss", "5//49 08:15:30", "none"},
       {american, "d-mmm-yy", "-May-49", "none"},
+      {american, "mmmm d, yy", "May , 26", "none"},
+      {american, "mmmm d, yy", "March , 26", "none"},
       {american, "m/d/yy", "10:30", "none"},
       {american, "hh:mm", "5/6", "none"},
       {american, "hh:mm", "17", "none"},

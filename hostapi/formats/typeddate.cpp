@@ -34,41 +34,52 @@ class TypedParts {
   std::array<std::optional<int>, std::size_t(PartKind::amPm) - std::size_t(PartKind::day) + 1> parts_;
 };
 
-// The words of a text: a month, from 1, and a half of the day.
-struct TypedWords {
-  std::optional<int> month{};
-  std::optional<int> isAfternoon{};
-};
+// Returns the letters from this offset on.
+std::string_view wordAt(std::string_view text, std::size_t begin) {
+  const std::string_view rest = text.substr(begin);
+  return {rest.begin(), std::ranges::find_if_not(rest, isAsciiLetter)};
+}
 
 bool isHalfOfDay(std::string_view word) {
   return std::ranges::any_of(std::array{"a", "am", "p", "pm"}, [word](const char* half) { return equalsIgnoringAsciiCase(word, half); });
 }
 
-// Removes the words, a month together with the separator behind it. The name of a weekday says nothing.
-TypedWords removeWords(std::string& text) {
-  TypedWords words;
+// Removes the name of a weekday, which says nothing, and "am" or "pm". Returns 1 for the afternoon, 0 for the morning, and nullopt if the
+// text names neither.
+std::optional<int> removeWeekdayAndAmPm(std::string& text) {
+  std::optional<int> isAfternoon;
   std::size_t begin = 0;
   while (begin < text.size()) {
-    const std::string_view rest = std::string_view(text).substr(begin);
-    const std::string word(rest.begin(), std::ranges::find_if_not(rest, isAsciiLetter));
+    const std::string word(wordAt(text, begin));
     if (findDay(word)) {
       text.erase(begin, word.size());
       if (text.find_first_not_of(" ,.") >= begin) text.erase(0, text.find_first_not_of(" ,."));
     } else if (isHalfOfDay(word)) {
-      words.isAfternoon = asciiLower(word.front()) == 'p';
+      isAfternoon = asciiLower(word.front()) == 'p';
       text.erase(begin, word.size());
-    } else if (const std::optional<int> month = words.month ? std::nullopt : findMonth(word)) {
-      words.month = *month + 1;
-      const std::size_t end = std::min(text.find_first_not_of(" .,-/", begin + word.size()), text.size());
-      text.replace(begin, end - begin, " ");
     } else {
       begin += std::max(word.size(), std::size_t(1));
     }
   }
-  return words;
+  return isAfternoon;
 }
 
-// Reads numbers in the order of the pieces.
+// Removes the name of the month, together with the separator directly behind it, and returns the month from 1.
+std::optional<int> removeMonth(std::string& text) {
+  for (std::size_t begin = 0; begin < text.size();) {
+    const std::string_view word = wordAt(text, begin);
+    if (const std::optional<int> month = findMonth(word)) {
+      const std::size_t end = begin + word.size();
+      const bool hasSeparator = end < text.size() && std::string_view(".,-/").find(text[end]) != std::string_view::npos;
+      text.replace(begin, word.size() + hasSeparator, " ");
+      return *month + 1;
+    }
+    begin += std::max(word.size(), std::size_t(1));
+  }
+  return std::nullopt;
+}
+
+// Reads numbers, and the name of a month, in the order of the pieces.
 class PartReader {
  public:
   PartReader(std::string_view text, TypedParts& parts) : rest_(trimSurroundingBlanks(text)), parts_(parts) {}
@@ -88,7 +99,7 @@ class PartReader {
 
       const bool isJoined = last_ && rest_.size() == previousSize;
       const bool hasSeparatorBehind = pieces.size() == 1 || pieces[1].kind == PartKind::literal || piece.width == 1;
-      if (!takeNumber(piece, isJoined, hasSeparatorBehind)) return false;
+      if (!takeMonthName(piece.kind) && !takeNumber(piece, isJoined, hasSeparatorBehind)) return false;
       last_ = piece.kind;
       literal_.clear();
     }
@@ -116,12 +127,21 @@ class PartReader {
   bool takeSeparator(PartKind next) {
     const bool hasBlank = rest_.starts_with(' ');
     if (takeLiteral() || !last_ || rest_.empty()) return true;
-    if (isUsualSeparator(rest_.front(), next)) {
+    if (!hasBlank && isUsualSeparator(rest_.front(), next)) {
       rest_ = trimLeadingBlanks(rest_.substr(1));
       return true;
     }
     const bool isInTime = isPartOfTime(*last_) && isPartOfTime(next);
     return literal_.empty() || (hasBlank && !isInTime);
+  }
+
+  bool takeMonthName(PartKind kind) {
+    const std::string_view word = wordAt(rest_, 0);
+    const std::optional<int> month = kind == PartKind::month ? findMonth(word) : std::nullopt;
+    if (!month) return false;
+    parts_[kind] = *month + 1;
+    rest_.remove_prefix(word.size());
+    return true;
   }
 
   // Where no separator divides it from its neighbor, a part has exactly as many digits as the format shows.
@@ -278,15 +298,23 @@ std::optional<VnDateTime> readTypedDate(std::span<const DisplayFormat::Piece> fo
   const bool showsDate = std::ranges::any_of(pieces, isPartOfDate, &DatePiece::kind);
   if (kind == DateKind::date && showsDate) pieces = withMidnight(std::move(pieces));
 
-  std::string numbers = withOrdinaryBlanks(text);
-  const TypedWords words = removeWords(numbers);
+  std::string typed = withOrdinaryBlanks(text);
+  const std::optional<int> isAfternoon = removeWeekdayAndAmPm(typed);
+  std::string numbers = typed;
+  const std::optional<int> namedMonth = removeMonth(numbers);
   TypedParts parts;
-  const auto readInOrder = [&](DatePieces order) -> std::optional<VnDateTime> {
+  const auto readParts = [&](std::string_view source, std::optional<int> month, const DatePieces& order) {
     parts = {};
-    parts[PartKind::month] = words.month;
-    parts[PartKind::amPm] = words.isAfternoon;
-    if (words.month && std::erase_if(order, [](const DatePiece& piece) { return piece.kind == PartKind::month; }) == 0) return std::nullopt;
-    if (!PartReader(numbers, parts).read(withSmallestParts(std::move(order)))) return std::nullopt;
+    parts[PartKind::month] = month;
+    parts[PartKind::amPm] = isAfternoon;
+    return PartReader(source, parts).read(withSmallestParts(order));
+  };
+  const auto readInOrder = [&](DatePieces order) -> std::optional<VnDateTime> {
+    if (!readParts(typed, std::nullopt, order)) {
+      // The name of a month can also stand elsewhere.
+      const bool isElsewhere = namedMonth && std::erase_if(order, [](const DatePiece& piece) { return piece.kind == PartKind::month; }) > 0;
+      if (!isElsewhere || !readParts(numbers, namedMonth, order)) return std::nullopt;
+    }
 
     // Two digits mean a year near the old one.
     std::optional<int>& year = parts[PartKind::year];
