@@ -244,7 +244,8 @@ TEST(MaskEntry, TakesAPastedValueAsAWhole) {
       {"#,##0", MaskKind::number, "12,345,678,901,234,567,890", "refused"},  // a double would lose the last digits
       {"DD.MM.YYYY", MaskKind::date, "05.03.25", "2025-03-05"},
       {"DD.MM.YYYY", MaskKind::date, "2025-03-05", "2025-03-05"},
-      {"##-##", MaskKind::text, "12-34", "1234"},
+      {"YYYY-MM-DD", MaskKind::date, "31.12.26", "refused"},
+      {"xx-xxx", MaskKind::text, "AT-123", "AT123"},
       {"##-##", MaskKind::text, "12 34", "1234"},
       {"##-##", MaskKind::text, "12-345", "refused"},
   };
