@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "vantile/children/child.h"
+#include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/contentwidth.h"

@@ -26,6 +26,7 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
+#include "vantile/rows/valuekey.h"
 
 namespace vn {
 
