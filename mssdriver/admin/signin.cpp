@@ -17,7 +17,6 @@
 #include "mssdriver/query.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
-#include "platform/sqlserver/errorcode.h"
 #include "platform/window/cursor.h"
 #include "platform/window/menu.h"
 
@@ -39,15 +38,6 @@ bool showAndClearFailure(DbTransaction& block, platform::Window owner, std::stri
   return true;
 }
 
-// The text for a user without the attribute tables. Most users have no right to create them, which is no fault; any other cause is named.
-std::string missingCatalogText(const DbTransaction& block) {
-  using platform::sqlserver::ErrorCode;
-  const auto cause = ErrorCode(block.returnCode);
-  const bool lacksRight = cause == ErrorCode::statementDenied || cause == ErrorCode::permissionDenied;
-  const std::string text = driverMessage(DriverMessage::catalogNotCreated);
-  return lacksRight ? text : text + "\n\n" + block.messageText;
-}
-
 // Makes the block's database the current one and gives it the attribute tables. Returns false, after showing why, if it cannot be used.
 bool enterDatabase(DbTransaction& block, platform::Window owner, std::string_view caption) {
   const platform::WaitCursor waitCursor;
@@ -56,7 +46,7 @@ bool enterDatabase(DbTransaction& block, platform::Window owner, std::string_vie
   if (block.noCatalog) return true;
 
   ensureAttributeTables(block);
-  if (block.returnCode != dbSuccess) block.messageText = missingCatalogText(block);
+  if (block.returnCode != dbSuccess) block.messageText = driverMessage(DriverMessage::catalogNotCreated);
   showAndClearFailure(block, owner, caption);
   return true;
 }

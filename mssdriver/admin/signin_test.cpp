@@ -99,17 +99,6 @@ TEST_F(SignIn, UserWhoCannotCreateTheCatalogIsConnectedWithoutIt) {
   EXPECT_EQ(menuOf(database), "- Table S&ecurity... - - - Own ");
 }
 
-TEST_F(SignIn, MessageSaysWhyTheCatalogCannotBeCreated) {
-  ASSERT_TRUE(administrator.run("begin tran create table parts (id int)")) << administrator.message();
-  vm::Transaction database(asking("(local)", "shop"));
-  person.answer(platform::IDOK);
-  ASSERT_TRUE(database.connect());
-  EXPECT_EQ(seen(),
-            "Catalog tables could not be created and are not available for use.\n\n"
-            "Another session is writing to the database. The transaction has been rolled back; run it again.;");
-  EXPECT_TRUE(database.block().noCatalog);
-}
-
 TEST_F(SignIn, PreviousConnectionDecidesWhatIsProposed) {
   const DbTransaction otherDriver{.dbms = "ODBC"};
   DbTransaction block{.dbms = "mss", .database = "SHOP", .operation = DbOperation::interactiveConnect};

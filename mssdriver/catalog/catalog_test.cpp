@@ -173,6 +173,14 @@ TEST_F(DriverCatalog, DescribesIndexesAndKeys) {
   EXPECT_EQ(foreignKeys[1].table, &child);
 }
 
+TEST_F(DriverCatalog, ReferencingTablesAreListedCompletelyOrNotAtAll) {
+  run("create table p(a int primary key) create table q(a int references p) create table r(a int references p, b int references p)");
+  EXPECT_EQ(tableNames(Op::listReferencingTables, "p"), (Texts{"q", "r"}));
+
+  run("create proc sp_tables as select 'shop', 'dbo', 'q', 'TABLE', null");
+  EXPECT_EQ(tableNames(Op::listReferencingTables, "p"), Texts{});
+}
+
 // The server orders the rows by KEY_SEQ, not by the keys.
 TEST_F(DriverCatalog, KeysOfSeveralColumnsToOneTableStayApart) {
   run("create table moves (fromplace int, fromshelf int, toplace int, toshelf int)");

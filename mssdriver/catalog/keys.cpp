@@ -122,20 +122,23 @@ void listForeignKeys(DbTransaction& block) {
   returnList(block, std::move(keys));
 }
 
+// The list is complete or empty: it is empty if the server does not show one of the tables to this user.
 void listReferencingTables(DbTransaction& block) {
-  auto candidates = readTables(block, OnFailure::ignore);
-  if (!candidates) return;
+  const auto visibleTables = readTables(block, OnFailure::ignore);
+  if (!visibleTables) return;
 
   std::vector<DbTableInfo> tables;
   for (const Record& record : foreignKeyRows(block, "pk")) {
-    const auto found = std::ranges::find_if(*candidates, [&](const DbTableInfo& table) {
+    const auto isReferencing = [&](const DbTableInfo& table) {
       return table.name == record.text(referencingTable) && table.owner == record.text(referencingOwner);
-    });
-    if (found == candidates->end()) continue;
+    };
 
     // A table has a row for each column of each of its keys, but it is listed once.
-    tables.push_back(std::move(*found));
-    candidates->erase(found);
+    if (std::ranges::any_of(tables, isReferencing)) continue;
+
+    const auto found = std::ranges::find_if(*visibleTables, isReferencing);
+    if (found == visibleTables->end()) return;
+    tables.push_back(*found);
   }
   returnList(block, std::move(tables));
 }
