@@ -1422,10 +1422,10 @@ int VN_Sort(VmCall* call, int count);
 /* () Applies the filter. Returns the number of hidden rows, or -1. */
 int VN_Filter(VmCall* call, int count);
 
-/* (order or null) Sets the sort order. Returns 1, or -1 for an invalid order or a null. */
+/* (order or null) Does what VNM_SETSORT does; null asks the user. Returns 1 or -1. */
 int VN_SetSort(VmCall* call, int count);
 
-/* (condition or null) Sets the filter. Returns 0, or -1 for an invalid condition or a null. */
+/* (condition or null) Does what VNM_SETFILTER does; null asks the user. Returns 0 or -1. */
 int VN_SetFilter(VmCall* call, int count);
 
 /* () Recalculates the groups. Returns 1 or -1. */

@@ -175,6 +175,10 @@ bool setDefinitionProperty(const ResolvedProperty& property, const AssignedValue
     if (entry.name == "edit.name" && !std::holds_alternative<VnEdit>(column->style)) return false;
   }
 
+  // The control finds nothing to insert in any other text, and the band would lose the one that it has.
+  const bool isBandText = entry.options.has(PropertyFlag::richTextOnly) && entry.name == "text";
+  if (isBandText && !value.text.empty() && !value.text.starts_with("{\\rtf")) return false;
+
   LiveDocument* const document = entry.options.has(PropertyFlag::richTextOnly) ? liveDocumentOf(vantile) : nullptr;
   if (document) document->fetch(*property.record, LiveDocument::RowValues::included);
   const bool isSet = setMember(vantile, entry, *property.record, value.text);

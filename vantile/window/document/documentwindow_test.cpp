@@ -76,5 +76,14 @@ TEST(Letter, NumberOfAColumnNamesItsField) {
   EXPECT_EQ(letter.describe("vantile.objects vantile.table.columns"), "\nid");
 }
 
+TEST(Letter, KeepsItsTextIfTheNewOneIsNotRtf) {
+  const WindowFixture letter(amountLetter);
+  EXPECT_FALSE(letter.modify("vantile.detail.text='Dear customer'"));
+  EXPECT_NE(letter.describe("vantile.detail.text").find("Amount"), std::string::npos);
+
+  EXPECT_TRUE(letter.modify("vantile.detail.text=''"));
+  EXPECT_EQ(letter.describe("vantile.detail.text"), "?");
+}
+
 }  // namespace
 }  // namespace vn
