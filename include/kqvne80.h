@@ -1518,7 +1518,7 @@ int VN_IsSelected(VmCall* call, int count);
 /* (column, sequence) Returns the previous tab sequence, or VNE_BADCOLUMN. */
 int VN_SetTabOrder(VmCall* call, int count);
 
-/* (name) Returns the window of the column object's drop-down Vantile, or 0. */
+/* (name) Returns the window of the drop-down Vantile or nested report, or 0; see VNM_GETCHILD. */
 int VN_GetChild(VmCall* call, int count);
 
 /* (column) Returns the VnBorderStyle, or VNE_BADCOLUMN. */
