@@ -326,20 +326,15 @@ TEST_F(Dialogs, HelpButtonsShowTheTopicOfTheirDialog) {
   EXPECT_FALSE(promptsFor(vantile())->fileToImport(vantile()));
 }
 
-TEST_F(Dialogs, ErrorDialogScrollsLongTextsAndClosesWithOk) {
+TEST_F(Dialogs, ErrorDialogScrollsLongTextsAndClosesOnlyWithOk) {
   modify("vantile.message.title='Shop'");
-  const std::function<void(Dialog)> closings[] = {
-      [&](Dialog) { person.press(VK_RETURN); },
-      [&](Dialog) { person.press(VK_ESCAPE); },
-      [&](Dialog dialog) { dialog.sendMessage(WM_CLOSE); },
-  };
-  std::size_t size = 99;
-  for (const auto& close : closings) {
-    size++;
+  for (const std::size_t size : {100, 101}) {
     person.onNextModal([&](Dialog dialog) {
       EXPECT_EQ(dialog.getDlgItem(111).isWindowVisible(), size == 100);
-      EXPECT_EQ(dialog.getDlgItem(110).isWindowVisible(), size > 100);
-      close(dialog);
+      EXPECT_EQ(dialog.getDlgItem(110).isWindowVisible(), size == 101);
+      person.press(VK_ESCAPE);
+      dialog.sendMessage(WM_CLOSE);
+      person.onNextModal([&](Dialog) { person.press(VK_RETURN); });
     });
     std::string text = "Row changed between retrieve and update.\r\n\r\nNo changes made to R&D.";
     text.resize(size, '.');
@@ -347,7 +342,7 @@ TEST_F(Dialogs, ErrorDialogScrollsLongTextsAndClosesWithOk) {
     EXPECT_EQ(person.modals.back().caption, "Shop");
     EXPECT_EQ(person.modals.back().result, IDOK);
   }
-  EXPECT_EQ(person.modals.size(), std::size(closings));
+  EXPECT_EQ(person.modals.size(), 2u);
 }
 
 TEST_F(Dialogs, ErrorDialogIsAsLargeAsItsText) {

@@ -81,7 +81,12 @@ class GroupReport {
   // Returns the width that the column and its heading need.
   int writeField(const Field& field, long x) {
     const Place place{x, style_.detailTopMargin, draft_.heightOf(field), draft_.widthOf(field)};
-    beginColumn(draft_, isGrouped(field) ? "header.1" : "detail", field, place);
+    if (isGrouped(field)) {
+      beginColumn(draft_, "header.1", field, place);
+    } else {
+      // A given column goes on in the line of the object before it.
+      beginColumn(draft_, "detail", field, place, fields_.areDescribed ? "\r\n" : "");
+    }
     if (fields_.areDescribed) {
       endDescribedColumn(draft_, field, 0);
     } else {

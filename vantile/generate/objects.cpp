@@ -16,8 +16,8 @@ void TabOrder::writeNextIfEditable(Draft& draft, const Fields& fields, const Fie
   if (isEditable(draft, fields, field)) writeNext(draft);
 }
 
-void beginColumn(Draft& draft, std::string_view band, const Field& field, const Place& place) {
-  draft << "\r\ncolumn(band=" << band << " id=" << field.id << " " << place;
+void beginColumn(Draft& draft, std::string_view band, const Field& field, const Place& place, std::string_view separator) {
+  draft << separator << "column(band=" << band << " id=" << field.id << " " << place;
 }
 
 void writeRowInDetail(Draft& draft, int pass) {

@@ -25,8 +25,8 @@ class TabOrder {
   int last_ = 0;
 };
 
-// Begins a column object, up to and including its place. `band` is its band's name.
-void beginColumn(Draft& draft, std::string_view band, const Field& field, const Place& place);
+// Begins a column object, up to and including its place. `band` is its band's name. `separator` stands before the object.
+void beginColumn(Draft& draft, std::string_view band, const Field& field, const Place& place, std::string_view separator = "\r\n");
 
 // Says which row an object shows, if the detail band has several side by side. `pass` counts them from 0.
 void writeRowInDetail(Draft& draft, int pass);

@@ -79,9 +79,8 @@ void fitToText(platform::Dialog dialog, platform::Window control, std::string_vi
 }
 
 platform::Param errorDialogProc(platform::Dialog dialog, unsigned message, platform::Param wParam, platform::Param) {
-  // Escape and the close box send IDCANCEL. Here they mean OK, which is the only answer.
-  const int command = message == platform::WM_COMMAND ? platform::loWord(wParam) : 0;
-  if (command == platform::IDOK || command == platform::IDCANCEL) dialog.endDialog(platform::IDOK);
+  // Escape and the close box send IDCANCEL, which leaves the message open.
+  if (message == platform::WM_COMMAND && platform::loWord(wParam) == platform::IDOK) dialog.endDialog(platform::IDOK);
   if (message != platform::WM_INITDIALOG) return message == platform::WM_COMMAND;
 
   // The static control gets the text even if it is hidden, because a program without a screen logs the text from there.
