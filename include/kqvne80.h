@@ -1066,10 +1066,10 @@ int vnSaveData(const char* file, VnWindow window);
 /* Does the same for the primary buffer only, without original values. The caller commits the storage. */
 int vnSaveDataStorage(VnStorage* storage, VnWindow window);
 
-/* Replaces the Vantile's rows by the saved ones, which count as unmodified. It sorts them, and filters them unless they come from a Vantile
-   with the same filter. If the file does not exist, this changes nothing and returns VN_OK. It returns VNE_STORAGE if the file holds no
-   rows or an update is running, which changes nothing either; and if the rows are damaged, have other columns or are the empty data set,
-   which leaves the rows that were read until then. */
+/* Replaces the Vantile's rows by the saved ones, which count as unmodified. It sorts them, and filters them if the filter reads nothing but
+   a row's own columns; otherwise rows that were saved as hidden stay hidden. If the file does not exist, this changes nothing and returns
+   VN_OK. It returns VNE_STORAGE if the file holds no rows or an update is running, which changes nothing either; and if the rows are
+   damaged, have other columns or are the empty data set, which leaves the rows that were read until then. */
 int vnLoadData(const char* file, VnWindow window);
 
 /* Does the same for a storage. `withState` must be nonzero exactly if the rows were saved with their ids and status. */
