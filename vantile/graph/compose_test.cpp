@@ -90,6 +90,14 @@ TEST(GraphLayout, ColumnsStandWhereTheyAreClicked) {
   EXPECT_EQ(typeAt(pictureOf(withoutTexts(twoByTwoGraph(BGR_BAR))), {26, 200}), BGR_OBJECT_CATEGORY_AXIS);
 }
 
+// The first number of the scale stands beside the title.
+TEST(GraphLayout, ATitleIsClickedUpToItsEdges) {
+  Graph graph = graphOfValues(BGR_COLUMN, {{900'000, 1'400'000}});
+  graph.title = "Sales";
+  graph.legendPosition = BGR_LEGEND_NONE;
+  EXPECT_EQ(typeAt(pictureOf(graph), {50, 20}), BGR_OBJECT_TITLE);
+}
+
 TEST(GraphLayout, BoxesAreClickedAndAPieHasNoAxes) {
   const Picture columns = pictureOf(withoutTexts(twoByTwoGraph(BGR_COLUMN_3D)));
   EXPECT_EQ(columns.hitTest({210, 270}), itemHit(1, 1));
@@ -189,10 +197,23 @@ TEST(GraphLayout, NamesAreTurnedOnlyInPicturesThatAreTooNarrowForThem) {
   EXPECT_FALSE(isUpright({1200, 400}));
 }
 
-// Returns the middles of the texts in a band of the picture, from left to right or from top to bottom. Texts are further apart than
-// letters.
+// A blank may separate the thousands of a number.
+TEST(GraphLayout, NumbersBelowThePlotHaveOneLine) {
+  for (const int width : {300, 500, 700}) {
+    Graph graph = graphOfValues(BGR_COLUMN, {{1, 2, 3, 4, 5, 6}});
+    graph.categories.assign(6, 12'500'000.0);
+    graph.texts[BGR_TEXT_CATEGORY_LABELS].expression = "category";
+    graph.texts[BGR_TEXT_CATEGORY_LABELS].displayFormat = "00' '000' '000";
+    graph.axes[BGR_CATEGORY_AXIS].dataType = BGR_DATA_NUMBER;
+    const Size label = compose(graph, {width, 400}, nullptr).layout.labelExtents[BGR_CATEGORY_AXIS];
+    EXPECT_LT(std::min(label.cx, label.cy), 2 * TextStyle(graph.texts[BGR_TEXT_CATEGORY_LABELS]).lineHeight()) << width;
+  }
+}
+
+// Returns the middles of the texts in a band of the picture, from left to right or from top to bottom. Beside each other, texts are further
+// apart than letters.
 std::vector<double> middlesOfTexts(const Picture& picture, const Rect& band, bool isVertical) {
-  constexpr int spaceBetweenTexts = 6;
+  const int spaceBetweenTexts = isVertical ? 1 : 6;
   Bitmap pixels(picture.layout.size.cx, picture.layout.size.cy);
   Dc dc(pixels);
   picture.draw(dc, {});
@@ -230,6 +251,14 @@ std::vector<double> middlesOfLabelsBelow(const Picture& picture) {
                         /*isVertical=*/false);
 }
 
+// Texts that consist of digits are names like others.
+TEST(GraphLayout, TwoYearsOfMonthsAreAllShown) {
+  Graph graph = graphOfValues(BGR_COLUMN, {std::vector<double>(24, 1)});
+  for (int month = 0; month < 24; month++)
+    graph.categories[std::size_t(month)] = std::to_string(10 + month % 12) + "/" + std::to_string(2024 + month / 12);
+  EXPECT_EQ(middlesOfLabelsBelow(pictureOf(graph)).size(), 24u);
+}
+
 // A format can round the number of a tick to one that belongs elsewhere on the scale.
 TEST(GraphLayout, LabelsOfAScaleShowTheNumbersAtWhichTheyStand) {
   const struct {
@@ -262,6 +291,20 @@ TEST(GraphLayout, LabelsOfAScaleShowTheNumbersAtWhichTheyStand) {
     for (std::size_t i = 0; i < middles.size(); i++)
       EXPECT_NEAR(axis.minimum + (plot.bottom - middles[i]) / plot.height() * length, labelledNumbers[i], 0.02 * length);
   }
+
+  // Nobody sees that 0.33 stands beside a third.
+  Graph thirds = withoutTexts(graphOfValues(BGR_COLUMN, {{1}}));
+  thirds.axes[BGR_VALUE_AXIS].primaryLine = BGR_LINE_SOLID;
+  thirds.axes[BGR_VALUE_AXIS].majorDivisions = 3;
+  thirds.texts[BGR_TEXT_VALUE_LABELS].displayFormat = "0.00";
+  EXPECT_EQ(middlesOfLabelsBeside(pictureOf(thirds)).size(), 4u);
+
+  // The ticks stand at 0.001, 0.01 and so on up to 100, of which the lowest would read 0.00.
+  Graph powers = withoutTexts(graphOfValues(BGR_COLUMN, {{0.001, 100}}));
+  powers.axes[BGR_VALUE_AXIS].primaryLine = BGR_LINE_SOLID;
+  powers.axes[BGR_VALUE_AXIS].scaleType = BGR_SCALE_LOG10;
+  powers.texts[BGR_TEXT_VALUE_LABELS].displayFormat = "0.00";
+  EXPECT_EQ(middlesOfLabelsBeside(pictureOf(powers)).size(), 5u);
 }
 
 TEST(GraphLayout, NumbersBeside3DGraphsStayInThePicture) {
@@ -280,6 +323,20 @@ TEST(GraphLayout, NumbersBeside3DGraphsStayInThePicture) {
       }
     }
   }
+}
+
+// Seen from above and from the side, the axis leans so much that its ticks are hardly higher than each other.
+TEST(GraphLayout, NumbersBesideALeaningAxisCoverNoOther) {
+  Graph graph = graphOfValues(BGR_COLUMN_3D, {{3'300'000, 1'400'000, 2'100'000}, {900'000, 1'500'000, 0}});
+  graph.hasBorder = 0;
+  graph.elevation = 65;
+  graph.rotation = -45;
+  graph.axes[BGR_VALUE_AXIS].title.clear();
+  const Picture picture = pictureOf(graph);
+  const Layout& layout = picture.layout;
+  const int topOfAxis = roundToPixel(layout.view.project({layout.plot.left, layout.plot.top})).x;
+  const Rect besideBox{0, layout.title.bottom, topOfAxis - layout.labelGap(), layout.horizontalTitle.top};
+  EXPECT_GE(middlesOfTexts(picture, besideBox, /*isVertical=*/true).size(), 2u);
 }
 
 // The ends of names are often all that differs.

@@ -221,6 +221,7 @@ TEST(GraphLabels, ExpressionsReadTheFactsOfTheirSubject) {
       {"percentofcategory", "0;0;0;\"none\"", {1, 1}, "\"none\""},
       {"value / 1000", "0.0'k'", {.tick = 2500.0}, "2.5k"},
       {"value", "[", {.tick = 2.5}, "2.5"},
+      {"value * 1.1", "[General]", {.tick = 19.8}, "21.78"},
       {"sum(value for all)", "[General]", {2, 3}, "6"},
       {"graphtype * 100 + seriescount * 10 + categorycount", "[General]", {}, "723"},
       {"value > 5", "[General]", {2, 3}, "true"},

@@ -25,11 +25,13 @@ constexpr int digitsPerDecade = 10;
 // A longer name can be cut to this length, which counts in line heights.
 constexpr double readableLength = 5;
 
-// Returns the factor by which an axis of a 3-D graph appears shorter than it is.
+// Returns the factor by which an axis of a 3-D graph appears lower or narrower than it is. The lean of an axis brings labels no further
+// apart.
 double foreshorteningOf(const AxisEdge& edge, const View3D& view) {
   const Point3D from = view.project(edge.point(edge.span.from, edge.near));
   const Point3D to = view.project(edge.point(edge.span.to, edge.near));
-  return std::min(view.scale(), std::hypot(to.x - from.x, to.y - from.y) / std::max(edge.span.length(), 1));
+  const double seenLength = std::abs(edge.isVertical ? to.y - from.y : to.x - from.x);
+  return std::min(view.scale(), seenLength / std::max(edge.span.length(), 1));
 }
 
 // Only an axis that is drawn, and that has a linear scale with numbers on both sides of 0, shows its origin line.
