@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <limits>
 #include <numeric>
 #include <optional>
 #include <string_view>
@@ -11,7 +10,6 @@
 #include <vector>
 
 #include "hostapi/formats/arithmetic.h"
-#include "hostapi/formats/number.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/graph/model/placeholder.h"

@@ -8,7 +8,6 @@
 #include <string_view>
 #include <vector>
 
-#include "hostapi/text.h"
 #include "vantile/graph/paint/layout.h"
 #include "vantile/graph/paint/spacing.h"
 #include "vantile/graph/scene/text.h"

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <iterator>
-#include <string>
+#include <optional>
 #include <unordered_set>
 #include <utility>
 #include <vector>
