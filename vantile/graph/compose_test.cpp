@@ -504,6 +504,21 @@ TEST(GraphLayout, LegendOfManyCategoriesListsThoseThatFit) {
   }
 }
 
+// 10001 must not read as 10. There is no room for any number, so that both pictures are the same.
+TEST(GraphLayout, NumbersInALegendAreNotCut) {
+  const auto pixelsWithNumbersFrom = [](double first) {
+    Graph graph = graphOfValues(BGR_PIE, {{}});
+    graph.legendPosition = BGR_LEGEND_BOTTOM;
+    graph.axes[BGR_CATEGORY_AXIS].dataType = BGR_DATA_NUMBER;
+    for (int i = 0; i < 400; i++) insertItem(graph, graph.series[0], 0, {first + i, 1.0});
+    Bitmap pixels(pictureSize.cx, pictureSize.cy);
+    Dc dc(pixels);
+    pictureOf(graph).draw(dc, {});
+    return pixels.toDib();
+  };
+  EXPECT_TRUE(pixelsWithNumbersFrom(10'001) == pixelsWithNumbersFrom(20'001));
+}
+
 TEST(GraphLayout, LegendIsNotHatchedOnAMonochromePrinter) {
   struct MonochromeDc : Dc {
     MonochromeDc() : Dc(Device{.monochrome = true}) {}

@@ -168,6 +168,10 @@ class LegendPainter {
 
     // A label that fits exactly must not lose its last letter to rounding.
     const Rect box = Rect{0, key_.top, width + gap_ / 2, key_.bottom}.offsetRect(key_.right + gap_, 0);
+
+    // Names can be cut, but a number or a date would turn into another one.
+    const bool isName = labels_.dataTypeOf(BGR_TEXT_LEGEND).value_or(BGR_DATA_TEXT) == BGR_DATA_TEXT;
+    if (!isName && labelStyle_.unrotatedExtent(text.text).cx > box.width()) return;
     const TextStyle style = labelStyle_.placedBy(BGR_ALIGN_LEFT, isLevel ? VerticalAnchor::top : VerticalAnchor::baseline);
     scene_.addLabel({box.left, isLevel ? top : box.bottom}, {std::move(text), style, box}, hit, {frontOrder});
   }
