@@ -240,6 +240,9 @@ TEST_F(Dialogs, SortKeysAreDraggedInWithinAndOut) {
   clickButtonWithAction(8);
   EXPECT_EQ(describe("vantile.table.sort"), "sal + 1 D, name A, #4 A");
   EXPECT_EQ(ids(), "231");
+
+  EXPECT_EQ(send(VNM_SETSORT, 0, param(" ")), 1);
+  EXPECT_EQ(describe("vantile.table.sort"), "?");
 }
 
 TEST_F(Dialogs, SaveOffersEachTypeAndImportAnExistingFile) {

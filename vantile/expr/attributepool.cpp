@@ -259,6 +259,7 @@ std::optional<VnSortList> parseSort(AttributePool& pool, std::string_view text, 
   auto keys = parseColumnSortKeys(text, names);
   if (!keys) keys = parseExpressionSortKeys(text, names);
   if (!keys) return std::nullopt;
+  if (keys->empty()) return VnSortList();
 
   VnSortList list{std::string(text), {}};
   for (const ParsedSortKey& key : *keys)

@@ -465,11 +465,13 @@ TEST_F(Crosstabs, OnlyACompositePassesArgumentsToANestedOne) {
 
 TEST_F(Crosstabs, ArgumentsAndProceduresSupplyTheRows) {
   execute("create procedure since @year int as select city, sold, qtr, amount from sales where sold >= @year");
+  execute("create procedure second @year int as begin select 0 exec since @year end");
   const double year = 2025;
   const void* const value = &year;
   const VnArgument argument{VNT_NUMBER, VN_SINGLE_VALUE, &value};
   const VnRetrieveArgs arguments{1, &argument};
-  for (const std::string source : {"retrieve='select * from sales where sold >= :first'", "procedure='1 execute since;1 @year = :first'"}) {
+  for (const std::string source : {"retrieve='select * from sales where sold >= :first'", "procedure='1 execute since;1 @year = :first'",
+                                   "procedure='2 second :first'", "procedure='exec 2 second :first'"}) {
     shown.reset();
     WindowFixture& fixture = open(generate(vnCrosstabDefDynamic, {.source = source + " arguments=(('first', number))"}));
     vnSetTrans(fixture.window.id(), database.connection());

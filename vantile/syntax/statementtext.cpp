@@ -8,12 +8,17 @@
 namespace vn {
 
 ProcedureCall parseProcedureCall(std::string_view text) {
+  std::size_t start = 0;
+  for (const std::string_view keyword : {"exec", "execute"})
+    if (vm::isKeywordAt(text, 0, keyword)) start = std::min(text.find_first_not_of(' ', keyword.size()), text.size());
+
   constexpr std::size_t maxDigits = 5;
-  const std::size_t digits = std::min({text.find_first_not_of("0123456789"), text.size(), maxDigits});
+  const std::string_view rest = text.substr(start);
+  const std::size_t digits = std::min({rest.find_first_not_of("0123456789"), rest.size(), maxDigits});
   if (digits == 0) return {1, std::string(text)};
 
-  const std::size_t callStart = std::min(text.find_first_not_of(' ', digits), text.size());
-  return {vm::parseLeadingInteger(text.substr(0, digits)), std::string(text.substr(callStart))};
+  const std::size_t callStart = std::min(rest.find_first_not_of(' ', digits), rest.size());
+  return {vm::parseLeadingInteger(rest.substr(0, digits)), std::string(text.substr(0, start)) + std::string(rest.substr(callStart))};
 }
 
 bool isProcedureCall(std::string_view sql) {

@@ -12,7 +12,7 @@ struct ProcedureCall {
   std::string sql;
 };
 
-// Splits the optional number of the result set off a text such as "2 execute totals".
+// Takes the optional number of the result set out of a text such as "2 execute totals" or "execute 2 totals".
 ProcedureCall parseProcedureCall(std::string_view text);
 
 // White space and the number of a result set may precede the keyword.
