@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 #include <optional>
-#include <vector>
 
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
@@ -49,7 +48,7 @@ class HitTester {
 
   // Returns the last object of the band that satisfies `filter` and contains the point, or null. The search ends at a report that is not
   // ready.
-  VnObject* lastObjectIn(const PlacedBand& placed, auto filter) const {
+  VnObject* lastObjectIn(const PlacedBand& placed, bool (*filter)(const VnObject&)) const {
     const auto& objects = placed.band->objects;
     for (auto object = objects.rbegin(); object != objects.rend(); ++object) {
       if (isUnreadyReport(**object, placed)) return nullptr;
@@ -64,14 +63,7 @@ class HitTester {
     return object ? object : lastObjectIn(placed, isGroupBox);
   }
 
-  // Returns the button that can be seen at the point, or null. Frames and texts without a background may be painted on top of it.
-  VnObject* visibleButtonIn(const std::vector<PlacedBand>& bands) const {
-    for (const PlacedBand& placed : bands) {
-      const auto hidesOthers = [&](const VnObject& object) { return isSolidObject(object) && !isSeeThrough(object, placed.row); };
-      if (VnObject* const object = lastObjectIn(placed, hidesOthers)) return cast<VnButton>(object);
-    }
-    return nullptr;
-  }
+  VnObject* topmostObjectInLayer(VnBand* layer) const { return layer ? topmostObjectIn(geometry_.page().layer(*layer)) : nullptr; }
 
   // In a grid a cell is as tall as its row. Where the mouse selects cells, the rim of a cell does not count.
   VnObject* gridCellIn(const PlacedBand& placed) const {
@@ -118,14 +110,6 @@ class HitTester {
     return (!child || retrievalOf(*child).isReceivingRows()) && geometry_.objectRect(object, placed);
   }
 
-  bool isSeeThrough(const VnObject& object, long row) const {
-    const bool isText = object.type == VnObjectType::text || object.type == VnObjectType::compute;
-    if (isText) return !appearanceOf(vantile_, object, row).opaque;
-
-    const bool isShape = dynamic_cast<const VnShape*>(&object);
-    return object.type == VnObjectType::line || (isShape && appearanceOf(vantile_, object, row).brush.handle() == nullBrush.handle());
-  }
-
   bool contains(const VnObject& object, const PlacedBand& placed) const {
     const std::optional<Rect> rect = geometry_.objectRect(object, placed);
     if (!rect) return false;
@@ -151,16 +135,10 @@ HitResult hitTest(VnInstance& vantile, Point point) {
   const std::optional<PlacedBand> placed = geometry.bandAt(point);
 
   HitResult hit;
-  std::vector<PlacedBand> frontToBack;
-  if (vantile.foreground) frontToBack.push_back(geometry.page().layer(*vantile.foreground));
-  if (placed) frontToBack.push_back(*placed);
-  if (vantile.background) frontToBack.push_back(geometry.page().layer(*vantile.background));
-  for (const PlacedBand& band : frontToBack) {
-    if (!hit.topmostObject) hit.topmostObject = tester.topmostObjectIn(band);
-  }
-
-  VnObject* const button = tester.visibleButtonIn(frontToBack);
-  hit.object = button ? button : hit.topmostObject;
+  hit.topmostObject = tester.topmostObjectInLayer(vantile.foreground.get());
+  if (!hit.topmostObject && placed) hit.topmostObject = tester.topmostObjectIn(*placed);
+  if (!hit.topmostObject) hit.topmostObject = tester.topmostObjectInLayer(vantile.background.get());
+  hit.object = hit.topmostObject;
   if (!placed) return hit;
 
   hit.band = placed->band;

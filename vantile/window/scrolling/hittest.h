@@ -16,8 +16,7 @@ struct HitResult {
   // last.
   long row = -1;
 
-  // The object that a click is meant for. A column takes precedence over any other object that is painted on top of it, and a button over
-  // those through which it can be seen.
+  // The object that a click is meant for. A column takes precedence over any other object that is painted on top of it.
   VnObject* object = nullptr;
 
   // The object that is painted last at the point.

@@ -72,26 +72,15 @@ TEST(HitTest, ClickReachesCellUnderAnotherObject) {
   }
 }
 
-TEST(HitTest, ClickReachesAButtonThatCanBeSeenUnderAnotherObject) {
-  const struct {
-    const char* cover;
-    const char* clicked;
-  } cases[] = {
-      {"rectangle(band=foreground brush.hatch='7' name=cover", "go"},
-      {"ellipse(band=header brush.hatch='7' name=cover", "go"},
-      {"groupbox(band=foreground text='' name=cover", "go"},
-      {"text(band=foreground text='DRAFT' name=cover", "go"},
-      {"rectangle(band=foreground brush.hatch='6' name=cover", "cover"},
-      {"text(band=foreground text='DRAFT' background.color='255' name=cover", "cover"},
-  };
-  for (const auto& [cover, clicked] : cases) {
-    const std::string statements = "header(height=20) button(band=header name=go text='Go' x='10' y='0' width='50' height='20') ";
-    const TestTable table{.columns = {{"a"}}, .data = "1", .statements = statements + cover + " x='0' y='0' width='100' height='100')"};
-    const WindowFixture fixture(table.definition());
-    const HitResult onButton = hitTest(fixture.vantile(), {30, 10});
-    EXPECT_EQ(nameOrEmpty(onButton.object), clicked) << cover;
-    EXPECT_EQ(nameOrEmpty(onButton.topmostObject), "cover") << cover;
-    EXPECT_EQ(nameOrEmpty(hitTest(fixture.vantile(), {80, 10}).object), "cover") << cover;
+TEST(HitTest, ButtonUnderAnotherObjectIsNotClicked) {
+  const std::string button = "header(height=20) button(band=header name=go text='Go' x='10' y='0' width='50' height='20') ";
+  for (const char* cover : {"rectangle(band=foreground brush.hatch='7'", "text(band=header text='DRAFT'"}) {
+    const TestTable table{.columns = {{"a"}}, .statements = button + cover + " name=cover x='0' y='0' width='40' height='20')"};
+    WindowFixture fixture(table.definition());
+    fixture.person.click(fixture.window, {30, 10});
+    EXPECT_EQ(fixture.owner->takeLog().find("BUTTONCLICKED"), std::string::npos) << cover;
+    fixture.person.click(fixture.window, {50, 10});
+    EXPECT_NE(fixture.owner->takeLog().find("BUTTONCLICKED"), std::string::npos) << cover;
   }
 }
 
