@@ -41,9 +41,10 @@ std::string nextCheckBoxValue(VnInstance& vantile, const CellPosition& cell, con
   return isCurrent(box.off) && box.threeState ? box.other : box.on;
 }
 
-// A code table with fewer than two entries gives no buttons at all.
+// A code table with fewer than two entries gives no buttons at all, and neither does a style without columns.
 int radioButtonCount(const VnInstance& vantile, const CellPosition& cell) {
-  const CodeTable* const codes = cell.style<VnRadioButtons>() ? codeTableOf(vantile, cell.column()) : nullptr;
+  const auto* const style = cell.style<VnRadioButtons>();
+  const CodeTable* const codes = style && style->columns > 0 ? codeTableOf(vantile, cell.column()) : nullptr;
   return codes && codes->count() >= 2 ? codes->count() : 0;
 }
 
@@ -55,7 +56,7 @@ std::optional<int> selectedRadioButton(VnInstance& vantile, const CellPosition& 
 
 // The buttons fill the first column from top to bottom, then the next one.
 std::optional<int> radioButtonAt(const Rect& cellRect, int count, int columns, Point point) {
-  if (count == 0 || columns < 1) return std::nullopt;
+  if (count == 0) return std::nullopt;
 
   const int rows = (count - 1) / columns + 1;
   const int width = cellRect.width() / columns;

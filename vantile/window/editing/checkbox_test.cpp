@@ -59,6 +59,9 @@ TEST(RadioButtons, AreSelectedByKeysClicksAndMnemonics) {
   EXPECT_EQ(fixture.item(1, 1), "e");
   EXPECT_EQ(valueAfter(VK_RIGHT), "e");
   EXPECT_EQ(valueAfter('A', MK_ALT), "a");
+
+  ASSERT_TRUE(fixture.modify("a.radiobuttons.columns=0"));
+  EXPECT_EQ(valueAfter(VK_RIGHT) + valueAfter('B', MK_ALT), "aa") << "the cell shows no buttons";
 }
 
 TEST(RadioButtons, TypingDoesNotJumpToAnotherCell) {
