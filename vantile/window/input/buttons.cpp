@@ -86,13 +86,14 @@ Param updateAndCommit(VnInstance& vantile) {
   VnInstance& primary = primaryVantile(vantile);
   if (!connectionOf(primary).ownerTransaction && connectionOf(primary).ownSettings.dbms.empty()) return 0;
 
+  if (!primary.table->isUpdatable()) {
+    showMessageBox(vantile, message(Message::notUpdateable));
+    return 0;
+  }
+
   bool isAccepted = false;
   {
     const RollbackBeforeMessage rollback(primary, hasUncommittedChanges(primary));
-    if (!primary.table->isUpdatable()) {
-      showMessageBox(vantile, message(Message::notUpdateable));
-      return 0;
-    }
     isAccepted = sendToWindow(vantile, VNM_ACCEPTTEXT) >= 0;
   }
 

@@ -300,6 +300,24 @@ TEST(Buttons, UpdateKeepsChangesIfTheCommitFails) {
   EXPECT_EQ(fixture.item(1, 2), "99");
 }
 
+TEST(Buttons, UpdateWithoutATableLeavesTheTransactionAlone) {
+  const NumbersDatabase database(3);
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.table = "retrieve='select id, amount from numbers order by id'";
+  table.statements = "footer(height=20) button(band=footer name=save text='&Save' x='0' y='0' height='18' width='40' action='13')";
+  WindowFixture fixture(table.definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+  ASSERT_EQ(vmExecute(database.connection(), "update numbers set amount = 99 where id = 1"), 0);
+
+  fixture.person.press('S', MK_ALT);
+  ASSERT_EQ(fixture.person.modals.size(), 1u);
+  EXPECT_NE(fixture.owner->log.find("BUTTONCLICKED (1, 0, save)"), std::string::npos) << fixture.owner->log;
+  EXPECT_EQ(vmCommit(database.connection()), 0);
+  fixture.send(VNM_RETRIEVE);
+  EXPECT_EQ(fixture.item(1, 2), "99");
+}
+
 TEST(Buttons, RowsThatChangeDuringAnUpdateAreSavedByTheNextOne) {
   const NumbersDatabase database(0);
   vmCommit(database.connection());
