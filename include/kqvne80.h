@@ -121,7 +121,7 @@ enum VnWindowStyle {
   VNS_NOPRINTMARGINS = 0x100, /* Pages are printed without margins. */
   VNS_NOAUTOHSCROLL = 0x200,  /* Moving the current cell does not scroll horizontally. */
   VNS_SILENT = 0x400,         /* The window handles only VnMessage requests and shows no message boxes. */
-  VNS_RIGHTTOLEFT = 0x800     /* The window starts scrolled to the right edge. */
+  VNS_RIGHTTOLEFT = 0x800     /* The window is scrolled to the right edge whenever its rows or its size change. */
 };
 
 /* Creates a window that displays `vantile` and takes ownership of it. `id` identifies the window in the notifications that its parent

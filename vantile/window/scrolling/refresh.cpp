@@ -50,10 +50,8 @@ constexpr Effects rangeEffects = Effects::layout | Effects::bands | Effects::nam
 constexpr int maxRangeUpdates = 8;
 
 void updateScrollRanges(VnInstance& vantile) {
-  WindowViewport& viewport = viewportOf(vantile);
-  const bool mustScrollToRightEdge = std::exchange(viewport.mustScrollToRightEdge, false);
-  if (mustScrollToRightEdge && windowStyleOf(vantile) & VNS_RIGHTTOLEFT) {
-    for (const PaneSide side : {PaneSide::left, PaneSide::right}) viewport.position.xOf(side) = maxHorizontalScroll(vantile, side);
+  if (windowStyleOf(vantile) & VNS_RIGHTTOLEFT) {
+    for (const PaneSide side : {PaneSide::left, PaneSide::right}) viewportOf(vantile).position.xOf(side) = maxHorizontalScroll(vantile, side);
   }
   updateScrollBars(vantile);
 }
@@ -208,7 +206,6 @@ void refresh(VnInstance& vantile, Effects effects) {
     return document->definitionChanged();
   }
 
-  if (hasAny(effects, rangeEffects)) viewportOf(vantile).mustScrollToRightEdge = true;
   addEffectsAndApply(vantile, effects);
   updateParentOf(vantile);
 }

@@ -451,6 +451,8 @@ TEST(ScrollPosition, RightToLeftWindowStartsAtRightEdgeButScrolls) {
   fixture.send(WM_VSCROLL, SB_LINEDOWN);
   EXPECT_EQ(position(), "150");
 
+  fixture.send(VNM_DELETEROW, 0, 50);
+  EXPECT_EQ(position(), "200");
   fixture.window.moveWindow(0, 0, 316, 200);
   EXPECT_EQ(position(), "300");
 }

@@ -98,7 +98,6 @@ void rewindViewport(VnInstance& vantile) {
     viewport.mustNotifyVerticalScroll |= viewport.position.y > 0 || viewport.position.offsetInRow > 0;
     viewport.mustNotifyHorizontalScroll |= viewport.position.x > 0 && !(windowStyleOf(vantile) & VNS_RIGHTTOLEFT);
   }
-  viewport.mustScrollToRightEdge = true;
   viewport.position = {.rightX = viewport.position.rightX};
   viewport.anchor = {.zoom = vantile.zoom};
 }

@@ -40,7 +40,6 @@ struct WindowViewport {
 
   // Work is collected in these members while redraw is off or a refresh is running.
   Effects pendingEffects = Effects::none;
-  bool mustScrollToRightEdge = false;
   bool mustNotifyHorizontalScroll = false;
   bool mustNotifyVerticalScroll = false;
 
