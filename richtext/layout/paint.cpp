@@ -4,7 +4,6 @@
 #include <string>
 
 #include "hostapi/fittingtext.h"
-#include "hostapi/text.h"
 #include "platform/draw/constants.h"
 #include "platform/files/library.h"
 #include "richtext/layout/pictures.h"
@@ -164,7 +163,7 @@ class PiecePainter {
     const Rect clip = dc_.getClipBox();
     int top = box.top;
     for (const std::string_view line : showsNumber ? std::vector<std::string_view>{number} : linesOf(piece, medium_)) {
-      const bool isCut = mustBeWhole && std::ranges::any_of(line, vm::isDigit) && !vm::fitsOnOneLine(space, line);
+      const bool isCut = mustBeWhole && !vm::fitsOnOneLine(space, line);
       const std::string text = isCut ? vm::filling(font, box.width()) : std::string(line);
 
       // If the field goes on from one page to the next, each shows its own lines.

@@ -105,8 +105,7 @@ TEST_F(Generator, CrosstabTotalsFollowTheComputations) {
   };
   EXPECT_EQ(totalsFor("numrows=1 numvalues=2 computations='max' 'avg'"),
             "~\"Grand Total~\";max(sold_in for all );avg(amount for all );max(units for all );");
-  EXPECT_EQ(totalsFor("numrows=3 numvalues=1 computations='Sum'"),
-            "region + ~\" Total~\";~\"Grand Total~\";sold_in + ~\" Total~\";");
+  EXPECT_EQ(totalsFor("numrows=3 numvalues=1 computations='Sum'"), "region + ~\" Total~\";~\"Grand Total~\";sold_in + ~\" Total~\";");
   EXPECT_EQ(totalsFor("numrows=2 numvalues=1 computations=''"), "");
 
   description.givenColumns.front().type = {VnValueType::dateTime};

@@ -19,10 +19,7 @@ using namespace platform;
 
 namespace {
 
-constexpr std::string_view digits = "0123456789";
 constexpr std::string_view digitsExceptZero = "123456789";
-
-bool contains(std::string_view text, std::string_view characters) { return text.find_first_of(characters) != text.npos; }
 
 int excessWidth(const TextSpace& space, std::string_view text) {
   const int available = space.area.width();
@@ -45,7 +42,7 @@ std::optional<FormattedText> withFewerDecimals(const VnObject& object, std::stri
   for (auto decimals = int(std::ranges::count_if(fraction, vm::isDigit)) - 1; decimals >= 0; decimals--) {
     const FormattedText shorter =
         displayText(object, evaluation, {.significant = vm::readableDigits.significant, .decimals = decimals - exponent});
-    if (shorter.text == text || !contains(shorter.text, digitsExceptZero)) return std::nullopt;
+    if (shorter.text == text || shorter.text.find_first_of(digitsExceptZero) == shorter.text.npos) return std::nullopt;
     if (excessWidth(space, shorter.text) == 0) return shorter;
   }
   return std::nullopt;
@@ -56,7 +53,7 @@ std::optional<FormattedText> withFewerDecimals(const VnObject& object, std::stri
 FormattedText fittingDisplayText(const VnObject& object, TextSpace& space, Evaluation& evaluation) {
   using enum FormattedText::Kind;
   FormattedText value = displayText(object, evaluation);
-  if (value.kind == text || !contains(value.text, digits) || !isCutOff(space)) return value;
+  if (value.kind == text || value.text.empty() || !isCutOff(space)) return value;
 
   const int excess = excessWidth(space, value.text);
   if (excess > 0 && fits(space, excess)) space.flags |= DT_NOCLIP;

@@ -133,7 +133,7 @@ TEST(FittingText, DependsOnWhatTheFieldShows) {
       {"datetime", "2025-12-27 10:30:00", 70, "height='40' format='yyyy-mm-dd hh:mm'", "2025-12-27\n10:30"},
       {"datetime", "2025-12-27 10:30:00", 70, "height='16' format='yyyy-mm-dd hh:mm'", "##########"},
       {"number", "1234567", 45, "height='40' format=\"#' '###' '###\"", "######"},
-      {"date", "2025-12-27", 40, "height='16' format='mmmm'", "Decem"},
+      {"date", "2025-12-27", 40, "height='16' format='mmmm'", "#####"},
 
       // The texts of a code table are cut off like others.
       {"long", "4000", 50, "height='16' edit.codetable=yes", "four thou"},

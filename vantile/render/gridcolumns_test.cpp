@@ -17,7 +17,7 @@ namespace {
 
 // The format hides the values, of which the lines of a cell that is so low would show a part.
 std::string gridCell(const std::string& name, int id, int x, int width, const std::string& keywords = "") {
-  return "column(id=" + std::to_string(id) + " name=" + name + " x='" + std::to_string(x) + "' y='0' height='2' format='\\ ' width='" +
+  return "column(id=" + std::to_string(id) + " name=" + name + " x='" + std::to_string(x) + "' y='0' height='2' width='" +
          std::to_string(width) + "' " + keywords + ")";
 }
 
@@ -30,7 +30,7 @@ std::unique_ptr<VnInstance> makeGrid(const std::string& objects) {
   return makeVantile(
       "release 8; vantile(units=1 processing=1) header(height=2) detail(height=3)"
       "table(column=(type=long name=a dbname='a') column=(type=long name=b dbname='b') column=(type=long name=c dbname='c'))"
-      "data(1, 1, 1, 1, 2, 1)" +
+      "data(null, null, null, null, null, null)" +
       objects);
 }
 

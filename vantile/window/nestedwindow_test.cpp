@@ -787,8 +787,7 @@ TEST_F(NestedReports, AnErrorDuringAPrintJobEndsIt) {
                              "table(column=(type=long name=n dbname='n') arguments=(('size', number)) retrieve='SELECT 6 / :size') "
                              "detail(height=250)" +
                              fieldAt("detail", "n"));
-  open(parentWith("'a', 1, 'b', 2",
-                  "report(band=detail dataobject='kid'" + placeOf(0, 250, 3000, 500) + nestArguments({"size"}) + ")"));
+  open(parentWith("'a', 1, 'b', 2", "report(band=detail dataobject='kid'" + placeOf(0, 250, 3000, 500) + nestArguments({"size"}) + ")"));
   EXPECT_EQ(print(), "a 6 b 3 ");
   fixture->owner->on(VNN_PRINTPAGE, [&] {
     vnSetItemText(window.id(), 2, 2, "0");

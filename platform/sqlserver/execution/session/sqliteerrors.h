@@ -10,8 +10,8 @@
 namespace platform::sqlserver {
 
 // `changedTable` serves to name the violated index, and may be null. A failure without a number of its own becomes
-// ErrorCode::engineFailure with SQLite's text, behind `file` if that is given. If the disk is full for a query, the text names the temporary
-// files, because it writes no others.
+// ErrorCode::engineFailure with SQLite's text, behind `file` if that is given. If the disk is full for a query, the text names the
+// temporary files, because it writes no others.
 ServerError toServerError(const SqliteFailure& failure, const Table* changedTable, const std::string& file = "");
 
 }  // namespace platform::sqlserver
