@@ -73,6 +73,9 @@ enum class PropertyFlag : unsigned {
   // cannot compare a function pointer with null in a constant expression.
   hasWriteCondition = 1 << 20,
   hasNormalizer = 1 << 21,
+
+  // In a column statement the keyword must follow "id", because the type of the column decides what the value means.
+  followsId = 1 << 22,
 };
 
 struct PropertyOptions {

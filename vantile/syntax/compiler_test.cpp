@@ -168,6 +168,7 @@ TEST(Compiler, ExplainsTheMistake) {
       {table + "column(x=\"1\")", "id is missing"},
       {table + "column(id=1 x=\"1\")", "x, y, width and height are required"},
       {table + "column(id=2)", "id cannot be 2"},
+      {table + "column(edit.format=\"0\" id=1", "id must come before edit.format"},
       {table, ""},
   };
   for (const auto& [statements, mistake] : cases) EXPECT_EQ(compileSyntax("release 8; " + statements).mistake, mistake) << statements;

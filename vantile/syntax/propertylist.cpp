@@ -150,6 +150,11 @@ std::optional<GivenProperties> parseProperties(SyntaxContext& context, const Pro
       return std::nullopt;
     }
 
+    if (property->options.has(PropertyFlag::followsId) && !given.contains("id")) {
+      context.explain("id must come before " + property->name);
+      return std::nullopt;
+    }
+
     const Token value = context.tokens.peek();
     const bool isValid = property->editStyle ? editStyleParser.parse(*property) : parseProperty(context, *property, &record);
     if (!isValid) {

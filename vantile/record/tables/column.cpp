@@ -33,7 +33,7 @@ constexpr PropertyOptions writtenIfSeveralRows =
     writtenIf([](const VnInstance& vantile, const Record&) { return vantile.rowsPerDetail != 1 && vantile.processing != labelStyle; });
 
 constexpr PropertyOf<VnEdit> editRows[] = {
-    {"format", &VnEdit::format},
+    {"format", &VnEdit::format, followsId},
     {"focusrectangle", &VnEdit::focusRectangle},
     {"autohscroll", &VnEdit::autoHScroll, alwaysWritten},
     {"autoselect", &VnEdit::autoSelect, alwaysWritten},
