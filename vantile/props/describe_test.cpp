@@ -56,6 +56,7 @@ TEST(Describe, ReturnsEveryKindOfProperty) {
       {"vantile.htmltable.border vantile.htmlgen.selflinkargs", "?\n?"},
       {"evaluate('sal', 99999999999999999999999)", ""},
       {"#1.edit.style #1.edit.limit #1.ddlb.limit", "edit\n0\n?"},
+      {"#2.id hidden.id", "2\n3"},
   };
   for (const auto& [requests, expected] : cases) EXPECT_EQ(fixture.describe(requests), expected) << requests;
 }
@@ -72,7 +73,8 @@ TEST(Describe, ReturnsTheTypeOfAComputedField) {
 }
 
 TEST(Describe, ListsAttributes) {
-  const PropertyFixture fixture(std::string(staffDefinition) + R"(report(name=nested band=footer x="0" y="0" width="9" height="9"))");
+  const PropertyFixture fixture(std::string(staffDefinition) + R"(report(name=nested band=footer x="0" y="0" width="9" height="9")
+      graph(name=chart band=footer x="0" y="0" width="9" height="9"))");
   const struct {
     const char* owner;
     const char* keyword;
@@ -86,11 +88,16 @@ TEST(Describe, ListsAttributes) {
       {"vantile", "htmlgen.pagesize", true},
       {"vantile", "table.language", false},
       {"vantile", "crosstab.dynamic", false},
+      {"vantile", "crosstab.staticmode", true},
+      {"vantile", "trailer", true},
+      {"vantile", "queryclear", false},
       {"nested", "moveable", true},
       {"nested", "resizeable", true},
       {"total", "coltype", true},
       {"name_t", "coltype", false},
       {"name_t", "hidesnaked", false},
+      {"chart", "hidesnaked", true},
+      {"hidden", "id", true},
   };
   for (const auto& [owner, keyword, isListed] : cases) {
     const std::string list = '\t' + fixture.describe(std::string(owner) + ".attributes") + '\t';

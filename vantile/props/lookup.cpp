@@ -230,6 +230,9 @@ std::vector<std::string> keywordsOf(const VnObject* object) {
   KeywordSet keywords;
   addKeywords(keywords, objectProperties(object));
   if (object) addKeywords(keywords, propertiesOf(object->type));
+
+  // Only graphs list this.
+  if (cast<VnGraph>(object)) keywords.emplace("hidesnaked");
   if (!object || object->type == VnObjectType::column) {
     addKeywords(keywords, columnProperties());
     keywords.emplace(columnTypeKeyword);

@@ -1,4 +1,5 @@
 // The properties of the definition as a whole: its text, and lists of what it contains.
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <vector>
@@ -23,7 +24,14 @@ bool setSyntaxModified(const PropertySubject& subject, const std::string& text) 
   return isModified.has_value();
 }
 
-PropertyValue getVantileAttributes(const PropertySubject&) { return joinWithTabs(vantileKeywords()); }
+// "header" and "trailer" stand for the properties of bands with a number, such as "header[2].height". "queryclear" is an action.
+PropertyValue getVantileAttributes(const PropertySubject&) {
+  std::vector<std::string> keywords = vantileKeywords();
+  std::erase(keywords, "queryclear");
+  keywords.insert(keywords.end(), {"header", "trailer"});
+  std::ranges::sort(keywords);
+  return joinWithTabs(keywords);
+}
 
 // The order differs from that of VnInstance::bands().
 PropertyValue getBands(const PropertySubject& subject) {

@@ -102,6 +102,15 @@ constexpr RuntimeProperty computedFieldTable[] = {
     {"coltype", getComputedType},
 };
 
+// For a column that no object displays. The statement of a column object has an "id" of its own.
+PropertyValue getColumnNumber(const PropertySubject& subject) {
+  return std::to_string(subject.column - subject.vantile.table->columns.data() + 1);
+}
+
+constexpr RuntimeProperty undisplayedColumnTable[] = {
+    {"id", getColumnNumber},
+};
+
 PropertyValue getOleType(const PropertySubject& subject) { return std::to_string(cast<VnOle>(subject.object)->oleType); }
 
 bool setOleType(const PropertySubject& subject, const std::string& text) {
@@ -117,6 +126,7 @@ constexpr RuntimeProperty oleObjectTable[] = {
 }  // namespace
 
 std::array<RuntimeProperties, 2> objectProperties(const VnObject* object) {
+  if (!object) return {undisplayedColumnTable, commonObjectTable};
   if (cast<VnColumnObject>(object)) return {columnObjectTable, commonObjectTable};
   if (cast<VnCompute>(object)) return {computedFieldTable, commonObjectTable};
   if (cast<VnOle>(object)) return {oleObjectTable, commonObjectTable};

@@ -90,7 +90,7 @@ constexpr PropertyOf<VnSettings> settingsRows[] = {
     {"selected.mouse", &VnSettings::selectedMouse, alwaysWritten},
     {"row.resize", &VnSettings::rowResize, range(1)},
     {"crosstab.dynamic", &VnSettings::crosstabDynamic, requiresCrosstab | unlisted | writtenInStyle<crosstabStyle>},
-    {"crosstab.staticmode", &VnSettings::crosstabDynamic, requiresCrosstab | inverted | alias},
+    {"crosstab.staticmode", &VnSettings::crosstabDynamic, requiresCrosstab | inverted | unwritten},
     {"crosstab.ignorenew", &VnSettings::crosstabDynamic, requiresCrosstab | inverted | alias},
     {labelRows, subrecord<&VnSettings::label>, "label.", alwaysWritten | writtenInStyle<labelStyle>, Effects::layout | Effects::labels},
     {"rows_per_detail", &VnSettings::rowsPerDetail, range(1) | writtenUnlessLabels, Effects::layout},
