@@ -115,6 +115,10 @@ class Expander {
 
   AttributePool attributes_;
   std::unordered_set<std::string> usedNames_;
+
+  // How many copies have got a name of their own because their design has none.
+  int namelessCopies_ = 0;
+
   std::unordered_map<const VnBand*, VnBand*> bandOfDesignBand_;
   std::unordered_map<const VnObject*, OpenHeading> openHeadings_;
 
@@ -180,12 +184,14 @@ bool Expander::isUpperHeading(const VnObject& designed) const {
 
 VnObject& Expander::copyObject(VnObject& designed, const SubstitutionPtr& substitution) {
   std::unique_ptr<VnObject> copy = adaptedCopy(designed, *substitution, attributes_);
+  auto& copies = designed.state.get<Copies>().all;
   if (const auto name = substitution->names.find(copy->name); name != substitution->names.end()) copy->name = name->second;
+  if (copy->name.empty() && !copies.empty()) copy->name = claimName("obj", ++namelessCopies_);
   if (int* const column = columnNumberField(*copy); column && *column > rowColumnCount_) *column += substitution->columnShift;
 
   copy->band = bandOfDesignBand_[designed.band];
   VnObject& placed = placeObject(shown_, std::move(copy));
-  designed.state.get<Copies>().all.push_back({Tracked(&placed), substitution});
+  copies.push_back({Tracked(&placed), substitution});
   return placed;
 }
 

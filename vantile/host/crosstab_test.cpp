@@ -302,6 +302,7 @@ TEST_F(Crosstabs, ChangesOfTheDesignReachEveryCopy) {
     retrieve(fixture);
   }
   EXPECT_EQ(values({"round(share_1, 2)"}), "0.33;;1;");
+  EXPECT_EQ(fixture.describe("obj_2.text"), "2025") << "a heading without a name";
 
   retrieve(open(fixture.describe("vantile.syntax")));
   EXPECT_EQ(shown->describe("vantile.color amount_t.text share_2.expression"), "90\nin @qtr\n#4 / grand_sum_amount");
