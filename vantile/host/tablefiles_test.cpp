@@ -127,13 +127,13 @@ TEST(Import, ReadsEachTypeOfDbaseField) {
     char fieldType;
     const char *text, *columnType, *expected;
   } cases[] = {
-      {'C', "  Till 1  ", "char(9)", "1: ,  Till 1"},
-      {'F', "12.5", "decimal(2)", "1: ,12,5"},
-      {'F', "-1.25e+003", "number", "1: ,-1250"},
-      {'M', "   7", "char(9)", "1: ,"},
-      {'D', "20010315", "date", "1: ,2001-03-15"},
-      {'D', "00000000", "date", "1: ,"},
-      {'I', "\7xyz", "long", "1: ,"},
+      {'C', "  Till 1  ", "char(9)", "1: ?,  Till 1"},
+      {'F', "12.5", "decimal(2)", "1: ?,12,5"},
+      {'F', "-1.25e+003", "number", "1: ?,-1250"},
+      {'M', "   7", "char(9)", "1: ?,"},
+      {'D', "20010315", "date", "1: ?,2001-03-15"},
+      {'D', "00000000", "date", "1: ?,"},
+      {'I', "\7xyz", "long", "1: ?,"},
   };
   const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\n");
   const std::string file = scratchFile("types.dbf");

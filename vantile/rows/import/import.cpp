@@ -96,12 +96,11 @@ VnImportRequest withDefaults(VnImportRequest request) {
   return request;
 }
 
-// Returns the item for a truth value of dBase. One that is not set is empty, as other items are.
+// Returns the item for a truth value of dBase. One that is not set is empty in a column that has values for true and false.
 std::string_view itemOfTruthValue(const ImportTarget& target, std::string_view letter) {
   constexpr std::string_view trueLetters = "TtYy";
   constexpr std::string_view falseLetters = "FfNn";
-  if (letter.empty() || letter == "?") return {};
-  if (!target.truthItems) return letter;
+  if (letter.empty() || !target.truthItems) return letter;
   if (trueLetters.find(letter.front()) != trueLetters.npos) return target.truthItems->whenTrue;
   return falseLetters.find(letter.front()) != falseLetters.npos ? std::string_view(target.truthItems->whenFalse) : "";
 }
