@@ -2,9 +2,13 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
+#include <vector>
 
+#include "hostapi/database/dbcatalog.h"
 #include "hostapi/database/sqltext.h"
 #include "mbcs/mbcs.h"
 #include "mssdriver/query.h"
@@ -140,13 +144,15 @@ class ClauseReader {
   int openParentheses_ = 0;
 };
 
-}  // namespace
-
+// Returns the conditions of the clause that begins with `keyword`, or nullopt if the statement has no such clause or the clause is more
+// than simple comparisons joined by AND and OR. Opening parentheses stay in the left operand; closing ones are dropped.
 std::optional<std::vector<DbCondition>> conditionsOf(std::string_view statement, std::string_view keyword) {
   const std::size_t offset = vm::findKeyword(statement, keyword);
   if (offset == std::string_view::npos) return std::nullopt;
   return ClauseReader(statement.substr(offset + keyword.size())).readAll();
 }
+
+}  // namespace
 
 void parseConditions(DbTransaction& block) {
   const DbClause clause = argumentOf(block, dbrequest::parseConditions);

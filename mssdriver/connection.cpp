@@ -112,6 +112,19 @@ Login makeLogin(const DbTransaction& block, const DbParm& parm) {
   return login;
 }
 
+// Returns the version that a text such as "SQL Server 6.50" names. The name of a newer server contains a year, so the first number with a point is the version.
+std::optional<int> versionIn(std::string_view text) {
+  constexpr std::string_view decimalDigits = "0123456789";
+  for (std::size_t begin = text.find_first_of(decimalDigits); begin < text.size(); begin = text.find_first_of(decimalDigits, begin)) {
+    const std::size_t end = std::min(text.find_first_not_of(decimalDigits, begin), text.size());
+    const std::string_view minor = text.substr(std::min(end + 1, text.size()), 1);
+    const bool hasPoint = text.substr(end).starts_with('.') && !minor.empty() && vm::isDigit(minor[0]);
+    if (hasPoint) return int(vm::parseLeadingInteger(std::string(text.substr(begin, end - begin)) + minor[0]));
+    begin = end;
+  }
+  return std::nullopt;
+}
+
 void readServerVersion(DbTransaction& block) {
   const QuestionLimit limit(*block.connection, Login().patience);
   const auto text = queryValue(block, "select @@version ", OnFailure::ignore);
@@ -132,19 +145,6 @@ constexpr IsolationLevel isolationLevels[] = {
 };
 
 }  // namespace
-
-// The name of a newer server contains a year, so the first number with a point is the version.
-std::optional<int> versionIn(std::string_view text) {
-  constexpr std::string_view decimalDigits = "0123456789";
-  for (std::size_t begin = text.find_first_of(decimalDigits); begin < text.size(); begin = text.find_first_of(decimalDigits, begin)) {
-    const std::size_t end = std::min(text.find_first_not_of(decimalDigits, begin), text.size());
-    const std::string_view minor = text.substr(std::min(end + 1, text.size()), 1);
-    const bool hasPoint = text.substr(end).starts_with('.') && !minor.empty() && vm::isDigit(minor[0]);
-    if (hasPoint) return int(vm::parseLeadingInteger(std::string(text.substr(begin, end - begin)) + minor[0]));
-    begin = end;
-  }
-  return std::nullopt;
-}
 
 bool requireConnection(DbTransaction& block) {
   if (block.connection && !*block.connection->sessionBusy) return true;

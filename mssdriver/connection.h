@@ -99,9 +99,6 @@ namespace mss {
 // Returns whether the block has a connection whose session is not running a statement. Otherwise it makes the request fail.
 bool requireConnection(DbTransaction& block);
 
-// Returns the version that a text such as "SQL Server 6.50" names.
-std::optional<int> versionIn(std::string_view text);
-
 // Logs in, after closing any connection that the block still has.
 void connect(DbTransaction& block);
 

@@ -12,6 +12,12 @@ namespace {
 
 bool isSpace(char c) { return c == '\t' || c == '\r' || c == '\n' || isAnyBlank(c); }
 
+// Removes these characters around the text. A spreadsheet ends each copied cell with a line break, which does not belong to the value.
+std::string_view withoutSurrounding(std::string_view text, std::string_view characters) {
+  text.remove_prefix(std::min(text.find_first_not_of(characters), text.size()));
+  return text.substr(0, text.find_last_not_of(characters) + 1);
+}
+
 }  // namespace
 
 bool isAnyBlank(char c) { return isAscii(c) ? c == ' ' : platform::CodePage::active().isBlank(static_cast<unsigned char>(c)); }
@@ -33,11 +39,6 @@ std::string_view withoutSurroundingSpace(std::string_view text) {
   while (!text.empty() && isSpace(text.front())) text.remove_prefix(1);
   while (!text.empty() && isSpace(text.back())) text.remove_suffix(1);
   return text;
-}
-
-std::string_view withoutSurrounding(std::string_view text, std::string_view characters) {
-  text.remove_prefix(std::min(text.find_first_not_of(characters), text.size()));
-  return text.substr(0, text.find_last_not_of(characters) + 1);
 }
 
 std::optional<std::string> textToPasteInto(PasteTarget target, std::string_view copied) {

@@ -17,9 +17,6 @@ std::string withOrdinaryBlanks(std::string_view text);
 // Removes the tabs, line breaks and blanks of any kind around the text. Web pages and PDF files often have a no-break blank there.
 std::string_view withoutSurroundingSpace(std::string_view text);
 
-// Removes these characters around the text. A spreadsheet ends each copied cell with a line break, which does not belong to the value.
-std::string_view withoutSurrounding(std::string_view text, std::string_view characters);
-
 // The cell of a form or the field of a letter into which a text is pasted.
 struct PasteTarget {
   bool isNumberOrDate = false;

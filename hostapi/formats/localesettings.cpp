@@ -96,6 +96,10 @@ bool isApostrophe(char c) {
   return c == '\'' || platform::CodePage::active().toUnicode(static_cast<unsigned char>(c)) == typographicApostrophe;
 }
 
+// Where a blank separates thousands, every kind of blank does, because the no-break blank of the settings is hard to type. The same holds
+// for the two kinds of apostrophes.
+bool isSameSeparator(char a, char b) { return a == b || (isAnyBlank(a) && isAnyBlank(b)) || (isApostrophe(a) && isApostrophe(b)); }
+
 std::optional<LocaleSettings> cachedLocaleSettings;
 
 }  // namespace
@@ -112,8 +116,6 @@ void activateUsersCodePage() {
   platform::CodePage::setActive(platform::getProfileInt(section, "iCodePage", defaultCodePage));
   reloadLocaleSettings();
 }
-
-bool isSameSeparator(char a, char b) { return a == b || (isAnyBlank(a) && isAnyBlank(b)) || (isApostrophe(a) && isApostrophe(b)); }
 
 bool LocaleSettings::isThousandsSeparator(char c) const { return thousandsSeparator != '\0' && isSameSeparator(c, thousandsSeparator); }
 

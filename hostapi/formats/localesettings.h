@@ -50,10 +50,6 @@ struct LocaleSettings {
   std::string currencyMask(bool negative) const;
 };
 
-// Where a blank separates thousands, every kind of blank does, because the no-break blank of the settings is hard to type. The same holds
-// for the two kinds of apostrophes.
-bool isSameSeparator(char a, char b);
-
 // Reads the settings at the first call and returns the cached values afterwards.
 const LocaleSettings& localeSettings();
 

@@ -36,6 +36,11 @@ constexpr int pitchMask = 3;
 constexpr int fixedPitch = 1;
 constexpr int variablePitch = 2;
 
+// These families replace the faces that are not installed. Their letters are as wide as those of Arial, Times New Roman and Courier New.
+constexpr std::string_view sansFamily = "Liberation Sans";
+constexpr std::string_view serifFamily = "Liberation Serif";
+constexpr std::string_view monoFamily = "Liberation Mono";
+
 struct Substitution {
   std::string_view faceName;
   std::string_view family;
@@ -267,8 +272,7 @@ FontFace openFace(const FontFile& file, FontStyle style) {
   return face;
 }
 
-}  // namespace
-
+// Returns the name of the family that is used if the described face is not installed.
 std::string_view substituteFamily(const LogFont& description) {
   const std::string_view wanted = withoutScriptSuffix(description.faceName);
   for (const auto& [faceName, family] : substitutions) {
@@ -279,6 +283,8 @@ std::string_view substituteFamily(const LogFont& description) {
   if (family == romanFamily) return serifFamily;
   return family == modernFamily || (description.pitchAndFamily & pitchMask) == fixedPitch ? monoFamily : sansFamily;
 }
+
+}  // namespace
 
 std::uint32_t FontFace::glyph(char16_t character) const {
   // A symbol font maps its bytes into the private use area.

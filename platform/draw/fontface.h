@@ -65,14 +65,6 @@ struct FontFace {
   mutable std::unordered_map<std::uint32_t, GlyphMetrics> glyphMetricsCache_;
 };
 
-// These families replace the faces that are not installed. Their letters are as wide as those of Arial, Times New Roman and Courier New.
-constexpr std::string_view sansFamily = "Liberation Sans";
-constexpr std::string_view serifFamily = "Liberation Serif";
-constexpr std::string_view monoFamily = "Liberation Mono";
-
-// Returns the name of the family that is used if the described face is not installed.
-std::string_view substituteFamily(const LogFont& description);
-
 // Returns the face with the described name if it is installed, and otherwise the font that is used in its place. The result lives
 // until the process ends. Throws std::runtime_error if that font is missing too, because any other would change the layout.
 const FontFace& fontFaceFor(const LogFont& description);

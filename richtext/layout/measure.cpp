@@ -150,6 +150,23 @@ WrittenLine writtenLineAt(RunWalker& runs, int start) {
   return written;
 }
 
+// Splits a text into lines at each CR, and wraps the lines at `limit` printer pixels. There is at least one line.
+std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view text, int limit) {
+  const CharacterWidths widths(font.printer);
+  std::vector<std::string_view> lines;
+  for (;;) {
+    const std::size_t end = text.find_first_of("\r\n");
+    std::string_view rest = text.substr(0, end);
+    do {
+      lines.push_back(rest.substr(0, firstWrappedLine(widths, rest, limit)));
+      rest.remove_prefix(lines.back().size());
+    } while (!rest.empty());
+
+    if (end == text.npos) return lines;
+    text.remove_prefix(end + (text.substr(end).starts_with("\r\n") ? 2 : 1));
+  }
+}
+
 }  // namespace
 
 TextMetrics metricsOn(Medium medium, const FontEntry& font) {
@@ -186,22 +203,6 @@ Both textWidth(const FontEntry& font, const Options& options, std::string_view t
     }
   }
   return total;
-}
-
-std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view text, int limit) {
-  const CharacterWidths widths(font.printer);
-  std::vector<std::string_view> lines;
-  for (;;) {
-    const std::size_t end = text.find_first_of("\r\n");
-    std::string_view rest = text.substr(0, end);
-    do {
-      lines.push_back(rest.substr(0, firstWrappedLine(widths, rest, limit)));
-      rest.remove_prefix(lines.back().size());
-    } while (!rest.empty());
-
-    if (end == text.npos) return lines;
-    text.remove_prefix(end + (text.substr(end).starts_with("\r\n") ? 2 : 1));
-  }
 }
 
 std::vector<std::string_view> linesOfField(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run,

@@ -50,9 +50,6 @@ Both textWidth(const FontEntry& font, const Options& options, std::string_view t
 
 inline constexpr int unlimitedWidth = std::numeric_limits<int>::max();
 
-// Splits a text into lines at each CR, and wraps the lines at `limit` printer pixels. There is at least one line.
-std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view text, int limit = unlimitedWidth);
-
 // Returns the lines that a field shows on a device. Its text is wrapped at the width of the field, or else where the lines of the paragraph
 // are. The screen shows the name instead of the value while Options::showsFieldNames is on.
 std::vector<std::string_view> linesOfField(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run,

@@ -34,6 +34,16 @@ std::string valueIn(const List& list, std::string text) {
   return list.valueFor(text).value_or(text);
 }
 
+// Returns the format in which the cells of the column show the numbers or dates of its list, or nullopt if they show its texts as they are.
+std::optional<vm::DisplayFormat> formatOfListedValues(const VnColumnObject& column, const Lookup& list, Evaluation& evaluation) {
+  const VnValueType type = columnAt(evaluation.vantile(), column.column.value)->type.type;
+  if (list.display.isComputed() || list.display.type() != type) return std::nullopt;
+  if (isDateTimeType(type)) return dateFormatOf(column, type, evaluation);
+
+  const bool isNumber = isNumericType(type);
+  return isNumber ? vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, evalText(column.format, evaluation)) : std::nullopt;
+}
+
 }  // namespace
 
 LookupColumn::LookupColumn(VnInstance& list, std::string_view name) : list_(&list), name_(mbcs::lower(name)) {}
@@ -143,15 +153,6 @@ std::string Lookup::listedText(const std::string& typed) const {
 std::optional<std::string> Lookup::valueFor(const std::string& displayed) const {
   const std::optional<long> row = display.rowOfText(listedText(displayed));
   return row ? std::optional(valueOf(*row)) : std::nullopt;
-}
-
-std::optional<vm::DisplayFormat> formatOfListedValues(const VnColumnObject& column, const Lookup& list, Evaluation& evaluation) {
-  const VnValueType type = columnAt(evaluation.vantile(), column.column.value)->type.type;
-  if (list.display.isComputed() || list.display.type() != type) return std::nullopt;
-  if (isDateTimeType(type)) return dateFormatOf(column, type, evaluation);
-
-  const bool isNumber = isNumericType(type);
-  return isNumber ? vm::DisplayFormat::compile(vm::DisplayFormat::Kind::number, evalText(column.format, evaluation)) : std::nullopt;
 }
 
 std::optional<std::string> textToFind(const VnColumnObject& column, const Lookup& list, const std::string& typed, Evaluation& evaluation) {

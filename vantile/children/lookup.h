@@ -108,9 +108,6 @@ struct Lookup {
 // column with the values to store.
 const Lookup* lookupOf(const VnColumnObject& column);
 
-// Returns the format in which the cells of the column show the numbers or dates of its list, or nullopt if they show its texts as they are.
-std::optional<vm::DisplayFormat> formatOfListedValues(const VnColumnObject& column, const Lookup& list, Evaluation& evaluation);
-
 // Returns the text by which the list finds what a person has typed into a cell of the column on the evaluation's row. If the cells show the
 // numbers or dates of the list in their own format, that reads the text first: where they show percentages, "0.5" becomes "0.005". Returns
 // nullopt if the cell refuses the text.

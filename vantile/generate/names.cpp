@@ -15,6 +15,9 @@ std::string withFourDigits(int number) {
   return std::string(4 - std::min<std::size_t>(digits.size(), 4), '0') + digits;
 }
 
+// Returns the part of a name after its last period.
+std::string_view unqualified(std::string_view name) { return name.substr(name.rfind('.') + 1); }
+
 std::string rawNameOf(const ColumnOrigin& origin) {
   if (origin.isComputed) return "compute_" + withFourDigits(origin.number);
   if (origin.name.empty()) return "column_" + withFourDigits(origin.number);
@@ -65,8 +68,6 @@ std::string textOfHeading(std::string_view heading) {
   }
   return text;
 }
-
-std::string_view unqualified(std::string_view name) { return name.substr(name.rfind('.') + 1); }
 
 std::string UsedNames::claimNumbered(std::string_view name, NameOf what) {
   for (int number = 1;; number++) {

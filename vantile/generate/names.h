@@ -25,9 +25,6 @@ enum class NameOf { column, heading };
 // side by side.
 std::string generatedName(const ColumnOrigin& origin, NameOf what, int pass = 0);
 
-// Returns the part of a name after its last period.
-std::string_view unqualified(std::string_view name);
-
 // Returns the text with which a text object displays exactly `text`.
 std::string asHeading(std::string_view text);
 

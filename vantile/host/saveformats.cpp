@@ -23,23 +23,22 @@ bool saveWithoutHeadings(VnInstance& vantile, std::string_view file, vm::Heading
 }
 
 constexpr bool offersHeadings = true;
-constexpr bool withoutHeadings = false;
 
 constexpr SaveFormat formatTable[] = {
-    {VNSAVE_CSV, saveTableAs<vm::SaveType::csv>, "CSV", "*.csv", offersHeadings, ".csv"},
+    {VNSAVE_CSV, saveTableAs<vm::SaveType::csv>, "CSV", "*.csv", offersHeadings},
     {VNSAVE_DBASE2, saveTableAs<vm::SaveType::dbase2>, "Dbase 2", "*.dbf"},
-    {VNSAVE_DBASE3, saveTableAs<vm::SaveType::dbase3>, "Dbase 3", "*.dbf", withoutHeadings, ".dbf"},
-    {VNSAVE_DIF, saveTableAs<vm::SaveType::dif>, "DIF", "*.dif", withoutHeadings, ".dif"},
+    {VNSAVE_DBASE3, saveTableAs<vm::SaveType::dbase3>, "Dbase 3", "*.dbf"},
+    {VNSAVE_DIF, saveTableAs<vm::SaveType::dif>, "DIF", "*.dif"},
     {VNSAVE_EXCEL, saveTableAs<vm::SaveType::excel>, "Excel", "*.xls", offersHeadings},
-    {VNSAVE_EXCEL5, saveTableAs<vm::SaveType::excel5>, "Excel5", "*.xls", offersHeadings, ".xls"},
-    {VNSAVE_HTMLTABLE, saveWithoutHeadings<html::saveTablePage>, "HTML Table", "*.html;*.htm", withoutHeadings, ".html"},
-    {VNSAVE_REPORT, saveWithoutHeadings<saveReport>, "Halvorn Report", "*.hvr", withoutHeadings, ".hvr"},
-    {VNSAVE_SQL, saveTableAs<vm::SaveType::sql>, "SQL", "*.sql", withoutHeadings, ".sql"},
-    {VNSAVE_SYLK, saveTableAs<vm::SaveType::sylk>, "SYLK", "*.xls", offersHeadings, ".slk"},
-    {VNSAVE_TEXT, saveTableAs<vm::SaveType::text>, "Text", "*.txt", offersHeadings, ".txt"},
-    {VNSAVE_WKS, saveTableAs<vm::SaveType::wks>, "WKS", "*.wks", offersHeadings, ".wks"},
-    {VNSAVE_WK1, saveTableAs<vm::SaveType::wk1>, "WK1", "*.wk1", offersHeadings, ".wk1"},
-    {VNSAVE_METAFILE, saveWithoutHeadings<saveMetafile>, "Windows Metafile", "*.wmf", withoutHeadings, ".wmf"},
+    {VNSAVE_EXCEL5, saveTableAs<vm::SaveType::excel5>, "Excel5", "*.xls", offersHeadings},
+    {VNSAVE_HTMLTABLE, saveWithoutHeadings<html::saveTablePage>, "HTML Table", "*.html;*.htm"},
+    {VNSAVE_REPORT, saveWithoutHeadings<saveReport>, "Halvorn Report", "*.hvr"},
+    {VNSAVE_SQL, saveTableAs<vm::SaveType::sql>, "SQL", "*.sql"},
+    {VNSAVE_SYLK, saveTableAs<vm::SaveType::sylk>, "SYLK", "*.xls", offersHeadings},
+    {VNSAVE_TEXT, saveTableAs<vm::SaveType::text>, "Text", "*.txt", offersHeadings},
+    {VNSAVE_WKS, saveTableAs<vm::SaveType::wks>, "WKS", "*.wks", offersHeadings},
+    {VNSAVE_WK1, saveTableAs<vm::SaveType::wk1>, "WK1", "*.wk1", offersHeadings},
+    {VNSAVE_METAFILE, saveWithoutHeadings<saveMetafile>, "Windows Metafile", "*.wmf"},
     {VNSAVE_CLIPBOARD, saveTableAs<vm::SaveType::clipboard>},
     {VNSAVE_HTMLPAGE, saveWithoutHeadings<html::saveWholePage>},
 };

@@ -64,6 +64,9 @@ const TypeFormatting* formattingOf(VnValueType type) {
   return found == std::end(typeFormattings) ? nullptr : found;
 }
 
+// Returns whether this is the format of a column that has none of its own: values look as the user's settings say.
+bool isGeneralFormat(std::string_view format) { return mbcs::compareNoCase(format, generalFormat) == 0; }
+
 // The compiled form of a "format" property. It is compiled again when the property's expression gives another text.
 class CachedFormat {
  public:
@@ -316,8 +319,6 @@ FormattedText computeDisplayText(const VnCompute& compute, Evaluation& evaluatio
 }
 
 }  // namespace
-
-bool isGeneralFormat(std::string_view format) { return mbcs::compareNoCase(format, generalFormat) == 0; }
 
 FormattedText displayText(const VnObject& object, Evaluation& evaluation) { return displayText(object, evaluation, readableDigits); }
 

@@ -35,9 +35,6 @@ FormattedText displayText(const VnObject& object, Evaluation& evaluation);
 // Does the same with another limit than vm::readableDigits for numbers without a format.
 FormattedText displayText(const VnObject& object, Evaluation& evaluation, vm::DigitLimit limit);
 
-// Returns whether this is the format of a column that has none of its own: values look as the user's settings say.
-bool isGeneralFormat(std::string_view format);
-
 // The text that would be painted for a column object if it had this format instead of its own.
 FormattedText displayTextWithFormat(const VnColumnObject& column, std::string_view format, Evaluation& evaluation);
 

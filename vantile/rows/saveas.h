@@ -23,9 +23,6 @@ struct SaveFormat {
 
   // Whether the dialog also offers the format with headings.
   bool offersHeadings = false;
-
-  // Of the formats that share this extension, the one that a file with it should have.
-  std::string_view usualExtension{};
 };
 
 // The formats are in the order of the save dialog, and must include VNSAVE_EXCEL. They must live as long as the library is loaded.

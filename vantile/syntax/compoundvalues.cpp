@@ -187,8 +187,7 @@ std::optional<std::string> parseLinkExpression(Tokenizer& tokens) {
   return std::string(tokens.slice(begin, end));
 }
 
-}  // namespace
-
+// Returns a sort order as parseSort reads it. One that has not been parsed stays as it is.
 std::string formatSortList(const VnSortList& sort) {
   if (sort.keys.empty()) return sort.source;
 
@@ -199,6 +198,8 @@ std::string formatSortList(const VnSortList& sort) {
   }
   return text;
 }
+
+}  // namespace
 
 std::optional<int> parseIntegerValue(Tokenizer& tokens) {
   const bool isParenthesized = takeOpenParen(tokens);

@@ -20,9 +20,6 @@ std::string bandName(const VnInstance& vantile, const VnBand& band);
 // Returns a type as a definition gives it, such as "long" or "char(10)".
 std::string columnTypeName(const VnColumnType& type);
 
-// Returns a sort order as parseSort reads it. One that has not been parsed stays as it is.
-std::string formatSortList(const VnSortList& sort);
-
 // Sets VnUpdateArgument::column of the arguments that name a table column.
 void bindToColumns(std::vector<VnUpdateArgument>& arguments, const VnTable& table);
 

@@ -130,6 +130,11 @@ Window createVantileWindow(CreateStruct creation, VnInstance* vantile) {
   return window;
 }
 
+void setWindowStyle(VnInstance& vantile, unsigned style) {
+  vantile.state.get<RequestedStyle>().bits = style;
+  setPrintsWithoutMargins(vantile, style & VNS_NOPRINTMARGINS);
+}
+
 void changeWindowStyle(VnInstance& vantile, unsigned style) {
   const unsigned removedBits = windowStyleOf(vantile) & ~style;
   setWindowStyle(vantile, style);
@@ -177,11 +182,6 @@ std::shared_ptr<WindowOwner> adoptVantile(VnInstance& vantile, Window window, un
 unsigned windowStyleOf(const VnInstance& vantile) {
   const auto* const style = vantile.state.find<RequestedStyle>();
   return style ? style->bits : 0;
-}
-
-void setWindowStyle(VnInstance& vantile, unsigned style) {
-  vantile.state.get<RequestedStyle>().bits = style;
-  setPrintsWithoutMargins(vantile, style & VNS_NOPRINTMARGINS);
 }
 
 Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {

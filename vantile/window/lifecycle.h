@@ -20,7 +20,6 @@ std::shared_ptr<WindowOwner> adoptVantile(VnInstance& vantile, Window window, un
 // Returns the VnWindowStyle bits that the application has asked for. Unlike the window's actual style, they include scroll bars that are
 // hidden at the moment. Returns 0 for a Vantile without a window.
 unsigned windowStyleOf(const VnInstance& vantile);
-void setWindowStyle(VnInstance& vantile, unsigned style);
 
 // Handles the messages of a window that has no rich text control, and those that a control passes back. It is defined in messages.cpp.
 Param vantileWindowProc(Window window, unsigned message, Param wParam, Param lParam);

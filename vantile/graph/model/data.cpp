@@ -33,6 +33,9 @@ bool isSortingOrder(int order) { return order == BGR_ASCENDING || order == BGR_D
 // Takes the result of a comparison, and returns whether its first operand comes first in a BgrSortOrder.
 bool precedes(int comparison, int order) { return order == BGR_DESCENDING ? comparison > 0 : comparison < 0; }
 
+// A series whose name begins with this text, in any letter case, is an overlay. The prefix is not part of the stored name.
+constexpr std::string_view overlayPrefix = "@OVERLAY\t";
+
 bool hasOverlayPrefix(std::string_view name) { return vm::equalsIgnoringAsciiCase(name.substr(0, overlayPrefix.size()), overlayPrefix); }
 
 std::string_view withoutOverlayPrefix(std::string_view name) { return hasOverlayPrefix(name) ? name.substr(overlayPrefix.size()) : name; }

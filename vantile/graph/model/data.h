@@ -22,9 +22,6 @@ int resetData(Graph& graph, int mode);
 
 // ---- Series ----
 
-// A series whose name begins with this text, in any letter case, is an overlay. The prefix is not part of the stored name.
-constexpr std::string_view overlayPrefix = "@OVERLAY\t";
-
 // Returns null if there is no series at that position.
 Series* seriesAt(Graph& graph, int position);
 const Series* seriesAt(const Graph& graph, int position);

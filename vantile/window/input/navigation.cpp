@@ -373,14 +373,13 @@ void scrollCaretIntoView(VnInstance& vantile) {
   scrollToCurrentCell(vantile, NavigationAction::ensureVisible, currentRow(vantile), std::nullopt, ShownLine::caret);
 }
 
-void scrollRowIntoView(VnInstance& vantile, long row) {
+void scrollCurrentRowIntoView(VnInstance& vantile) {
+  const long row = currentCell(vantile).firstRowOfLine();
   if (row < 0 || isInPreview(vantile)) return;
 
   ScrollPosition wanted = scrollPositionOf(vantile);
   wanted.y = positionShowingRow(vantile, row);
   scrollTo(vantile, wanted);
 }
-
-void scrollCurrentRowIntoView(VnInstance& vantile) { scrollRowIntoView(vantile, currentCell(vantile).firstRowOfLine()); }
 
 }  // namespace vn

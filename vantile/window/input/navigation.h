@@ -60,8 +60,7 @@ bool prepareCellForInput(VnInstance& vantile, CellInput input);
 // Scrolls to the caret after a key has moved it. The owner is notified of the scrolling.
 void scrollCaretIntoView(VnInstance& vantile);
 
-// Scroll only vertically, and only as far as it takes to show the row.
-void scrollRowIntoView(VnInstance& vantile, long row);
+// Scrolls only vertically, and only as far as it takes to show the row.
 void scrollCurrentRowIntoView(VnInstance& vantile);
 
 }  // namespace vn

@@ -28,6 +28,11 @@ Pane previewPaneAt(VnInstance& vantile, Point point) {
   return pane;
 }
 
+Pane paneOf(VnInstance& vantile, PaneSide side) {
+  const int scrollX = scrollPositionOf(vantile).xOf(side);
+  return {.side = side, .area = paneArea(vantile, side), .scrollX = scrollX};
+}
+
 }  // namespace
 
 Rect paneArea(const VnInstance& vantile, PaneSide side) {
@@ -39,11 +44,6 @@ Rect paneArea(const VnInstance& vantile, PaneSide side) {
     area.right = std::min(split, area.right);
   }
   return area;
-}
-
-Pane paneOf(VnInstance& vantile, PaneSide side) {
-  const int scrollX = scrollPositionOf(vantile).xOf(side);
-  return {.side = side, .area = paneArea(vantile, side), .scrollX = scrollX};
 }
 
 std::vector<Pane> panesOf(VnInstance& vantile) {

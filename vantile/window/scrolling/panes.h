@@ -28,7 +28,6 @@ struct Pane {
 
 // The right pane of a window that is not split has an empty area.
 Rect paneArea(const VnInstance& vantile, PaneSide side);
-Pane paneOf(VnInstance& vantile, PaneSide side);
 
 // Returns the panes from left to right.
 std::vector<Pane> panesOf(VnInstance& vantile);
