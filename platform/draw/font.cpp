@@ -109,10 +109,6 @@ Size Font::calcRect(std::string_view text, int width, unsigned format) const {
   return size;
 }
 
-std::vector<TextLine> Font::linesOf(std::string_view text, int width, unsigned format) const {
-  return breakIntoLines(*record_, text, width, format);
-}
-
 Param Font::handle() const { return record_ == &systemFontRecord() ? 0 : record_->index + 1; }
 
 Font Font::fromHandle(Param handle) {

@@ -16,7 +16,6 @@ namespace platform {
 
 class CodePage;
 struct FontRecord;
-struct TextLine;
 
 // Describes a font, like LOGFONT in Windows.
 struct LogFont {
@@ -115,9 +114,6 @@ class Font {
 
   // Returns the width of the widest line and the total height of what Dc::drawText would draw in a rectangle of this width.
   Size calcRect(std::string_view text, int width, unsigned format) const;
-
-  // Returns the lines of the same text. They are parts of `text`, and so "&" must be an ordinary character (DT_NOPREFIX).
-  std::vector<TextLine> linesOf(std::string_view text, int width, unsigned format) const;
 
   // These convert to and from the number that represents the font in WM_SETFONT and WM_GETFONT. The handle 0, and any invalid handle,
   // stands for the system font.

@@ -10,6 +10,7 @@
 
 #include "platform/draw/dc.h"
 #include "platform/draw/fontface.h"
+#include "platform/draw/fontrecord.h"
 #include "platform/draw/testing/asciiart.h"
 #include "platform/draw/textlines.h"
 #include "platform/text/testing/scopedcodepage.h"
@@ -216,10 +217,11 @@ TEST(DrawText, LongWordsAreBrokenLikeShortOnes) {
       "ab 7," + std::string(9000, '0') + ' ' + std::string(9000, 'c') + " de" + std::string(600, ' ') + std::string(700, 'f');
   for (int size = 1; size < 90; size++) text += ' ' + std::string(std::size_t(size), 'g');
 
+  const FontRecord font(fixedFont().logFont(), /*characterExtra=*/0, /*index=*/0);
   for (const int lineSize : {2, 7, 100, 255, 256, 257, 511, 512, 513, 3000, 8999, 20000}) {
     for (const unsigned format : {DT_WORDBREAK, DT_WORDBREAK | DT_EDITCONTROL}) {
       std::vector<std::string> lines;
-      for (const TextLine& line : fixedFont().linesOf(text, lineSize * 6, format)) lines.emplace_back(line.text);
+      for (const TextLine& line : breakIntoLines(font, text, lineSize * 6, format)) lines.emplace_back(line.text);
       EXPECT_EQ(lines, simpleLinesOf(text, std::size_t(lineSize), format & DT_EDITCONTROL)) << lineSize << ' ' << format;
     }
   }

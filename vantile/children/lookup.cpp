@@ -135,8 +135,6 @@ std::optional<long> LookupColumn::findRowWithKey(const std::string& key) const {
   return found == rowByKey_.end() ? std::nullopt : std::optional(found->second);
 }
 
-long Lookup::count() const { return viewOf(list).rowCount(); }
-
 std::string Lookup::valueOf(long row) const { return data.value(row).isNull() ? std::string(nullValueText) : data.text(row); }
 
 const Lookup* lookupOf(const VnColumnObject& column) {
@@ -173,8 +171,6 @@ std::optional<std::string> textToFind(const VnColumnObject& column, const Lookup
   const std::optional<DbValue> value = parseEditedText(typed, shown, oldValue, type);
   return value ? std::optional(rawText(cellOf(*value), type.type)) : std::nullopt;
 }
-
-std::string valueForListedText(const Lookup& list, std::string text) { return valueIn(list, std::move(text)); }
 
 std::string valueForListedText(const VnInstance& vantile, int column, std::string text) {
   const VnColumn* const definition = columnAt(vantile, column);

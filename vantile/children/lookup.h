@@ -97,7 +97,6 @@ struct Lookup {
   std::string listedText(const std::string& typed) const;
 
   // These do the same as those of a CodeTable. The entries are the rows.
-  long count() const;
   std::optional<long> findValue(vm::UserText value) const { return data.rowOfText(std::string(value.text)); }
   std::string displayOf(long row) const { return display.text(row); }
   std::string valueOf(long row) const;
@@ -113,11 +112,8 @@ const Lookup* lookupOf(const VnColumnObject& column);
 // nullopt if the cell refuses the text.
 std::optional<std::string> textToFind(const VnColumnObject& column, const Lookup& list, const std::string& typed, Evaluation& evaluation);
 
-// Returns the value that the list has for a displayed text, such as "3" for "France", or nullValueText for "(none)". A text that is a value
-// itself or is not listed is returned as it is. Of several values, the first one counts.
-std::string valueForListedText(const Lookup& list, std::string text);
-
-// Does the same with what the table column displays in place of its values: the texts of its list, or else those of its code table.
+// Returns the value for which the table column displays a text of its list or code table, such as "3" for "France", or nullValueText for
+// "(none)". A text that is a value itself or is not listed is returned as it is. Of several values, the first one counts.
 std::string valueForListedText(const VnInstance& vantile, int column, std::string text);
 
 }  // namespace vn

@@ -65,10 +65,4 @@ const PropertyTable& richTextPropertiesOf(VnObjectType type) {
   return type == VnObjectType::column ? columnTable : computeTable;
 }
 
-bool isShape(const VnObject& object) {
-  using enum VnObjectType;
-  return object.type == line || object.type == rectangle || object.type == ellipse || object.type == roundRectangle ||
-         object.type == groupBox;
-}
-
 }  // namespace vn

@@ -490,7 +490,4 @@ struct VnGraph : TypedObject<VnGraph, VnObjectType::graph> {
   int range = 0;
 };
 
-// Lines, rectangles and the like, which can stand behind the texts of several columns.
-bool isShape(const VnObject& object);
-
 }  // namespace vn
