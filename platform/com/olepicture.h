@@ -21,7 +21,7 @@ class OlePicture {
 
   // Makes a bitmap that is larger than `size` just as large, which saves memory and looks better than drawing it reduced. For paper, a
   // photo should keep its JPEG file, because that is smaller than its pixels.
-  void reduceTo(Size size, bool keepsJpegFile = false);
+  void reduceTo(Size size, bool keepsJpegFile);
 
   // Returns the memory in bytes that the decoded picture occupies.
   std::size_t memorySize() const;

@@ -263,7 +263,7 @@ void Dialog::endDialog(Param result) const {
 
 void Dialog::setDlgItemText(int id, std::string_view text) const { getDlgItem(id).setWindowText(text); }
 
-std::string Dialog::getDlgItemText(int id, std::size_t maxLength) const { return getDlgItem(id).getWindowText().substr(0, maxLength); }
+std::string Dialog::getDlgItemText(int id) const { return getDlgItem(id).getWindowText(); }
 
 std::optional<unsigned> Dialog::getDlgItemInt(int id) const {
   const std::string text = getDlgItemText(id);

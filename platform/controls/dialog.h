@@ -32,7 +32,7 @@ struct Dialog : Window {
   void endDialog(Param result) const;
 
   void setDlgItemText(int id, std::string_view text) const;
-  std::string getDlgItemText(int id, std::size_t maxLength = std::string::npos) const;
+  std::string getDlgItemText(int id) const;
 
   // Parses the control's text, ignoring spaces around it. Returns nullopt unless it is a whole number that fits an unsigned.
   std::optional<unsigned> getDlgItemInt(int id) const;

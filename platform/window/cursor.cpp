@@ -26,15 +26,15 @@ Cursor::Cursor(const Bitmap& picture, Point hotSpot) : picture_(std::make_shared
 
 Cursor::operator bool() const { return shape_ != IDC_NONE || picture_; }
 
-Cursor Cursor::loadCursor(const Library& library, std::string_view name, Point hotSpot) {
+Cursor Cursor::loadCursor(const Library& library, std::string_view name) {
   // Resources are never unloaded, so the address of their bytes identifies them.
   static std::map<const char*, Cursor> cache;
   const std::string_view file = library.findResource("cursor", name);
   Cursor& cursor = cache[file.data()];
-  if (cursor && cursor.hotSpot() == hotSpot) return cursor;
+  if (cursor) return cursor;
 
   const std::vector<ImageFrame> frames = Bitmap::decode(file);
-  if (!frames.empty()) cursor = Cursor(frames.front().bitmap, hotSpot);
+  if (!frames.empty()) cursor = Cursor(frames.front().bitmap);
   return cursor;
 }
 

@@ -38,8 +38,8 @@ class Cursor {
   explicit Cursor(const Bitmap& picture, Point hotSpot = {16, 16});
 
   // Returns the cursor that shows the resource cursor/<name> of a library, or IDC_NONE if the resource is missing or invalid.
-  // Loading the same resource with the same hot spot again gives an equal cursor.
-  static Cursor loadCursor(const Library& library, std::string_view name, Point hotSpot = {16, 16});
+  // Loading the same resource again gives an equal cursor.
+  static Cursor loadCursor(const Library& library, std::string_view name);
 
   // Returns a cursor that shows the contents of a cursor file, or of any picture file. Returns nullopt if it cannot be decoded.
   static std::optional<Cursor> fromFile(std::string_view file);

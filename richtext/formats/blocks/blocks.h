@@ -19,7 +19,7 @@ enum class BlockScope { wholeLines, fillInStretches };
 
 // The text has a byte for each picture or drawing, and the own text of each field. The values of the fields follow the lines in the native
 // block. The marks of fill-in stretches belong to their form, so they are left out, and so are their tab stops.
-Blocks writeBlocks(const Document& document, Range range, BlockScope scope = BlockScope::wholeLines);
+Blocks writeBlocks(const Document& document, Range range, BlockScope scope);
 
 // Reads the blocks of any version, and returns nullopt if they are damaged. The place of the caret is not considered; see joining.h.
 std::optional<Reading> readBlocks(const Blocks& blocks, Target target);
