@@ -23,7 +23,6 @@ namespace platform {
 
 // Keys that Browser::type accepts among ordinary characters.
 struct Keys {
-  static inline const std::string backspace = "\uE003";
   static inline const std::string tab = "\uE004";
   static inline const std::string enter = "\uE007";
   static inline const std::string escape = "\uE00C";
@@ -42,7 +41,6 @@ struct Keys {
   static inline const std::string control = "\uE009";
 
   static inline const std::string selectAll = control + "a" + control;
-  static inline const std::string backTab = shift + tab + shift;
 };
 
 class Browser {
