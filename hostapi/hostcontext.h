@@ -68,9 +68,6 @@ struct HostContext {
   // No message boxes are shown.
   bool noMessages = false;
 
-  // The exit code with which the application has been asked to quit.
-  int quitCode = 0;
-
   // The name of the application. It is the title of the message boxes of a Vantile that has no title of its own.
   std::string title;
 
