@@ -112,7 +112,8 @@ Login makeLogin(const DbTransaction& block, const DbParm& parm) {
   return login;
 }
 
-// Returns the version that a text such as "SQL Server 6.50" names. The name of a newer server contains a year, so the first number with a point is the version.
+// Returns the version that a text such as "SQL Server 6.50" names. The name of a newer server contains a year, so the first number with a
+// point is the version.
 std::optional<int> versionIn(std::string_view text) {
   constexpr std::string_view decimalDigits = "0123456789";
   for (std::size_t begin = text.find_first_of(decimalDigits); begin < text.size(); begin = text.find_first_of(decimalDigits, begin)) {

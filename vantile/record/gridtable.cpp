@@ -13,9 +13,7 @@ namespace {
 
 constexpr int tabSequenceStep = 10;
 
-bool showsValue(const VnObject& object) { return object.type == VnObjectType::column || object.type == VnObjectType::compute; }
-
-bool definesGridColumn(const VnObject& object) { return object.band->kind == VnBand::detail && showsValue(object); }
+bool definesGridColumn(const VnObject& object) { return object.band->kind == VnBand::detail && displaysValue(object); }
 
 // Buttons in the footer act on all columns. If they belonged to the column above them, a narrow column would cut or hide them.
 bool canBeGridMember(const VnObject& object) {
@@ -123,7 +121,7 @@ bool GridTable::isUpToDate(const VnObject& object) const {
   if (found == placed_.end()) return false;
 
   const Placed& placed = found->second;
-  return !showsValue(object) || (object.x == placed.x && object.width == placed.width && object.visible == placed.visible);
+  return !displaysValue(object) || (object.x == placed.x && object.width == placed.width && object.visible == placed.visible);
 }
 
 bool GridTable::update() {
@@ -308,7 +306,7 @@ bool updateGridTable(VnInstance& vantile) {
 }
 
 bool movesWithGridColumn(const VnObject& object) {
-  return showsValue(object) || object.type == VnObjectType::text || object.type == VnObjectType::tableBlob;
+  return displaysValue(object) || object.type == VnObjectType::text || object.type == VnObjectType::tableBlob;
 }
 
 }  // namespace vn

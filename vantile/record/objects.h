@@ -490,4 +490,7 @@ struct VnGraph : TypedObject<VnGraph, VnObjectType::graph> {
   int range = 0;
 };
 
+// Whether the object is a column object or a computed field, and so displays a value that depends on the row.
+inline bool displaysValue(const VnObject& object) { return object.type == VnObjectType::column || object.type == VnObjectType::compute; }
+
 }  // namespace vn

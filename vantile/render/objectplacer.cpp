@@ -29,8 +29,6 @@ bool hasVerticalExpression(const VnObject& object) {
   return line ? hasExpression(line->y1) || hasExpression(line->y2) : hasExpression(object.y) || hasExpression(object.height);
 }
 
-bool displaysValue(const VnObject& object) { return object.type == VnObjectType::column || object.type == VnObjectType::compute; }
-
 bool growsWithContent(const VnInstance& vantile, const VnObject& object) {
   if (object.type == VnObjectType::report) return object.heightAutosize;
 

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/paint/categorynames.h"
 #include "vantile/graph/paint/legend.h"
@@ -28,10 +29,6 @@ Rect rectAt(int left, int top, int width, int height) { return {left, top, left 
 Point centerOf(const Rect& rect) { return {rect.left + rect.width() / 2, rect.top + rect.height() / 2}; }
 void moveLeftEdgeTo(Rect& rect, int left) { rect = rect.offsetRect(left - rect.left, 0); }
 void moveTopEdgeTo(Rect& rect, int top) { rect = rect.offsetRect(0, top - rect.top); }
-
-bool hasScale(const Graph& graph, int axisCode) {
-  return axisCode == BGR_VALUE_AXIS || (axisCode == BGR_CATEGORY_AXIS && graph.isScatter());
-}
 
 // Makes an automatic font smaller until its texts fit.
 void shrinkFont(TextFormat& format, const std::function<bool(const TextStyle&)>& fits) {

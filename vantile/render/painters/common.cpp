@@ -27,8 +27,8 @@ bool isSelected(const PaintContext& context, long row) {
 TextColors textColorsOf(const PaintContext& context, const VnObject& object, const Appearance& appearance, Color formatColor) {
   constexpr Color white = 0xFFFFFF;
   constexpr Color black = 0;
-  const bool isCell = object.type == VnObjectType::column || object.type == VnObjectType::compute;
-  if (isCell && context.selectedCells && context.selectedCells->contains(object, context.evaluation.row())) return {white, black};
+  if (displaysValue(object) && context.selectedCells && context.selectedCells->contains(object, context.evaluation.row()))
+    return {white, black};
 
   if (object.band->kind == VnBand::detail && isSelected(context, context.evaluation.row())) {
     // A single row is highlighted by the background of its band. Where rows are side by side, each column highlights itself.

@@ -107,8 +107,7 @@ class RangeFinder {
         const std::optional<Rect> cell = rectOf(*object, row);
         return cell && touchesCell(corners, *cell);
       };
-      const bool isCell = object->type == VnObjectType::column || object->type == VnObjectType::compute;
-      if (isCell && std::ranges::any_of(rows, isTouched)) columns.emplace_back(object.get());
+      if (displaysValue(*object) && std::ranges::any_of(rows, isTouched)) columns.emplace_back(object.get());
     }
     return columns;
   }

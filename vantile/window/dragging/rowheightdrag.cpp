@@ -42,8 +42,7 @@ bool hasFieldBelow(const VnBand& band, const VnObject& field) {
   const int right = field.x.integer() + field.width.integer();
   const int bottom = field.y.integer() + field.height.integer();
   return std::ranges::any_of(band.objects, [&](const auto& other) {
-    const bool isField = other->type == VnObjectType::column || other->type == VnObjectType::compute;
-    return isField && other->y.integer() >= bottom && other->x.integer() < right &&
+    return displaysValue(*other) && other->y.integer() >= bottom && other->x.integer() < right &&
            other->x.integer() + other->width.integer() > field.x.integer();
   });
 }
