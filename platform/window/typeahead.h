@@ -3,8 +3,6 @@
 
 #include <functional>
 
-#include "platform/window/window.h"
-
 namespace platform {
 
 // Dispatches the waiting messages as pumpMessages does, except that typed keys wait in the queue while `keysMustWait` returns true, and so

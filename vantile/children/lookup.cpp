@@ -5,6 +5,7 @@
 #include <variant>
 
 #include "hostapi/formats/copiedtext.h"
+#include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/number.h"
 #include "mbcs/mbcs.h"
 #include "vantile/children/child.h"

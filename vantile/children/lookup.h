@@ -6,13 +6,10 @@
 // VantileGone.
 
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <vector>
 
-#include "hostapi/formats/displayformat.h"
 #include "hostapi/formats/texts.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/table.h"

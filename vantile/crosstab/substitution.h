@@ -5,7 +5,6 @@
 #include <cstddef>
 #include <string>
 #include <unordered_map>
-#include <vector>
 
 #include "vantile/crosstab/headers.h"
 #include "vantile/expr/attributepool.h"

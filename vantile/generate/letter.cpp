@@ -1,7 +1,6 @@
 // The rich text style. Its document has a line for each field, and is typed into a hidden rich text control.
 #include <cstddef>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "hostapi/text.h"

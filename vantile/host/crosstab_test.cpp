@@ -6,9 +6,7 @@
 #include <cstddef>
 #include <memory>
 #include <set>
-#include <span>
 #include <string>
-#include <string_view>
 #include <utility>
 #include <vector>
 

@@ -1,8 +1,6 @@
 #pragma once
 // Shows the value of an object as its field can show it; see hostapi/fittingtext.h.
 
-#include <string_view>
-
 #include "hostapi/fittingtext.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/objects.h"

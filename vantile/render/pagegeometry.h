@@ -7,7 +7,6 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/record/value.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/target.h"
 

@@ -2,7 +2,6 @@
 // What the instructions of other programs' fields say. An instruction is a keyword, its arguments, and switches that begin with a
 // backslash.
 
-#include <optional>
 #include <string>
 #include <string_view>
 

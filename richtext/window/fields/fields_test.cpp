@@ -4,9 +4,7 @@
 #include <functional>
 #include <optional>
 #include <string>
-#include <tuple>
 #include <utility>
-#include <vector>
 
 #include "platform/controls/messagebox.h"
 #include "platform/text/testing/scopedcodepage.h"

@@ -5,7 +5,6 @@
 #include <iterator>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "hostapi/formats/arithmetic.h"
 #include "hostapi/formats/datetime.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <string>
 
 #include "hostapi/database/sqlname.h"
 #include "mbcs/mbcs.h"

@@ -12,7 +12,6 @@
 #include <vector>
 
 #include "hostapi/database/driver.h"
-#include "hostapi/formats/datetime.h"
 #include "platform/testing/seededruns.h"
 #include "platform/text/testing/scopedcodepage.h"
 #include "vantile/rows/testing/employeefixture.h"

@@ -1,7 +1,6 @@
 #pragma once
 // Appends the rows of a string, the clipboard or a file to a Vantile. Each item is checked and converted like a typed text.
 
-#include <optional>
 #include <string>
 
 #include "include/kqvne80.h"

@@ -2,16 +2,13 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <span>
 #include <utility>
 
 #include "hostapi/database/kqselect.h"
 #include "hostapi/database/sqltext.h"
-#include "hostapi/formats/localesettings.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "platform/window/messages.h"
-#include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"

@@ -2,12 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <functional>
-#include <memory>
 #include <string>
-#include <string_view>
-#include <vector>
 
 #include "platform/storage/testing/storagetools.h"
 #include "platform/testing/seededruns.h"

@@ -9,7 +9,6 @@
 #include "include/kqvm80.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/messagebox.h"
-#include "platform/files/file.h"
 #include "platform/storage/testing/storagetools.h"
 #include "platform/window/input.h"
 #include "platform/window/testing/byclock.h"
