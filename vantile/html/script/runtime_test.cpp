@@ -628,7 +628,7 @@ TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
   for (const std::string& choice : {std::string("H"), Keys::down + Keys::down}) {
     browser_.run("document.getElementsByName('kind_2')[0].focus()");
     browser_.type(choice);
-    EXPECT_EQ(valueOf("stock.GetItem(3, 'kind')"), choice == "H" ? "h" : "null");
+    browser_.waitFor(choice == "H" ? "stock.GetItem(3, 'kind') == 'h'" : "stock.GetItem(3, 'kind') == null");
   }
 
   // A browser would fill in the texts of the old page after a reload.
