@@ -117,8 +117,8 @@ class PartReader {
     return hasMark;
   }
 
-  // Returns whether people write this character between the last part and the next one, whatever the format has there.
-  bool isUsualSeparator(char c, PartKind next) const {
+  // Returns whether this character separates the last part from the next one, whatever the format has there.
+  bool separatesFromLastPart(char c, PartKind next) const {
     const LocaleSettings& settings = localeSettings();
     if (isPartOfDate(*last_) && isPartOfDate(next)) return c == ',' || settings.isDateSeparator(c);
     return isPartOfTime(*last_) && isPartOfTime(next) && (settings.isTimeSeparator(c) || (next == PartKind::subsecond && c == '.'));
@@ -127,7 +127,7 @@ class PartReader {
   bool takeSeparator(PartKind next) {
     const bool hasBlank = rest_.starts_with(' ');
     if (takeLiteral() || !last_ || rest_.empty()) return true;
-    if (!hasBlank && isUsualSeparator(rest_.front(), next)) {
+    if (!hasBlank && separatesFromLastPart(rest_.front(), next)) {
       rest_ = trimLeadingBlanks(rest_.substr(1));
       return true;
     }
