@@ -175,9 +175,9 @@ bool registerPress(Window target, const MouseEvent& event) {
   return completesDoubleClick;
 }
 
-// The first press of a double click may have closed a list or opened a question. The second one is not meant for the window that is there
-// now. Returns whether the event belongs to such a press.
-bool isMeantForOtherWindow(const MouseEvent& event) {
+// The second press of a double click is discarded if another top-level window is there than at the first, for example because the first has
+// closed a list or opened a question. Returns whether the event is such a press or its release.
+bool isOfDiscardedPress(const MouseEvent& event) {
   if (!event.button) return false;
   if (!event.down) return event.button == discardedButton && std::exchange(discardedButton, 0);
 
@@ -317,7 +317,7 @@ void dispatch(const CharEvent& event) {
 
 void dispatch(const MouseEvent& event) {
   recordState(event);
-  if (isMeantForOtherWindow(event)) return;
+  if (isOfDiscardedPress(event)) return;
 
   // A held scroll bar or a capturing window takes the event wherever the pointer is.
   const bool leftButtonReleased = event.button == VK_LBUTTON && !event.down;

@@ -37,7 +37,7 @@ std::string makeSecret();
 // Returns an HTML document with a page below what has come of the last post. All texts are in UTF-8.
 std::string makeDocument(const std::string& title, const std::string& outcome, const std::string& page);
 
-// Prints the address and answers requests until the program is told to stop. An exception of the application is the answer to its request.
+// Prints the address, and handles requests until a signal ends the program. If the application throws, the page shows the exception's text.
 // `folder` has the pictures. Throws std::runtime_error if the port cannot be used.
 void serve(const std::string& port, const std::string& folder, const Application& application);
 

@@ -850,7 +850,7 @@ TEST(WebPage, TellsTheSecondOfTwoVisitorsWhoChangeTheSamePrice) {
   EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t30.00\t140\ty");
 }
 
-// Unless it is told otherwise, an update does not compare the old values of dates.
+// The driver compares the old values of dates only with the setting DateTimeAllowed, which the sample makes.
 TEST(WebPage, NoticesThatSomebodyElseHasChangedADate) {
   const ShopConnection shop;
   const std::string definition = std::string(std::getenv("HOME")) + "/orders.vn";

@@ -167,7 +167,7 @@ struct SentChanges {
   int result = VN_DONE;
 
   // The connection was lost during the COMMIT, so the database may have the changes.
-  bool mayBeSaved = false;
+  bool hasUnknownOutcome = false;
 };
 
 // The rows count as unmodified only after the commit, so that they keep their changes if it fails.
@@ -198,7 +198,7 @@ int updateRows(VnInstance& vantile) {
 
   // The user may go back to an older page and save it again. New rows that the database may have must not come twice.
   auto& issued = vantile.state.get<IssuedPages>();
-  if (sent.result < 0 && !sent.mayBeSaved)
+  if (sent.result < 0 && !sent.hasUnknownOutcome)
     issued.setPendingChangesLost(true);
   else
     issued.notePendingChangesSaved();

@@ -51,7 +51,8 @@ constexpr int maxRangeUpdates = 8;
 
 void updateScrollRanges(VnInstance& vantile) {
   if (windowStyleOf(vantile) & VNS_RIGHTTOLEFT) {
-    for (const PaneSide side : {PaneSide::left, PaneSide::right}) viewportOf(vantile).position.xOf(side) = maxHorizontalScroll(vantile, side);
+    for (const PaneSide side : {PaneSide::left, PaneSide::right})
+      viewportOf(vantile).position.xOf(side) = maxHorizontalScroll(vantile, side);
   }
   updateScrollBars(vantile);
 }
