@@ -134,10 +134,14 @@ Range Editor::change(Range range, Fragment fragment, UndoKind kind) {
   const int line = text().lineOf(range.from).number;
   const bool keepsOffsets = kind == UndoKind::none && sameShape(text().copy(range), fragment);
   ParagraphLines linesBefore = linesOfParagraphs(text(), range);
+  const Run replaced = text()[range.from.paragraph].runAt(range.from.offset);
   Change made = document.text.replace(range, std::move(fragment), fitFor(document, options));
   const Selection before = selection_;
   moveCaret(made.inserted.to);
   noteEdit();
+
+  // Whoever types into an emptied line goes on in the format of what stood there.
+  if (!replaced.endsLine() && caretLine().columns() == 0 && !caretLine().isLast) setTyping(replaced.format);
 
   if (kind != UndoKind::none) {
     record({kind, made.inserted, std::move(made.removed), before, std::move(linesBefore), linesOfParagraphs(text(), made.inserted)}, line);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -130,8 +131,10 @@ void keepFormatBehindCaret(Section& section, const Target& target) {
   const ParagraphFormat& atCaret = target.body.text.back().format;
   Paragraph& last = section.text.back();
   const bool joinsText = target.hasTextBehind || (target.hasTextBefore && section.text.size() == 1);
+  const bool bringsTabs = last.format.tabs && !last.bytes.empty();
+  const std::shared_ptr<const TabList> tabs = bringsTabs ? last.format.tabs : atCaret.tabs;
   if (joinsText || last.bytes.empty()) last.format = atCaret;
-  last.format.tabs = atCaret.tabs;
+  last.format.tabs = tabs;
 }
 
 bool joinFields(Reading& reading, FieldTable& fields, const FieldNames& rowFields) {

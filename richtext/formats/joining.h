@@ -9,7 +9,8 @@ namespace richtext {
 // Text before the caret keeps its alignment, its spacing and the marks of its line. It keeps its tab list unless the section brings one.
 void keepFormatBeforeCaret(Section& section, const Target& target);
 
-// The paragraph in which the section ends keeps its tab list, and also its alignment and spacing unless all of its text is the section's.
+// The paragraph in which the section ends keeps its alignment and spacing unless all of its text is the section's. It keeps its tab list
+// unless the section's last line brings one, which only blocks of earlier versions do.
 void keepFormatBehindCaret(Section& section, const Target& target);
 
 // Adds the fields of a reading to those of the document, and gives its text their ids. A field is its name, because each document numbers

@@ -263,6 +263,30 @@ TEST_F(TextMessages, TypingOverAWholeLineKeepsItsFormat) {
   EXPECT_EQ(send(window, msg::style), bold);
 }
 
+TEST_F(TextMessages, AnEmptiedLineKeepsItsFormat) {
+  const Bitmap pixels(8, 8);
+  const NewField field{firstFieldId, editable | visible, "City"};
+  const std::function<void()> uses[] = {
+      [&] { person.type("x\b"); },
+      [&] {
+        send(window, msg::insertBitmap, &pixels);
+        person.press(VK_DELETE);
+      },
+      [&] {
+        send(window, msg::insertField, &field);
+        send(window, msg::goTo, 0, 0);
+        send(window, msg::deleteField);
+      },
+  };
+  for (const auto& use : uses) {
+    setText("\nbody");
+    send(window, msg::setStyleAndColor, bold, -1);
+    use();
+    EXPECT_EQ(lines().front(), "");
+    EXPECT_EQ(send(window, msg::style), bold);
+  }
+}
+
 TEST_F(TextMessages, DoubleByteCharactersAreTypedAndUndoneInAPane) {
   const ScopedCodePage japanese(932);
   const Window header = engine().panes.header;

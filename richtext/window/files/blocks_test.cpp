@@ -237,6 +237,16 @@ TEST_F(NativeBlocks, OlderFormAndItsDrawingInThePresentForm) {
   EXPECT_EQ(runAt(0, 4).drawing()->box, (Box{25, 16, 2}));
   EXPECT_EQ(runAt(0, 4).drawing()->segments.at(0).to, (Point{30, 40}));
 
+  // The last line gives its tab list to the paragraph in which it ends.
+  EXPECT_EQ(text()[1].format.tabs, nullptr);
+  const std::string noFonts(244, '\0');
+  const std::string line = wordsOf({1, 0, 0x94, 1, 600, TabStop::right}) + bytesOf({0, 0, 0, 0, textRun, 0, 0, 1, 0});
+  const Blocks oneLine{"x", wordsOf({0}) + longsOf({1, 0}) + noFonts + line};
+  send(window, msg::goTo, 0, 1);
+  EXPECT_TRUE(paste(oneLine));
+  EXPECT_EQ(plain(), "onecity\r\nxtwo");
+  EXPECT_EQ(*text()[1].format.tabs, (TabList{{600, 2540, TabStop::right}}));
+
   editor().insert(objectFragment(Drawing{.box = {7, 7, 0}}, embeddedRun, {}), UndoKind::none);
   const std::string before = describeRuns(editor().document, text().all());
   EXPECT_TRUE(paste(copy({}, text().end())));
