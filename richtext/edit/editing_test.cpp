@@ -184,6 +184,13 @@ TEST(TextEditing, DeleteBeyondTheEndJoinsBehindBlanks) {
   editor.moveCaret(LinePosition{4, 0});
   deleteForward(editor);
   EXPECT_EQ(markedText(editor), "a   |b");
+
+  // An empty line needs no blanks, and the caret stays beyond the end.
+  editor = editorWith("a\n\nb");
+  editor.moveCaret(LinePosition{4, 0});
+  deleteForward(editor);
+  EXPECT_EQ(editor.caretPlace(), (LinePosition{4, 0}));
+  EXPECT_EQ(editor.text()[0].size(), 2);
 }
 
 TEST(TextEditing, KeysRemoveNothingWhereALineIsWrapped) {

@@ -135,8 +135,14 @@ Outcome deleteForward(Editor& editor) {
   const bool canJoin = lower && !editor.options.overwrites;
   if (column >= line.columns()) {
     if (!canJoin) return Outcome::nothing;
-    return refusesEdits(editor, *lower) ? Outcome::refused
-                                        : joinWithNextLine(editor, line, lower->length > 0 ? column - line.columns() : 0);
+    if (refusesEdits(editor, *lower)) return Outcome::refused;
+    if (lower->length > 0) return joinWithNextLine(editor, line, column - line.columns());
+
+    // Before an empty line the gap needs no blanks, and the caret stays where it is.
+    const LinePosition caret = editor.caretPlace();
+    joinWithNextLine(editor, line, 0);
+    editor.moveCaret(caret);
+    return Outcome::done;
   }
 
   if (cannotBeDeleted(runAtColumn(line, column)) || isAtFillInMark(line, column, fillInStartByte)) return Outcome::nothing;

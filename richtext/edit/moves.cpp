@@ -116,15 +116,17 @@ void moveRight(Editor& editor, MoveMode mode) {
 
 void moveWordLeft(Editor& editor, MoveMode mode) {
   LineView line = editor.caretLine();
-  std::optional<int> start = previousWordStart(line.text(), editor.caretPlace().column);
+  int column = editor.caretPlace().column;
+  std::optional<int> start = previousWordStart(line.text(), column);
   while (!start) {
     const std::optional<LineView> upper = visibleNeighbor(editor.text(), line, Direction::up);
     if (!upper) break;
 
     line = *upper;
-    start = previousWordStart(line.text(), line.columns());
+    column = line.columns();
+    start = previousWordStart(line.text(), column);
   }
-  moveTo(editor, line.at(start.value_or(firstColumnOf(line))), mode);
+  moveTo(editor, line.at(start.value_or(column)), mode);
 }
 
 void moveWordRight(Editor& editor, MoveMode mode) {

@@ -91,6 +91,7 @@ TEST(Moves, WordsOfOneLetterArePassed) {
   const TestDocument document("ab c_d e\n\n  it's, a");
   EXPECT_EQ(stopsOf(document, {}, moveWordRight), "0:2 0:6 0:8 2:2 2:4 2:9");
   EXPECT_EQ(stopsOf(document, {9, 2}, moveWordLeft), "2:2 0:3 0:0");
+  EXPECT_EQ(stopsOf(TestDocument("I am"), {4, 0}, moveWordLeft), "0:2");
 }
 
 TEST(Moves, DoubleByteCharactersStayWholeAndFormWordsByClass) {
