@@ -124,7 +124,8 @@ void updateView(Engine& engine, SettleState& state) {
   const bool caretMoved = selection.caret != state.shown.selection.caret || selection.beyond != state.shown.selection.beyond;
   const bool edited = engine.editor.editCount() != state.shown.editCount;
   const bool reveals = std::exchange(state.revealsCaret, std::nullopt).value_or(caretMoved || edited);
-  if (reveals || !engine.editor.options.scrollsWithoutCaret) scrollToCaretLine(engine);
+  const bool followsCaret = !engine.editor.options.scrollsWithoutCaret && !isThumbDragged(engine);
+  if (reveals || followsCaret) scrollToCaretLine(engine);
   if (reveals) scrollToCaretColumn(engine);
   keepTopInText(engine);
 

@@ -43,6 +43,9 @@ struct ScrollState {
   ScrollBar horizontal{};
   ScrollBar vertical{};
   std::optional<ThumbTip> tip{};
+
+  // Where the caret's line was in the view when the user began to drag the thumb, or nullopt if he does not.
+  std::optional<long long> caretYBeforeDrag{};
 };
 
 ScrollState& scrollStateOf(Engine& engine) { return engine.state.get<ScrollState>(); }
@@ -121,17 +124,20 @@ void removeThumbTip(Engine& engine) {
   repaintView(engine);
 }
 
-// The caret keeps its place in the window while the text moves under it.
-void moveCaretToThumb(Engine& engine, int position) {
+// The caret's line keeps its place in the window. While the thumb is being dragged, only the caret moves; the text follows at the release.
+void moveCaretToThumb(Engine& engine, int request, int position) {
   Editor& editor = engine.editor;
   const Text& text = editor.text();
   const DocumentPoint caret = caretPoint(editor);
   const long long lineTop = text.before(lineOfThumb(engine, position)).height;
   const LineView line = text.lineAtY(lineTop);
   const bool extends = getKeyState(VK_SHIFT) < 0 && !editor.options.readOnly;
-
-  engine.view.top = std::max(engine.view.top + lineTop - caret.y, 0LL);
   editor.moveCaret(line.at(columnAtX(editor.document, editor.options, line, caret.x)), {.extends = extends});
+
+  std::optional<long long>& caretY = scrollStateOf(engine).caretYBeforeDrag;
+  if (!caretY) caretY = caret.y - engine.view.top;
+  if (request == SB_THUMBTRACK) return keepViewInPlace(engine);
+  engine.view.top = std::max(lineTop - *std::exchange(caretY, std::nullopt), 0LL);
 }
 
 void scrollWithCaret(Engine& engine, int request, int position) {
@@ -146,7 +152,7 @@ void scrollWithCaret(Engine& engine, int request, int position) {
       return moveCaretByPage(engine, Direction::down);
     case SB_THUMBTRACK:
     case SB_THUMBPOSITION:
-      return moveCaretToThumb(engine, position);
+      return moveCaretToThumb(engine, request, position);
   }
 }
 
@@ -193,6 +199,7 @@ void scrollVertically(Engine& engine, Pair requestAndPosition) {
   if (request == SB_ENDSCROLL) {
     forgetGoalX(engine);
     scrollStateOf(engine).vertical.position.reset();
+    scrollStateOf(engine).caretYBeforeDrag.reset();
     flushNotifications(engine);
   } else if (engine.editor.options.scrollsWithoutCaret) {
     scrollWithoutCaret(engine, request, position);
@@ -301,6 +308,8 @@ void setUpScrollBars(Engine& engine) {
   if (state.horizontal.isOwn) engine.window.setScrollInfo(SB_HORZ, {.max = horizontalRange()});
   if (state.vertical.isOwn) engine.window.setScrollInfo(SB_VERT, {.max = verticalRange});
 }
+
+bool isThumbDragged(Engine& engine) { return scrollStateOf(engine).caretYBeforeDrag.has_value(); }
 
 void syncScrollBars(Engine& engine) {
   syncBar(engine, horizontalAxis, engine.view.left);

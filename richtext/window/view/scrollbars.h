@@ -13,6 +13,9 @@ void setUpScrollBars(Engine& engine);
 // Sets the positions of the window's own scroll bars, or asks the parent to set its bars.
 void syncScrollBars(Engine& engine);
 
+// Returns whether the user is dragging the thumb, and with it the caret, which the view does not follow before he releases it.
+bool isThumbDragged(Engine& engine);
+
 // Paints the box that shows the percentage while the thumb is being dragged.
 void paintThumbTip(Engine& engine, Dc& dc);
 

@@ -44,6 +44,8 @@ TEST_F(TextView, ThumbMovesTheCaretOrOnlyTheView) {
   scroll(WM_VSCROLL, SB_THUMBTRACK, 50);
   const Point inTip{engine().view.size.cx - 5, engine().view.size.cy / 2};
   EXPECT_EQ(picture("thumb tip").getPixel(inTip), getSysColor(COLOR_BTNFACE));
+  EXPECT_EQ(caret(), (LinePosition{3, 100}));
+  EXPECT_EQ(engine().view.top, 0);
   scroll(WM_VSCROLL, SB_THUMBPOSITION, 50);
   EXPECT_EQ(picture("after the thumb").getPixel(inTip), whiteColor);
   EXPECT_EQ(caret(), (LinePosition{3, 100}));
