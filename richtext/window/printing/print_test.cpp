@@ -143,7 +143,7 @@ TEST_F(PrintingText, ItemByItem) {
     }
     if (item->text != "d") send(window, msg::renderPrintItem, &request);
   }
-  EXPECT_EQ(log, "0ab@0,0 3@100,0 0c@354,0 2@0,0 0d@0,95 1@0,95 0e@0,0 2@0,0 ");
+  EXPECT_EQ(log, "0ab@0,0 3@100,0 0c@354,0 2@0,0 0d@0,95 1@0,95 0e@0,0 ");
 
   EXPECT_TRUE(send(window, msg::print, printEnd, nullptr));
   area.dc->endPage();

@@ -214,7 +214,11 @@ std::optional<PrintItem> PrintItems::compose() {
     piecesDone_ = 0;
     return end;
   }
+
+  // Nothing follows the last line, unless its page break begins an empty page.
   const Line& line = currentLine();
+  if (position_.line + 1 == text.totals().lines && !line.marks.pageBreak) return std::nullopt;
+
   const int height = line.printedHeight - lineDone_;
   const PrintItem end = endItem(line.marks.pageBreak ? PrintItem::pageEnd : PrintItem::lineEnd, height);
   y_ += height;

@@ -13,9 +13,6 @@ namespace {
 
 constexpr int caretBarWidth = 2;
 
-// An object that the caret holds is highlighted at least this wide, so that an empty field does not look like a place in the text.
-constexpr int minHighlightWidth = 6;
-
 struct ShownCaret {
   std::optional<Size> size{};
 };
@@ -37,7 +34,7 @@ Rect caretRect(const Engine& engine) {
   int width = caretBarWidth;
   if (object) {
     const ParagraphFormat& format = editor.caretLine().paragraph->format;
-    width = std::max(objectWidth(editor.document, editor.options, format, *object).screen, minHighlightWidth);
+    width = std::max(objectWidth(editor.document, editor.options, format, *object).screen, width);
   }
 
   // The bar straddles the gap between two characters, except at the left edge of the view.
