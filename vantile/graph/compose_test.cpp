@@ -470,6 +470,14 @@ TEST(GraphLayout, NumbersThatAreLeftOutTakeNoRoom) {
   EXPECT_EQ(layout.verticalLabels.width(), layout.labelGap());
 }
 
+// There are more categories than names would fit beside each other.
+TEST(GraphLayout, AnAxisWithoutALineNeedsNoRoomForNames) {
+  Graph graph = withoutTexts(graphOfValues(BGR_COLUMN, {{1}}));
+  graph.categories.assign(100, std::string("January"));
+  const Layout layout = pictureOf(graph).layout;
+  EXPECT_EQ(layout.horizontalLabels.height(), layout.labelGap());
+}
+
 // The outermost labels of a horizontal scale are centered on the ends of the axis.
 TEST(GraphLayout, NumbersAtTheEndsOfAHorizontalScaleStayInThePicture) {
   for (const int legend : {BGR_LEGEND_NONE, BGR_LEGEND_RIGHT}) {
@@ -593,6 +601,10 @@ TEST(GraphLayout, AxesOf3DGraphsMoveTowardsTheViewer) {
       for (const int type : {BGR_OBJECT_CATEGORY_TITLE, BGR_OBJECT_VALUE_TITLE, BGR_OBJECT_SERIES_TITLE, BGR_OBJECT_VALUE_AXIS}) {
         EXPECT_EQ(typeAt(picture, middleOf(picture.outlines.at(type))), type);
       }
+
+      const double firstColumn = layout.plot.left + 0.3 * layout.plot.width();
+      const Point edge = roundToPixel(layout.view.project({firstColumn, elevation < 0 ? layout.plot.top : layout.plot.bottom}));
+      EXPECT_EQ(picture.hitTest({edge.x, edge.y + (elevation < 0 ? -16 : 16)}).value().item, 1);
     }
   }
 }

@@ -243,7 +243,8 @@ class LayoutBuilder {
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
     const double distance = distanceOfNames(plotWidth);
     const double space = spaceBetweenLabels * TextStyle(graph_.texts[BGR_TEXT_CATEGORY_LABELS]).lineHeight();
-    if (largest.cx + space > distance) largest = fitNamesBelowPlot(graph_, labels_, {distance, height_ / (graph_.is3D ? 6 : 3)});
+    if (largest.cx > 0 && largest.cx + space > distance)
+      largest = fitNamesBelowPlot(graph_, labels_, {distance, height_ / (graph_.is3D ? 6 : 3)});
   }
 
   // A scale can be read if it has two numbers. The plot gives way to the outer halves of both, so each gets half of its width. Numbers that

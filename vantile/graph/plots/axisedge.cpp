@@ -137,8 +137,6 @@ void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int room
   const int gap = edge_.outward * context_.layout.labelGap();
   if (context_.graph.is3D) label.offset = edge_.isVertical ? Point{gap, 0} : Point{0, gap};
 
-  // Above the plot, the last line stands next to the axis.
-  if (!edge_.isVertical && edge_.outward < 0 && !isRotated) label.offset.y -= size.cy - style_.lineHeight();
   if (isRotated)
     label.clip = corners;
   else

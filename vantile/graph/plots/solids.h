@@ -44,7 +44,6 @@ struct Slice {
 
 Point3D pointOnCircle(Point center, double radius, double angle);
 
-// A flat slice that is too thin to be seen is left out.
 void addSlice(Scene& scene, const Slice& slice, const Body& body);
 void addThickSlice(Scene& scene, const Slice& slice, DepthRange depth, const Body& body);
 

@@ -32,9 +32,8 @@ int itemHitAt(const Scene& scene, Point point) { return scene.hitTest(point).val
 
 Paint plainPaint(Color color) { return {.fill = {.color = color, .background = color}}; }
 
-TextStyle sampleTextStyle(int angle = 0, int alignment = BGR_ALIGN_LEFT) {
-  return TextStyle(
-      {.font = {.height = 20, .escapement = angle, .faceName = "Arial"}, .alignment = alignment, .anchor = VerticalAnchor::top});
+TextStyle sampleTextStyle(int angle = 0) {
+  return TextStyle({.font = {.height = 20, .escapement = angle, .faceName = "Arial"}, .anchor = VerticalAnchor::top});
 }
 
 // Returns the bounding box of the pixels that are not white.
@@ -97,15 +96,17 @@ TEST(GraphText, ExtentFollowsLinesAndRotation) {
 TEST(GraphText, IsCenteredInItsBoxAtAnyAngle) {
   const Rect box{10, 20, 150, 160};
   for (const int angle : {0, 450, 900, 1800, 2700}) {
-    const TextStyle style = sampleTextStyle(angle, BGR_ALIGN_CENTER);
-    const vm::FormattedValue text{"HHHH~nHHHH"};
-    Scene scene;
-    const Rect bounds = scene.addLabel(style.anchorIn(box, text.text), {text, style}, {}, {});
+    for (const VerticalAnchor anchor : {VerticalAnchor::top, VerticalAnchor::bottom}) {
+      const TextStyle style = sampleTextStyle(angle).placedBy(BGR_ALIGN_CENTER, anchor);
+      const vm::FormattedValue text{"HHHH~nHHHH"};
+      Scene scene;
+      const Rect bounds = scene.addLabel(style.anchorIn(box, text.text), {text, style}, {}, {});
 
-    const Rect ink = inkBoundsOf(pixelsOfScene(scene, {200, 200}));
-    EXPECT_NEAR((ink.left + ink.right) / 2, 80, 3) << angle;
-    EXPECT_NEAR((ink.top + ink.bottom) / 2, 90, 3) << angle;
-    EXPECT_EQ(bounds.intersectRect(ink), ink) << angle;
+      const Rect ink = inkBoundsOf(pixelsOfScene(scene, {200, 200}));
+      EXPECT_NEAR((ink.left + ink.right) / 2, 80, 3) << angle;
+      EXPECT_NEAR((ink.top + ink.bottom) / 2, 90, 3) << angle;
+      EXPECT_EQ(bounds.intersectRect(ink), ink) << angle;
+    }
   }
 }
 

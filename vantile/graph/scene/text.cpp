@@ -103,12 +103,12 @@ TextStyle::TextStyle(const TextFormat& format)
       background_(format.ink.background),
       angle_(normalizedAngle(format.font.escapement)),
       alignment_(format.alignment),
-      anchor_(format.anchor),
-      placement_(textAlignFlags(format.alignment, format.anchor)) {}
+      anchor_(format.anchor) {}
 
 TextStyle TextStyle::placedBy(int alignment, VerticalAnchor anchor) const {
   TextStyle style = *this;
-  style.placement_ = textAlignFlags(alignment, anchor);
+  style.alignment_ = alignment;
+  style.anchor_ = anchor;
   return style;
 }
 
@@ -224,12 +224,15 @@ void TextStyle::draw(Dc& dc, Point position, const vm::FormattedValue& text, con
   dc.setTextColor(formatColor != 0 ? formatColor : paintColor(color_));
   dc.setBkColor(paintColor(background_));
   dc.setBkMode(isTransparent(background_) ? platform::TRANSPARENT : platform::OPAQUE);
-  dc.setTextAlign(placement_);
+  dc.setTextAlign(textAlignFlags(alignment_, anchor_));
 
   const std::string expanded = expandEscapes(text.text);
   std::string_view rest = expanded;
+
+  // A text that is placed by its bottom has its last line at the position.
+  const int linesAbove = anchor_ == VerticalAnchor::bottom ? int(std::ranges::count(expanded, '\n')) : 0;
   for (int lineNumber = 0; !rest.empty() && rest.front() != '\n'; lineNumber++) {
-    const Point linePosition = linesBelow(position, lineNumber);
+    const Point linePosition = linesBelow(position, lineNumber - linesAbove);
     std::string line(takeLine(rest));
     std::erase(line, '\r');
     dc.textOut(linePosition, box.width() > 0 ? shortened(line, availableLength(linePosition, box)) : line);

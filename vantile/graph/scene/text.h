@@ -28,7 +28,7 @@ class TextStyle {
  public:
   explicit TextStyle(const TextFormat& format);
 
-  // Returns a copy that draws another point of each line at the given position. Measuring and anchorIn() are not affected.
+  // Returns a copy whose texts stand with another point at their position.
   TextStyle placedBy(int alignment, VerticalAnchor anchor) const;
 
   // From 0 to fullTurn - 1.
@@ -67,9 +67,6 @@ class TextStyle {
   int angle_;
   int alignment_;
   VerticalAnchor anchor_;
-
-  // The TA_ flags.
-  unsigned placement_;
 };
 
 // Returns the smallest size that contains both.
