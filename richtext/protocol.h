@@ -486,9 +486,9 @@ inline constexpr Request<bool, bool, const Blocks*> insertBlocks{1278};
 
 // ---- RTF in memory and through a converter
 
-// Inserts RTF at the caret, which ends up behind it; a selection is dropped, not replaced, and so are the undo steps. The margins, the text
-// area and the default tab distance become those of the RTF, whose header and footer are passed over. Text that does not begin with "{\rtf"
-// inserts nothing and returns true. After a failure nothing has changed.
+// Inserts RTF at the caret, which ends up behind it; a selection is dropped, not replaced, and so are the undo steps. The default tab
+// distance becomes that of the RTF, and in an empty document the margins and the text area too. The header and the footer of the RTF are
+// passed over. Text that does not begin with "{\rtf" inserts nothing and returns true. After a failure nothing has changed.
 inline constexpr Request<bool, None, Block> insertRtf{1454};
 
 // Returns the selection as a complete RTF text, without header and footer. If nothing is selected, it sends nothingSelected and returns

@@ -16,9 +16,6 @@ bool sameShape(const Fragment& one, const Fragment& other) {
   return std::ranges::equal(one, other, {}, &Paragraph::size, &Paragraph::size);
 }
 
-// A position that was saved in another text may lie between the two bytes of a character.
-Position atCharacterStart(const Text& text, Position position) { return text.position(text.locate(position)); }
-
 ParagraphLines linesOfParagraphs(const Text& text, Range range) {
   ParagraphLines lines;
   const int last = text.normalize(range.to).paragraph;
@@ -123,8 +120,8 @@ void Editor::select(Position anchor, Position caret) {
 
 void Editor::restore(const Selection& saved) {
   selection_ = saved;
-  selection_.caret = atCharacterStart(text(), saved.caret);
-  if (saved.anchor) selection_.anchor = atCharacterStart(text(), *saved.anchor);
+  selection_.caret = text().atCharacterStart(saved.caret);
+  if (saved.anchor) selection_.anchor = text().atCharacterStart(*saved.anchor);
   keepSelectionInText();
   const Tables& tables = document.tables;
   if (saved.typing.font >= tables.fonts.size() || saved.typing.color >= tables.colors.size()) selection_.typing = formatAtCaret();

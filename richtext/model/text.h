@@ -130,6 +130,9 @@ class Text {
   LinePosition locate(Position position) const;
   Position position(LinePosition place) const;
 
+  // Brings a position into the text that was found before it changed, and may now lie between the two bytes of a character.
+  Position atCharacterStart(Position former) const { return position(locate(former)); }
+
   // Brings a position into the text, and sets `onNextLine` unless a line is wrapped there. Equal places then compare equal.
   Position normalize(Position position) const;
 

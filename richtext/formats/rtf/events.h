@@ -123,10 +123,10 @@ struct PictureData {
 
 // ---- Reading
 
-// What the reader has found. A report has a number as its value if its control word takes one, or the record that its comment names.
 // The versions of other programs are smaller numbers.
 inline constexpr int firstEngineVersion = 1 << 16;
 
+// What the reader has found. A report has a number as its value if its control word takes one, or the record that its comment names.
 enum class Report {
   notRtf = 2,
 

@@ -1,6 +1,6 @@
 #pragma once
-// Builds the text of a body, a header and a footer from the reports of the reader. The page, the default tab distance and the information
-// of the RTF text replace those of the document, also when the text is only inserted.
+// Builds the text of a body, a header and a footer from the reports of the reader. The reading has the page, the default tab distance and
+// the information of the RTF text, also when the text is only inserted.
 
 #include <memory>
 #include <optional>

@@ -295,6 +295,23 @@ TEST_F(Fields, APressThatEndsAnEditMeansTheCharacterThatWasThere) {
   EXPECT_EQ(plain(), "Dear Bartholomew, here is your hXouse");
 }
 
+TEST_F(Fields, APressStaysOutsideCharactersThatTheParentMovesMeanwhile) {
+  const ScopedCodePage japanese(japaneseCodePage);
+  setText("\x83\x41\x83\x41");
+  add({4, 0}, 10, userField, "Al");
+  person.type("Bo");
+  onNotification = [&](Notification notification) {
+    if (notification != Notification::fieldEditClosed) return false;
+    send(window, msg::goToStart);
+    return send(window, msg::insertText, 1, "y");
+  };
+  person.click(window, {17, 8});  // Between the two characters.
+  person.type("X");
+  EXPECT_EQ(plain(),
+            "yX\x83\x41\x83\x41"
+            "Bo");
+}
+
 TEST_F(Fields, ParentChangesOrRefusesTheText) {
   setText("ab");
   add({1, 0}, 10);

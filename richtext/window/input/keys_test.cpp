@@ -72,6 +72,14 @@ TEST_F(Keys, MoveAndSelect) {
     person.press(key);
     EXPECT_TRUE(send(window, msg::canCopy));
   }
+
+  // A selection begins where the text ends, and not in the space beyond it.
+  setText("ab\nfour");
+  for (const int key : {VK_DOWN, VK_NEXT}) {
+    send(window, msg::goTo, 4, 0);
+    person.press(key, MK_SHIFT);
+    EXPECT_EQ(selected(), "\r\nfo");
+  }
 }
 
 TEST_F(Keys, Edit) {

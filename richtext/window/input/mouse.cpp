@@ -83,13 +83,15 @@ PressedPlace pressedPlace(const Engine& engine, Point point) {
 }
 
 // A click takes hold of the object under the pointer, or puts the caret into the space beyond the text or between the nearest characters.
+// The parent may have changed the text when it was notified of the end of an edit.
 void placeCaretByClick(Engine& engine, const PressedPlace& pressed, MoveMode mode) {
   Editor& editor = engine.editor;
-  mouseStateOf(engine).nearest = pressed.nearest;
-  if (mode == MoveMode::extend) return moveTo(editor, pressed.nearest, mode);
+  const Position nearest = editor.text().atCharacterStart(pressed.nearest);
+  mouseStateOf(engine).nearest = nearest;
+  if (mode == MoveMode::extend) return moveTo(editor, nearest, mode);
 
-  editor.moveCaret(pressed.underPointer, {.beyond = pressed.beyond, .takesObject = true});
-  if (!editor.heldObject() && pressed.beyond == 0) editor.moveCaret(pressed.nearest);
+  editor.moveCaret(editor.text().atCharacterStart(pressed.underPointer), {.beyond = pressed.beyond, .takesObject = true});
+  if (!editor.heldObject() && pressed.beyond == 0) editor.moveCaret(nearest);
 }
 
 // A click on the right half of a character puts the caret behind it, and so outside its word if it is the last letter. This moves the

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "platform/window/input.h"
+#include "richtext/layout/pieces.h"
 #include "richtext/window/editing/commands.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
@@ -28,14 +29,17 @@ bool prepareToMove(Engine& engine) {
   return true;
 }
 
-// Calls `move` with the x at which the caret is to aim.
+// Calls `move` with the x at which the caret is to aim. A selection does not begin in the space beyond the text, but where the text ends.
 template <class Move>
 void moveVertically(Engine& engine, Move move) {
+  const Editor& editor = engine.editor;
   VerticalSeries& series = engine.state.get<VerticalSeries>();
-  if (series.reached != engine.editor.caretPlace()) series.goalX = caretPoint(engine.editor).x;
+  if (series.reached != editor.caretPlace()) series.goalX = caretPoint(editor).x;
 
-  move(series.goalX);
-  series.reached = engine.editor.caretPlace();
+  const LineView line = editor.caretLine();
+  const bool leavesSpace = moveModeOf(engine) == MoveMode::extend && editor.selection().beyond > 0;
+  move(leavesSpace ? xOfColumn(editor.document, editor.options, line, line.columns()) : series.goalX);
+  series.reached = editor.caretPlace();
   deferNotifications(engine);
 }
 
