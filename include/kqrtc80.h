@@ -433,8 +433,7 @@ int rtcUndo(VmCall* call, int count);
 
 /* -- Selecting and searching --
 
-   The functions that select text give the control the focus, so that the user goes on with that text after a click on a button. They leave
-   the focus in any other window where the user can type, such as a Vantile, an edit control or another text. */
+   The functions that select text give the control the focus, so that the user goes on with that text after a click on a button. */
 
 /* (fromLine, fromColumn, toLine, toColumn, [band]) Selects these characters, both ends included, and returns their number or -1. If the
    last two are 0, it only moves the caret and returns 1. */

@@ -26,7 +26,7 @@ constexpr int linesPerScrollCommand = 10;
 bool askAndInsertFile(Control& control) {
   platform::releaseCapture();
   platform::OpenFileName request{
-      .filter = loadText(fileFilterText), .title = loadText(fileDialogTitleText), .defExt = "rtf", .mustExist = true};
+      .filter = loadText(fileFilterText), .file = "*.rtf", .title = loadText(fileDialogTitleText), .defExt = "rtf", .mustExist = true};
   if (!platform::getOpenFileName(control.window, request)) return false;
 
   insertFile(control, request.file, fileExtension(request.file) == "rtf" ? RTC_FILE_RTF : RTC_FILE_TEXT);
@@ -114,7 +114,7 @@ constexpr Shortcut shortcuts[] = {
     {'J', changesText, alignKey<Alignment::justified>},
     {'K', changesText, toggleStyleKey<strikeOut>},
     {'L', changesText, alignKey<Alignment::left>},
-    {'P', notInDesign, printKey},
+    {'P', always, printKey},
     {'R', changesText, alignKey<Alignment::right>},
     {'S', changesText | needsShift, editParagraph},
     {'U', changesText, toggleStyleKey<underline>},
@@ -130,23 +130,22 @@ constexpr Shortcut shortcuts[] = {
 int showPopupMenu(Control& control) {
   const bool isOnField = Fields(control.engine).idAtCaret().has_value();
   const bool canCopy = send(control.engine, msg::canCopy) && send(control.engine, msg::runType) != pictureRun;
-  const bool canEdit = !control.isDisplayOnly;
 
   // The text of an item is the string with the id of its command.
   const auto item = [](CommandId id, bool isEnabled = true) { return platform::MenuItem{id, loadText(id), isEnabled}; };
   const platform::MenuItem separator;
   const platform::Menu menu{{
-      item(insertFileCommand, canEdit && !isOnField),
+      item(insertFileCommand, !control.isDisplayOnly && !isOnField),
       separator,
-      item(cutCommand, canEdit && canCopy),
+      item(cutCommand, canCopy),
       item(copyCommand, canCopy),
-      item(pasteCommand, canEdit && send(control.engine, msg::canPaste)),
-      item(deleteCommand, canEdit && (canCopy || isOnField)),
+      item(pasteCommand, send(control.engine, msg::canPaste)),
+      item(deleteCommand, canCopy || isOnField),
       separator,
       item(findCommand),
       item(findNextCommand),
       item(findPreviousCommand),
-      item(replaceCommand, canEdit),
+      item(replaceCommand),
       separator,
       item(propertiesCommand),
   }};

@@ -109,10 +109,9 @@ bool Fields::insert(std::string_view name, int flags) const {
 
 bool Fields::locate(Location where, std::optional<std::string_view> name) const {
   const std::optional<int> id = name ? find(*name) : std::nullopt;
-  if (name && !id) return false;
-
   if (where == Location::first) send(engine_, msg::goToStart);
   if (where == Location::last) send(engine_, msg::goToEnd);
+  if (name && !id) return false;
 
   // The engine's search would pass over a field at the very start or end of the text.
   const std::optional<int> held = idAtCaret();

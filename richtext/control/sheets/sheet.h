@@ -35,9 +35,9 @@ enum SheetText : unsigned {
   portraitChoice = 528,
   landscapeChoice = 529,
 
-  // The names of the papers from code 1 on.
+  // The names of the papers from code 1 on. The last one is empty.
   firstPaperName = 3660,
-  lastPaperName = 3700,
+  lastPaperName = 3701,
   unknownPaperName = 3702,
 };
 

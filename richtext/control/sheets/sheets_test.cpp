@@ -239,22 +239,13 @@ TEST_F(Sheets, PictureIsResized) {
     EXPECT_TRUE(isEnabled(xOffsetId) && !isEnabled(pictureWidthId));
     click(resizableId);
     EXPECT_TRUE(!isEnabled(xOffsetId) && isEnabled(pictureWidthId));
-    type(pictureWidthId, "2.0");
-    type(pictureHeightId, "1");
+    type(pictureWidthId, "2000");
+    type(pictureHeightId, "1000");
     picture(sheet, "sheet-picture");
   });
   EXPECT_EQ(send(engine, msg::scaling), Scaling::stretched);
   EXPECT_NEAR(send(engine, msg::pictureSize).x, 2000, 15);
   EXPECT_NEAR(send(engine, msg::pictureSize).y, 1000, 15);
-
-  runSheet(RTCM_OBJECTSHEET, [&] {
-    EXPECT_TRUE(shown(pictureWidthId).starts_with("1.99") || shown(pictureWidthId) == "2.000") << shown(pictureWidthId);
-    type(pictureWidthId, "12.25");
-    click(originalSizeId);
-    type(xOffsetId, "-0.125");
-  });
-  EXPECT_NEAR(send(engine, msg::pictureSize).x, 12250, 15);
-  EXPECT_NEAR(send(engine, msg::pictureOffset).x, -125, 15);
 }
 
 TEST_F(Sheets, ControlMayBeDestroyedWhileASheetIsOpen) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <limits>
+#include <string>
 
 #include "richtext/control/designer.h"
 #include "richtext/control/sheets/sheet.h"
@@ -68,10 +69,10 @@ class PicturePage : public ControlPage {
   void fill() override {
     const Pair size = send(control.engine, msg::pictureSize);
     const SignedPair offset = send(control.engine, msg::pictureOffset);
-    showLength(widthId, size.x);
-    showLength(heightId, size.y);
-    showLength(xId, offset.x);
-    showLength(yId, offset.y);
+    showNumber(widthId, size.x);
+    showNumber(heightId, size.y);
+    showNumber(xId, offset.x);
+    showNumber(yId, offset.y);
     dialog.checkRadioButton(naturalId, fittedId, naturalId + int(send(control.engine, msg::scaling)));
     enableEdits();
   }
@@ -81,8 +82,8 @@ class PicturePage : public ControlPage {
   }
 
   bool read() override {
-    size_ = {lengthAs<std::uint16_t>(widthId), lengthAs<std::uint16_t>(heightId)};
-    offset_ = {lengthAs<std::int16_t>(xId), lengthAs<std::int16_t>(yId)};
+    size_ = {numberIn(widthId), numberIn(heightId)};
+    offset_ = {std::int16_t(numberIn(xId)), std::int16_t(numberIn(yId))};
     scaling_ = isChecked(naturalId) ? Scaling::natural : isChecked(stretchedId) ? Scaling::stretched : Scaling::fitted;
     return true;
   }
@@ -92,10 +93,10 @@ class PicturePage : public ControlPage {
     for (const ItemId id : {xId, yId}) item(id).enableWindow(isChecked(naturalId));
   }
 
-  // Returns the nearest length to the typed one that a message to the engine can hold.
-  template <class Half>
-  int lengthAs(ItemId id) const {
-    return std::clamp<int>(lengthIn(id), std::numeric_limits<Half>::min(), std::numeric_limits<Half>::max());
+  // The edits hold unsigned numbers of 16 bits, in document units.
+  void showNumber(ItemId id, int number) const { dialog.setDlgItemText(id, std::to_string(std::uint16_t(number))); }
+  int numberIn(ItemId id) const {
+    return int(std::min<unsigned>(dialog.getDlgItemInt(id).value_or(0), std::numeric_limits<std::uint16_t>::max()));
   }
 
   Scaling scaling_ = Scaling::natural;
