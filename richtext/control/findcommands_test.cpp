@@ -128,7 +128,7 @@ TEST_F(FindCommands, ReplaceAllFindsAPhraseThatTheWindowHasDivided) {
   }
 }
 
-TEST_F(FindCommands, ReplaceAllPassesOverProtectedLinesAndHeadings) {
+TEST_F(FindCommands, ReplaceAllLeavesProtectedTextAndHeadings) {
   for (const char* direction : {"All", "Up"}) {
     open();
     setText("a1\ra2\ra3 a\ra4");
@@ -139,6 +139,12 @@ TEST_F(FindCommands, ReplaceAllPassesOverProtectedLinesAndHeadings) {
     replaceAll("a", "xa", direction);
     EXPECT_EQ(text(), "xa1\r\na2\r\na3 a\r\nxa4") << direction;
   }
+
+  open();
+  setText("a");
+  window.sendMessage(RTCM_SETATTRIBUTE, RTCA_DISPLAYONLY, 1);
+  replaceAll("a", "x", "All");
+  EXPECT_EQ(text(), "a");
 }
 
 TEST_F(FindCommands, OneUndoTakesBackReplaceAll) {
