@@ -16,6 +16,7 @@
 #include "vantile/children/nestedinputs.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/expr/attributepool.h"
+#include "vantile/expr/attributes.h"
 #include "vantile/host/inspect/inspection.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/rows/truncate.h"
@@ -208,7 +209,7 @@ void addMissingFiles(std::vector<std::string>& lines, const VnInstance& vantile)
     const auto* const bitmap = cast<VnBitmap>(&object);
     const auto* const button = cast<VnButton>(&object);
     const TextAttr* const fileName = bitmap ? &bitmap->fileName : button ? &button->fileName : nullptr;
-    const std::string picture(fileName && *fileName ? (*fileName)->constant() : "");
+    const std::string picture(fileName && *fileName && !hasExpression(*fileName) ? (*fileName)->constant() : "");
     if (isMissingPicture(picture)) add(object, "filename", picture);
   });
 }
