@@ -32,8 +32,9 @@ bool hasVerticalExpression(const VnObject& object) {
 bool growsWithContent(const VnInstance& vantile, const VnObject& object) {
   if (object.type == VnObjectType::report) return object.heightAutosize;
 
+  // Check boxes and radio buttons are there without a text, too.
   const bool showsNameInstead = vantile.showDefinition && displaysValue(object);
-  return object.heightAutosize && showsText(object) && !showsNameInstead;
+  return object.heightAutosize && showsText(object) && !hasMarks(object) && !showsNameInstead;
 }
 
 // The width in which the text of a field stands.

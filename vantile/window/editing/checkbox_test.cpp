@@ -45,6 +45,15 @@ TEST(CheckBox, KeepsTheItemUntilItHasValues) {
   EXPECT_EQ(fixture.item(1, 1), "Y");
 }
 
+TEST(CheckBox, IsThereBeforeItsItemHasAText) {
+  for (const std::string style : {"checkbox.text='' checkbox.on='Y' checkbox.off='N'", "radiobuttons.columns=1"}) {
+    const TestColumn column{"a", "char(20)", style + " height.autosize=yes", "values='Yes~tY/No~tN/'"};
+    WindowFixture fixture(TestTable{{column}, "null"}.definition());
+    fixture.person.click(fixture.window, {5, 5});
+    EXPECT_EQ(fixture.item(1, 1), "Y") << style;
+  }
+}
+
 TEST(RadioButtons, AreSelectedByKeysClicksAndMnemonics) {
   WindowFixture fixture(TestTable{{radioColumn}, "'x'", 42}.definition());
   const auto valueAfter = [&](int key, int modifiers = 0) {
