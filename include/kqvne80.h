@@ -282,7 +282,8 @@ enum VnMessage {
   /* Gives column lParam the VnBorderStyle wParam. Returns VN_DONE, VNE_BADCOLUMN, or VNE_FAILED for an unknown style. */
   VNM_SETBORDERSTYLE = 1344,
 
-  /* Sets the VnRowIndicator wParam. For VNI_PICTURE, lParam points to a platform::Bitmap. Returns VN_DONE or VNE_FAILED. */
+  /* Sets the VnRowIndicator wParam. For VNI_PICTURE, lParam points to a platform::Bitmap. A Vantile with nested reports shows none.
+     Returns VN_DONE or VNE_FAILED. */
   VNM_SETROWINDICATOR = 1345,
 
   /* Closes the drop-down list of the current cell. */

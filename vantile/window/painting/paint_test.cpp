@@ -152,6 +152,20 @@ TEST(WindowPrinting, StyleRemovesMargins) {
   EXPECT_EQ(printedSheetCount(fixture), 2);
 }
 
+TEST(WindowPainting, RowIndicatorScrollsWithItsRow) {
+  const platform::Bitmap picture(5, 5, /*fill=*/255);
+  WindowFixture fixture(TestTable{{{"a", "long", "x='500'"}}, "1"}.definition(), {400, 200}, VNS_HSCROLL);
+  fixture.send(VNM_SETROWINDICATOR, VNI_PICTURE, param(&picture));
+  ASSERT_TRUE(fixture.modify("vantile.horizontalscrollposition=3"));
+  fixture.settle();
+  EXPECT_EQ(fixture.window.picture().getPixel({1, 1}), 255u);
+  EXPECT_NE(fixture.window.picture().getPixel({2, 1}), 255u);
+
+  ASSERT_TRUE(fixture.modify("create report(band=detail dataobject='' x='300' y='0' width='9' height='9')"));
+  fixture.settle();
+  EXPECT_NE(fixture.window.picture().getPixel({1, 1}), 255u) << "the parent of nested reports shows no indicator";
+}
+
 TEST(WindowExpressions, AggregateForPageCoversVisibleRows) {
   // The window holds three rows. It is hidden, so nothing here depends on painting.
   WindowFixture fixture(TestTable{{{"a"}}, numbersUpTo(10)}.definition(), {400, 61}, VNS_VSCROLL);

@@ -3,10 +3,12 @@
 #include <optional>
 
 #include "include/kqvne80.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/windowviewport.h"
 
 namespace vn {
@@ -24,7 +26,7 @@ int setRowIndicator(VnInstance& vantile, int kind, const platform::Bitmap* pictu
 
 void paintRowIndicator(VnInstance& vantile, Dc& dc) {
   const WindowViewport& viewport = viewportOf(vantile);
-  if (viewport.rowIndicator == VNI_NONE) return;
+  if (viewport.rowIndicator == VNI_NONE || hasNestedReports(vantile)) return;
   const std::optional<Rect> row = rowRect(vantile, currentCell(vantile).row);
   if (!row) return;
 
@@ -36,7 +38,11 @@ void paintRowIndicator(VnInstance& vantile, Dc& dc) {
   if (viewport.rowIndicator == VNI_PICTURE) {
     const Size size = viewport.rowIndicatorPicture->size();
     const Rect source{0, 0, size.cx, size.cy};
-    dc.bitBlt(source.offsetRect(row->left, row->top), *viewport.rowIndicatorPicture, source);
+    for (const Pane& pane : panesOf(vantile)) {
+      const auto savedPane = dc.saveDC();
+      dc.intersectClipRect(pane.area);
+      dc.bitBlt(source.offsetRect(pane.area.left - pane.scrollX, row->top), *viewport.rowIndicatorPicture, source);
+    }
   } else if (hasFocus(vantile)) {
     dc.drawFocusRect(*row);
   }
