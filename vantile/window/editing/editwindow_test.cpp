@@ -41,6 +41,14 @@ TEST(EditWindow, CoversCurrentCell) {
   EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
+TEST(EditWindow, LeavesForegroundObjectsAndTheirBordersFree) {
+  const std::string bar = "text(band=foreground border='2' text='' y='0' height='99' ";
+  WindowFixture fixture(TestTable{.columns = {{"qty"}, {"price"}}, .data = "1, 2", .statements = bar + "x='30' width='40')"}.definition());
+  EXPECT_EQ(fixture.rectOf(fixture.editWindow()), (Rect{0, 1, 29, 19}));
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.rectOf(fixture.editWindow()), (Rect{71, 1, 118, 19}));
+}
+
 // A part of a number would read as another one.
 TEST(EditWindow, GrowsOverItsNeighborsUntilTheNumberIsVisible) {
   const TestTable table{.columns = {{"name", "char(9)"},

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "vantile/expr/attributes.h"
+#include "vantile/render/border.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/scrolling/childbars.h"
@@ -112,7 +113,7 @@ std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, 
 
   for (const auto& object : vantile.foreground->objects) {
     const std::optional<Rect> cover = objectRect(vantile, *object, row);
-    if (cover) cell = besideCover(*cell, *cover);
+    if (cover) cell = besideCover(*cell, withBorder(*cover, appearanceOf(vantile, *object, row).border, screenTargetOf(vantile).scale));
   }
   return cell->isRectEmpty() ? std::nullopt : cell;
 }
