@@ -185,11 +185,8 @@ int zoomToFit(const Target& paper, bool hasRulers, Size area) {
   const PreviewFrame frame = previewFrameOf(paper, hasRulers, unscaledPreviewZoom);
   if (frame.size.cx <= area.cx || frame.size.cy <= area.cy) return 0;
 
-  // The rulers keep their size at every zoom.
-  const auto fit = [](int available, int length, int ruler) {
-    return (available - 2 * ruler) * unscaledPreviewZoom / (length - 2 * ruler);
-  };
-  return std::max(std::min(fit(area.cx, frame.size.cx, frame.rulers.cx), fit(area.cy, frame.size.cy, frame.rulers.cy)), 1);
+  const int zoom = std::min(area.cx * unscaledPreviewZoom / frame.size.cx, area.cy * unscaledPreviewZoom / frame.size.cy);
+  return std::max(zoom, 1);
 }
 
 bool hasMetricRulers(int units) {

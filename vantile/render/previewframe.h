@@ -40,7 +40,8 @@ struct PreviewFrame {
 // A zoom of 0 stands for 100 percent.
 PreviewFrame previewFrameOf(const Target& paper, bool hasRulers, int zoom);
 
-// Returns the zoom at which the frame fits into `area`. It is 0 unless the frame is too large in both directions.
+// Returns the zoom at which the frame would fit into `area` if the rulers were scaled, too. It is 0 unless the frame is too large in both
+// directions.
 int zoomToFit(const Target& paper, bool hasRulers, Size area);
 
 // Whether the rulers for a definition with these VnUnits count centimetres instead of inches.

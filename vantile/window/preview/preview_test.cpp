@@ -60,6 +60,7 @@ TEST(Preview, FrameFollowsRulersZoomAndWindow) {
       {"vantile.print.preview.rulers=yes vantile.print.preview.zoom=50", {444, 564}, 66},
       {"vantile.print.orientation=1", {1056, 816}, 96},
       {"vantile.print.preview.zoom=-1", {228, 295}, 26},
+      {"vantile.print.preview.rulers=yes vantile.print.preview.zoom=-1", {256, 321}, 43},
       {"vantile.print.preview.rulers=yes", {816, 1056}, 16, VNS_NOPRINTMARGINS},
   };
   for (const auto& [statements, size, margin, style] : cases) {
