@@ -82,7 +82,11 @@ Job::Job(VnInstance& vantile, PrinterDc& document)
       formerErrors_(nestedErrorCount(vantile)) {}
 
 Param progressDialogProc(Dialog dialog, unsigned message, Param wParam, Param) {
-  if (message == WM_INITDIALOG) return 1;
+  if (message == WM_INITDIALOG) {
+    // The text of the resource only says how wide the dialog has to be.
+    dialog.setDlgItemText(progressTextId, "");
+    return 1;
+  }
   if (message != WM_COMMAND || loWord(wParam) != IDCANCEL) return 0;
 
   dialog.parameter<Job>().cancel();
