@@ -113,6 +113,13 @@ bool showsArrowButton(const PaintContext& context, const VnColumnObject& column,
   return hasFocus && column.tabSequence > 0 && evalInt(column.protect, context.evaluation) == 0;
 }
 
+// The cell that the user is in has space for a line of text, also while it grows and is empty.
+Rect spaceOfDropDown(const PaintContext& context, const VnColumnObject& column, const Appearance& appearance, Rect rect) {
+  const bool hasFocus = context.focusedCell == ObjectOnRow{&column, context.evaluation.row()};
+  if (hasFocus && column.heightAutosize) rect.bottom = std::max(rect.bottom, rect.top + appearance.font.getTextMetrics().height);
+  return rect;
+}
+
 bool showsSpinButtons(const PaintContext& context, const VnEditStyle& style) {
   const auto* mask = std::get_if<VnEditMask>(&style);
   return mask && mask->spin && !isOnPaper(context);
@@ -122,7 +129,8 @@ void paintColumnContent(PaintContext& context, const VnColumnObject& column, con
   const VnEditStyle& style = editStyleOf(context, column);
   if (std::holds_alternative<VnCheckBox>(style)) return paintCheckBox(context, column, appearance, rect);
   if (std::holds_alternative<VnRadioButtons>(style)) return paintRadioButtons(context, column, appearance, rect);
-  if (showsArrowButton(context, column, style)) return paintDropDown(context, column, appearance, rect);
+  if (showsArrowButton(context, column, style))
+    return paintDropDown(context, column, appearance, spaceOfDropDown(context, column, appearance, rect));
   if (context.vantile.showDefinition)
     return drawDefinitionText(context, column, appearance, definitionNameOf(context.vantile, column), rect);
 

@@ -20,7 +20,7 @@
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/popup.h"
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/screentarget.h"
 
 namespace vn {
@@ -273,7 +273,7 @@ bool clickDropDown(VnInstance& vantile, Point point) {
   const DropDownOptions options = currentDropDownOptions(vantile);
   if (!options.isDropDown || options.showList) return false;
 
-  const std::optional<Rect> rect = objectRect(vantile, *cell.object, cell.firstRowOfLine());
+  const std::optional<Rect> rect = currentCellRect(vantile);
   if (!rect || !rect->ptInRect(point)) {
     closeDropDown(vantile);
     return false;

@@ -134,6 +134,18 @@ TEST(DropDownList, FollowsItsCellAndHidesWithIt) {
   }
 }
 
+TEST(DropDownList, OpensFromAnEmptyCellThatGrows) {
+  WindowFixture fixture(fruitTable("height.autosize=yes", "null, '1'").definition());
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+  fixture.person.click(fixture.window, {50, 8});
+  EXPECT_TRUE(fixture.listWindow());
+
+  fixture.person.press(VK_ESCAPE);
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.currentCellName(), "2 a");
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
 TEST(DropDownList, RefusedPermanentListIsNotRequestedAtEveryPaint) {
   WindowFixture fixture(fruitTable("ddlb.showlist=yes", "'1', '2'").definition());
   int requests = 0;

@@ -84,7 +84,8 @@ void invalidateFocusRect(VnInstance& vantile) {
 
   // The whole object is repainted, including any part under a foreground object, because a drop-down cell looks different with the focus.
   constexpr int focusRectMargin = 2;
-  for (const std::optional<Rect>& rect : {objectRect(vantile, *cell.object, cell.firstRowOfLine()), focusRectOf(vantile)}) {
+  const std::optional<Rect> objectArea = objectRect(vantile, *cell.object, cell.firstRowOfLine());
+  for (const std::optional<Rect>& rect : {objectArea, currentCellRect(vantile), focusRectOf(vantile)}) {
     if (rect) windowOf(vantile).invalidateRect(rect->inflateRect(focusRectMargin, focusRectMargin));
   }
 }
