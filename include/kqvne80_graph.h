@@ -31,7 +31,7 @@ enum BgrResult {
   BGR_CLAMPED = 1,   /* The value was out of range, and the nearest limit was stored. */
   BGR_FAILED = -1,
   BGR_NO_SERIES = -2, /* Only from the functions that say so. */
-  BGR_BAD_VALUE = -2  /* The value is null or of a type that no graph can show. */
+  BGR_BAD_VALUE = -2  /* The value is null or of a type that no graph can show, or there is no such marker. */
 };
 
 /* "Solid" bars and columns look like blocks but stand in a flat graph; a 3-D graph is seen in perspective. */
@@ -532,8 +532,8 @@ int BGR_DeleteCategoryObData(BgrGraph* graph, const VmValue* category);
 /* ---- Series ---- */
 
 /* Returns the position of the series with this name, which is created unless it exists. In a sorted list its name decides the position.
-   A name that begins with "@overlay" and a tab makes an overlay. Unless the series becomes the last, all series get their default colors
-   again, as they do when one is destroyed. */
+   A name that begins with "@overlay" and a tab makes an overlay. With null, each call creates a series without a name. Unless the series
+   becomes the last, all series get their default colors again, as they do when one is destroyed. */
 int BGR_CreateSeries(BgrGraph* graph, const char* name, int position);
 int BGR_DestroySeries(BgrGraph* graph, int series);
 
@@ -566,7 +566,7 @@ int BGR_SetSeriesFill(BgrGraph* graph, int series, int pattern);
 int BGR_GetSeriesOverlay(BgrGraph* graph, int series, int* flag);
 int BGR_SetSeriesOverlay(BgrGraph* graph, int series, int flag);
 
-/* The BgrMarker. */
+/* The BgrMarker. The setter returns BGR_BAD_VALUE for any other number, which draws nothing. */
 int BGR_GetSeriesBitmapEnum(BgrGraph* graph, int series, int* marker);
 int BGR_SetSeriesBitmapEnum(BgrGraph* graph, int series, int marker);
 
@@ -637,7 +637,7 @@ int BGR_ResetItemColors(BgrGraph* graph, int series, int item);
 /* The remaining getters of items return BGR_NO_SERIES if there is no such series. The marker and the line style of a missing item are
    BGR_NOTHING, and setting either to BGR_AS_SERIES makes the item follow its series again. */
 
-/* The BgrMarker. */
+/* The BgrMarker. The setter returns BGR_BAD_VALUE for any other number, which draws nothing. */
 int BGR_GetItemBitmapEnum(BgrGraph* graph, int series, int item, int* marker);
 int BGR_SetItemBitmapEnum(BgrGraph* graph, int series, int item, int marker);
 

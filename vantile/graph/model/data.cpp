@@ -193,8 +193,12 @@ int findSeries(const Graph& graph, std::string_view name) {
 }
 
 int createSeries(Graph& graph, std::string_view name, int position) {
+  const int existing = findSeries(graph, name);
+  return position >= 0 && existing > 0 ? existing : insertSeries(graph, name, position);
+}
+
+int insertSeries(Graph& graph, std::string_view name, int position) {
   if (position < 0) return BGR_FAILED;
-  if (const int existing = findSeries(graph, name); existing > 0) return existing;
 
   if (isSortingOrder(graph.seriesSort))
     position = sortedSeriesPosition(graph, name);

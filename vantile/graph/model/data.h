@@ -32,6 +32,9 @@ int findSeries(const Graph& graph, std::string_view name);
 // Returns the position of the series with this name, which is created if it is missing. In a graph whose series are sorted, the name
 // decides the position. Inserting a series before others, like destroying one, gives all series the default colors of their positions.
 int createSeries(Graph& graph, std::string_view name, int position = 0);
+
+// Does the same, but always creates a series.
+int insertSeries(Graph& graph, std::string_view name, int position);
 int destroySeries(Graph& graph, int position);
 
 // Replaces all series by empty ones with these names, much faster than createSeries() would. Returns the position for each name.

@@ -48,11 +48,10 @@ TEST(GraphValue, TextIsParsedByTheWantedType) {
     int wanted;
     std::optional<int> found;
   } cases[] = {
-      {"9:30", BGR_DATA_DEFAULT, BGR_DATA_TIME},
-      {"2025-03-03", BGR_DATA_DEFAULT, BGR_DATA_DATE},
+      {"9:30", BGR_DATA_DATE, BGR_DATA_TIME},
+      {"2025-03-03", BGR_DATA_TIME, BGR_DATA_DATE},
       {"2025-03-03 9:30", BGR_DATA_DATE, BGR_DATA_DATETIME},
-      {"12", BGR_DATA_DEFAULT, BGR_DATA_NUMBER},
-      {"12abc", BGR_DATA_DEFAULT, BGR_DATA_TEXT},
+      {"12", BGR_DATA_NUMBER, BGR_DATA_NUMBER},
       {"12", BGR_DATA_TEXT, BGR_DATA_TEXT},
       {"twelve", BGR_DATA_NUMBER, std::nullopt},
       {"12", BGR_DATA_DATETIME, std::nullopt},
@@ -65,7 +64,7 @@ TEST(GraphValue, TextIsParsedByTheWantedType) {
   EXPECT_EQ(compareValues(dateOrTime("2025-03-03"), dateOrTime("2025-03-03 9:30")), 0);
 
   const vm::ScopedUserLocale german("sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yyyy\n");
-  for (const int wanted : {BGR_DATA_NUMBER, BGR_DATA_DEFAULT}) EXPECT_EQ(std::get<double>(parseValue("10.000", wanted).value()), 10000);
+  EXPECT_EQ(std::get<double>(parseValue("10.000", BGR_DATA_NUMBER).value()), 10000);
   EXPECT_EQ(std::get<double>(parseValue("0,5", BGR_DATA_NUMBER).value()), 0.5);
   EXPECT_EQ(compareValues(dateOrTime("05.03.2025"), dateOrTime("2025-03-05")), 0);
 }

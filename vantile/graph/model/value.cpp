@@ -5,9 +5,7 @@
 
 #include "hostapi/formats/arithmetic.h"
 #include "hostapi/formats/datetime.h"
-#include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
-#include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/compare.h"
 #include "vantile/expr/exactnumber.h"
@@ -45,13 +43,6 @@ int compareCommonParts(const VnDateTime& a, const VnDateTime& b) {
 int compareNumbers(const Cell& a, const Cell& b) {
   const int order = compareOrdered(vm::roundTo15Digits(a.number()), vm::roundTo15Digits(b.number()));
   return order == 0 ? compareLastDigits(a, b) : order;
-}
-
-// A text such as "10%", "(5)" or "$5" counts as a number only if one is asked for.
-bool isDecorated(std::string_view text) {
-  text = vm::trimSurroundingBlanks(text);
-  const auto isPartOfNumber = [](char c) { return vm::isDigit(c) || c == '+' || c == '-' || vm::localeSettings().isDecimalSeparator(c); };
-  return text.empty() || !isPartOfNumber(text.front()) || !isPartOfNumber(text.back());
 }
 
 std::optional<VnDateTime> parseDateOrTime(std::string_view text) {
@@ -117,16 +108,13 @@ int compareValues(const Value& a, const Value& b) {
 }
 
 std::optional<Value> parseValue(std::string_view text, int dataType) {
-  const bool takesAnyType = dataType == BGR_DATA_DEFAULT;
-  const auto number = vm::parseNumber(vm::UserText(text));
-  if (number && (dataType == BGR_DATA_NUMBER || (takesAnyType && !isDecorated(text)))) return *number;
+  if (dataType == BGR_DATA_TEXT) return std::string(text);
+
+  const std::optional<double> number = vm::parseNumber(vm::UserText(text));
+  if (dataType == BGR_DATA_NUMBER) return number;
 
   // A bare number is not taken for an hour.
-  if (!number && (takesAnyType || isDateOrTimeType(dataType)))
-    if (const auto dateTime = parseDateOrTime(text)) return *dateTime;
-
-  if (dataType == BGR_DATA_NUMBER || isDateOrTimeType(dataType)) return std::nullopt;
-  return std::string(text);
+  return number ? std::nullopt : parseDateOrTime(text);
 }
 
 std::optional<Value> valueFromHost(const vm::HostValue& value) {

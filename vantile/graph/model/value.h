@@ -29,8 +29,7 @@ int dataTypeOf(const Value& value);
 // their type, with null first.
 int compareValues(const Value& a, const Value& b);
 
-// Parses a value of a BgrDataType. The three types of dates and times accept each other's texts. BGR_DATA_DEFAULT tries a date or time,
-// then a number, and otherwise keeps the text.
+// Parses a value of a BgrDataType other than BGR_DATA_DEFAULT. The three types of dates and times accept each other's texts.
 std::optional<Value> parseValue(std::string_view text, int dataType);
 
 // Returns nullopt for values that a graph cannot show: truth values, blobs, objects, lists and impossible dates.

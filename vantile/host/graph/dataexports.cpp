@@ -160,7 +160,7 @@ int BGR_DeleteCategoryObData(BgrGraph* handle, const VmValue* value) {
 // ---- Series ----
 
 int BGR_CreateSeries(BgrGraph* handle, const char* name, int position) {
-  return changeGraph(handle, [&](Graph& graph) { return createSeries(graph, textOrEmpty(name), position); });
+  return changeGraph(handle, [&](Graph& graph) { return (name ? createSeries : insertSeries)(graph, textOrEmpty(name), position); });
 }
 
 int BGR_DestroySeries(BgrGraph* handle, int position) {

@@ -2,6 +2,7 @@
 #include <cstdint>
 
 #include "include/kqvne80_graph.h"
+#include "vantile/graph/scene/markers.h"
 #include "vantile/host/graph/access.h"
 
 using namespace vn::graph;
@@ -10,6 +11,12 @@ namespace {
 
 // This code stands for a marker from a bitmap, which no function can supply.
 constexpr int bitmapMarker = 77;
+
+// Takes the result of storing a marker. A code without a symbol stays stored, and nothing is drawn for it.
+int resultOfMarker(int result, int marker) {
+  const bool isKnown = marker == BGR_MARKER_NONE || isVisibleMarker(marker);
+  return result == BGR_DONE && !isKnown ? int{BGR_BAD_VALUE} : result;
+}
 
 constexpr int maxExplodePercent = 500;
 
@@ -120,7 +127,8 @@ int BGR_GetSeriesBitmapEnum(BgrGraph* handle, int position, int* marker) {
 
 int BGR_SetSeriesBitmapEnum(BgrGraph* handle, int position, int marker) {
   if (marker == bitmapMarker) return BGR_FAILED;
-  return changeSeries(handle, position, [&](Graph&, Series& series) { return assign(series.marker, marker); });
+  const int result = changeSeries(handle, position, [&](Graph&, Series& series) { return assign(series.marker, marker); });
+  return resultOfMarker(result, marker);
 }
 
 int BGR_GetSeriesLineType(BgrGraph* handle, int position, int* style) { return BGR_GetSeriesLineTypeEx(handle, position, style, nullptr); }
@@ -197,7 +205,9 @@ int BGR_GetItemBitmapEnum(BgrGraph* handle, int series, int item, int* marker) {
 }
 
 int BGR_SetItemBitmapEnum(BgrGraph* handle, int series, int item, int marker) {
-  return marker == bitmapMarker ? int{BGR_FAILED} : setOfItemStyle(handle, series, item, &ItemStyle::marker, marker);
+  if (marker == bitmapMarker) return BGR_FAILED;
+  const int result = setOfItemStyle(handle, series, item, &ItemStyle::marker, marker);
+  return marker == BGR_AS_SERIES ? result : resultOfMarker(result, marker);
 }
 
 int BGR_GetItemLineType(BgrGraph* handle, int series, int item, int* style) {

@@ -67,6 +67,9 @@ class TextPage : public Page {
   void applyTo(Graph& target) const override { target.texts = graph().texts; }
   void paintPreview(Dc& dc, const Rect& area) override;
 
+  // Only titles can be aligned; the graph places all other texts itself.
+  bool isTitle() const { return textObject_ <= BGR_TEXT_VALUE_TITLE; }
+
   const TextFormat& text() const { return graph().texts[textObject_]; }
   TextFormat& changeText() const { return change().texts[textObject_]; }
 
@@ -141,17 +144,15 @@ void TextPage::showHeight() const {
   for (const int id : {heightList, heightLabel}) control(id).enableWindow(!text().autoSize);
 }
 
-// Only titles can be aligned; the graph places all other texts itself.
 void TextPage::showPlacement() const {
   const Window alignments = control(alignmentList);
-  const bool isTitle = textObject_ <= BGR_TEXT_VALUE_TITLE;
-  if (isTitle) {
+  if (isTitle()) {
     showChoices(alignments, alignmentChoices(), text().alignment);
   } else {
     alignments.sendMessage(CB_RESETCONTENT);
     alignments.sendMessage(CB_SETCURSEL, alignments.sendMessage(CB_ADDSTRING, 0, param(message(automaticAlignmentName).c_str())));
   }
-  alignments.enableWindow(isTitle);
+  alignments.enableWindow(isTitle());
 
   showChoices(control(rotationList), rotationChoices(), rotationOfAngle(text().font.escapement));
   control(rotationList).enableWindow(textObject_ != BGR_TEXT_TITLE && textObject_ != BGR_TEXT_LEGEND);
@@ -180,7 +181,9 @@ void TextPage::paintPreview(Dc& dc, const Rect& area) {
   dc.fillRect(area, isTransparent(text().ink.background) ? ltGrayBrush : Brush(paintColor(text().ink.background)));
   dc.frameRect(area, getSysColor(COLOR_BTNSHADOW));
 
-  const TextStyle style(text());
+  TextFormat shown = text();
+  if (!isTitle()) shown.alignment = BGR_ALIGN_CENTER;
+  const TextStyle style(shown);
   const Rect inside = area.inflateRect(-margin, -margin);
   dc.intersectClipRect(inside);
   style.draw(dc, style.anchorIn(inside, sample_.text), sample_);

@@ -181,6 +181,8 @@ static void categoryAndSeriesCases(BgrGraph* graph) {
 
   CASE(BGR_CreateSeries(graph, "B", 0) == 2 && BGR_CreateSeries(graph, "C", 1) == 3 && BGR_GetSeriesCount(graph) == 3);
   CASE(BGR_SetSeriesName(graph, 3, "D") == 0 && is(BGR_GetSeriesName(graph, 3), "D") && BGR_GetSeriesByName(graph, "C") == BGR_FAILED);
+  CASE(BGR_CreateSeries(graph, 0, 0) == 1 && BGR_CreateSeries(graph, 0, 0) == 2);
+  CASE(BGR_DestroySeries(graph, 2) == 0 && BGR_DestroySeries(graph, 1) == 0);
   CASE(BGR_SetSeriesName(graph, 3, 0) == BGR_FAILED && BGR_SetSeriesLabel(graph, 3, "E") == 0 && BGR_GetSeriesByName(graph, "D") == 3);
   CASE(BGR_Reset(graph, 4) == BGR_FAILED && BGR_Reset(graph, BGR_RESET_SERIES) == 0 && BGR_GetSeriesCount(graph) == 0);
   CASE(BGR_CreateTestData(graph) == 0 && BGR_GetSeriesByName(graph, "Unix") == 2);
@@ -227,6 +229,7 @@ static void seriesStyleCases(BgrGraph* graph) {
   CASE(BGR_SetSeriesOverlay(graph, 2, 1) == 0 && BGR_GetSeriesOverlay(graph, 2, &value) == 0 && value == 1);
   CASE(BGR_SetSeriesBitmapEnum(graph, 1, 77) == BGR_FAILED && BGR_SetSeriesBitmapEnum(graph, 1, BGR_MARKER_STAR) == 0);
   CASE(BGR_GetSeriesBitmapEnum(graph, 1, &value) == 0 && value == BGR_MARKER_STAR);
+  CASE(BGR_SetSeriesBitmapEnum(graph, 2, BGR_MARKER_PLUS + 1) == BGR_BAD_VALUE && BGR_SetSeriesBitmapEnum(graph, 3, 1) == BGR_FAILED);
   CASE(BGR_SetSeriesLineTypeEx(graph, 1, BGR_LINE_NONE, 3) == 0 && BGR_GetSeriesLineTypeEx(graph, 1, &value, &width) == 0 && width == 0);
   CASE(BGR_SetSeriesLineType(graph, 1, BGR_LINE_DOT + 3 * 256) == 0 && BGR_GetSeriesLineType(graph, 1, &value) == 0 && value == BGR_LINE_DOT);
 }
@@ -241,6 +244,7 @@ static void itemStyleCases(BgrGraph* graph) {
   CASE(BGR_SetItemLineType(graph, 1, 1, BGR_AS_SERIES) == 0 && BGR_GetItemLineType(graph, 1, 1, &value) == 0 && value == BGR_LINE_DOT);
   CASE(BGR_SetItemBitmapEnum(graph, 1, 1, BGR_MARKER_X) == 0 && BGR_GetItemBitmapEnum(graph, 1, 1, &value) == 0 && value == BGR_MARKER_X);
   CASE(BGR_GetItemBitmapEnum(graph, 1, 9, &value) == 0 && value == BGR_NOTHING);
+  CASE(BGR_SetItemBitmapEnum(graph, 1, 1, BGR_NOTHING) == BGR_BAD_VALUE && BGR_SetItemBitmapEnum(graph, 1, 1, BGR_AS_SERIES) == 0);
   CASE(BGR_SetItemColor(graph, 1, 1, 1) == BGR_UNCHANGED && BGR_SetItemColor(graph, 1, 1, 11) == 0 && BGR_SetItemBkColor(graph, 1, 1, 12) == 0);
   CASE(BGR_SetItemShadeColor(graph, 1, 1, 13) == 0 && BGR_SetItemLineColor(graph, 1, 1, 14) == 0 && BGR_SetItemFill(graph, 1, 1, 6) == 0);
   CASE(BGR_GetItemColor(graph, 1, 1, &color) == 0 && color == 11 && BGR_GetItemBkColor(graph, 1, 1, &color) == 0 && color == 12);
