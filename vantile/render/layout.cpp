@@ -4,6 +4,7 @@
 #include <iterator>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -60,20 +61,30 @@ long Layout::rowAt(long y) const {
   return firstRowOfLine(row);
 }
 
+long Layout::firstRowBeginningAt(long y) const {
+  const auto rows = std::views::iota(0L, rowCount_);
+  return std::ranges::partition_point(rows, [&](long row) { return detailTop(row) < y; }) - rows.begin();
+}
+
+// Rows without a height lie at the same place, so they are in sight together.
 VisibleRows Layout::visibleRowsFrom(long top) const {
   if (rowCount_ == 0) return {};
+  if (detailTops_.empty() && rowHeight_ == 0) return {0, rowCount_};
 
   const long bottom = top + capacityAt(top);
-  const long first = rowAt(top);
+  const long rowAtTop = rowAt(top);
+  const long first = rowHeight(rowAtTop) == 0 ? firstRowBeginningAt(detailTop(rowAtTop)) : rowAtTop;
   const long last = rowAt(std::max(bottom - 1, top));
   const bool includesLastLine = last == first || detailBottom(last) <= bottom;
   return {first, includesLastLine ? firstRowOfNextLine(last) : last};
 }
 
 VisibleRows Layout::rowsStartingFrom(long top) const {
-  VisibleRows rows = visibleRowsFrom(top);
-  while (rows.first < rows.end && detailTop(rows.first) < top) rows.first = firstRowOfNextLine(rows.first);
-  return rows;
+  if (rowCount_ == 0) return {};
+
+  const std::span<const Page> all = pages();
+  const auto next = std::upper_bound(all.begin(), all.end(), top, isAbovePage);
+  return {firstRowBeginningAt(top), next == all.end() ? rowCount_ : firstRowBeginningAt(next->top)};
 }
 
 std::span<const Page> Layout::pages() const {

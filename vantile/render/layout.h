@@ -104,6 +104,9 @@ class Layout {
  private:
   friend class LayoutBuilder;
 
+  // The first row whose detail band begins at this position or below it, or rowCount().
+  long firstRowBeginningAt(long y) const;
+
   int capacityOf(const Page& page) const { return page.number <= shortPageCount_ ? pageHeight_ - start_ : pageHeight_; }
   int capacityAt(long y) const { return start_ == 0 ? pageHeight_ : capacityOf(pageAt(y)); }
   const Page& pageAt(long y) const;

@@ -5,6 +5,7 @@
 #include <limits>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "platform/print/printer.h"
 #include "vantile/rows/testing/fixtures.h"
@@ -121,12 +122,29 @@ TEST(Layout, InnerGroupsStartPagesWhereOuterOnesChange) {
 }
 
 TEST(Layout, RowsBelongToThePageOnWhichTheyBegin) {
-  const auto vantile = makeBandsOnly("units=1", "detail(height=150)", "1,2");
-  const Layout layout = buildLayout(*vantile, viewOf(*vantile), paper100);
-  ASSERT_EQ(pagesOf(layout), "0@0 0@100 1@200 1@300");
-  const VisibleRows expected[] = {{0, 1}, {1, 1}, {1, 2}, {2, 2}};
-  for (std::size_t page = 0; page < std::size(expected); page++)
-    EXPECT_EQ(layout.rowsStartingFrom(layout.pages()[page].top), expected[page]) << page;
+  const struct {
+    const char* bands;
+    const char* data;
+    std::vector<VisibleRows> rowsOfPages;
+  } cases[] = {
+      {"detail(height=150)", "1,2", {{0, 1}, {1, 1}, {1, 2}, {2, 2}}},
+      {"detail(height=0)", "1,2,3", {{0, 3}}},
+      {"detail(height=0) group(level=1 by=('n') trailer.height=50)", "1,1,1,2,3,3", {{0, 4}, {4, 6}}},
+  };
+  for (const auto& [bands, data, rowsOfPages] : cases) {
+    const auto vantile = makeBandsOnly("units=1", bands, data);
+    const Layout layout = buildLayout(*vantile, viewOf(*vantile), paper100);
+    std::vector<VisibleRows> found;
+    for (const Page& page : layout.pages()) found.push_back(layout.rowsStartingFrom(page.top));
+    EXPECT_EQ(found, rowsOfPages) << bands << ": " << pagesOf(layout) << ", " << detailTopsOf(layout);
+  }
+}
+
+TEST(Layout, RowsWithoutAHeightAreInSightTogether) {
+  for (const char* bands : {"detail(height=0)", "detail(height=0) group(level=1 by=('n') trailer.height=20)"}) {
+    const auto vantile = makeBandsOnly("units=1", bands, "1,1,1,2,2");
+    EXPECT_EQ(buildLayout(*vantile, viewOf(*vantile), screen100).visibleRowsFrom(0), (VisibleRows{0, 5})) << bands;
+  }
 }
 
 TEST(Layout, RowsSideBySideShareALine) {
