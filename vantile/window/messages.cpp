@@ -55,6 +55,7 @@ Param onGetMinMaxInfo(MinMaxInfo* limits) {
 // A scroll bar that comes or goes during the refresh changes the size again. The owner's last notification must carry the final size.
 Param onSize(VnInstance& vantile, Param sizeType, Param size) {
   const Rect before = windowOf(vantile).getClientRect();
+  updateViewportForHeight(vantile, before.height());
   refresh(vantile, Effects::bands);
   if (const Rect after = windowOf(vantile).getClientRect(); after != before) size = makeParam(after.width(), after.height());
 

@@ -1,6 +1,7 @@
 #include "vantile/window/scrolling/scroll.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "vantile/render/contentwidth.h"
 #include "vantile/rows/notifications.h"
@@ -217,6 +218,18 @@ void updateViewportForRows(VnInstance& vantile, const RowsChange& change) {
     case RowsChange::itemChanged:
       return;
   }
+  viewport.positionLayout.reset();
+}
+
+void updateViewportForHeight(VnInstance& vantile, int height) {
+  WindowViewport& viewport = viewportOf(vantile);
+  const bool isNewHeight = std::exchange(viewport.height, height) != height;
+  const bool returnsToTop = !vantile.groups.empty() || vantile.detail.heightAutosize || vantile.rowsPerDetail > 1;
+
+  // During a refresh, it is only a scroll bar that comes or goes.
+  if (!isNewHeight || !returnsToTop || viewport.isRefreshing || isInPreview(vantile)) return;
+  viewport.position.y = 0;
+  viewport.anchor = {.zoom = vantile.zoom};
   viewport.positionLayout.reset();
 }
 

@@ -242,5 +242,25 @@ TEST(VerticalScroll, VisibleRowsStayWhenRowsAboveAreInsertedOrDeleted) {
   EXPECT_EQ(visibleRows(fixture.vantile()).first, 50);
 }
 
+TEST(VerticalScroll, NewHeightLeadsToTheTopUnlessAllRowsAreAlike) {
+  const std::string alike = numberedRows(100);
+  const std::string group = " group(level=1 by=('int(a / 9)') header.height=20)";
+  const struct {
+    std::string definition;
+    long firstRow;
+  } cases[] = {{alike, 50}, {alike + group, 0}, {alike + " detail(height=20 height.autosize=yes)", 0}};
+  for (const auto& [definition, firstRow] : cases) {
+    WindowFixture fixture(definition, tenRowWindow, VNS_VSCROLL);
+    fixture.send(VNM_SCROLLTOROW, 0, 51);
+    const long before = visibleRows(fixture.vantile()).first;
+    EXPECT_GT(before, 30) << definition;
+
+    fixture.window.moveWindow(0, 0, 300, tenRowWindow.cy);
+    EXPECT_EQ(visibleRows(fixture.vantile()).first, before) << definition;
+    fixture.window.moveWindow(0, 0, 300, 160);
+    EXPECT_EQ(visibleRows(fixture.vantile()).first, firstRow) << definition;
+  }
+}
+
 }  // namespace
 }  // namespace vn

@@ -34,6 +34,9 @@ struct WindowViewport {
   ScrollPosition position;
   std::weak_ptr<const Layout> positionLayout;
 
+  // The height of the window when it was last resized.
+  int height = 0;
+
   // The position of the split bar, or 0, and the pane that holds the edit window while there are two.
   int split = 0;
   PaneSide activeSide = PaneSide::left;
