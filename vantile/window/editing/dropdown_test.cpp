@@ -53,6 +53,17 @@ TEST(DropDownList, IsWideEnoughForNumbers) {
   EXPECT_GT(widthWith("1,000,000.00"), Font().getTextExtent("1,000,000.00").cx);
 }
 
+TEST(DropDownList, HasAScrollBarOnlyIfTheStyleAsksForOne) {
+  for (const bool isWanted : {false, true}) {
+    WindowFixture fixture(fruitTable().definition());
+    fixture.modify("a.values='a/b/c/d/e/f/g/h/i/j/k' a.ddlb.vscrollbar=" + std::string(isWanted ? "yes" : "no"));
+    fixture.person.press(VK_F4);
+    EXPECT_EQ(fixture.listWindow().getScrollInfo(SB_VERT).max > 0, isWanted);
+    fixture.person.wheel(fixture.listWindow(), {5, 5}, -1);
+    EXPECT_GT(fixture.listWindow().sendMessage(LB_GETTOPINDEX), 0);
+  }
+}
+
 TEST(DropDownList, ArrowsAndLettersChooseEntries) {
   WindowFixture fixture(fruitTable().definition());
   const auto valueAfter = [&](int key) {

@@ -138,9 +138,8 @@ class ListBoxPopup : public Popup {
 
   void open(const Rect& rect) override {
     const CellPosition cell = currentCell(vantile_);
-    const bool hasScrollBar = cell.style<VnDropDownList>()->vScrollBar || count() > maxVisibleEntries;
     window_ = createWindow({.className = "listbox",
-                            .style = WS_POPUP | WS_BORDER | (hasScrollBar ? WS_VSCROLL : 0),
+                            .style = WS_POPUP | WS_BORDER | (cell.style<VnDropDownList>()->vScrollBar ? WS_VSCROLL : 0),
                             .exStyle = cell.object->rightToLeft ? WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR : 0,
                             .x = rect.left,
                             .y = rect.top,
@@ -176,7 +175,8 @@ class ListBoxPopup : public Popup {
   // Texts may be cut off, but a number would then read as another one.
   int widthForNumbers(int cellWidth) const {
     constexpr int textPadding = 2;
-    const int scrollBar = count() > maxVisibleEntries ? getSystemMetrics(SM_CXVSCROLL) : 0;
+    const bool hasScrollBar = currentCell(vantile_).style<VnDropDownList>()->vScrollBar && count() > maxVisibleEntries;
+    const int scrollBar = hasScrollBar ? getSystemMetrics(SM_CXVSCROLL) : 0;
     const int frame = 2 * (getSystemMetrics(SM_CXBORDER) + textPadding) + scrollBar;
     const Font font = currentCellFont(vantile_);
     int width = 0;
