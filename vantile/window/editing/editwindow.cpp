@@ -44,6 +44,7 @@
 #include "vantile/window/editing/lettercase.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/editwindowproc.h"
+#include "vantile/window/input/keyboard.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -694,6 +695,7 @@ Param onCommand(VnInstance& vantile, Param idAndCode, Param control) {
     chooseHighlightedEntry(vantile);
     return 0;
   }
+  if (code == VNN_UPOUT || code == VNN_DOWNOUT) return continueBehindChild(vantile, code);
 
   // The control also sends EN_CHANGE when the editor fills it, but then it does not count as modified.
   const bool isTyped = sender == editWindowOf(vantile) && code == EN_CHANGE && sender.sendMessage(EM_GETMODIFY);

@@ -137,6 +137,24 @@ TEST(Navigation, KeysNotifyOwnerInOrder) {
             "KEYDOWN (17, 2) KEYDOWN (36, 2) ROWFOCUSCHANGING (3, 1) ROWFOCUSCHANGED (1) ITEMFOCUSCHANGED (1, a)");
 }
 
+TEST(Navigation, LeadsOnFromAVantileInsideTheWindow) {
+  const TestTable table{.columns = {{"a"}, {"b"}}, .data = "1, 2"};
+  WindowFixture fixture(table.definition());
+  VnVantile* const inner = vnCompile(table.definition().c_str(), nullptr, nullptr, 0);
+  const Window child(vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 200, 50, 130, 60, fixture.window.id(), 1, 0, inner));
+  child.setFocus();
+
+  const auto cellAfter = [&](int key) {
+    fixture.owner->takeLog();
+    fixture.person.press(key);
+    return fixture.currentCellName() + " " + fixture.owner->takeLog();
+  };
+  EXPECT_EQ(cellAfter(VK_DOWN), "1 b ITEMFOCUSCHANGED (1, b)");
+  EXPECT_EQ(cellAfter(VK_DOWN), "1 b TABOUT");
+  EXPECT_EQ(cellAfter(VK_UP), "1 a ITEMFOCUSCHANGED (1, a)");
+  EXPECT_EQ(cellAfter(VK_UP), "1 a TABOUT");
+}
+
 TEST(Navigation, TabEntersCellThatTypedValueReleases) {
   WindowFixture fixture(TestTable{{{"a"}, {"b", "long", "protect='0~tif(a = 1, 1, 0)'"}}, numbersUpTo(4)}.definition());
   fixture.person.type("7");
