@@ -151,6 +151,18 @@ std::string scriptString(std::string_view text) {
 
 std::string scriptLiteral(std::string_view text) { return '"' + scriptString(text) + '"'; }
 
+std::string scriptName(std::string_view name) {
+  std::string allowed;
+  for (std::size_t offset = 0; offset < name.size(); offset += mbcs::charSize(name, offset)) {
+    const mbcs::Character character = mbcs::charAt(name, offset);
+    const bool isAllowed = character < 0x80 || mbcs::isAlpha(character);
+    const bool beginsWithDigit = mbcs::isDigit(character) && (allowed.empty() || allowed.back() == '.');
+    if (!isAllowed || beginsWithDigit) allowed += '$';
+    allowed += isAllowed ? std::string(name.substr(offset, mbcs::charSize(name, offset))) : std::to_string(character.code);
+  }
+  return allowed;
+}
+
 void appendContextString(std::string& out, std::string_view text) {
   constexpr std::string_view special = "\n\r\"'~";
   constexpr std::string_view replacements[] = {"~n", "~r", "~\"", "~'", "~~"};

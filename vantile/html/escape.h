@@ -28,6 +28,10 @@ void appendScriptString(std::string& out, std::string_view text);
 std::string scriptString(std::string_view text);
 std::string scriptLiteral(std::string_view text);
 
+// Returns the name of an object as the client script can use it for a member or a function. A character that is no letter, such as a degree
+// sign, becomes a dollar sign and its code, and a digit behind a period gets a dollar sign in front.
+std::string scriptName(std::string_view name);
+
 // Escapes a string in a context; see context/readcontext.h.
 void appendContextString(std::string& out, std::string_view text);
 

@@ -42,6 +42,7 @@ TEST(HtmlEscape, MakesTextSafeForItsPlace) {
       {appendUrl, "a b/c+\"&\\~!$'\r\n", "a%20b%2Fc%2B%22%26%5C%7E!$'%0D%0A"},
   });
   EXPECT_EQ(keepBlanks(" a  b"), "&nbsp;a&nbsp;&nbsp;b");
+  EXPECT_EQ(scriptName("shop.r\xF6hre_2.n\xB0.2nd"), "shop.r\xF6hre_2.n$176.$2nd");
 }
 
 TEST(HtmlEscape, LeavesDoubleByteCharactersWhole) {

@@ -105,7 +105,7 @@ Settings settingsOf(VnInstance& vantile) {
   settings.isInteractive = vantile.htmlVn;
   settings.isEmbedded = state.isEmbedded;
   settings.isGrid = vantile.processing == gridStyle || vantile.processing == crosstabStyle;
-  settings.generation = state.generation = vm::uniqueNumber();
+  settings.generation = vm::uniqueNumber();
 
   settings.hasScript = evalBool(options.generateJavaScript, evaluation, true);
   settings.raisesEvents = evalBool(options.clientEvents, evaluation, true);

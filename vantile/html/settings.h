@@ -80,7 +80,7 @@ struct Settings {
   std::optional<std::string> formAction{};
 };
 
-// Evaluates the options of a Vantile and draws a new generation number, which is also stored in its PageState.
+// Evaluates the options of a Vantile and draws a new generation number.
 Settings settingsOf(VnInstance& vantile);
 
 // Returns the address of a picture or script file, relative to `resourceBase` unless the name is a complete address.
@@ -90,8 +90,6 @@ std::string resourceAddress(const Settings& settings, std::string_view file);
 struct PageState {
   // The first row of the page that was generated last; -1 before the first page.
   long firstRow = -1;
-
-  int generation = 0;
 
   // Set through the property "htmlgen.fourglweb".
   bool isEmbedded = false;

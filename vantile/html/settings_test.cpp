@@ -71,8 +71,7 @@ TEST(HtmlSettings, EachPageHasItsOwnGeneration) {
   const WindowFixture fixture(definitionWith("pagesize='10'"));
   const int first = settingsOf(fixture.vantile()).generation;
   EXPECT_GT(first, 0);
-  EXPECT_GT(settingsOf(fixture.vantile()).generation, 0);
-  EXPECT_NE(pageStateOf(fixture.vantile()).generation, first);
+  EXPECT_NE(settingsOf(fixture.vantile()).generation, first);
 
   EXPECT_EQ(rowsPerPage(fixture.vantile()), 10);
   fixture.modify("vantile.htmlgen.pagesize=25");

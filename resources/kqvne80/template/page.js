@@ -7,7 +7,8 @@ NOT4GLWEB. A dollar sign and a letter or digit stand for a value (vantile/html/s
 themselves, also in the files with functions.
 
   $N  the name of the client object          $G  the name of an element
-  $R  the row, counted from 0                $C  the column, counted from 1
+  $R  the row, counted from 0                $M  the same as a name of the script
+                                             $C  the column, counted from 1
 
 The other files hold functions, which pages get without their comments and empty lines.
 
@@ -79,12 +80,12 @@ $N.cols[$C].maximum = $A;
 $N.cols[$C].countsBytes = true;
 #es
 
-#s InputEvents  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$G);#if AUTOSELECT this.select();#eif}" onClick="{var ret; #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onChange="{this.bChanged = true;}" onBlur="{$N.itemLoseFocus (this);}"#es
-#s InputEventsWithAcceptText  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$G);#if AUTOSELECT this.select();#eif}" onClick="{var ret; #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onChange="{this.bChanged = true;$N.AcceptText();}" onBlur="{$N.itemLoseFocus (this);}"#es
-#s InputEventsRadio  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$G);#if AUTOSELECT this.select();#eif}" onClick="{var ret; this.bChanged = true;$N.AcceptText(); #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onBlur="{$N.itemLoseFocus (this);}"#es
+#s InputEvents  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$M);#if AUTOSELECT this.select();#eif}" onClick="{var ret; #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onChange="{this.bChanged = true;}" onBlur="{$N.itemLoseFocus (this);}"#es
+#s InputEventsWithAcceptText  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$M);#if AUTOSELECT this.select();#eif}" onClick="{var ret; #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onChange="{this.bChanged = true;$N.AcceptText();}" onBlur="{$N.itemLoseFocus (this);}"#es
+#s InputEventsRadio  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$M);#if AUTOSELECT this.select();#eif}" onClick="{var ret; this.bChanged = true;$N.AcceptText(); #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onBlur="{$N.itemLoseFocus (this);}"#es
 
 // $S the values for "on" and "off"
-#s InputEventsCheckbox  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$G);#if AUTOSELECT this.select();#eif}" onClick="{var ret; this.bChanged = true; $N.setCheckboxValue(this, $S); $N.AcceptText(); #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onBlur="{$N.itemLoseFocus (this);}"#es
+#s InputEventsCheckbox  onFocus="{$N.itemGainFocus($R,$C,this,$N.gobs.$M);#if AUTOSELECT this.select();#eif}" onClick="{var ret; this.bChanged = true; $N.setCheckboxValue(this, $S); $N.AcceptText(); #if CLIENTEVENTS ret= $N.itemClicked($R,$C,'$G');#eif #if AUTOSELECT this.select();#eif return ret;}" onBlur="{$N.itemLoseFocus (this);}"#es
 
 #s TextEvents  #if CLIENTEVENTS onClick="{return $N.itemClicked($R,-1,'$G');}"#eif #es
 #s AnchorEvents  #if CLIENTEVENTS onClick="{return $N.itemClicked($R,-1,'$G');}"#eif #es
@@ -100,16 +101,16 @@ $N.cols[$C].countsBytes = true;
 #s RowEvents  #if INPUTFORM onMouseUp="{$N.enterRow($R);}"#eif#es
 
 #s DependentCompute
-$N.cols[$C].addDepend(new HTVN_DependCompute($N.gobs.$G));
+$N.cols[$C].addDepend(new HTVN_DependCompute($N.gobs.$M));
 #es
 #s DependentColumn
-$N.cols[$C].addDepend(new HTVN_DependColumn($N.gobs.$G));
+$N.cols[$C].addDepend(new HTVN_DependColumn($N.gobs.$M));
 #es
 
 // $0 row within the detail band, $1 region, $5 required, $6 an empty text is null, $7 focus rectangle, $S format function, $D display format,
 // $E edit format
 #s DefineColumnGob
-$N.gobs.$G = new HTVN_ColumnGob('$G',$C, $0, $1, $5, $6, $7, $S, $D, $E, $N.cols[$C]);
+$N.gobs.$M = new HTVN_ColumnGob('$G',$C, $0, $1, $5, $6, $7, $S, $D, $E, $N.cols[$C]);
 #es
 
 // $0 index of the value, $D display value, $E data value
@@ -120,15 +121,15 @@ $N.cols[$C].dataValue[$0] = "$E";
 
 // $D function that checks the text
 #s CodeTableFunctions
-$N.gobs.$G.getDisplayFormat = "CodeTable";
-$N.gobs.$G.getEditFormat = "CodeTable";
-$N.gobs.$G.format = VN_ShowCodeTableDisplayValue;
+$N.gobs.$M.getDisplayFormat = "CodeTable";
+$N.gobs.$M.getEditFormat = "CodeTable";
+$N.gobs.$M.format = VN_ShowCodeTableDisplayValue;
 $N.cols[$C].validateByType = $D;
 #es
 
 // $1 region, $B compute function, $S format function, $D display format
 #s DefineComputeGob
-$N.gobs.$G = new HTVN_ComputeGob('$G', $1, $B, $S, $D);
+$N.gobs.$M = new HTVN_ComputeGob('$G', $1, $B, $S, $D);
 #es
 
 // $S name, $B statements

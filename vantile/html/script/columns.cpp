@@ -158,7 +158,7 @@ std::string ColumnScripts::defineExpression(std::string_view name, std::string_v
   }
 
   for (const std::string_view section : translation->sections) includeSection(section);
-  std::string function = page_.settings.objectName + "_" + std::string(name) + "_" + std::string(role);
+  std::string function = page_.settings.objectName + "_" + scriptName(name) + "_" + std::string(role);
   std::ranges::replace(function, '.', '_');
   page_.sections.expand(script_, "ExprFunction", {.b = translation->body, .s = function});
   return function;
@@ -202,7 +202,7 @@ std::string ColumnScripts::includeFormatFunction(const TypeRules& rules, std::in
 
 void ColumnScripts::defineParents(std::string_view name) {
   for (std::size_t end = name.find('.'); end != name.npos; end = name.find('.', end + 1)) {
-    const std::string parent = page_.settings.objectName + ".gobs." + std::string(name.substr(0, end));
+    const std::string parent = page_.settings.objectName + ".gobs." + scriptName(name.substr(0, end));
     script_ += parent + " = " + parent + " || {};\r\n";
   }
 }
@@ -299,7 +299,7 @@ std::string ColumnScripts::scriptOf(int number) {
   const VnAttr validationMessage = page_.settings.validates ? VnAttr(column.validationMessage) : VnAttr();
   const std::string rule = defineExpression(column.name, "validate", validation, ClientType::boolean);
   const std::string message = defineExpression(column.name, "validateMsg", validationMessage, ClientType::text);
-  const std::string displayedBy = column.object ? "'" + column.object->name + "'" : std::string(nullScript);
+  const std::string displayedBy = column.object ? "'" + scriptName(column.object->name) + "'" : std::string(nullScript);
   page_.sections.expand(script_, "ColumnCreation", {.column = number});
   script_.append("'").append(column.name).append("',").append(rules.conversion).append(",").append(rules.check).append(",");
   script_ += rule + "," + message + ",null," + displayedBy + ");\r\n";

@@ -414,6 +414,23 @@ TEST_F(ClientRuntime, ColumnsAndObjectsHaveTheirMembers) {
   EXPECT_EQ(valueOf("stock.gobs.price.format(stock.gobs.price.getDisplayFormat, 7) + stock.cols[3].validateByType('12x')"), "7.00false");
 }
 
+// One name that the script cannot use would silence the whole page.
+TEST_F(ClientRuntime, EditsObjectsWhoseNamesAreNoneInAScript) {
+  TestTable table{
+      {{"id", "long", "protect='1'", "key=yes"}, {"n\xB0", "long", "", "validation='number(gettext()) < 9'"}, {"box.2", "long"}},
+      "1, 2, 3"};
+  table.vantile = "htmlvn=yes";
+  table.statements =
+      "htmlgen(objectname='stock' clientscriptable='1') compute(band=detail name=m\xB2 x='300' y='0' width='60' height='18' "
+      "expression='n\xB0 * 2')";
+  show(platform::CodePage::active().toUtf8(WindowFixture(table.definition()).describe("vantile.data.html")));
+  for (const char* const column : {"2", "3"}) {
+    browser_.run("stock.SetRow(1); stock.SetColumn(" + std::string(column) + ")");
+    browser_.type(Keys::selectAll + "7" + Keys::tab);
+  }
+  EXPECT_EQ(valueOf("[stock.GetItem(1, 2), stock.GetItem(1, 3), document.getElementsByName('m\xC2\xB2_0')[0].value]"), "7,7,14");
+}
+
 // Some browsers go on undoing in the fields that the user has left. Their texts would then differ from the values that are posted.
 TEST_F(ClientRuntime, UndoingChangesOnlyTheFieldThatIsEdited) {
   open(tableLayout);

@@ -7,6 +7,7 @@
 
 #include "hostapi/template.h"
 #include "platform/files/library.h"
+#include "vantile/html/escape.h"
 
 namespace vn::html {
 
@@ -83,6 +84,8 @@ class SectionArguments : public vm::TemplateArguments {
         return std::string(values_.e);
       case 'G':
         return std::string(values_.name);
+      case 'M':
+        return scriptName(values_.name);
       case 'N':
         return settings_.objectName;
       case 'R':

@@ -16,7 +16,7 @@ namespace vn::html {
 struct ScriptArguments {
   long row = -1;                                   // $R
   int column = -1;                                 // $C
-  std::string_view name = "no_name";               // $G
+  std::string_view name = "no_name";               // $G, and $M as scriptName() writes it
   std::string_view a{}, b{}, d{}, e{};             // $A, $B, $D, $E
   std::string_view s{};                            // $S
   std::array<int, 5> numbers{-1, -1, -1, -1, -1};  // $0 to $4

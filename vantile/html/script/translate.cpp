@@ -272,7 +272,7 @@ ClientValue Translator::translateColumn(const Expression& node) {
 
 ClientValue Translator::translateField(const Expression& node) {
   translation_.fields.push_back(node.name);
-  return defineVariable(newName("temp"), "exprCtx.vn.gobs." + node.name + ".compute(exprCtx)");
+  return defineVariable(newName("temp"), "exprCtx.vn.gobs." + scriptName(node.name) + ".compute(exprCtx)");
 }
 
 ClientValue Translator::translateAsText(const Expression& node) {
