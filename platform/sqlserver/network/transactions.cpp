@@ -69,7 +69,7 @@ void Transactions::run(const TransactionStep& step) {
   if (step.kind == Kind::rollback) rollBack(step.name);
   if (step.kind == Kind::save) {
     savepoints_.push_back(toLowerCase(step.name));
-    beginOutcome();
+    outcomes_.add();
   }
 }
 
@@ -77,7 +77,7 @@ void Transactions::begin(const std::string& name) {
   if (level_++ > 0) return;
   name_ = name;
   hasLostChanges_ = false;
-  beginOutcome();
+  outcomes_.add();
 }
 
 void Transactions::rollBack(const std::string& name) {
@@ -87,21 +87,14 @@ void Transactions::rollBack(const std::string& name) {
 
   // The savepoint itself stays, and those behind it are gone.
   savepoints_.erase(savepoint.base(), savepoints_.end());
-  setOutcomesFrom(savepoints_.size(), TransactionOutcome::rolledBack);
-  beginOutcome();
+  outcomes_.settle(savepoints_.size(), TransactionOutcome::rolledBack);
+  outcomes_.add();
 }
 
 void Transactions::end(TransactionOutcome outcome) {
-  setOutcomesFrom(0, outcome);
+  outcomes_.settle(0, outcome);
   savepoints_.clear();
   level_ = 0;
-}
-
-void Transactions::beginOutcome() { outcomes_.push_back(std::make_shared<TransactionOutcome>(TransactionOutcome::open)); }
-
-void Transactions::setOutcomesFrom(std::size_t first, TransactionOutcome outcome) {
-  for (std::size_t i = first; i < outcomes_.size(); i++) *outcomes_[i] = outcome;
-  outcomes_.resize(first);
 }
 
 }  // namespace platform::sqlserver

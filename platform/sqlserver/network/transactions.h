@@ -34,7 +34,7 @@ class Transactions {
 
   // These are the answers of the functions of DbProcess.
   int level() const { return level_; }
-  std::shared_ptr<const TransactionOutcome> outcome() const { return outcomes_.empty() ? nullptr : outcomes_.back(); }
+  std::shared_ptr<const TransactionOutcome> outcome() const { return outcomes_.current(); }
   bool hasLostChanges() const { return hasLostChanges_; }
 
   // True while a batch runs that contains a COMMIT.
@@ -54,15 +54,11 @@ class Transactions {
   void begin(const std::string& name);
   void rollBack(const std::string& name);
   void end(TransactionOutcome outcome);
-  void beginOutcome();
-  void setOutcomesFrom(std::size_t first, TransactionOutcome outcome);
 
   int level_ = 0;
   std::string name_{};
   std::vector<std::string> savepoints_{};  // in lower case
-
-  // In a transaction, the first belongs to the changes before all savepoints, and each of the others to those after one savepoint.
-  std::vector<std::shared_ptr<TransactionOutcome>> outcomes_{};
+  TransactionOutcomes outcomes_{};
 
   // The steps of the running batch that have not been taken into account.
   BatchText batch_{};

@@ -66,7 +66,7 @@ Session::Session(const Server& server)
 }
 
 Session::~Session() {
-  setOutcomesFrom(0, TransactionOutcome::rolledBack);
+  outcomes_.settle(0, TransactionOutcome::rolledBack);
   std::erase(sessionsOfProcess(), this);
 }
 
@@ -279,7 +279,7 @@ void Session::begin(const std::string& name) {
   if (transactionCount_++ > 0) return;
   transactionName_ = name;
   hasLostChanges_ = false;
-  beginOutcome();
+  outcomes_.add();
 }
 
 void Session::commit() {
@@ -296,7 +296,7 @@ void Session::commit() {
       if (databases.size() < 2 || isInSqliteTransaction()) throw;
 
       // SQLite commits the databases one after the other, and does not say how far it has come.
-      setOutcomesFrom(0, TransactionOutcome::unknown);
+      outcomes_.settle(0, TransactionOutcome::unknown);
       endTransactionAfterFailure();
       throw ServerError(ErrorCode::partlyCommitted, {join(", ", databases), toServerError(failure, /*changedTable=*/nullptr).text});
     }
@@ -314,8 +314,8 @@ void Session::rollback(const std::string& name) {
 
     // The savepoint itself stays, and those behind it are gone.
     savepoints_.erase(savepoint.base(), savepoints_.end());
-    setOutcomesFrom(savepoints_.size(), TransactionOutcome::rolledBack);
-    beginOutcome();
+    outcomes_.settle(savepoints_.size(), TransactionOutcome::rolledBack);
+    outcomes_.add();
     endUnusedSqliteTransaction();
     return;
   }
@@ -337,7 +337,7 @@ void Session::setSavepoint(const std::string& name) {
   bufferOpenResults();
   if (isInSqliteTransaction()) waitMonitor_.runUninterrupted("SAVEPOINT " + sqlSavepointName(name));
   savepoints_.push_back({toLowerCase(name), hasUncommittedChanges_});
-  beginOutcome();
+  outcomes_.add();
 }
 
 // Does nothing outside a transaction of the client. The savepoints that the client has set so far precede all changes.
@@ -361,15 +361,8 @@ void Session::rollBackSqliteTransaction() {
   catalog_.clearCache();
 }
 
-void Session::beginOutcome() { outcomes_.push_back(std::make_shared<TransactionOutcome>(TransactionOutcome::open)); }
-
-void Session::setOutcomesFrom(std::size_t first, TransactionOutcome outcome) {
-  for (std::size_t i = first; i < outcomes_.size(); i++) *outcomes_[i] = outcome;
-  outcomes_.resize(first);
-}
-
 void Session::endTransaction(TransactionOutcome outcome) {
-  setOutcomesFrom(0, outcome);
+  outcomes_.settle(0, outcome);
   transactionCount_ = 0;
   savepoints_.clear();
   hasBegunSqliteTransaction_ = false;

@@ -81,7 +81,7 @@ class Session {
 
   // Returns the outcome of the changes that are made now, which is set when they are committed or rolled back, also to a savepoint.
   // Returns null outside a transaction.
-  std::shared_ptr<const TransactionOutcome> outcome() const { return outcomes_.empty() ? nullptr : outcomes_.back(); }
+  std::shared_ptr<const TransactionOutcome> outcome() const { return outcomes_.current(); }
 
   // True if a failure or a procedure has rolled back a transaction that contained changes, and no transaction has been begun since.
   bool hasLostChanges() const { return hasLostChanges_; }
@@ -131,8 +131,6 @@ class Session {
   void bufferOutdatedResults();
   void releaseGrownLogs();
   void undoStatement();
-  void beginOutcome();
-  void setOutcomesFrom(std::size_t first, TransactionOutcome outcome);
   void endTransaction(TransactionOutcome outcome);
   void endTransactionAfterFailure();
 
@@ -156,9 +154,7 @@ class Session {
   int transactionCount_ = 0;
   std::string transactionName_;
   std::vector<Savepoint> savepoints_;
-
-  // In a transaction, the first belongs to the changes before all savepoints, and each of the others to those after one savepoint.
-  std::vector<std::shared_ptr<TransactionOutcome>> outcomes_;
+  TransactionOutcomes outcomes_;
   bool hasBegunSqliteTransaction_ = false;
   bool hasUncommittedChanges_ = false;
 
