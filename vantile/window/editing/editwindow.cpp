@@ -695,7 +695,10 @@ Param onCommand(VnInstance& vantile, Param idAndCode, Param control) {
     chooseHighlightedEntry(vantile);
     return 0;
   }
-  if (code == VNN_UPOUT || code == VNN_DOWNOUT) return continueBehindChild(vantile, code);
+
+  // Smaller ids are those of the window's own scroll bars.
+  const bool isForeignControl = loWord(idAndCode) >= cellControlId;
+  if (isForeignControl && (code == VNN_UPOUT || code == VNN_DOWNOUT)) return continueBehindChild(vantile, code);
 
   // The control also sends EN_CHANGE when the editor fills it, but then it does not count as modified.
   const bool isTyped = sender == editWindowOf(vantile) && code == EN_CHANGE && sender.sendMessage(EM_GETMODIFY);

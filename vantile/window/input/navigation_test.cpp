@@ -141,7 +141,7 @@ TEST(Navigation, LeadsOnFromAVantileInsideTheWindow) {
   const TestTable table{.columns = {{"a"}, {"b"}}, .data = "1, 2"};
   WindowFixture fixture(table.definition());
   VnVantile* const inner = vnCompile(table.definition().c_str(), nullptr, nullptr, 0);
-  const Window child(vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 200, 50, 130, 60, fixture.window.id(), 1, 0, inner));
+  const Window child(vnCreateWindow(0, "", VNS_CHILD | VNS_VISIBLE, 200, 50, 130, 60, fixture.window.id(), 10, 0, inner));
   child.setFocus();
 
   const auto cellAfter = [&](int key) {
@@ -153,6 +153,9 @@ TEST(Navigation, LeadsOnFromAVantileInsideTheWindow) {
   EXPECT_EQ(cellAfter(VK_DOWN), "1 b TABOUT");
   EXPECT_EQ(cellAfter(VK_UP), "1 a ITEMFOCUSCHANGED (1, a)");
   EXPECT_EQ(cellAfter(VK_UP), "1 a TABOUT");
+
+  child.setWindowLong(GWL_ID, 9);
+  EXPECT_EQ(cellAfter(VK_DOWN), "1 a ");
 }
 
 TEST(Navigation, TabEntersCellThatTypedValueReleases) {
