@@ -60,7 +60,7 @@ void fitScrollPosition(VnInstance& vantile);
 // same rows stay in view. This neither lays out the rows nor calls the owner, and must be followed by a refresh.
 void updateViewportForRows(VnInstance& vantile, const RowsChange& change);
 
-// The viewport's entry for a new height of the window. Groups, rows that grow and rows side by side then begin at the top again. Must be
+// Keeps the height of the window. If it has changed, groups, rows that grow and rows side by side are shown from the first row on. Must be
 // followed by a refresh.
 void updateViewportForHeight(VnInstance& vantile, int height);
 
