@@ -64,24 +64,42 @@ void findAgain(Control& control) {
   }
 }
 
-// Carries out a button of the Replace dialog. The direction "All" searches from the top each time.
-void runReplaceButton(Control& control, ReplaceAction action, const std::string& replacement) {
-  const FindSettings settings = control.state<FindSettings>();
-  if (action == ReplaceAction::findNext) return void(selectNextMatch(control, settings));
+// Carries out the buttons of one Replace dialog.
+class Replacer {
+ public:
+  explicit Replacer(Control& control) : control_(control) {}
 
-  const bool takesSelection = settings.direction != FindDirection::all && isMatchSelected(control, settings);
-  if (!takesSelection && !selectMatch(control, settings)) return;
+  void operator()(ReplaceAction action, const std::string& replacement) {
+    const FindSettings chosen = control_.state<FindSettings>();
+    const bool goesOn = chosen.direction == FindDirection::all && chosen == running_ && action != ReplaceAction::replaceAll;
+    const FindSettings settings = goesOn ? withDirection(chosen, FindDirection::down) : chosen;
 
-  if (action == ReplaceAction::replaceAll) {
-    replaceAllMatches(control.engine, *settings.text, replacement, searchOptionsOf(settings));
-  } else {
-    replaceMatch(control.engine, replacement, searchOptionsOf(settings));
+    const bool isFound = action == ReplaceAction::findNext ? selectNextMatch(control_, settings) : replace(action, settings, replacement);
+    running_ = isFound && action != ReplaceAction::replaceAll ? std::optional(chosen) : std::nullopt;
   }
-}
+
+ private:
+  // Returns whether there was a match.
+  bool replace(ReplaceAction action, const FindSettings& settings, const std::string& replacement) const {
+    const bool takesSelection = settings.direction != FindDirection::all && isMatchSelected(control_, settings);
+    if (!takesSelection && !selectMatch(control_, settings)) return false;
+
+    if (action == ReplaceAction::replaceAll) {
+      replaceAllMatches(control_.engine, *settings.text, replacement, searchOptionsOf(settings));
+    } else {
+      replaceMatch(control_.engine, replacement, searchOptionsOf(settings));
+    }
+    return true;
+  }
+
+  Control& control_;
+
+  // The settings of the search that is under way. The direction "All" starts at the top only for a new one.
+  std::optional<FindSettings> running_;
+};
 
 void replaceWithDialog(Control& control) {
-  const auto run = [&](ReplaceAction action, const std::string& replacement) { runReplaceButton(control, action, replacement); };
-  ReplaceDialogRecord record{control.state<FindSettings>(), run};
+  ReplaceDialogRecord record{control.state<FindSettings>(), Replacer(control)};
   replaceDialogBox(control.window, record);
 }
 

@@ -78,9 +78,10 @@ TEST_F(FindCommands, ReplaceButtons) {
     std::string_view buttons;
     const char* result;
   } cases[] = {
-      {"All", "aa", "a", "aa1 aa2 aa3 aa4"}, {"All", "", "nna", "1 2 3 4"},       {"Down", "aa", "a", "a1 a2 aa3 aa4"},
-      {"Up", "aa", "a", "aa1 aa2 a3 a4"},    {"All", "x", "nnr", "x1 a2 a3 a4"},  {"All", "aa", "rr", "aaa1 a2 a3 a4"},
-      {"Up", "x", "nr", "a1 x2 a3 a4"},      {"Up", "aa", "rr", "aa1 aa2 a3 a4"}, {"Down", "x", "rnr", "a1 a2 x3 x4"},
+      {"All", "aa", "a", "aa1 aa2 aa3 aa4"},  {"All", "", "nna", "1 2 3 4"},      {"Down", "aa", "a", "a1 a2 aa3 aa4"},
+      {"Up", "aa", "a", "aa1 aa2 a3 a4"},     {"All", "x", "nnr", "a1 x2 a3 a4"}, {"All", "aa", "rr", "aa1 aa2 a3 a4"},
+      {"All", "x", "nnnnnnr", "x1 a2 a3 a4"}, {"Up", "x", "nr", "a1 x2 a3 a4"},   {"Up", "aa", "rr", "aa1 aa2 a3 a4"},
+      {"Down", "x", "rnr", "a1 a2 x3 x4"},
   };
   for (const auto& [direction, replacement, buttons, result] : cases) {
     setText("a1 a2 a3 a4");

@@ -19,6 +19,8 @@ struct FindSettings {
   FindDirection direction = FindDirection::all;
   bool matchesCase = false;
   bool wholeWords = false;
+
+  bool operator==(const FindSettings&) const = default;
 };
 
 // Returns false after Cancel, which leaves the settings as they were.
