@@ -137,7 +137,7 @@ Range Editor::change(Range range, Fragment fragment, UndoKind kind) {
   moveCaret(made.inserted.to);
   noteEdit();
 
-  // Whoever types into an emptied line goes on in the format of what stood there.
+  // Whoever types into an emptied line goes on in the format of what stood there. An empty last line continues the one above instead.
   if (!replaced.endsLine() && caretLine().columns() == 0 && !caretLine().isLast) setTyping(replaced.format);
 
   if (kind != UndoKind::none) {

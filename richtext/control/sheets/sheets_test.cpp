@@ -246,6 +246,14 @@ TEST_F(Sheets, PictureIsResized) {
   EXPECT_EQ(send(engine, msg::scaling), Scaling::stretched);
   EXPECT_NEAR(send(engine, msg::pictureSize).x, 2000, 15);
   EXPECT_NEAR(send(engine, msg::pictureSize).y, 1000, 15);
+
+  // 125 thousandths of an inch are 12 pixels of the screen.
+  runSheet(RTCM_OBJECTSHEET, [&] {
+    click(originalSizeId);
+    type(xOffsetId, "-125");
+  });
+  runSheet(RTCM_OBJECTSHEET, [&] { EXPECT_EQ(shown(xOffsetId), "-125"); });
+  EXPECT_EQ(send(engine, msg::pictureOffset).x, -125);
 }
 
 TEST_F(Sheets, ControlMayBeDestroyedWhileASheetIsOpen) {

@@ -4,6 +4,7 @@
 #include <limits>
 #include <string>
 
+#include "hostapi/formats/number.h"
 #include "richtext/control/designer.h"
 #include "richtext/control/sheets/sheet.h"
 #include "richtext/control/sheets/sheets.h"
@@ -82,8 +83,8 @@ class PicturePage : public ControlPage {
   }
 
   bool read() override {
-    size_ = {numberIn(widthId), numberIn(heightId)};
-    offset_ = {std::int16_t(numberIn(xId)), std::int16_t(numberIn(yId))};
+    size_ = {numberAs<std::uint16_t>(widthId), numberAs<std::uint16_t>(heightId)};
+    offset_ = {numberAs<std::int16_t>(xId), numberAs<std::int16_t>(yId)};
     scaling_ = isChecked(naturalId) ? Scaling::natural : isChecked(stretchedId) ? Scaling::stretched : Scaling::fitted;
     return true;
   }
@@ -93,10 +94,14 @@ class PicturePage : public ControlPage {
     for (const ItemId id : {xId, yId}) item(id).enableWindow(isChecked(naturalId));
   }
 
-  // The edits hold unsigned numbers of 16 bits, in document units.
-  void showNumber(ItemId id, int number) const { dialog.setDlgItemText(id, std::to_string(std::uint16_t(number))); }
-  int numberIn(ItemId id) const {
-    return int(std::min<unsigned>(dialog.getDlgItemInt(id).value_or(0), std::numeric_limits<std::uint16_t>::max()));
+  // The edits have whole numbers in document units. An offset is negative if the picture is cut at its left or upper edge.
+  void showNumber(ItemId id, int number) const { dialog.setDlgItemText(id, std::to_string(number)); }
+
+  // Returns the nearest number to the typed one that a message to the engine can hold. A text that is no number gives 0.
+  template <class Half>
+  int numberAs(ItemId id) const {
+    const int typed = vm::parseLeadingInteger(dialog.getDlgItemText(id));
+    return std::clamp<int>(typed, std::numeric_limits<Half>::min(), std::numeric_limits<Half>::max());
   }
 
   Scaling scaling_ = Scaling::natural;
