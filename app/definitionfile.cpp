@@ -1,6 +1,5 @@
 #include "app/definitionfile.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <cstdint>
 #include <cstdio>

@@ -1,7 +1,6 @@
 // What a small change costs in a window with a million rows, compared with the same change among ten thousand, and what many changes cost
 // compared with a few. A change includes the repaint.
 #include <array>
-#include <memory>
 #include <string>
 
 #include "bench/bench.h"

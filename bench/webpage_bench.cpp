@@ -1,6 +1,5 @@
 // Writing 100,000 rows as a web page with style classes.
 #include <cstdint>
-#include <memory>
 #include <string>
 
 #include "bench/bench.h"

@@ -1,7 +1,6 @@
 #include "hostapi/picture.h"
 
 #include <cstddef>
-#include <cstdint>
 #include <vector>
 
 #include "hostapi/entrylibrary.h"

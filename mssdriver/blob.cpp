@@ -3,7 +3,6 @@
 #include <cstddef>
 #include <memory>
 #include <string>
-#include <string_view>
 #include <variant>
 
 #include "hostapi/database/sqlname.h"

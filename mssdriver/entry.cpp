@@ -1,7 +1,6 @@
 // The exported entry points of the driver, and the table that says how each operation is handled.
 #include <initializer_list>
 #include <optional>
-#include <string>
 #include <string_view>
 #include <variant>
 #include <vector>

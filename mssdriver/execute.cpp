@@ -1,6 +1,5 @@
 #include "mssdriver/execute.h"
 
-#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <utility>

@@ -1,7 +1,6 @@
 // ProfileControlInfo: the five property pages of a database profile, the setting behind each control, and the choices of the combo boxes.
 #include <algorithm>
 #include <iterator>
-#include <optional>
 #include <span>
 #include <string>
 #include <string_view>

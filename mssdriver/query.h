@@ -2,7 +2,6 @@
 // The driver's own statements. A request handler builds a statement with the quoting functions, gets all its rows from query() or hands
 // changes to submit(), and passes a record or list to the host with returnObject(). Only submit() works without a connection.
 
-#include <any>
 #include <optional>
 #include <span>
 #include <string>

@@ -3,7 +3,6 @@
 // a cell, on a page or in a file, agrees with this table. It was worked out by hand and uses none of the library's readers.
 
 #include <algorithm>
-#include <iterator>
 #include <string_view>
 
 #include "hostapi/testing/userlocale.h"

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <utility>
 
 #include "include/kqmss80.h"
 #include "mssdriver/admin/accounts.h"

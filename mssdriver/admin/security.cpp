@@ -1,6 +1,5 @@
 #include "mssdriver/admin/security.h"
 
-#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <string>

@@ -7,7 +7,6 @@
 #include <string>
 #include <string_view>
 #include <variant>
-#include <vector>
 
 #include "mssdriver/catalog/attributetables.h"
 #include "mssdriver/connection.h"

@@ -2,7 +2,6 @@
 // Asks the server which tables and views the current database has, and for the columns and indexes of a table.
 
 #include <optional>
-#include <string>
 #include <string_view>
 #include <vector>
 

@@ -1,7 +1,6 @@
 #include "mssdriver/testing/adminfixture.h"
 
 #include <string>
-#include <vector>
 
 #include "include/kqmss80.h"
 #include "mssdriver/connection.h"

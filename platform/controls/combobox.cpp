@@ -3,7 +3,6 @@
 // The open list never has the focus or the mouse. The combo box keeps both and moves the list's highlight.
 #include <algorithm>
 #include <string>
-#include <string_view>
 
 #include "platform/controls/classes.h"
 #include "platform/controls/control.h"

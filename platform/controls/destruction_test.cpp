@@ -1,8 +1,6 @@
 // A dialog may be destroyed in any handler that one of its controls calls. These tests are most telling under the address sanitizer.
 #include <gtest/gtest.h>
 
-#include <initializer_list>
-
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog.h"
 #include "platform/controls/messagebox.h"

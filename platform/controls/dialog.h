@@ -2,7 +2,6 @@
 // Dialogs. A dialog is built from a text template, lays out its controls by the size of their texts, and handles Tab, Enter, Escape,
 // the arrow keys and mnemonics. The application supplies a dialog procedure and shows the dialog with dialogBox or createDialog.
 
-#include <cstddef>
 #include <memory>
 #include <optional>
 #include <string>

@@ -2,7 +2,6 @@
 #include "platform/controls/propertysheet.h"
 
 #include <algorithm>
-#include <iterator>
 #include <set>
 
 #include "platform/controls/classes.h"

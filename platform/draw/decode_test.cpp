@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstddef>
 #include <initializer_list>
 #include <string>
 #include <vector>

@@ -5,7 +5,6 @@
 #include <limits>
 #include <numeric>
 #include <utility>
-#include <vector>
 
 #include "platform/draw/dccore.h"
 #include "platform/draw/pixels.h"

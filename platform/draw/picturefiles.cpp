@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <tuple>
-#include <utility>
 
 #include "platform/draw/dib.h"
 #include "platform/draw/packedpixels.h"

@@ -2,7 +2,6 @@
 // Reads and writes the numbers and byte strings of binary formats, in either byte order. Every file format is parsed through ByteReader,
 // which checks each read against the end of its input.
 
-#include <algorithm>
 #include <bit>
 #include <cassert>
 #include <cstddef>

@@ -9,7 +9,6 @@
 #include <deque>
 #include <span>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "platform/files/bytes.h"

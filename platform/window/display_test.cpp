@@ -2,10 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <functional>
 #include <optional>
-#include <string>
-#include <utility>
 
 #include "platform/window/clipboard.h"
 #include "platform/window/testing/fakedisplay.h"

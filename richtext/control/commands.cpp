@@ -1,7 +1,6 @@
 #include "richtext/control/commands.h"
 
 #include <algorithm>
-#include <string>
 
 #include "platform/controls/filedialog.h"
 #include "platform/controls/popupmenu.h"

@@ -1,6 +1,5 @@
 // What a user does with a control: Ctrl keys, the pop-up menu, and the events that the owner receives.
 #include <cstdlib>
-#include <fstream>
 #include <functional>
 #include <string>
 #include <string_view>

@@ -2,11 +2,9 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>
-#include <cstring>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <utility>
 
 #include "mbcs/mbcs.h"
 #include "platform/controls/controls.h"

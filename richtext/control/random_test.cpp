@@ -1,6 +1,5 @@
 // Seeded random tests of the control: messages, script calls and input in any order, and an owner that interferes in the events.
 #include <array>
-#include <cstddef>
 #include <functional>
 #include <limits>
 #include <string>

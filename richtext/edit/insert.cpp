@@ -1,6 +1,5 @@
 #include "richtext/edit/insert.h"
 
-#include <algorithm>
 #include <optional>
 #include <utility>
 #include <vector>

@@ -1,9 +1,7 @@
 #include "richtext/edit/pictures.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <memory>
-#include <optional>
 #include <utility>
 
 #include "richtext/edit/erase.h"

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <string>
-#include <vector>
 
 #include "platform/text/testing/scopedcodepage.h"
 #include "richtext/layout/testing/testdocument.h"

@@ -1,7 +1,6 @@
 // The messages that ask about fonts, colors and the geometry of lines. None of them changes anything.
 #include <iterator>
 #include <limits>
-#include <optional>
 
 #include "richtext/layout/pieces.h"
 #include "richtext/window/dispatch.h"

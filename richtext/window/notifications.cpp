@@ -1,7 +1,5 @@
 #include "richtext/window/notifications.h"
 
-#include <cstdint>
-
 #include "richtext/window/dispatch.h"
 
 namespace richtext {

@@ -1,7 +1,6 @@
 #include "richtext/window/settle.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <optional>
 #include <set>
 #include <span>

@@ -2,7 +2,6 @@
 // The messages of TDS, the protocol of SQL Server: reading those of a client, and writing replies. Numbers are little-endian and
 // texts are UTF-16, which these classes convert from and to the active code page.
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <string>

@@ -1,10 +1,7 @@
 #include "vantile/children/lists.h"
 
-#include <cstddef>
 #include <functional>
 #include <memory>
-#include <string>
-#include <utility>
 #include <variant>
 #include <vector>
 

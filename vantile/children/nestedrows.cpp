@@ -1,10 +1,8 @@
 #include "vantile/children/nestedrows.h"
 
 #include <algorithm>
-#include <cstddef>
 #include <list>
 #include <unordered_set>
-#include <vector>
 
 #include "vantile/children/child.h"
 #include "vantile/rows/attached.h"

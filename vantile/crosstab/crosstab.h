@@ -9,7 +9,6 @@
 // Functions that compute rows or ask the database may throw VantileGone.
 
 #include <memory>
-#include <optional>
 #include <span>
 #include <string>
 #include <vector>

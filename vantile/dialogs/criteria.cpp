@@ -1,6 +1,5 @@
 #include "vantile/dialogs/criteria.h"
 
-#include <utility>
 #include <vector>
 
 #include "platform/controls/messagebox.h"

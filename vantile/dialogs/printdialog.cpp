@@ -1,6 +1,5 @@
 #include "vantile/dialogs/printdialog.h"
 
-#include <algorithm>
 #include <optional>
 #include <string>
 

@@ -2,7 +2,6 @@
 // The text of a definition while it is being generated, together with the measures of its two fonts and the names that it has used.
 // Programs compare generated texts with stored ones, so every blank in them is deliberate.
 
-#include <optional>
 #include <string>
 #include <string_view>
 

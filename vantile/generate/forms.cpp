@@ -1,6 +1,5 @@
 // The form and label styles. A form consists of strips: when its fields reach the style's vertical size, the rest go on to their right.
 #include <algorithm>
-#include <functional>
 #include <span>
 
 #include "hostapi/text.h"

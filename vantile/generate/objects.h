@@ -1,7 +1,6 @@
 #pragma once
 // Writes the objects that several layouts have in common.
 
-#include <optional>
 #include <string_view>
 
 #include "vantile/generate/draft.h"

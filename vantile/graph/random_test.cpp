@@ -1,7 +1,6 @@
 // Composes, draws and clicks graphs with random settings, sizes and values. The sanitizers find most of the faults that this provokes.
 #include <gtest/gtest.h>
 
-#include <cmath>
 #include <iterator>
 #include <limits>
 #include <string>

@@ -1,5 +1,4 @@
 // The exported functions for the connection to the database, for retrieves, and for what an owner can ask during their notifications.
-#include <cstring>
 #include <string>
 
 #include "include/kqvne80.h"

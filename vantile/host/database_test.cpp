@@ -8,7 +8,6 @@
 #include <functional>
 #include <limits>
 #include <string>
-#include <vector>
 
 #include "include/kqvne80.h"
 #include "vantile/window/testing/testtable.h"

@@ -1,5 +1,4 @@
 // The exported functions that compile and free a definition, and that say where its pictures come from.
-#include <algorithm>
 #include <cstddef>
 #include <memory>
 #include <optional>

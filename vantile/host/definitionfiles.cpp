@@ -1,5 +1,4 @@
 // The exported functions that save and load definitions and the contents of their OLE objects.
-#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <string>

@@ -1,5 +1,4 @@
 // The exported functions that show the expression dialog and the criteria dialog.
-#include <cstring>
 #include <optional>
 #include <string>
 

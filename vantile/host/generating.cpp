@@ -1,7 +1,6 @@
 // The exported functions that generate definitions.
 #include <algorithm>
 #include <cstdlib>
-#include <cstring>
 #include <optional>
 #include <span>
 #include <string>

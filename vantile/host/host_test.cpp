@@ -5,8 +5,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <string>
-#include <string_view>
-#include <vector>
 
 #include "platform/files/library.h"
 #include "vantile/window/testing/testtable.h"

@@ -6,7 +6,6 @@
 #include <span>
 #include <string>
 #include <utility>
-#include <variant>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/text.h"

@@ -1,6 +1,5 @@
 // The exported functions that read and change properties, and the one that frees what the library has returned.
 #include <cstdlib>
-#include <cstring>
 #include <optional>
 #include <string>
 

@@ -1,7 +1,6 @@
 // The exported functions that save rows into files and storages, load them, and copy them.
 #include <filesystem>
 #include <memory>
-#include <optional>
 #include <string_view>
 #include <system_error>
 #include <utility>

@@ -1,6 +1,5 @@
 // The exported functions that search rows, choose the current cell, and work on all rows at once.
 #include <algorithm>
-#include <cstring>
 #include <optional>
 #include <string>
 #include <string_view>

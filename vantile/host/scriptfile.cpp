@@ -1,5 +1,4 @@
 // The exported function that writes files with the client script of web pages.
-#include <string>
 
 #include "include/kqvne80.h"
 #include "platform/files/file.h"

@@ -1,7 +1,6 @@
 // The exported functions that generate web pages and text files laid out like them.
 #include <algorithm>
 #include <climits>
-#include <cstring>
 #include <optional>
 #include <string>
 

@@ -4,7 +4,6 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <utility>
 
 #include "hostapi/text.h"
 #include "platform/window/messages.h"

@@ -2,7 +2,6 @@
 // What the layouts of a web page have in common. A layout says what a band becomes: rows of a table, or an element with a position.
 
 #include <string>
-#include <string_view>
 
 #include "vantile/expr/evaluation.h"
 #include "vantile/html/element.h"

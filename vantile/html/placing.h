@@ -1,8 +1,6 @@
 #pragma once
 // Lists the objects that a band shows, with their places and rows. A detail band may show several rows side by side.
 
-#include <vector>
-
 #include "vantile/expr/evaluation.h"
 #include "vantile/html/cellgrid.h"
 #include "vantile/record/instance.h"

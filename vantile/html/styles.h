@@ -3,7 +3,6 @@
 
 #include <map>
 #include <string>
-#include <string_view>
 
 #include "vantile/html/element.h"
 #include "vantile/html/settings.h"

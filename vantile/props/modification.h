@@ -3,7 +3,6 @@
 // the Modification. It returns false, and changes nothing, if the statement is refused.
 
 #include <cstddef>
-#include <optional>
 #include <string>
 
 #include "hostapi/tokenizer.h"

@@ -1,7 +1,6 @@
 #include "vantile/render/gridcolumns.h"
 
 #include <algorithm>
-#include <cstddef>
 
 #include "vantile/expr/attributes.h"
 #include "vantile/record/lengths.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
-#include <vector>
 
 #include "hostapi/formats/localesettings.h"
 #include "platform/draw/font.h"

@@ -11,7 +11,6 @@
 #include <memory_resource>
 #include <span>
 #include <string>
-#include <vector>
 
 #include "vantile/expr/evaluation.h"
 #include "vantile/rows/ordering/sortkey.h"

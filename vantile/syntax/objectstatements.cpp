@@ -1,11 +1,8 @@
 #include "vantile/syntax/objectstatements.h"
 
-#include <algorithm>
 #include <cstddef>
-#include <string>
 #include <utility>
 #include <variant>
-#include <vector>
 
 #include "vantile/expr/expression.h"
 #include "vantile/record/checkboxvalues.h"

@@ -1,9 +1,7 @@
 #include "vantile/syntax/writer.h"
 
-#include <memory>
 #include <string_view>
 #include <variant>
-#include <vector>
 
 #include "vantile/record/columns.h"
 #include "vantile/record/livedocument.h"

@@ -1,6 +1,5 @@
 #include "vantile/window/childwindow.h"
 
-#include <memory>
 #include <utility>
 
 #include "include/kqvne80.h"

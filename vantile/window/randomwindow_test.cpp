@@ -4,7 +4,6 @@
 // by themselves. platform/testing/seededruns.h explains how to run other seeds.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <filesystem>
 #include <memory>
 #include <string>

@@ -2,7 +2,6 @@
 // calls of the engine's functions, in which rows are counted from 0.
 #include <algorithm>
 #include <cstddef>
-#include <cstring>
 #include <optional>
 #include <span>
 #include <string>

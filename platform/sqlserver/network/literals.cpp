@@ -1,6 +1,5 @@
 #include "platform/sqlserver/network/literals.h"
 
-#include <algorithm>
 #include <cstddef>
 
 #include "platform/sqlserver/syntax/lexer.h"

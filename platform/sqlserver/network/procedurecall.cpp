@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <cstdlib>
 #include <initializer_list>
-#include <utility>
 #include <variant>
 
 #include "platform/sqlserver/network/literals.h"

@@ -4,7 +4,6 @@
 #include <deque>
 #include <optional>
 #include <string>
-#include <string_view>
 
 #include "platform/sqlserver/network/wire.h"
 

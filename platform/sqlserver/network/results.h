@@ -3,7 +3,6 @@
 // the connection.
 
 #include <cstddef>
-#include <cstdint>
 #include <deque>
 #include <memory>
 #include <optional>

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <iterator>
 
 #include "platform/sqlserver/handlers.h"
 #include "platform/sqlserver/network/watchdog.h"

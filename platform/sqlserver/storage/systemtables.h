@@ -2,7 +2,6 @@
 // The layout of the system tables (sysobjects, syscolumns and so on), which are real tables in every database file.
 // Catalog reads and changes them; this module creates them and encodes a column as a row of syscolumns.
 
-#include <cstdint>
 #include <string>
 
 #include "platform/sqlserver/storage/sqlite.h"

@@ -1,7 +1,6 @@
 #include "platform/sqlserver/syntax/lexer.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/values/names.h"

@@ -1,7 +1,6 @@
 // The parser's functions for values and conditions.
 
 #include <algorithm>
-#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>

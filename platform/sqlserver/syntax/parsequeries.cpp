@@ -1,7 +1,6 @@
 // The parser's functions for SELECT and its clauses.
 
 #include <algorithm>
-#include <cstddef>
 #include <memory>
 #include <optional>
 #include <string>

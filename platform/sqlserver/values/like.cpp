@@ -1,7 +1,6 @@
 #include "platform/sqlserver/values/like.h"
 
 #include <optional>
-#include <string>
 
 #include "platform/sqlserver/values/strings.h"
 

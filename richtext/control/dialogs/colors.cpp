@@ -1,6 +1,5 @@
 #include "richtext/control/dialogs/colors.h"
 
-#include <algorithm>
 #include <iterator>
 
 namespace richtext::control {

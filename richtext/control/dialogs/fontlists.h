@@ -1,7 +1,6 @@
 #pragma once
 // The faces and sizes that the font dialog and the icon bar offer, and the combo boxes that show them. Sizes are in quarter points.
 
-#include <string>
 #include <string_view>
 #include <vector>
 

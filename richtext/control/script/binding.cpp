@@ -1,6 +1,5 @@
 #include "richtext/control/script/binding.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <memory>
 #include <string>

@@ -4,7 +4,6 @@
 //
 //   RTC_FUNCTION(rtcScroll, integerResult, [](Control& control, int lines) { ... })
 
-#include <cstdint>
 #include <optional>
 #include <span>
 #include <string_view>

@@ -1,12 +1,8 @@
 #include "richtext/control/sheets/sheet.h"
 
-#include <algorithm>
-#include <cmath>
-#include <cstddef>
 #include <cstdint>
 #include <cstdlib>
 #include <functional>
-#include <limits>
 
 #include "richtext/control/designer.h"
 #include "richtext/control/verbs/editing.h"

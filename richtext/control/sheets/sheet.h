@@ -4,8 +4,6 @@
 
 #include <list>
 #include <memory>
-#include <string>
-#include <string_view>
 
 #include "hostapi/pages/fontpage.h"
 #include "hostapi/pages/sheetpage.h"

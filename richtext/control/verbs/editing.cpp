@@ -1,7 +1,6 @@
 #include "richtext/control/verbs/editing.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <memory>
 #include <optional>
 

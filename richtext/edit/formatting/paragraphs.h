@@ -2,7 +2,6 @@
 // Changes the format of the caret's paragraph, or of all paragraphs that the selection touches.
 
 #include <functional>
-#include <optional>
 
 #include "richtext/edit/editor.h"
 

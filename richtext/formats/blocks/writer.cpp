@@ -4,7 +4,6 @@
 #include <set>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "richtext/edit/fillin.h"
 #include "richtext/formats/blocks/blocks.h"

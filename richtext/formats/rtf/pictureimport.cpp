@@ -1,7 +1,6 @@
 #include "richtext/formats/rtf/pictureimport.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <cstdlib>
 #include <string>
 #include <utility>

@@ -2,7 +2,6 @@
 // Turns the requests of events.h into RTF text. It knows nothing of documents; exporter.h decides what is requested, and in which order.
 
 #include <string>
-#include <string_view>
 
 #include "richtext/formats/rtf/events.h"
 

@@ -1,6 +1,5 @@
 // The records that hold the names and values of the field table.
 #include <string>
-#include <utility>
 
 #include "richtext/edit/fields.h"
 #include "richtext/formats/svd/loader.h"

@@ -1,5 +1,4 @@
 // Reads a native document: it checks the header, hands each record to its handler, and completes the text.
-#include <algorithm>
 #include <utility>
 #include <vector>
 

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <limits>
-#include <utility>
 
 #include "platform/draw/dib.h"
 #include "richtext/formats/records.h"

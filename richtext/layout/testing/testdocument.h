@@ -2,7 +2,6 @@
 // A document for tests that need no window. Its default font is Courier New of 10 points, in which every character is 50 printer pixels and
 // 8 screen pixels wide. Its text area is 1000 printer pixels (160 screen pixels) wide, so a line holds 19 characters and a hanging blank.
 
-#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>

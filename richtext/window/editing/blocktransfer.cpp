@@ -1,6 +1,5 @@
 #include "richtext/window/editing/blocktransfer.h"
 
-#include <algorithm>
 #include <map>
 #include <optional>
 #include <string>

@@ -1,8 +1,6 @@
 #include "richtext/window/editing/clipboardview.h"
 
 #include <algorithm>
-#include <string>
-#include <string_view>
 
 #include "platform/window/clipboard.h"
 #include "richtext/window/dispatch.h"

@@ -1,5 +1,4 @@
 // The messages that read and change the text as a whole, and the line of the caret.
-#include <algorithm>
 #include <optional>
 #include <string>
 #include <string_view>

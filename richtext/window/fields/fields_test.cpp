@@ -2,7 +2,6 @@
 #include "richtext/edit/fields.h"
 
 #include <functional>
-#include <optional>
 #include <string>
 #include <utility>
 

@@ -1,7 +1,6 @@
 // Plain text files, and what opening, inserting and saving have in common for all formats.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <string>
 #include <vector>
 

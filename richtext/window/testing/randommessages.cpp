@@ -1,7 +1,6 @@
 #include "richtext/window/testing/randommessages.h"
 
 #include <climits>
-#include <functional>
 #include <iostream>
 #include <memory>
 #include <string>

@@ -1,7 +1,6 @@
 #pragma once
 // Sends random messages to an engine window, for the seeded random tests. The addresses in them are valid; everything else is arbitrary.
 
-#include <cstddef>
 #include <vector>
 
 #include "platform/testing/seededruns.h"

@@ -1,6 +1,5 @@
 #include "vantile/expr/operations/like.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <span>
 #include <vector>

@@ -1,6 +1,5 @@
 // The operators. Their precedence and syntax are defined in parser.cpp.
 
-#include <algorithm>
 #include <cmath>
 #include <optional>
 

@@ -3,7 +3,6 @@
 // value changes nothing. `axisCode` must be a BgrAxisCode.
 
 #include <optional>
-#include <string>
 #include <string_view>
 
 #include "vantile/graph/model/graph.h"

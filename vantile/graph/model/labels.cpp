@@ -1,6 +1,5 @@
 #include "vantile/graph/model/labels.h"
 
-#include <algorithm>
 #include <array>
 #include <utility>
 #include <vector>

@@ -1,7 +1,6 @@
 #include "vantile/graph/scene/calendarscale.h"
 
 #include <algorithm>
-#include <cmath>
 #include <initializer_list>
 
 #include "hostapi/formats/datetime.h"

@@ -2,7 +2,6 @@
 // The scale of an axis of numbers, dates or times. A Ruler turns the range of the data into round bounds and ticks, and a value into a
 // position. Positions lie between two coordinates: `from` is that of the axis's minimum and `to` that of its maximum.
 
-#include <cstdint>
 #include <functional>
 #include <optional>
 #include <vector>

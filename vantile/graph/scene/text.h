@@ -2,7 +2,6 @@
 // Measuring, placing and drawing the texts of a graph. A text may have several lines and may be rotated by any angle. Every function that
 // takes a text expands its escapes itself, so pass it as Labels returned it.
 
-#include <optional>
 #include <string>
 #include <string_view>
 

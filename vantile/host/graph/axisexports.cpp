@@ -1,7 +1,6 @@
 // The exported functions for the axes of a graph.
 #include <cstddef>
 #include <optional>
-#include <string>
 #include <string_view>
 
 #include "include/kqvne80_graph.h"

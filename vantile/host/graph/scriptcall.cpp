@@ -1,7 +1,5 @@
 #include "vantile/host/graph/scriptcall.h"
 
-#include <algorithm>
-#include <cstddef>
 #include <optional>
 #include <utility>
 

@@ -1,5 +1,4 @@
 // The exported functions that walk the regions of a definition and the objects in them.
-#include <cstddef>
 #include <vector>
 
 #include "include/kqvne80info.h"

@@ -1,5 +1,4 @@
 // The exported functions that describe a Vantile as a whole.
-#include <algorithm>
 #include <memory>
 #include <vector>
 

@@ -1,6 +1,5 @@
 #include "vantile/props/tables/crosstab.h"
 
-#include <memory>
 #include <optional>
 #include <string>
 #include <utility>

@@ -1,5 +1,4 @@
 // The properties that return the rows as text, and those that control which are fetched and how.
-#include <cstddef>
 #include <optional>
 #include <string>
 #include <vector>

@@ -1,6 +1,5 @@
 #include "vantile/render/graphs/graphcache.h"
 
-#include <cstddef>
 #include <map>
 #include <string>
 #include <utility>

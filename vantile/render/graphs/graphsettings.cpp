@@ -1,6 +1,5 @@
 #include "vantile/render/graphs/graphsettings.h"
 
-#include <cstdint>
 #include <initializer_list>
 #include <iterator>
 #include <optional>

@@ -1,7 +1,6 @@
 #include "vantile/rows/database/tablecolumns.h"
 
 #include <algorithm>
-#include <cstddef>
 
 #include "hostapi/database/sqlname.h"
 #include "mbcs/mbcs.h"

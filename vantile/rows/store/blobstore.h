@@ -2,7 +2,6 @@
 // The contents of blob columns: documents and pictures, which are too large for the rows themselves. A cell holds only a number, under
 // which its Rows object finds the bytes here.
 
-#include <cstddef>
 #include <memory_resource>
 #include <optional>
 #include <string_view>

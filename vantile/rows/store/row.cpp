@@ -1,6 +1,5 @@
 #include "vantile/rows/store/row.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <limits>
-#include <utility>
 
 #include "hostapi/formats/datetime.h"
 #include "hostapi/text.h"

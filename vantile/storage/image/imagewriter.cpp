@@ -1,6 +1,5 @@
 // Walks a definition and links its records. The properties inside the records are left to FieldWriter.
 #include <algorithm>
-#include <climits>
 #include <cstddef>
 #include <cstdint>
 #include <memory>

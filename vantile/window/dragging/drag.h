@@ -2,8 +2,6 @@
 // A drag is whatever happens between pressing the left mouse button and releasing it, such as holding a button object down. A window has
 // at most one drag, and captures the mouse while it lasts. To add a kind of drag, derive from Drag and list its finder in handles.cpp.
 
-#include <memory>
-
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
 #include "platform/window/cursor.h"

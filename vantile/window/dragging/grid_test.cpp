@@ -1,7 +1,6 @@
 // Tests of a grid in a window: its column table, the drags in its heading, scrolling by columns, and selected cells.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <functional>
 #include <string>
 

@@ -7,7 +7,6 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <utility>
 
 #include "platform/com/ole.h"
 #include "platform/draw/metafile.h"

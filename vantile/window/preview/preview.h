@@ -6,7 +6,6 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"

@@ -2,12 +2,10 @@
 // changes they must be those of a Vantile that is given the same rows afresh.
 #include <gtest/gtest.h>
 
-#include <functional>
 #include <memory>
 #include <span>
 #include <sstream>
 #include <string>
-#include <vector>
 
 #include "platform/testing/seededruns.h"
 #include "vantile/syntax/writer.h"

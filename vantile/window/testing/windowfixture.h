@@ -4,7 +4,6 @@
 // All helpers except vantile() go through the exported interface, so they are safe to call after the window has been destroyed. Like that
 // interface, they count rows and columns from 1.
 
-#include <algorithm>
 #include <memory>
 #include <stdexcept>
 #include <string>

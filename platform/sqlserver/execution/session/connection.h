@@ -3,7 +3,6 @@
 // connection, by means of the modules in statements/ and system/.
 
 #include <cstddef>
-#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>

@@ -1,8 +1,6 @@
 #include "platform/sqlserver/execution/session/resultset.h"
 
-#include <algorithm>
 #include <cstdint>
-#include <limits>
 #include <utility>
 #include <variant>
 

@@ -10,7 +10,6 @@
 #include <csignal>
 #include <filesystem>
 #include <functional>
-#include <string>
 #include <thread>
 
 #include "platform/sqlserver/storage/server.h"

@@ -1,7 +1,6 @@
 // The system procedures that list and change logins, groups and users, and the one that lists an object's privileges.
 // Only the administrator changes accounts, except that every login can change its own password.
 
-#include <cstdint>
 #include <functional>
 #include <optional>
 #include <string>

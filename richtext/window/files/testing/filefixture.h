@@ -1,7 +1,6 @@
 #pragma once
 // The fixture of the tests of files and blocks, and functions that put together the files of old versions byte by byte.
 
-#include <cstdint>
 #include <string>
 #include <string_view>
 

@@ -1,7 +1,5 @@
 #include "vantile/host/graph/pages/names.h"
 
-#include <algorithm>
-
 #include "platform/controls/controls.h"
 #include "platform/window/messages.h"
 #include "vantile/graph/model/axis.h"
