@@ -74,6 +74,7 @@ void chooseEntry(VnInstance& vantile, const Popup& popup, long entry) {
   editor.text.chosenValue = value;
   editor.list.chosenEntry = entry;
   highlightEntry(vantile, entry);
+  placeEditWindow(vantile);
   acceptText(vantile);
 }
 

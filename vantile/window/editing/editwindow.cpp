@@ -487,6 +487,18 @@ void updateEditWindow(VnInstance& vantile) {
   }
 }
 
+void showItemInWindow(VnInstance& vantile, bool wasEdited) {
+  updateEditText(vantile);
+
+  // The window may have been wider for the typed text, and has covered what is beside the cell.
+  if (wasEdited && isRedrawOn(vantile)) updateEditWindow(vantile);
+  if (wasEdited) invalidateFocusRect(vantile);
+
+  // Without the focus, or with selected cells, only the typed text has kept the window in sight.
+  const bool isHidden = !hasFocus(vantile) || hasSelectedCells(vantile);
+  if (const Window window = editWindowOf(vantile); window && isHidden) moveOutOfSight(window);
+}
+
 Param onTextChanged(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   if (!cell.object) return 0;
@@ -565,8 +577,8 @@ void updateEditText(VnInstance& vantile) {
 }
 
 void discardEdit(VnInstance& vantile) {
-  editorOf(vantile).text = {};
-  showChangedItem(vantile);
+  const CellText discarded = std::exchange(editorOf(vantile).text, {});
+  showItemInWindow(vantile, discarded.isEdited);
 }
 
 void showChangedItem(VnInstance& vantile) {
@@ -574,15 +586,7 @@ void showChangedItem(VnInstance& vantile) {
   const bool wasEdited = std::exchange(text.isEdited, false);
   if (wasEdited) text.isOutdated = true;
   text.chosenValue.reset();
-  updateEditText(vantile);
-
-  // The window may have been wider for the typed text, and has covered what is beside the cell.
-  if (wasEdited && isRedrawOn(vantile)) updateEditWindow(vantile);
-  if (wasEdited) invalidateFocusRect(vantile);
-
-  // Without the focus, or with selected cells, only the typed text has kept the window in sight.
-  const bool isHidden = !hasFocus(vantile) || hasSelectedCells(vantile);
-  if (const Window window = editWindowOf(vantile); window && isHidden) moveOutOfSight(window);
+  showItemInWindow(vantile, wasEdited);
 }
 
 bool showsSelectedCellsOnly(VnInstance& vantile) { return !editorOf(vantile).text.isEdited && hasSelectedCells(vantile); }

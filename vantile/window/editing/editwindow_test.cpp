@@ -75,6 +75,12 @@ TEST(EditWindow, GrowsOverItsNeighborsUntilTheNumberIsVisible) {
   EXPECT_TRUE(isWhole());
   EXPECT_EQ(fixture.rectOf(fixture.editWindow()).left, 110);
   EXPECT_TRUE(fixture.matchesFreshPainting());
+
+  // The window gives the neighbors back at once.
+  fixture.person.press(VK_TAB, MK_SHIFT);
+  fixture.person.type("1234567890");
+  fixture.person.press(VK_ESCAPE);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
 }
 
 // Who sees only the last word types over the whole text unknowingly.

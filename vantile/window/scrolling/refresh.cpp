@@ -101,9 +101,11 @@ void addEffectsAndApply(VnInstance& vantile, Effects effects) {
 
   // A scroll bar that appears resizes the window, which leads here again. The loop takes over the effects of such nested calls.
   viewport.isRefreshing = true;
-  if (hasAny(viewport.pendingEffects, Effects::layout)) updateGridWidths(vantile);
-  if (hasAny(viewport.pendingEffects, rangeEffects)) hideUnneededScrollBars(vantile);
-  for (int round = 0; hasAny(std::exchange(viewport.pendingEffects, Effects::none), rangeEffects) && round < maxRangeUpdates; round++) {
+  for (int round = 0; round < maxRangeUpdates; round++) {
+    const Effects effects = std::exchange(viewport.pendingEffects, Effects::none);
+    if (!hasAny(effects, rangeEffects)) break;
+    if (hasAny(effects, Effects::layout)) updateGridWidths(vantile);
+    if (round == 0) hideUnneededScrollBars(vantile);
     updateScrollRanges(vantile);
   }
   viewport.isRefreshing = false;

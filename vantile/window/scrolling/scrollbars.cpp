@@ -128,7 +128,11 @@ void setScrollBar(VnInstance& vantile, int direction, const ScrollInfo& wanted) 
 
 // Whether all rows would be visible if the window were higher by this much.
 bool wouldRowsFit(VnInstance& vantile, int additionalHeight) {
-  if (isInPreview(vantile)) return maxVerticalScroll(vantile) <= additionalHeight;
+  if (isInPreview(vantile)) {
+    // The bar also turns the pages.
+    const Preview preview(vantile);
+    return preview.sheetCount() == 1 && preview.maxOffset().y <= additionalHeight;
+  }
 
   Target target = screenTargetOf(vantile);
   target.page.cy += additionalHeight;

@@ -4,6 +4,9 @@
 // All helpers except vantile() go through the exported interface, so they are safe to call after the window has been destroyed. Like that
 // interface, they count rows and columns from 1.
 
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -23,9 +26,16 @@
 
 namespace vn {
 
+// Returns whether the pictures look the same. The gray of a thin line on scaled paper is rounded differently if only a part of the line is
+// painted, so each component of a color may differ by 1.
 inline bool haveSamePixels(const platform::Bitmap& first, const platform::Bitmap& second) {
+  const auto areAlike = [](std::uint32_t one, std::uint32_t other) {
+    constexpr int shifts[] = {0, 8, 16, 24};
+    return one == other ||
+           std::ranges::all_of(shifts, [&](int shift) { return std::abs(int(one >> shift & 0xFF) - int(other >> shift & 0xFF)) <= 1; });
+  };
   const Size size = first.size();
-  return size == second.size() && std::equal(first.pixels(), first.pixels() + size.cx * size.cy, second.pixels());
+  return size == second.size() && std::equal(first.pixels(), first.pixels() + size.cx * size.cy, second.pixels(), areAlike);
 }
 
 // Moves the focus to a new window, which stands for the rest of the application.
