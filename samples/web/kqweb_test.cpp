@@ -504,7 +504,7 @@ TEST(RandomWebVisits, StoreEachNewRowOnceOrSayThatItIsNotSaved) {
 
     const auto judge = [&](const Lines& shown, const std::string& outcome) {
       const Lines stored = shop.query("select note from notes");
-      const bool isSaved = outcome.starts_with("Saved.") || outcome.starts_with("There are no changes");
+      const bool isSaved = outcome.starts_with("Saved.");
       for (const std::string& note : shown) {
         if (!note.starts_with("note ")) continue;
         const auto count = std::ranges::count(stored, note);
@@ -828,7 +828,7 @@ TEST(WebPage, SaysWhatHasNotBeenDeletedOrSaved) {
   visitor.press("delete_b", "The row is deleted when you save.");
   EXPECT_EQ(visitor.valueOf("name_1"), "Hand saw");
   visitor.press("save_b", "The database has refused this");
-  visitor.press("save_b", "There are no changes to save.");
+  visitor.press("save_b", "There are no changes to save. This page shows what is saved.");
   EXPECT_EQ(shop.products(), before);
 }
 
@@ -878,7 +878,7 @@ TEST(WebPage, ShowsUnsavedChangesOnlyToTheVisitorWhoMadeThem) {
 
   Visitor second(server);
   EXPECT_EQ(second.valueOf("price_0"), "18.90");
-  second.press("save_b", "There are no changes to save.");
+  second.press("save_b", "There are no changes to save. This page shows what is saved.");
   EXPECT_EQ(shop.products(), before);
 
   first.press("prior_b", "Page 1 of 6");

@@ -109,7 +109,8 @@ TEST(HtmlForm, HoldsTheGivenRowsAndColumns) {
   }
 }
 
-// Texts that do not overlap in the definition all appear, however close they are and however they lie.
+// Texts that do not overlap in the definition all appear, however close they are and however they lie. Each is at least a fiftieth of an inch
+// wide and high, because a text without any height is on the line of its neighbor.
 TEST(HtmlPage, RandomLayoutsLoseNoText) {
   struct Unit {
     int units;
@@ -125,8 +126,8 @@ TEST(HtmlPage, RandomLayoutsLoseNoText) {
     for (int attempt = 0; attempt < 200; attempt++) {
       const int left = randomEdge(unit.perInchX, 6);
       const int top = randomEdge(unit.perInchY, 2);
-      const int width = randomEdge(unit.perInchX, 1) + 1;
-      const int height = randomEdge(unit.perInchY, 1) / 2 + 1;
+      const int width = randomEdge(unit.perInchX, 1) + int(unit.perInchX / 50) + 1;
+      const int height = randomEdge(unit.perInchY, 1) / 2 + int(unit.perInchY / 50) + 1;
       const platform::Rect place{left, top, left + width, top + height};
       const auto overlaps = [&](const platform::Rect& other) { return !other.intersectRect(place).isRectEmpty(); };
       if (std::ranges::any_of(places, overlaps)) continue;

@@ -74,7 +74,8 @@ class PageDivision {
       if (place.right <= end + Target::roundingError) continue;
 
       const bool moves = place.left >= end || (place.isField && place.left > left + width_ / 4);
-      if (moves || !place.isField) next = std::min(next.value_or(Scale::maxPixels), moves ? place.left : end);
+      const int begin = moves ? place.left : end;
+      if (moves || !place.isField) next = std::min(next.value_or(begin), begin);
     }
     return next;
   }

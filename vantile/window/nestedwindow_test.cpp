@@ -313,16 +313,18 @@ TEST_F(NestedReportLayout, EveryTextOfAListIsOnOneSheet) {
     };
 
     std::string reports;
+    bool hasGrid = false;
     const int reportCount = random.between(1, 3);
     for (int report = 0; report < reportCount; report++) {
       const bool isGrid = random.oneIn(2);
+      hasGrid |= isGrid;
       std::string columns;
       int width = 0;
       const int columnCount = random.between(1, 6);
       for (int column = 0; column < columnCount; column++) {
         const std::string tag = std::to_string(report) + char('a' + column);
         const int columnWidth = random.between(400, 2000);
-        columns += fieldAt("detail", "'" + tag + "' + string(n)", width, 0, "alignment='1' width='" + std::to_string(columnWidth) + "'");
+        columns += fieldAt("detail", "' " + tag + "' + string(n)", width, 0, "alignment='1' width='" + std::to_string(columnWidth) + "'");
         expected.insert({tag + "1", tag + "2"});
         width += columnWidth + 20;
       }
@@ -344,12 +346,14 @@ TEST_F(NestedReportLayout, EveryTextOfAListIsOnOneSheet) {
                  (slides ? "slideleft=yes" : "") + nestArguments({"2", "'a'"}) + ") ";
     }
 
+    // A wide grid alone decides where a sheet begins, and the texts beside it end at the edge of the paper.
     const std::string title(30, 'z');
     expected.insert(title);
+    const int titleLeft = random.between(0, hasGrid ? 3000 : 9000);
     open(reportHead(random.oneIn(2) ? "processing=5" : "") +
          "table(column=(type=char(1) name=a dbname='a') unbound='yes') data('a') header(height=250) detail(height=3000 "
          "height.autosize=yes)" +
-         fieldAt("header", "'" + title + "'", random.between(0, 9000), 0, "width='4000'") + reports);
+         fieldAt("header", "'" + title + "'", titleLeft, 0, "width='4000'") + reports);
     print();
     std::multiset<std::string> printed;
     for (const PrintedWord& word : words) {

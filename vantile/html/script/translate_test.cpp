@@ -175,7 +175,7 @@ constexpr Pattern patterns[] = {
     {'b', "born in (2001-03-05 00:00:00)"},
     {'b', "{m} in (9:30, 12:30:05)"},
     {'b', "{t} like '%b%'"},
-    {'b', "{t} like '%n_'"},
+    {'b', "{t} like '_n%'"},
     {'b', "{t} + '  ' like '%n'"},
     {'b', "{t} like '%%a' escape 'a'"},
     {'b', "'50%' like '5_!%' escape '!'"},
