@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstddef>
 #include <iterator>
 #include <utility>
@@ -34,7 +35,7 @@ struct ClientValue {
 
 std::string numberLiteral(double value) {
   const std::string text = plainValueText(value, VnValueType::number);
-  return value < 0 ? "(" + text + ")" : text;
+  return std::signbit(value) ? "(" + text + ")" : text;
 }
 
 std::string joinArguments(std::initializer_list<int> numbers) {

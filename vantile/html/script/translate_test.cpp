@@ -233,6 +233,7 @@ constexpr Pattern singlePatterns[] = {
     {'b', "1 / 0 > 5"},
     {'b', "isnull(1 / 0) and isnull(sqrt(-1)) and isnull((-8) ^ 0.5)"},
     {'n', "(-8) ^ (1 / 3)"},
+    {'n', "5 - -0"},
     {'n', "year(date('x'))"},
     {'n', "sqrt(-1)"},
     {'t', "bitmap('a.bmp')"},
