@@ -45,7 +45,11 @@ class ChildOwner : public Owner {
 };
 
 std::shared_ptr<StoredChild> loadNewChild(VnInstance& parent, const VnObject& shownBy, std::string_view name) {
-  auto stored = std::make_shared<StoredChild>(StoredChild{.name = std::string(name), .host = parent.host});
+  const auto deleteStored = [](StoredChild* stored) {
+    if (stored->vantile) deleteChildren(*stored->vantile);
+    delete stored;
+  };
+  std::shared_ptr<StoredChild> stored(new StoredChild{.name = std::string(name), .host = parent.host}, deleteStored);
   if (isNameOnChildChain(parent, name)) {
     stored->error = ChildError::recursion;
     return stored;
@@ -95,6 +99,12 @@ std::unique_ptr<VnInstance> releaseChild(VnObject& shownBy) {
   std::unique_ptr<VnInstance> child = stored ? std::move(stored->vantile) : nullptr;
   shownBy.state.set<StoredChild>(nullptr);
   return child;
+}
+
+void deleteChildren(VnInstance& parent) {
+  forEachObject(parent, [](VnObject& object) {
+    if (const std::unique_ptr<VnInstance> child = releaseChild(object)) deleteChildren(*child);
+  });
 }
 
 void callChild(const VnInstance& parent, const std::function<void()>& work) {

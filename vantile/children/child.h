@@ -42,6 +42,10 @@ VnInstance* childOf(const VnObject& shownBy);
 // Takes the stored child, or null, away from the object. The result must not outlive the object.
 std::unique_ptr<VnInstance> releaseChild(VnObject& shownBy);
 
+// Deletes the children of a Vantile that is about to be deleted. A child that loses shared rows notifies its parent, which must still be
+// whole.
+void deleteChildren(VnInstance& parent);
+
 // Runs code that works on a child and may call foreign code. If that destroys only the child, `work` ends early and this returns normally.
 // If it destroys the parent, this throws VantileGone.
 void callChild(const VnInstance& parent, const std::function<void()>& work);

@@ -242,6 +242,7 @@ Param onDestroy(Window window) {
   VnInstance* const vantile = instanceOf(window);
   window.setWindowLong(instanceWord, 0);
   const std::unique_ptr<VnInstance> owned(vantile && !childLinkOf(*vantile) ? vantile : nullptr);
+  if (owned) deleteChildren(*owned);
   return 0;
 }
 

@@ -22,6 +22,7 @@
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/testing/nestedfixture.h"
+#include "vantile/window/testing/randomoperations.h"
 
 namespace vn {
 namespace {
@@ -509,6 +510,16 @@ TEST_F(NestedReports, WindowOfTheChildReachesTheCurrentRow) {
   EXPECT_EQ(print(), "a b ");
   ASSERT_EQ(vnModify(window.id(), "destroy kid"), 0);
   EXPECT_FALSE(child.isWindow());
+}
+
+// The sanitizers notice a child that reaches for its parent while that is being deleted.
+TEST_F(NestedReports, ParentCanBeReplacedWhileItsChildSharesItsRows) {
+  writeDefinition("kid", reportHead() + parentTable("") + "detail(height=250)" + fieldAt("detail", "size"));
+  open(parentWith("'a', 1, 'b', 2", childAt("detail", "kid", usualPlace)));
+  ASSERT_EQ(vnShareData(window.id(), childWindow().id()), VN_OK);
+  EXPECT_EQ(print(), "a 1 2 b 1 2 ");
+  loadFullState(window, fullStateOf(window));
+  EXPECT_EQ(print(), "a 1 2 b 1 2 ");
 }
 
 TEST_F(NestedReports, ApplicationFillsAChildThatCouldNotBeLoaded) {

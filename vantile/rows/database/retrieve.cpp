@@ -160,7 +160,10 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
     showMessageBox(vantile_, *problem);
     return VNE_FAILED;
   }
-  if (!prepareToStart(arguments)) return VNE_FAILED;
+  if (!prepareToStart(arguments)) {
+    letWindowsFetch();
+    return VNE_FAILED;
+  }
   lastArguments_ = arguments;
 
   const platform::WaitCursor waitCursor;
@@ -176,8 +179,7 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
   const bool isFetched = openResultSet(arguments) && fetchRows(batchSize(vantile_));
   const bool succeeded = endedBatchCount == endedBatchCount_ ? completeFirstBatch(isFetched) : hasLastBatchSucceeded_;
 
-  // The first rows can change the scroll bars, and with them the number of rows that fit. Now that more can be fetched, the windows check.
-  if (state_ == pending) notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
+  letWindowsFetch();
 
   // In query mode the window displays none of the new rows, but its expressions may read the new arguments.
   if (const std::shared_ptr<Rows> criteria = viewOf(vantile_).criteria) {
@@ -185,6 +187,12 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
     notifyDisplayListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
   }
   return succeeded ? viewOf(vantile_).rows->count() : long(VNE_FAILED);
+}
+
+// The first rows can change the scroll bars, and the owner can change the layout when a retrieve starts, so that more rows fit into a
+// window. Now that more can be fetched, the windows check.
+void Retrieval::letWindowsFetch() {
+  if (state_ == pending) notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
 }
 
 // Sends VNN_RETRIEVESTART and asks the user for what is missing. Unless one of them cancels, this ends an earlier retrieve and leaves the

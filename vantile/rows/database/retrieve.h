@@ -84,6 +84,7 @@ class Retrieval {
   void reportFailure(Message reason);
   bool completeFirstBatch(bool isFetched);
   void endBatch(bool succeeded);
+  void letWindowsFetch();
   void becomeIdle();
   void notifyEnd();
 

@@ -54,6 +54,14 @@ TEST(Refresh, EnlargedWindowFetchesRowsToFillIt) {
   fixture.window.moveWindow(0, 0, 400, 901);
   EXPECT_EQ(fixture.describe("vantile.lastrowonpage"), "45");
   EXPECT_LT(fixture.send(VNM_ROWCOUNT), 100);
+
+  // No rows can be fetched until the owner has refused the new retrieve.
+  fixture.owner->on(VNN_RETRIEVESTART, [&] {
+    fixture.window.moveWindow(0, 0, 400, 1401);
+    return VNR_RETRIEVE_CANCEL;
+  });
+  EXPECT_EQ(vnRetrieve(fixture.window.id(), 0, nullptr), VNE_FAILED);
+  EXPECT_EQ(fixture.describe("vantile.lastrowonpage"), "70");
 }
 
 TEST(Refresh, ThePageCountIsThatOfAllRows) {
