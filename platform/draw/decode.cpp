@@ -145,6 +145,8 @@ std::optional<Bitmap> decodeStill(std::string_view file) {
 G_GNUC_BEGIN_IGNORE_DEPRECATIONS
 
 std::vector<ImageFrame> decodeGif(std::string_view file) {
+  if (hasGifFrameOffScreen(file)) return {};
+
   // Some programs leave out the byte that ends a GIF file. A second one does no harm.
   constexpr char endOfGif = ';';
   DecodedRows rows;

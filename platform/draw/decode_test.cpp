@@ -197,6 +197,16 @@ TEST(Decode, RefusesFilesThatAreCutShort) {
   EXPECT_TRUE(Bitmap::decode(partialGif.substr(0, partialGif.size() - 4)).empty());
 }
 
+// The first frame is removed before the second one is shown.
+TEST(Decode, RefusesAnimationsWithFramesOutsideTheirScreen) {
+  const std::size_t firstFrame = partialGif.find("!\xF9"s);
+  std::string gif = partialGif;
+  gif[firstFrame + 3] = 8 + 1;
+  EXPECT_EQ(Bitmap::decode(gif).size(), 2u);
+  gif[partialGif.find(',') + 2] = 1;
+  EXPECT_TRUE(Bitmap::decode(gif).empty());
+}
+
 TEST(Decode, DamagedFilesAreDecodedOrRefusedInSilence) {
   std::vector<std::string> files{transparentGrayPng, encodeAs("jpeg", makeStripes({red, green}, 8))};
   for (const PictureCase& valid : validPictures()) files.push_back(valid.file);

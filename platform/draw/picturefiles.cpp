@@ -216,6 +216,45 @@ std::optional<Bitmap> decodePcxFile(std::string_view file) {
   return bitmap;
 }
 
+bool hasGifFrameOffScreen(std::string_view file) {
+  constexpr std::uint8_t extensionStart = '!';
+  constexpr std::uint8_t frameStart = ',';
+  constexpr std::size_t signatureSize = 6;
+  ByteReader reader(file);
+  const auto takePalette = [&](std::uint8_t flags) {
+    constexpr std::size_t bytesPerColor = 3;
+    if (flags & 0x80) reader.take(bytesPerColor << ((flags & 7) + 1));
+  };
+  const auto takeBlocks = [&] {
+    while (const std::uint8_t size = reader.take<std::uint8_t>()) reader.take(std::size_t(size));
+  };
+
+  reader.take(signatureSize);
+  const int width = reader.take<std::uint16_t>();
+  const int height = reader.take<std::uint16_t>();
+  const auto screenFlags = reader.take<std::uint8_t>();
+  reader.take(2);  // The background and the shape of a pixel
+  takePalette(screenFlags);
+
+  while (reader.left() > 0) {
+    const auto start = reader.take<std::uint8_t>();
+    if (start == extensionStart) {
+      reader.take(1);
+      takeBlocks();
+    } else if (start == frameStart) {
+      const int left = reader.take<std::uint16_t>();
+      const int top = reader.take<std::uint16_t>();
+      if (left > width || top > height) return true;
+
+      reader.take(2 * sizeof(std::uint16_t));
+      takePalette(reader.take<std::uint8_t>());
+      reader.take(1);  // The size of the codes
+      takeBlocks();
+    }
+  }
+  return false;
+}
+
 bool isPortableJpeg(std::string_view file) {
   constexpr std::uint8_t markerStart = 0xFF;
   ByteReader reader(file, ByteOrder::big);

@@ -37,6 +37,10 @@ std::vector<IconPicture> iconPicturesOf(std::string_view file);
 // Returns a copy of a TIFF file that begins with its picture at index `page`, or nullopt if there is none.
 std::optional<std::string> moveTiffPageToFront(std::string_view file, int page);
 
+// Returns whether a frame of a GIF file begins beyond the right or lower edge of its screen. gdk-pixbuf writes outside its memory when it
+// removes such a frame.
+bool hasGifFrameOffScreen(std::string_view file);
+
 // Returns whether a JPEG file looks the same in a PDF viewer, which treats some variants differently.
 bool isPortableJpeg(std::string_view file);
 
