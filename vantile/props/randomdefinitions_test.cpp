@@ -387,6 +387,7 @@ void expectImageMatchesSyntax(const VnInstance& vantile) {
   ASSERT_TRUE(expected);
   if (!expected->htmlTable) expected->htmlTable.emplace();
   if (!expected->htmlGen) expected->htmlGen.emplace();
+  if (expected->objectCount(VnObjectType::crosstab) == 0) expected->crosstabDynamic = false;  // It is in the image of the crosstab object.
   if (loaded->table && loaded->table->updateTable == "Stored Procedure") loaded->table->updateTable.clear();
   EXPECT_EQ(writeSyntax(*compileSyntax(writeSyntax(*loaded)).vantile), writeSyntax(*expected));
 }
