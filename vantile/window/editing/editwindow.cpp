@@ -598,7 +598,9 @@ void placeEditWindow(VnInstance& vantile) {
     updateEditWindow(vantile);
     const CellPosition cell = currentCell(vantile);
     placeDropDown(vantile);
-    if (currentCell(vantile) == cell) return;
+
+    // The owner may also have changed what the cell shows.
+    if (currentCell(vantile) == cell) return updateEditText(vantile);
   }
 }
 

@@ -127,6 +127,13 @@ TEST(DropDownVantile, FindsAndStoresKeysOfEveryType) {
   }
 }
 
+TEST(DropDownVantile, CellShowsItsValueIfTheOwnerEmptiesAListBeforeItOpens) {
+  ListFixture fixture(tableWithList(countryList + "ddvn.showlist=yes", "1, 2"));
+  fixture.owner->once(VNN_DROPDOWN, [&] { fixture.child().sendMessage(VNM_RESET); });
+  fixture.person.press(VK_TAB);
+  EXPECT_EQ(fixture.cellText(), "2");
+}
+
 TEST(DropDownVantile, MouseChoosesTheVeryRow) {
   ListFixture fixture(tableWithList(countryList));
   fixture.person.click(fixture.window, {50, 10});
