@@ -307,6 +307,12 @@ TEST_F(NestedReportLayout, NoNumberIsCutAtTheEdgeOfAGridOnSeveralSheets) {
   EXPECT_EQ(print(), "a 0000000001 0000000001 | 0000000001 ### ");
 }
 
+TEST_F(NestedReportLayout, SheetsEndHoweverFarAChildIsAway) {
+  writeDefinition("kid", reportHead() + numbersTable() + "detail(height=250)" + numberField + fieldAt("detail", "'far'", 20'000));
+  open(parentWith("'a', 1", childAt("detail", "kid", placeOf(99'999'999, 0, 30'000, 500))));
+  EXPECT_EQ(print(), "a | a1 | far ");
+}
+
 // Wherever the lists stand, whatever they slide past, and however wide the fields of their titles and totals are.
 TEST_F(NestedReportLayout, EveryTextOfAListIsOnOneSheet) {
   platform::forEachSeed(30, [&](platform::RandomSource& random) {
