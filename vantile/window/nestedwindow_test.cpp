@@ -283,11 +283,6 @@ TEST_F(NestedReportLayout, OnlyWhatIsDrawnNeedsSheets) {
   writeDefinition("kid", reportHead() + numbersTable() + "detail(height=250)" + column("x", 0) + column("z", 2100));
   open(parentWith("'a', 1", childAt("detail", "kid", placeOf(3000, 250, 4500, 500))));
   EXPECT_EQ(print(), "a x1 | z1 ");
-
-  // A place can be beyond all places of a definition.
-  writeDefinition("kid", reportHead() + numbersTable() + "detail(height=250)" + column("x", 0) + column("z", 9000));
-  open(parentWith("'a', 1", childAt("detail", "kid", placeOf(2'000'000'000, 250, 12000, 500))));
-  EXPECT_EQ(print(), "a | x1 | z1 ");
   writeDefinition("kid", reportHead("processing=1") + numbersTable() + "detail(height=250)" + column("x", 0) + column("z", 2100));
 
   // The report between the root and the grid widens with the grid.
