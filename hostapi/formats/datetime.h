@@ -59,9 +59,9 @@ std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind);
 // A text that is no valid value in the notation for programs, such as "31.01.2024" in a definition, is read in the user's notation.
 std::optional<VnDateTime> parseDateTime(ProgramText text, DateKind kind);
 
-// Parses texts that were written together, such as the codes of a table. They are all read in the same order, if there is one that suits
-// them all: next to "31/01/2024", "05/03/2024" is in March. Where several do, `order` counts, except that the day comes first wherever dots
-// separate the parts.
+// Parses texts that were written together, such as the codes of a table, in the order of day and month that makes most of them valid: next
+// to "31/01/2024", "05/03/2024" is in March. Where several orders do equally well, `order` counts, except that the day comes first wherever
+// dots separate the parts. A text that is invalid in this order is read on its own.
 std::vector<std::optional<VnDateTime>> parseDateTimes(std::span<const std::string> texts, DateKind kind,
                                                       DateOrder order = DateOrder::monthDayYear);
 

@@ -222,8 +222,10 @@ bool hasGifFrameOffScreen(std::string_view file) {
   constexpr std::size_t signatureSize = 6;
   ByteReader reader(file);
   const auto takePalette = [&](std::uint8_t flags) {
+    constexpr unsigned hasPalette = 0x80;
+    constexpr unsigned bitsPerIndexLessOne = 7;  // a mask
     constexpr std::size_t bytesPerColor = 3;
-    if (flags & 0x80) reader.take(bytesPerColor << ((flags & 7) + 1));
+    if (flags & hasPalette) reader.take(bytesPerColor << ((flags & bitsPerIndexLessOne) + 1));
   };
   const auto takeBlocks = [&] {
     while (const std::uint8_t size = reader.take<std::uint8_t>()) reader.take(std::size_t(size));

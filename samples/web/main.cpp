@@ -127,8 +127,7 @@ std::string perform(web::Visitor& visitor, const std::string& action, const std:
   if (action == "AppendRow" || action == "InsertRow") return "Fill in the new row, then save.";
   if (!isSaved) return "";
 
-  if (report.savedRowCount == 0 && context != visitor.savedContext)
-    return "There are no changes to save. This page shows what is saved.";
+  if (report.savedRowCount == 0 && context != visitor.savedContext) return "There are no changes to save. This page shows what is saved.";
   visitor.savedContext = context;
   if (!report.error.empty()) return "Saved, but the rows cannot be shown: " + report.error;
   if (report.unsavedColumns.empty()) return "Saved.";

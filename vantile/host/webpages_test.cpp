@@ -109,8 +109,8 @@ TEST(HtmlForm, HoldsTheGivenRowsAndColumns) {
   }
 }
 
-// Texts that do not overlap in the definition all appear, however close they are and however they lie. Each is at least a fiftieth of an inch
-// wide and high, because a text without any height is on the line of its neighbor.
+// Texts that do not overlap in the definition all appear, however close they are and however they lie. Each is at least a fiftieth of an
+// inch wide and high, because a text without any height is on the line of its neighbor.
 TEST(HtmlPage, RandomLayoutsLoseNoText) {
   struct Unit {
     int units;

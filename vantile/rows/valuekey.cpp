@@ -110,6 +110,8 @@ std::string typedText(const std::string& written, const DbValue& value, VnColumn
   if (!isNumericType(type.type) && !isDateTimeType(type.type)) return written;
 
   const Cell cell = cellOf(value);
+
+  // Where another character separates the decimals, nobody types a point for them.
   const bool hasOtherPoint = isNumericType(type.type) && vm::localeSettings().decimalSeparator != '.' && written.find('.') != written.npos;
   const bool isTypedSo = !hasOtherPoint && valueKey(cell, type.type) == valueKey(vm::UserText(written), type.type);
   return isTypedSo ? written : rawText(cell, type.type);
