@@ -19,6 +19,7 @@
 #include "vantile/storage/savedrows.h"
 #include "vantile/storage/single.h"
 #include "vantile/storage/whole.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/lifecycle.h"
@@ -29,6 +30,7 @@
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/windowviewport.h"
 #include "vantile/window/windowmessage.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

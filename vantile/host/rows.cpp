@@ -21,10 +21,10 @@
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/selectedcells.h"
-#include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/navigation.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/taborder.h"
 #include "vantile/window/windowmessage.h"
 
 using namespace vn;

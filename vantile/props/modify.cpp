@@ -24,6 +24,7 @@
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

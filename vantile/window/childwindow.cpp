@@ -11,7 +11,6 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/popup.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/lifecycle.h"
 #include "vantile/window/nestedwindow.h"
 #include "vantile/window/scrolling/refresh.h"
 
@@ -26,6 +25,12 @@ struct ContentVersion {
 };
 
 ContentVersion contentVersionOf(VnInstance& vantile) { return {viewOf(vantile).version(), definitionVersion(vantile)}; }
+
+// Destroys the window without touching the child, which may be half destroyed already.
+void destroyBorrowingWindow(Window window) {
+  storeInstance(window, nullptr);
+  window.destroyWindow();
+}
 
 // This lives in the child's state, so the window goes when the child does.
 struct BorrowingWindow {

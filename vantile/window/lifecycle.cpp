@@ -35,29 +35,13 @@
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowowner.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
 using namespace platform;
 
 namespace {
-
-constexpr const char* vantileClassName = "kqvn80";
-
-// The extra window word that holds the address of the Vantile.
-constexpr int instanceWord = 0;
-
-const bool isWindowClassRegistered = [] {
-  registerClass({.name = vantileClassName,
-                 .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS,
-                 .proc = routingWindowProc,
-                 .background = Brush(getSysColor(COLOR_WINDOW))});
-  return true;
-}();
-
-struct RequestedStyle {
-  unsigned bits = 0;
-};
 
 // Two short names stand for the libraries that come with the system. Their definitions are resources.
 std::string_view libraryFileOf(std::string_view name) {
@@ -129,11 +113,6 @@ Window createVantileWindow(CreateStruct creation, VnInstance* vantile) {
   return window;
 }
 
-void setWindowStyle(VnInstance& vantile, unsigned style) {
-  vantile.state.get<RequestedStyle>().bits = style;
-  setPrintsWithoutMargins(vantile, style & VNS_NOPRINTMARGINS);
-}
-
 void changeWindowStyle(VnInstance& vantile, unsigned style) {
   const unsigned removedBits = windowStyleOf(vantile) & ~style;
   setWindowStyle(vantile, style);
@@ -159,33 +138,6 @@ bool putIntoWindow(Window window, std::unique_ptr<VnInstance> vantile, unsigned 
 }
 
 }  // namespace
-
-VnInstance* instanceOf(Window window) {
-  if (!isVantileWindow(window)) return nullptr;
-  return reinterpret_cast<VnInstance*>(window.getWindowLong(instanceWord));
-}
-
-void storeInstance(Window window, VnInstance* vantile) { window.setWindowLong(instanceWord, param(vantile)); }
-
-std::shared_ptr<WindowOwner> adoptVantile(VnInstance& vantile, Window window, unsigned style) {
-  setWindow(vantile, window);
-  setWindowStyle(vantile, style);
-  if (style & VNS_SILENT) vantile.noUserPrompt = true;
-  if (vantile.host && vantile.messageTitle.empty()) vantile.messageTitle = vantile.host->title;
-
-  const auto owner = std::make_shared<WindowOwner>(window);
-  vantile.state.set<WindowOwner>(owner);
-  return owner;
-}
-
-unsigned windowStyleOf(const VnInstance& vantile) {
-  const auto* const style = vantile.state.find<RequestedStyle>();
-  return style ? style->bits : 0;
-}
-
-Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
-  return callForeign(vantile, [&] { return defWindowProc(windowOf(vantile), message, wParam, lParam); });
-}
 
 bool replaceVantile(Window window, std::unique_ptr<VnInstance> vantile) {
   const bool hasControl = instanceOf(window) && liveDocumentOf(*instanceOf(window));
@@ -227,7 +179,7 @@ Param onCreate(Window window, const CreateStruct& creation) {
   const Param instance = loadsByName ? param(loadNamedVantile(creation.text).release()) : creation.parameter;
   if (!instance) return 0;
 
-  window.setWindowLong(instanceWord, instance);
+  storeInstance(window, reinterpret_cast<VnInstance*>(instance));
   return enterVantile(window, [&](VnInstance& vantile) { attachToWindow(vantile, window, creation.style); });
 }
 
@@ -240,15 +192,10 @@ Param onDestroy(Window window) {
 
   // The window forgets the Vantile first, so that no message can reach it while it is being deleted.
   VnInstance* const vantile = instanceOf(window);
-  window.setWindowLong(instanceWord, 0);
+  storeInstance(window, nullptr);
   const std::unique_ptr<VnInstance> owned(vantile && !childLinkOf(*vantile) ? vantile : nullptr);
   if (owned) deleteChildren(*owned);
   return 0;
-}
-
-void destroyBorrowingWindow(Window window) {
-  window.setWindowLong(instanceWord, 0);
-  window.destroyWindow();
 }
 
 }  // namespace vn

@@ -7,6 +7,7 @@
 #include <span>
 
 #include "hostapi/formats/localesettings.h"
+#include "include/kqrtc80.h"
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
 #include "vantile/children/nestedrows.h"
@@ -17,7 +18,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/document/controllink.h"
 #include "vantile/window/document/documentwindow.h"
-#include "vantile/window/dragging/drag.h"
+#include "vantile/window/drag.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
@@ -35,6 +36,8 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/windowmessage.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
@@ -224,8 +227,7 @@ Param runHandler(VnInstance& vantile, const MessageEntry& entry, Param wParam, P
   return entry.handler(vantile, wParam, lParam);
 }
 
-}  // namespace
-
+// Handles the messages of a window that has no rich text control, and those that a control passes back.
 Param vantileWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
   // These three do not depend on the window having a Vantile.
   if (message == WM_GETMINMAXINFO) return onGetMinMaxInfo(reinterpret_cast<MinMaxInfo*>(lParam));
@@ -239,6 +241,29 @@ Param vantileWindowProc(Window window, unsigned message, Param wParam, Param lPa
   return enterVantile(window, [&](VnInstance& vantile) { return runHandler(vantile, *entry, wParam, lParam); });
 }
 
+// The window procedure of both classes. replaceVantile can give a window of either class a control, and take it away.
+Param routingWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
+  if (message == WM_DESTROY) removeControl(window);
+  return hasControl(window) ? passToControl(window, message, wParam, lParam) : vantileWindowProc(window, message, wParam, lParam);
+}
+
+// A window of the class for letters begins with a control.
+Param documentWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
+  if (message == WM_CREATE && !enableControl(window)) return VNE_FAILED;
+  return routingWindowProc(window, message, wParam, lParam);
+}
+
+const bool areWindowClassesRegistered = [] {
+  registerClass({.name = vantileClassName,
+                 .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS,
+                 .proc = routingWindowProc,
+                 .background = Brush(getSysColor(COLOR_WINDOW))});
+  registerClass({.name = documentClassName, .style = CS_DBLCLKS, .proc = documentWindowProc, .background = ltGrayBrush});
+  return true;
+}();
+
+}  // namespace
+
 }  // namespace vn
 
 VnParam vnSendMessage(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam) {
@@ -247,4 +272,8 @@ VnParam vnSendMessage(VnWindow window, uint32_t message, VnParam wParam, VnParam
 
 VnParam vnWinProc(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam) {
   return vn::Window(window).isWindow() ? vn::vantileWindowProc(vn::Window(window), message, wParam, lParam) : 0;
+}
+
+VnParam vnrte_WndProc(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam) {
+  return vn::documentWindowProc(vn::Window(window), message, wParam, lParam);
 }

@@ -7,6 +7,7 @@
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/preview/preview.h"
@@ -15,6 +16,7 @@
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

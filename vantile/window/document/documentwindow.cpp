@@ -20,7 +20,6 @@
 #include "vantile/window/document/controldocument.h"
 #include "vantile/window/document/controllink.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/lifecycle.h"
 #include "vantile/window/windowmessage.h"
 #include "vantile/window/windowowner.h"
 
@@ -29,8 +28,6 @@ namespace vn {
 using namespace platform;
 
 namespace {
-
-constexpr const char* documentClassName = "KQRTC80VN";
 
 // The extra window word that is nonzero while the control handles the window's messages. The first word holds the Vantile.
 constexpr int controlMarkWord = 1;
@@ -41,17 +38,6 @@ decltype(&RTC_WndProc) controlProcedure() {
   if (const Library* const library = address ? nullptr : Library::loadLibrary("kqrtc80")) address = library->getProcAddress("RTC_WndProc");
   return reinterpret_cast<decltype(&RTC_WndProc)>(address);
 }
-
-Param documentWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
-  if (message == WM_CREATE && !controlProcedure()) return VNE_FAILED;
-  if (message == WM_CREATE) window.setWindowLong(controlMarkWord, true);
-  return routingWindowProc(window, message, wParam, lParam);
-}
-
-const bool isDocumentClassRegistered = [] {
-  registerClass({.name = documentClassName, .style = CS_DBLCLKS, .proc = documentWindowProc, .background = ltGrayBrush});
-  return true;
-}();
 
 void attachToControl(VnInstance& vantile, Window window, unsigned style) {
   const std::shared_ptr<Owner> owner = adoptVantile(vantile, window, style);
@@ -115,7 +101,7 @@ bool addControl(Window window, std::unique_ptr<VnInstance> vantile, unsigned sty
   for (const int bar : {SB_HORZ, SB_VERT}) window.setScrollInfo(bar, {});
   window.setWindowLong(GWL_HINSTANCE, param(vantile.get()));
   const CreateStruct creation{.parameter = param(&params)};
-  documentWindowProc(window, WM_CREATE, 0, param(&creation));
+  if (enableControl(window)) passToControl(window, WM_CREATE, 0, param(&creation));
 
   // The control passes the focus on to its text only when it receives it.
   if (getFocus() == window) window.sendMessage(WM_SETFOCUS);
@@ -125,18 +111,20 @@ bool addControl(Window window, std::unique_ptr<VnInstance> vantile, unsigned sty
   return enterVantile(window, [&](VnInstance& fresh) { attachToControl(fresh, window, style); }) == VN_OK;
 }
 
+bool enableControl(Window window) {
+  if (!controlProcedure()) return false;
+
+  window.setWindowLong(controlMarkWord, true);
+  return true;
+}
+
 void removeControl(Window window) {
   if (window.setWindowLong(controlMarkWord, false)) controlProcedure()(window.id(), WM_DESTROY, 0, 0);
 }
 
-bool isVantileWindow(Window window) {
-  const WindowProc proc = window.isWindow() ? window.getClass().proc : nullptr;
-  return proc == routingWindowProc || proc == documentWindowProc;
-}
+bool hasControl(Window window) { return window.getWindowLong(controlMarkWord); }
 
-Param routingWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
-  if (message == WM_DESTROY) removeControl(window);
-  if (!window.getWindowLong(controlMarkWord)) return vantileWindowProc(window, message, wParam, lParam);
+Param passToControl(Window window, unsigned message, Param wParam, Param lParam) {
   return controlProcedure()(window.id(), message, wParam, lParam);
 }
 
@@ -173,7 +161,3 @@ Param prepareDocumentPrint(VnInstance& vantile, Param suppressesDialogs, Param o
 }
 
 }  // namespace vn
-
-VnParam vnrte_WndProc(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam) {
-  return vn::documentWindowProc(vn::Window(window), message, wParam, lParam);
-}

@@ -23,14 +23,17 @@ bool canShowDocument(const VnInstance& vantile);
 // Returns false if the window is destroyed meanwhile.
 bool addControl(Window window, std::unique_ptr<VnInstance> vantile, unsigned style);
 
+// From now on the control handles the messages of the window, of which WM_CREATE must be the first. Returns false if the library is
+// missing.
+bool enableControl(Window window);
+
 // Takes the control from a window, if it has one, and leaves the Vantile and the children.
 void removeControl(Window window);
 
-// Returns whether the window is of one of the two classes that hold a Vantile.
-bool isVantileWindow(Window window);
+bool hasControl(Window window);
 
-// The window procedure of both classes. It passes a message to the control, or without one to vantileWindowProc.
-Param routingWindowProc(Window window, unsigned message, Param wParam, Param lParam);
+// Lets the control of a window handle a message.
+Param passToControl(Window window, unsigned message, Param wParam, Param lParam);
 
 // Returns whether the control shows the rows anew by itself after it has passed this request back.
 bool controlRefreshesAfter(unsigned message);

@@ -15,6 +15,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/keyboard.h"

@@ -9,11 +9,9 @@
 #include "platform/window/clipboard.h"
 #include "platform/window/cursor.h"
 #include "vantile/record/gridtable.h"
-#include "vantile/window/dragging/handles.h"
+#include "vantile/window/dragging/handle.h"
 #include "vantile/window/painting/mousepointer.h"
-#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/panes.h"
-#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 

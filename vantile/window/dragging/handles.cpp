@@ -1,9 +1,8 @@
 #include "vantile/window/dragging/handles.h"
 
+#include <memory>
 #include <optional>
-#include <string>
 
-#include "platform/files/library.h"
 #include "vantile/window/dragging/columndrag.h"
 #include "vantile/window/dragging/objectdrag.h"
 #include "vantile/window/dragging/rangedrag.h"
@@ -12,10 +11,9 @@
 #include "vantile/window/dragging/splitdrag.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/preview/margindrag.h"
+#include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
-
-using namespace platform;
 
 namespace {
 
@@ -34,6 +32,16 @@ std::optional<Handle> handleAt(VnInstance& vantile, Point point) {
   return std::nullopt;
 }
 
-Cursor loadDragPointer(DragPointer pointer) { return Cursor::loadCursor(*Library::loadLibrary("kqvne80"), std::to_string(int(pointer))); }
+void beginDrag(VnInstance& vantile, Point point, Click click) {
+  cancelDrag(vantile);
+  const std::optional<Handle> handle = handleAt(vantile, point);
+  if (!handle || (handle->needsUnusedClick && click == Click::consumed)) return;
+
+  const std::shared_ptr<Drag> drag = handle->begin();
+  if (!drag) return;
+
+  startDrag(vantile, drag, handle->cursor);
+  if (drag->hidesEditWindow()) refresh(vantile, Effects::paint);
+}
 
 }  // namespace vn

@@ -15,6 +15,7 @@
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/mouse.h"
 #include "vantile/window/painting/mousepointer.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"

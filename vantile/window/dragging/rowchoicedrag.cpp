@@ -6,11 +6,12 @@
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/input/navigation.h"
-#include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

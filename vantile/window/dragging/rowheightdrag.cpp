@@ -13,6 +13,7 @@
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "include/kqvne80.h"
+#include "vantile/window/dragging/handles.h"
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/testing/testtable.h"

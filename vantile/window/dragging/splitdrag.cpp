@@ -5,9 +5,9 @@
 #include <optional>
 
 #include "vantile/rows/owner.h"
-#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/panes.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

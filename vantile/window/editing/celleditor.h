@@ -8,16 +8,10 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/window/editing/accepttext.h"
-#include "vantile/window/editing/cellposition.h"
+#include "vantile/window/cellposition.h"
 #include "vantile/window/rowschange.h"
 
 namespace vn {
-
-// Returns the current cell. Its row is either noRow or a valid index, even in the middle of a change to the rows. A row can be current
-// without a column object, for example in a report.
-CellPosition currentCell(VnInstance& vantile);
-long currentRow(VnInstance& vantile);
 
 // Returns the current cell's rectangle in client pixels, or nullopt if the cell is not visible.
 std::optional<Rect> currentCellRect(VnInstance& vantile);

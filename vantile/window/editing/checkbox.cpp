@@ -12,11 +12,11 @@
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/dropdown.h"
-#include "vantile/window/preview/preview.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/editing/accepttext.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -16,6 +16,8 @@
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/editing/accepttext.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"

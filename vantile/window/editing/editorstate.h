@@ -15,7 +15,7 @@
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
-#include "vantile/window/editing/cellposition.h"
+#include "vantile/window/cellposition.h"
 #include "vantile/window/editing/popup.h"
 
 namespace vn {
@@ -112,9 +112,6 @@ struct Acceptance {
 };
 
 struct CellEditor {
-  TrackedRow row{};
-  TrackedColumn column{};
-
   // The index that the current row had when the owner was last notified of it.
   long announcedRow = noRow;
 
@@ -136,7 +133,6 @@ struct CellEditor {
   int appliedImeMode = 0;
 
   bool hasFocus = false;
-  bool isReadOnly = false;
   TrackedColumn columnBeforeReadOnly{};
 
   // The smallest size in pixels of the edit window and the list. VNM_SETCHARSIZE sets it.

@@ -35,20 +35,20 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/valuekey.h"
-#include "vantile/window/dragging/drag.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/drag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/imemode.h"
-#include "vantile/window/editing/lettercase.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/editwindowproc.h"
 #include "vantile/window/input/keyboard.h"
-#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

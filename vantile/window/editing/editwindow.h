@@ -12,7 +12,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/validation.h"
-#include "vantile/window/editing/cellposition.h"
+#include "vantile/window/cellposition.h"
 
 namespace vn {
 

@@ -6,6 +6,7 @@
 
 #include "platform/window/messages.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"

@@ -17,7 +17,7 @@
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/popup.h"

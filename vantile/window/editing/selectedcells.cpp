@@ -8,8 +8,8 @@
 #include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -5,9 +5,9 @@
 #include "include/kqvne80.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/lifecycle.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -21,9 +21,8 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/dragging/objectdrag.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/mouse.h"
 #include "vantile/window/input/navigation.h"
@@ -32,8 +31,10 @@
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/taborder.h"
 #include "vantile/window/windowmessage.h"
 #include "vantile/window/windowowner.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -9,8 +9,8 @@
 #include "vantile/record/instance.h"
 #include "vantile/render/painters.h"
 #include "vantile/rows/store/trackedrow.h"
-#include "vantile/window/dragging/handles.h"
-#include "vantile/window/editing/cellposition.h"
+#include "vantile/window/cellposition.h"
+#include "vantile/window/dragging/handle.h"
 
 namespace vn {
 

@@ -19,6 +19,8 @@
 #include "platform/window/messages.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/document/documentwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"

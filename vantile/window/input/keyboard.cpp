@@ -10,6 +10,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
@@ -18,8 +19,8 @@
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/mnemonics.h"
 #include "vantile/window/input/navigation.h"
-#include "vantile/window/lifecycle.h"
-#include "vantile/window/preview/preview.h"
+#include "vantile/window/windowmessage.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

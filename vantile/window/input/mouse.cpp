@@ -10,7 +10,8 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/dragging/drag.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/drag.h"
 #include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
@@ -18,7 +19,6 @@
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/opendocument.h"
 #include "vantile/window/editing/selectedcells.h"
-#include "vantile/window/editing/taborder.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/clickedspot.h"
 #include "vantile/window/input/editwindowproc.h"
@@ -31,7 +31,9 @@
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/taborder.h"
 #include "vantile/window/windowowner.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

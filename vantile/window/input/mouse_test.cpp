@@ -7,7 +7,6 @@
 #include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 

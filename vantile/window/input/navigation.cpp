@@ -11,16 +11,15 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/taborder.h"
-#include "vantile/window/lifecycle.h"
 #include "vantile/window/preview/paging.h"
-#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/taborder.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -10,6 +10,7 @@
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -13,8 +13,8 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/dragging/handles.h"
-#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/windowviewport.h"
 

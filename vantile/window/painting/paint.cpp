@@ -8,8 +8,8 @@
 #include "vantile/render/appearance.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/dragging/drag.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/drag.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/selectedcells.h"
@@ -20,6 +20,7 @@
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

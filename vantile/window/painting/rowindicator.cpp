@@ -5,7 +5,7 @@
 #include "include/kqvne80.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/panes.h"

@@ -5,7 +5,7 @@
 #include "platform/window/queue.h"
 #include "vantile/render/animations.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/dragging/drag.h"
+#include "vantile/window/drag.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/windowviewport.h"
 

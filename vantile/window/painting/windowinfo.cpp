@@ -5,9 +5,11 @@
 
 #include "hostapi/formats/datetime.h"
 #include "vantile/render/pageinfo.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/editing/accepttext.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -9,6 +9,7 @@
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -13,6 +13,7 @@
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -11,16 +11,16 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/dragging/drag.h"
+#include "vantile/window/drag.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/input/buttons.h"
-#include "vantile/window/lifecycle.h"
 #include "vantile/window/preview/paging.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

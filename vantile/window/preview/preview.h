@@ -17,8 +17,6 @@
 
 namespace vn {
 
-inline bool isInPreview(const VnInstance& vantile) { return vantile.print.preview; }
-
 // Switches the preview on, at the first sheet, or off. It must be followed by a refresh with Effects::device.
 void switchPreview(VnInstance& vantile, bool on);
 

@@ -8,7 +8,6 @@
 
 #include "platform/files/file.h"
 #include "platform/window/input.h"
-#include "vantile/window/dragging/handles.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 

@@ -11,6 +11,7 @@
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -8,8 +8,8 @@
 #include "platform/controls/controls.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/lifecycle.h"
 #include "vantile/window/scrolling/panes.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

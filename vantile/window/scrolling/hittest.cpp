@@ -10,8 +10,9 @@
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/window/editing/selectedcells.h"
-#include "vantile/window/editing/taborder.h"
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/childbars.h"
+#include "vantile/window/taborder.h"
 
 namespace vn {
 

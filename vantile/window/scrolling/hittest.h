@@ -4,7 +4,6 @@
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
-#include "vantile/window/scrolling/bandgeometry.h"
 
 namespace vn {
 

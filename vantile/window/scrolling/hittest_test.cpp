@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 

@@ -10,6 +10,7 @@
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

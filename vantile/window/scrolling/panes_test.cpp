@@ -6,7 +6,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
-#include "vantile/window/dragging/handles.h"
+#include "vantile/window/dragging/handle.h"
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/testing/testtable.h"

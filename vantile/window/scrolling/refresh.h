@@ -9,7 +9,6 @@
 #include "vantile/expr/dependents.h"
 #include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
-#include "vantile/window/editing/cellposition.h"
 
 namespace vn {
 

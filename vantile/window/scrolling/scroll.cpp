@@ -5,13 +5,13 @@
 
 #include "vantile/render/contentwidth.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/lifecycle.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -6,16 +6,14 @@
 #include "platform/window/messages.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/input/navigation.h"
-#include "vantile/window/lifecycle.h"
 #include "vantile/window/preview/paging.h"
 #include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/gridscroll.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

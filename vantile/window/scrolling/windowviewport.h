@@ -14,6 +14,7 @@
 #include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/layout.h"
+#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/scroll.h"
 
 namespace vn {

@@ -23,12 +23,11 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/notificationname.h"
-#include "vantile/window/dragging/drag.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/drag.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
-#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -38,6 +37,7 @@
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testowner.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -15,7 +15,9 @@
 #include "vantile/host/graph/pages/names.h"
 #include "vantile/host/graph/pages/page.h"
 #include "vantile/syntax/compiler.h"
+#include "vantile/window/editing/editwindow.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/preview/preview.h"
 
 namespace vn::graph {
 

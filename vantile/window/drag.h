@@ -1,6 +1,8 @@
 #pragma once
 // A drag is whatever happens between pressing the left mouse button and releasing it, such as holding a button object down. A window has
-// at most one drag, and captures the mouse while it lasts. To add a kind of drag, derive from Drag and list its finder in handles.cpp.
+// at most one drag, and captures the mouse while it lasts. The kinds of drags are listed in input/handles.cpp.
+
+#include <memory>
 
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
@@ -52,11 +54,8 @@ bool isDragging(const VnInstance& vantile);
 // The mouse pointer of the running drag, or a null cursor.
 platform::Cursor dragCursor(const VnInstance& vantile);
 
-// A click is consumed if the owner has refused it or it has entered a cell.
-enum class Click { unused, consumed };
-
-// Begins a drag if there is a handle at `point`.
-void beginDrag(VnInstance& vantile, Point point, Click click);
+// Makes a drag the running one. No other drag may be running. `handleCursor` is the mouse pointer of the handle at which it begins.
+void startDrag(VnInstance& vantile, std::shared_ptr<Drag> drag, platform::Cursor handleCursor);
 
 // These do nothing if no drag is running.
 void continueDrag(VnInstance& vantile, Point point);

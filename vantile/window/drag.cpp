@@ -1,14 +1,10 @@
-#include "vantile/window/dragging/drag.h"
+#include "vantile/window/drag.h"
 
-#include <memory>
-#include <optional>
 #include <utility>
 
 #include "platform/window/input.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/dragging/handles.h"
-#include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
 
@@ -69,18 +65,11 @@ Cursor dragCursor(const VnInstance& vantile) {
   return cursor ? cursor : vantile.state.find<DragState>()->handleCursor;
 }
 
-void beginDrag(VnInstance& vantile, Point point, Click click) {
-  cancelDrag(vantile);
-  const std::optional<Handle> handle = handleAt(vantile, point);
-  if (!handle || (handle->needsUnusedClick && click == Click::consumed)) return;
-
-  const std::shared_ptr<Drag> drag = handle->begin();
-  if (!drag) return;
-
-  vantile.state.get<DragState>() = {.drag = drag, .handleCursor = handle->cursor, .definitionVersion = definitionVersion(vantile)};
+void startDrag(VnInstance& vantile, std::shared_ptr<Drag> drag, Cursor handleCursor) {
+  vantile.state.get<DragState>() = {
+      .drag = std::move(drag), .handleCursor = std::move(handleCursor), .definitionVersion = definitionVersion(vantile)};
   windowOf(vantile).setCapture();
   windowOf(vantile).setTimer(dragTimerId, dragTimerInterval);
-  if (drag->hidesEditWindow()) refresh(vantile, Effects::paint);
 }
 
 void continueDrag(VnInstance& vantile, Point point) {

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "vantile/record/instance.h"
-#include "vantile/window/editing/cellposition.h"
+#include "vantile/window/cellposition.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "vantile/window/editing/taborder.h"
+#include "vantile/window/taborder.h"
 
 #include <algorithm>
 #include <optional>
@@ -9,8 +9,8 @@
 #include "vantile/children/nestedrows.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/columnsettings.h"
-#include "vantile/window/lifecycle.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
