@@ -15,8 +15,8 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/viewport/preview.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

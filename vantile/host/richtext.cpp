@@ -31,8 +31,8 @@
 #include "vantile/window/currentcell.h"
 #include "vantile/window/document/controllink.h"
 #include "vantile/window/document/documentwindow.h"
+#include "vantile/window/editing/typedtext.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowmessage.h"
 #include "vantile/window/windowowner.h"
 

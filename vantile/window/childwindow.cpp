@@ -75,9 +75,9 @@ Window findChildWindow(VnInstance& parent, std::string_view objectName) {
 
 void noteShownInParent(VnInstance& child, const Rows& rows) { child.state.get<BorrowingWindow>().shown.rows = rows.version(); }
 
-void updateParentOf(VnInstance& vantile) {
+bool updateParentOf(VnInstance& vantile) {
   BorrowingWindow* const borrowing = vantile.state.find<BorrowingWindow>();
-  if (!borrowing || borrowing->shown == contentVersionOf(vantile)) return;
+  if (!borrowing || borrowing->shown == contentVersionOf(vantile)) return false;
   const bool haveRowsChanged = std::exchange(borrowing->shown, contentVersionOf(vantile)).rows != contentVersionOf(vantile).rows;
 
   // Where it is enough, the parent is only invalidated. Filling a list row by row then does not build its index again for every row.
@@ -89,7 +89,7 @@ void updateParentOf(VnInstance& vantile) {
       if (layoutDependsOnItems(parent)) refresh(parent, Effects::layout);
     });
   });
-  if (haveRowsChanged) onNestedRowsChanged(vantile);
+  return haveRowsChanged;
 }
 
 }  // namespace vn

@@ -20,7 +20,8 @@ Window findChildWindow(VnInstance& parent, std::string_view objectName);
 // Declares that the parent already shows these rows, which the child is about to display, so that updateParentOf has nothing to do.
 void noteShownInParent(VnInstance& child, const Rows& rows);
 
-// Repaints the parent if this Vantile is a child whose rows or definition have changed since the last call. The owner may be notified.
-void updateParentOf(VnInstance& vantile);
+// Repaints the parent if this Vantile is a child whose rows or definition have changed since the last call. Returns whether the rows have
+// changed. The owner may be notified.
+bool updateParentOf(VnInstance& vantile);
 
 }  // namespace vn

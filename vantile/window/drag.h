@@ -54,7 +54,7 @@ bool isDragging(const VnInstance& vantile);
 // The mouse pointer of the running drag, or a null cursor.
 platform::Cursor dragCursor(const VnInstance& vantile);
 
-// Makes a drag the running one. No other drag may be running. `handleCursor` is the mouse pointer of the handle at which it begins.
+// Makes a drag the running one and captures the mouse. `handleCursor` is the mouse pointer of the handle at which it begins.
 void startDrag(VnInstance& vantile, std::shared_ptr<Drag> drag, platform::Cursor handleCursor);
 
 // These do nothing if no drag is running.

@@ -26,14 +26,15 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/messages/listeners.h"
 #include "vantile/window/ole/activeobject.h"
 #include "vantile/window/ole/objectsite.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/painting/windowinfo.h"
-#include "vantile/window/scrolling/childbars.h"
-#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/split.h"
+#include "vantile/window/viewport/childbars.h"
 #include "vantile/window/windowowner.h"
 #include "vantile/window/windowstyle.h"
 
@@ -74,7 +75,7 @@ void attachToWindow(VnInstance& vantile, Window window, unsigned style) {
   applyLabelSettings(vantile);
   installWindowInfo(vantile);
   installOleSites(vantile);
-  listenToRows(vantile);
+  listenToChanges(vantile);
   updateChildBarsForStyle(vantile);
 
   // A child has been given its rows by its parent.

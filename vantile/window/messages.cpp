@@ -32,10 +32,10 @@
 #include "vantile/window/painting/mousepointer.h"
 #include "vantile/window/painting/paint.h"
 #include "vantile/window/painting/timer.h"
-#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/viewport/childbars.h"
+#include "vantile/window/viewport/scroll.h"
 #include "vantile/window/windowmessage.h"
 #include "vantile/window/windowstyle.h"
 

@@ -19,10 +19,10 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/window/childwindow.h"
 #include "vantile/window/currentcell.h"
-#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/viewport/preview.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/viewport/scroll.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

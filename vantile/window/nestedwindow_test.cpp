@@ -19,10 +19,10 @@
 #include "vantile/render/metafile.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/storage/savedrows.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/testing/nestedfixture.h"
 #include "vantile/window/testing/randomoperations.h"
+#include "vantile/window/viewport/hittest.h"
+#include "vantile/window/viewport/preview.h"
 
 namespace vn {
 namespace {

@@ -78,6 +78,9 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
 
   bool acceptText() override { return window_.sendMessage(VNM_ACCEPTTEXT) >= 0 || !window_.isWindow(); }
 
+  // The control makes no difference between the two.
+  bool acceptTypedText() override { return acceptText(); }
+
   long rowsThatFit() const override {
     const VnInstance* const vantile = instanceOf(window_);
     const bool needsAllRows = vantile && displayNeedsAllRows(*vantile);

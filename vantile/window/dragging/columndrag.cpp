@@ -17,12 +17,13 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/editing/selection.h"
 #include "vantile/window/input/keyboard.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/panes.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/viewport/selectedcells.h"
 
 namespace vn {
 

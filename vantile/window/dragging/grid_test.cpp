@@ -11,9 +11,9 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/window/dragging/handle.h"
 #include "vantile/window/painting/mousepointer.h"
-#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/panes.h"
 
 namespace vn {
 

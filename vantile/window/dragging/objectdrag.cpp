@@ -15,10 +15,10 @@
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/mouse.h"
 #include "vantile/window/painting/mousepointer.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/hittest.h"
+#include "vantile/window/viewport/screentarget.h"
 
 namespace vn {
 

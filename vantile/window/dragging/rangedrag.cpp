@@ -6,10 +6,11 @@
 #include <vector>
 
 #include "vantile/render/gridcolumns.h"
-#include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/editing/selection.h"
 #include "vantile/window/input/keyboard.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/panes.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/panes.h"
+#include "vantile/window/viewport/selectedcells.h"
 
 namespace vn {
 

@@ -9,8 +9,8 @@
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/input/navigation.h"
-#include "vantile/window/scrolling/childbars.h"
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/hittest.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

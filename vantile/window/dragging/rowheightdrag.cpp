@@ -13,11 +13,11 @@
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/childbars.h"
-#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/hittest.h"
+#include "vantile/window/viewport/screentarget.h"
 
 namespace vn {
 

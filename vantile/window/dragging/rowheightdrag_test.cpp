@@ -7,9 +7,9 @@
 #include "include/kqvne80.h"
 #include "vantile/window/dragging/handles.h"
 #include "vantile/window/painting/mousepointer.h"
-#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/bandgeometry.h"
 
 namespace vn {
 namespace {

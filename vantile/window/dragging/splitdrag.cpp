@@ -5,8 +5,9 @@
 #include <optional>
 
 #include "vantile/rows/owner.h"
-#include "vantile/window/scrolling/childbars.h"
-#include "vantile/window/scrolling/panes.h"
+#include "vantile/window/scrolling/split.h"
+#include "vantile/window/viewport/childbars.h"
+#include "vantile/window/viewport/contentarea.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

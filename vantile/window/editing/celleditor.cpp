@@ -23,7 +23,6 @@
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/nestedwindow.h"
 #include "vantile/window/ole/activeobject.h"
-#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/taborder.h"
 #include "vantile/window/windowowner.h"
 #include "vantile/window/windowstyle.h"
@@ -147,11 +146,6 @@ void followCurrentRow(VnInstance& vantile) {
 }
 
 }  // namespace
-
-std::optional<Rect> currentCellRect(VnInstance& vantile) {
-  const CellPosition cell = currentCell(vantile);
-  return cell.object ? cellRect(vantile, *cell.object, cell.firstRowOfLine()) : std::nullopt;
-}
 
 bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
   if (wanted == currentCell(vantile)) return true;

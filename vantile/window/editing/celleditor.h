@@ -9,12 +9,9 @@
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/window/cellposition.h"
-#include "vantile/window/rowschange.h"
+#include "vantile/window/viewport/rowschange.h"
 
 namespace vn {
-
-// Returns the current cell's rectangle in client pixels, or nullopt if the cell is not visible.
-std::optional<Rect> currentCellRect(VnInstance& vantile);
 
 // Accepts the typed text and makes `wanted` the current cell. Returns false if that cannot have the focus, the text is rejected, the owner
 // refuses, or the owner removes the cell meanwhile. The window does not scroll.

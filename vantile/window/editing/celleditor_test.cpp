@@ -11,9 +11,9 @@
 #include "platform/window/testing/byclock.h"
 #include "vantile/rows/hostrows.h"
 #include "vantile/window/currentcell.h"
-#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/bandgeometry.h"
 
 namespace vn {
 

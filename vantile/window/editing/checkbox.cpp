@@ -14,8 +14,8 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/accepttext.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/screentarget.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

@@ -10,7 +10,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/viewport/scroll.h"
 
 namespace vn {
 

@@ -18,12 +18,12 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/accepttext.h"
-#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/popup.h"
-#include "vantile/window/scrolling/panes.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/panes.h"
+#include "vantile/window/viewport/screentarget.h"
 
 namespace vn {
 

@@ -7,13 +7,13 @@
 #include "platform/window/messages.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/window/currentcell.h"
-#include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/scrolling/invalidate.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/viewport/bandgeometry.h"
 
 namespace vn {
 

@@ -21,7 +21,7 @@
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/popup.h"
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/viewport/bandgeometry.h"
 
 namespace vn {
 

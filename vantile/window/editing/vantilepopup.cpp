@@ -28,9 +28,9 @@
 #include "vantile/window/editing/popup.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/navigation.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/hittest.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/hittest.h"
+#include "vantile/window/viewport/screentarget.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

@@ -5,8 +5,8 @@
 #include "platform/window/doubleclick.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/cellposition.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/hittest.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

@@ -26,12 +26,13 @@
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/editing/lettercase.h"
-#include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/editing/selection.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/keyboard.h"
 #include "vantile/window/input/navigation.h"
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/selectedcells.h"
 
 namespace vn {
 

@@ -15,10 +15,11 @@
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/editing/selection.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/mnemonics.h"
 #include "vantile/window/input/navigation.h"
+#include "vantile/window/viewport/selectedcells.h"
 #include "vantile/window/windowmessage.h"
 #include "vantile/window/windowstyle.h"
 

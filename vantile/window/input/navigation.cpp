@@ -13,12 +13,13 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/preview/paging.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/paging.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/scrolling/scrollto.h"
 #include "vantile/window/taborder.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/viewport/scroll.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

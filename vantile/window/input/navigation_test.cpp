@@ -6,10 +6,10 @@
 #include "platform/controls/controls.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/scroll.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

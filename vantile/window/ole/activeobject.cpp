@@ -11,7 +11,7 @@
 #include "platform/window/messages.h"
 #include "vantile/ole/objectdocuments.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/viewport/bandgeometry.h"
 
 namespace vn {
 

@@ -15,8 +15,8 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/dragging/handles.h"
-#include "vantile/window/scrolling/hittest.h"
-#include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/viewport/hittest.h"
+#include "vantile/window/viewport/windowviewport.h"
 
 namespace vn {
 

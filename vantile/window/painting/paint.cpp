@@ -12,14 +12,15 @@
 #include "vantile/window/drag.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"
-#include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/nestedwindow.h"
+#include "vantile/window/painting/paintpreview.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/selectedcells.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

@@ -7,9 +7,9 @@
 #include "vantile/rows/owner.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/focus.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/panes.h"
-#include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/panes.h"
+#include "vantile/window/viewport/windowviewport.h"
 
 namespace vn {
 

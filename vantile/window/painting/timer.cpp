@@ -6,8 +6,8 @@
 #include "vantile/render/animations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/drag.h"
-#include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/scrolling/invalidate.h"
+#include "vantile/window/viewport/windowviewport.h"
 
 namespace vn {
 

@@ -7,8 +7,8 @@
 #include "vantile/render/pageinfo.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/accepttext.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/preview.h"
+#include "vantile/window/viewport/screentarget.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

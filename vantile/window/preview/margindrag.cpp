@@ -6,9 +6,9 @@
 
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/preview.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

@@ -17,7 +17,6 @@
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/preview/preview.h"
 
 namespace vn::graph {
 

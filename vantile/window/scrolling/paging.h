@@ -3,7 +3,7 @@
 #pragma once
 
 #include "vantile/record/instance.h"
-#include "vantile/window/input/navigation.h"
+#include "vantile/window/scrolling/navigationaction.h"
 
 namespace vn {
 
@@ -12,8 +12,6 @@ void scrollPreview(VnInstance& vantile, int code, long position);
 
 // The actions that follow the tab order have no meaning in the preview, and report an edge.
 NavigationResult navigatePreview(VnInstance& vantile, NavigationAction action, long argument);
-
-void fetchRowsToFillSheet(VnInstance& vantile);
 
 // Removes the box that displays the page number while the user drags the thumb.
 void closePageTip(VnInstance& vantile);

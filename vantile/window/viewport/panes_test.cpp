@@ -1,4 +1,4 @@
-#include "vantile/window/scrolling/panes.h"
+#include "vantile/window/viewport/panes.h"
 
 #include <gtest/gtest.h>
 
@@ -8,9 +8,10 @@
 #include "platform/window/input.h"
 #include "vantile/window/dragging/handle.h"
 #include "vantile/window/painting/mousepointer.h"
-#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/childbars.h"
+#include "vantile/window/viewport/contentarea.h"
 
 namespace vn {
 namespace {

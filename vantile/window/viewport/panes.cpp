@@ -1,15 +1,14 @@
-#include "vantile/window/scrolling/panes.h"
+#include "vantile/window/viewport/panes.h"
 
 #include <algorithm>
 #include <vector>
 
 #include "platform/window/messages.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/childbars.h"
-#include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/scroll.h"
-#include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/preview.h"
+#include "vantile/window/viewport/scroll.h"
+#include "vantile/window/viewport/windowviewport.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {
@@ -36,17 +35,6 @@ Pane paneOf(VnInstance& vantile, PaneSide side) {
 
 }  // namespace
 
-Rect paneArea(const VnInstance& vantile, PaneSide side) {
-  Rect area = contentArea(vantile);
-  const int split = splitPosition(vantile);
-  if (side == PaneSide::right) {
-    area.left = split > 0 ? std::min(split + splitBarWidth(), area.right) : area.right;
-  } else if (split > 0) {
-    area.right = std::min(split, area.right);
-  }
-  return area;
-}
-
 std::vector<Pane> panesOf(VnInstance& vantile) {
   std::vector<Pane> panes = {paneOf(vantile, PaneSide::left)};
   if (splitPosition(vantile) > 0) panes.push_back(paneOf(vantile, PaneSide::right));
@@ -66,48 +54,12 @@ Pane activePane(VnInstance& vantile) {
   return paneOf(vantile, hasRightPane ? viewportOf(vantile).activeSide : PaneSide::left);
 }
 
-void activatePane(VnInstance& vantile, PaneSide side) {
-  if (viewportOf(vantile).activeSide == side) return;
-
-  viewportOf(vantile).activeSide = side;
-  refresh(vantile, Effects::paint);
-}
-
 Rect clipToActivePane(VnInstance& vantile, Rect rect) {
   const Rect client = windowOf(vantile).getClientRect();
   const Rect area = activePane(vantile).area;
   if (area.left > client.left) rect.left = std::max(rect.left, area.left);
   if (area.right < client.right) rect.right = std::min(rect.right, area.right);
   return rect;
-}
-
-int splitBarWidth() { return getSystemMetrics(SM_CXFRAME) * 5 / 4; }
-
-int splitPosition(const VnInstance& vantile) {
-  if (isInPreview(vantile)) return 0;
-
-  const auto* const viewport = vantile.state.find<WindowViewport>();
-  return viewport && viewport->split > 0 && viewport->split < windowOf(vantile).getClientRect().right ? viewport->split : 0;
-}
-
-void setSplitPosition(VnInstance& vantile, int x) {
-  const bool isInside = x > 0 && x < contentArea(vantile).right - 1;
-  WindowViewport& viewport = viewportOf(vantile);
-  if (!isInside) {
-    viewport.activeSide = PaneSide::left;
-  } else if (splitPosition(vantile) == 0) {
-    viewport.position.rightX = x + splitBarWidth();
-  }
-  viewport.split = isInside ? x : 0;
-
-  // The ranges of both panes have changed, so the positions are limited again at their next use.
-  viewport.positionLayout.reset();
-  refresh(vantile, Effects::bands);
-}
-
-void paintSplitBar(const VnInstance& vantile, Dc& dc, int x) {
-  const Rect content = contentArea(vantile);
-  dc.fillRect(Rect{x, content.top, x + splitBarWidth(), content.bottom}.intersectRect(content), getSysColor(COLOR_BTNSHADOW));
 }
 
 }  // namespace vn

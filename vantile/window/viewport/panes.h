@@ -8,10 +8,9 @@
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
+#include "vantile/window/viewport/scrollposition.h"
 
 namespace vn {
-
-enum class PaneSide { left, right };
 
 struct Pane {
   PaneSide side = PaneSide::left;
@@ -26,9 +25,6 @@ struct Pane {
   int newspaperColumn = 0;
 };
 
-// The right pane of a window that is not split has an empty area.
-Rect paneArea(const VnInstance& vantile, PaneSide side);
-
 // Returns the panes from left to right.
 std::vector<Pane> panesOf(VnInstance& vantile);
 
@@ -37,22 +33,9 @@ Pane paneAt(VnInstance& vantile, Point point);
 
 // The pane that holds the edit window and follows the current cell.
 Pane activePane(VnInstance& vantile);
-void activatePane(VnInstance& vantile, PaneSide side);
 
 // Cuts off what a control at `rect` would cover of the split bar, the other pane or the vertical scroll bar. The result may be empty. What
 // lies outside the window is not cut off.
 Rect clipToActivePane(VnInstance& vantile, Rect rect);
-
-// The split bar is the grey strip between the panes.
-int splitBarWidth();
-
-// The client x at which the left pane ends and the split bar begins, or 0 if the window is not split. A window that becomes too narrow
-// for its split has none until it grows again.
-int splitPosition(const VnInstance& vantile);
-
-// A position at or beyond either edge removes the split. A new right pane is scrolled so that its contents stay where they were defined.
-void setSplitPosition(VnInstance& vantile, int x);
-
-void paintSplitBar(const VnInstance& vantile, Dc& dc, int x);
 
 }  // namespace vn

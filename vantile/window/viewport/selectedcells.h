@@ -12,10 +12,6 @@ CellSelection selectedCellsOf(VnInstance& vantile);
 
 bool hasSelectedCells(VnInstance& vantile);
 
-// These repaint the window and place the edit window, which may notify the owner.
-void selectCells(VnInstance& vantile, CellSelection selection);
-void deselectCells(VnInstance& vantile);
-
 // Puts the displayed texts of the selected cells on the clipboard.
 void copySelectedCells(VnInstance& vantile);
 

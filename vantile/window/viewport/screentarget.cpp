@@ -1,7 +1,7 @@
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/screentarget.h"
 
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/childbars.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/preview.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {

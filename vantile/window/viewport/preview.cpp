@@ -1,4 +1,4 @@
-#include "vantile/window/preview/preview.h"
+#include "vantile/window/viewport/preview.h"
 
 #include <algorithm>
 #include <memory>
@@ -11,15 +11,7 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/drag.h"
-#include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/focus.h"
-#include "vantile/window/editing/selectedcells.h"
-#include "vantile/window/input/buttons.h"
-#include "vantile/window/preview/paging.h"
-#include "vantile/window/scrolling/childbars.h"
-#include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/viewport/contentarea.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {
@@ -52,7 +44,6 @@ struct PreviewState {
 
 PreviewState& previewStateOf(VnInstance& vantile) { return vantile.state.get<PreviewState>(); }
 
-bool hasPrintMargins(const VnInstance& vantile) { return !(windowStyleOf(vantile) & VNS_NOPRINTMARGINS); }
 bool showsRulers(const VnInstance& vantile) { return vantile.print.previewRulers && hasPrintMargins(vantile); }
 
 Device letterPaperOnScreen() {
@@ -71,44 +62,9 @@ Size areaForFittedSheet(VnInstance& vantile, long sheetCount) {
   return area;
 }
 
-void paintSheet(VnInstance& vantile, const Preview& preview, Bitmap& picture, const Rect& area, Point frameOrigin) {
-  const PreviewFrame& frame = preview.frame();
-  const Point sheetOrigin{frameOrigin.x + frame.rulers.cx, frameOrigin.y + frame.rulers.cy};
-  SheetDc dc(preview.sheets().target().device, picture, sheetOrigin, frame.scale);
-
-  // A thin line just outside the area may be widened into it.
-  constexpr int overlap = 3;
-  const Rect dirty = area.inflateRect(overlap, overlap);
-  const Rect dirtyOnPaper = Rect::spanning(preview.toPrinter({dirty.left, dirty.top}), preview.toPrinter({dirty.right, dirty.bottom}));
-
-  const PressedButton pressed = pressedButton(vantile);
-  const CellSelection selectedCells = selectedCellsOf(vantile);
-  preview.sheets().paint(dc, preview.sheet(), dirtyOnPaper,
-                         {.pressedButton = pressed.button, .isButtonDown = pressed.isUnderPointer, .selectedCells = &selectedCells});
-}
-
 }  // namespace
 
-void switchPreview(VnInstance& vantile, bool on) {
-  if (on == isInPreview(vantile)) return;
-
-  if (LiveDocument* const document = liveDocumentOf(vantile)) return document->showPreview(on);
-
-  vantile.print.preview = on;
-  rewindPreview(vantile);
-  cancelDrag(vantile);
-  closePageTip(vantile);
-  if (hasFocus(vantile)) focusCurrentCell(vantile);
-}
-
-void setPreviewZoom(VnInstance& vantile, int zoom) {
-  previewStateOf(vantile).fitsWindow = zoom < 0;
-  vantile.print.previewZoom = std::max(zoom, 0);
-  if (!isInPreview(vantile)) return;
-
-  cancelDrag(vantile);
-  refresh(vantile, Effects::device);
-}
+bool hasPrintMargins(const VnInstance& vantile) { return !(windowStyleOf(vantile) & VNS_NOPRINTMARGINS); }
 
 std::shared_ptr<const Sheets> previewSheetsOf(VnInstance& vantile) {
   const std::shared_ptr<const Rows> rows = viewOf(vantile).displayedRows();
@@ -168,29 +124,17 @@ void fitPreview(VnInstance& vantile) {
   storePreviewPosition(vantile, Preview(vantile).position());
 }
 
+void storePreviewZoom(VnInstance& vantile, int zoom) {
+  previewStateOf(vantile).fitsWindow = zoom < 0;
+  vantile.print.previewZoom = std::max(zoom, 0);
+}
+
 PreviewMovement rewindPreview(VnInstance& vantile) {
   PreviewState& state = previewStateOf(vantile);
   const PreviewMovement movement{.isHorizontal = state.offset.x > 0, .isVertical = state.sheetNumber > 0 || state.offset.y > 0};
   state.sheetNumber = 0;
   state.offset = {};
   return movement;
-}
-
-// The picture covers only what has to be painted, so its size does not grow with the zoom.
-void paintPreview(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
-  const Rect area = dirtyRegion.getRgnBox().intersectRect(windowOf(vantile).getClientRect());
-  if (area.isRectEmpty()) return;
-
-  const Preview preview(vantile);
-  const Point frameOrigin{-preview.offset().x - area.left, -preview.offset().y - area.top};
-  Bitmap picture(area.width(), area.height(), getSysColor(COLOR_BTNFACE));
-  {
-    Dc frameDc(picture);
-    paintPreviewFrame(frameDc, preview.frame(), frameOrigin,
-                      {.showsMargins = hasPrintMargins(vantile), .isMetric = hasMetricRulers(vantile.units)});
-  }
-  paintSheet(vantile, preview, picture, area, frameOrigin);
-  dc.bitBlt(area, picture, {0, 0, area.width(), area.height()});
 }
 
 }  // namespace vn

@@ -1,5 +1,5 @@
 // Tests of the print preview in a window. The paper is Letter with margins of an inch, so that 864 pixels are left for header and rows.
-#include "vantile/window/preview/preview.h"
+#include "vantile/window/viewport/preview.h"
 
 #include <gtest/gtest.h>
 

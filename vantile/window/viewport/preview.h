@@ -7,21 +7,16 @@
 
 #include <memory>
 
-#include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
-#include "platform/draw/region.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/previewframe.h"
 #include "vantile/render/sheets.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/viewport/scrollposition.h"
 
 namespace vn {
 
-// Switches the preview on, at the first sheet, or off. It must be followed by a refresh with Effects::device.
-void switchPreview(VnInstance& vantile, bool on);
-
-// `zoom` is a percentage or 0. A negative zoom makes the sheet fit the window, now and whenever that is resized. This refreshes the window.
-void setPreviewZoom(VnInstance& vantile, int zoom);
+// Returns whether the style of the window leaves the printout its margins, with which the preview also has rulers.
+bool hasPrintMargins(const VnInstance& vantile);
 
 // Returns the sheets of the Vantile's printer. Without a printer they are Letter paper at the resolution of the screen.
 std::shared_ptr<const Sheets> previewSheetsOf(VnInstance& vantile);
@@ -63,6 +58,9 @@ class Preview {
 // Limits a position to the sheets and makes it that of the preview, without repainting.
 void storePreviewPosition(VnInstance& vantile, const ScrollPosition& position);
 
+// `zoom` is a percentage or 0. A negative zoom makes the sheet fit the window, whenever fitPreview is called.
+void storePreviewZoom(VnInstance& vantile, int zoom);
+
 // Adjusts the zoom and the position to the current sheets and the size of the window.
 void fitPreview(VnInstance& vantile);
 
@@ -73,7 +71,5 @@ struct PreviewMovement {
 
 // Goes back to the top left corner of the first sheet, without repainting. Returns in which directions that has moved the preview.
 PreviewMovement rewindPreview(VnInstance& vantile);
-
-void paintPreview(VnInstance& vantile, Dc& dc, const Region& dirtyRegion);
 
 }  // namespace vn

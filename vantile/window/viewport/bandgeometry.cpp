@@ -1,4 +1,4 @@
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/viewport/bandgeometry.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -8,9 +8,10 @@
 #include "vantile/render/border.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/scrolling/childbars.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/viewport/scroll.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {
@@ -117,6 +118,11 @@ std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, 
     if (cover) cell = besideCover(*cell, withBorder(*cover, appearanceOf(vantile, *object, row).border, screenTargetOf(vantile).scale));
   }
   return cell->isRectEmpty() ? std::nullopt : cell;
+}
+
+std::optional<Rect> currentCellRect(VnInstance& vantile) {
+  const CellPosition cell = currentCell(vantile);
+  return cell.object ? cellRect(vantile, *cell.object, cell.firstRowOfLine()) : std::nullopt;
 }
 
 Appearance appearanceOf(VnInstance& vantile, const VnObject& object, long row) {

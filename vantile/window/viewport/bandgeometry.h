@@ -11,8 +11,8 @@
 #include "vantile/record/objects.h"
 #include "vantile/render/appearance.h"
 #include "vantile/render/pagegeometry.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/panes.h"
+#include "vantile/window/viewport/panes.h"
+#include "vantile/window/viewport/preview.h"
 
 namespace vn {
 
@@ -60,6 +60,9 @@ std::optional<Rect> objectRect(VnInstance& vantile, const VnObject& object, long
 // The part of a cell that an edit window may occupy, which excludes whatever the foreground covers. Returns nullopt if the row is not
 // visible, or the cell is hidden, outside its row or completely covered.
 std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, long row);
+
+// Returns the current cell's rectangle, or nullopt if the cell is not visible.
+std::optional<Rect> currentCellRect(VnInstance& vantile);
 
 // The appearance of an object when it displays the values of `row`. This does not lay out the rows.
 Appearance appearanceOf(VnInstance& vantile, const VnObject& object, long row);

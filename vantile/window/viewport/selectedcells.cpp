@@ -1,4 +1,4 @@
-#include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/viewport/selectedcells.h"
 
 #include <string>
 #include <utility>
@@ -8,7 +8,6 @@
 #include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {
@@ -20,16 +19,6 @@ CellSelection selectedCellsOf(VnInstance& vantile) {
 }
 
 bool hasSelectedCells(VnInstance& vantile) { return !selectedCellsOf(vantile).ranges.empty(); }
-
-void selectCells(VnInstance& vantile, CellSelection selection) {
-  vantile.state.get<CellSelection>() = std::move(selection);
-  cutSelectedCellsToRows(vantile);
-  refresh(vantile, Effects::paint);
-}
-
-void deselectCells(VnInstance& vantile) {
-  if (hasSelectedCells(vantile)) selectCells(vantile, {});
-}
 
 void copySelectedCells(VnInstance& vantile) {
   const CellSelection selection = selectedCellsOf(vantile);

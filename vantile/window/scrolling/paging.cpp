@@ -1,4 +1,4 @@
-#include "vantile/window/preview/paging.h"
+#include "vantile/window/scrolling/paging.h"
 
 #include <algorithm>
 #include <limits>
@@ -10,9 +10,11 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/childbars.h"
-#include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/scrolling/scrollaxis.h"
+#include "vantile/window/scrolling/scrollto.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/preview.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {
@@ -22,18 +24,6 @@ using namespace platform;
 namespace {
 
 // ---- Fetching rows ----
-
-// A page is full once another follows it. The loop also ends if the new rows take up no space.
-void fetchRowsThroughSheet(VnInstance& vantile, long sheetNumber) {
-  long previousHeight = -1;
-  while (hasRemainingRows(vantile)) {
-    const auto sheets = previewSheetsOf(vantile);
-    const long height = sheets->layout()->height();
-    const bool isFull = sheetNumber / sheets->stripCount() + 1 < sheets->pageCount() && !displayNeedsAllRows(vantile);
-    if (isFull || height == previousHeight || !fetchMoreRows(vantile)) return;
-    previousHeight = height;
-  }
-}
 
 void fetchRowsThroughRow(VnInstance& vantile, long row) {
   while (row >= viewOf(vantile).rowCount() && hasRemainingRows(vantile) && fetchMoreRows(vantile)) continue;
@@ -175,8 +165,6 @@ NavigationResult navigatePreview(VnInstance& vantile, NavigationAction action, l
   }
   return NavigationResult::done;
 }
-
-void fetchRowsToFillSheet(VnInstance& vantile) { fetchRowsThroughSheet(vantile, Preview(vantile).sheetNumber()); }
 
 void closePageTip(VnInstance& vantile) {
   const Window tip = std::exchange(vantile.state.get<PageTip>().window, {});

@@ -1,4 +1,4 @@
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/viewport/scroll.h"
 
 #include <algorithm>
 #include <utility>
@@ -6,11 +6,10 @@
 #include "vantile/render/contentwidth.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/window/currentcell.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scrollbars.h"
-#include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/preview.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/viewport/windowviewport.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {
@@ -60,8 +59,24 @@ ScrollAnchor anchorAt(long y, const Layout& layout, int zoom) {
   return {.row = row, .hiddenPixels = y > 0 ? y - layout.blockTop(row) : 0, .zoom = zoom};
 }
 
-// Limits a position to the ranges and makes it the window's position, without repainting.
-void storePosition(VnInstance& vantile, ScrollPosition position) {
+// Takes both the rows and the preview back to their start. The owner is later notified only about the one that is displayed.
+void rewindViewport(VnInstance& vantile) {
+  WindowViewport& viewport = viewportOf(vantile);
+  if (isInPreview(vantile)) {
+    const PreviewMovement movement = rewindPreview(vantile);
+    viewport.mustNotifyVerticalScroll |= movement.isVertical;
+    viewport.mustNotifyHorizontalScroll |= movement.isHorizontal;
+  } else {
+    viewport.mustNotifyVerticalScroll |= viewport.position.y > 0 || viewport.position.offsetInRow > 0;
+    viewport.mustNotifyHorizontalScroll |= viewport.position.x > 0 && !(windowStyleOf(vantile) & VNS_RIGHTTOLEFT);
+  }
+  viewport.position = {.rightX = viewport.position.rightX};
+  viewport.anchor = {.zoom = vantile.zoom};
+}
+
+}  // namespace
+
+void storeScrollPosition(VnInstance& vantile, ScrollPosition position) {
   if (isInPreview(vantile)) return storePreviewPosition(vantile, position);
 
   WindowViewport& viewport = viewportOf(vantile);
@@ -88,23 +103,6 @@ void storePosition(VnInstance& vantile, ScrollPosition position) {
   setRowsOfPage(viewOf(vantile), layout->visibleRowsFrom(position.y));
 }
 
-// Takes both the rows and the preview back to their start. The owner is later notified only about the one that is displayed.
-void rewindViewport(VnInstance& vantile) {
-  WindowViewport& viewport = viewportOf(vantile);
-  if (isInPreview(vantile)) {
-    const PreviewMovement movement = rewindPreview(vantile);
-    viewport.mustNotifyVerticalScroll |= movement.isVertical;
-    viewport.mustNotifyHorizontalScroll |= movement.isHorizontal;
-  } else {
-    viewport.mustNotifyVerticalScroll |= viewport.position.y > 0 || viewport.position.offsetInRow > 0;
-    viewport.mustNotifyHorizontalScroll |= viewport.position.x > 0 && !(windowStyleOf(vantile) & VNS_RIGHTTOLEFT);
-  }
-  viewport.position = {.rightX = viewport.position.rightX};
-  viewport.anchor = {.zoom = vantile.zoom};
-}
-
-}  // namespace
-
 void fitScrollPosition(VnInstance& vantile) {
   if (isInPreview(vantile)) return fitPreview(vantile);
 
@@ -117,7 +115,7 @@ void fitScrollPosition(VnInstance& vantile) {
   const bool zoomHasChanged = viewport.anchor.zoom != vantile.zoom;
   ScrollPosition anchored = before;
   anchored.y = positionOfAnchor(viewport.anchor, *layout, vantile.zoom);
-  storePosition(vantile, anchored);
+  storeScrollPosition(vantile, anchored);
   if (zoomHasChanged && viewport.position.y != before.y) viewport.mustNotifyVerticalScroll = true;
 }
 
@@ -146,38 +144,6 @@ int maxHorizontalScroll(VnInstance& vantile, PaneSide side) {
   if (side == PaneSide::right && splitPosition(vantile) == 0) return 0;
   if (isInPreview(vantile)) return Preview(vantile).maxOffset().x;
   return std::max(contentWidth(vantile, screenTargetOf(vantile)) - paneArea(vantile, side).width(), 0);
-}
-
-void scrollTo(VnInstance& vantile, ScrollPosition wanted) {
-  const ScrollPosition before = scrollPositionOf(vantile);
-  storePosition(vantile, wanted);
-  const ScrollPosition after = scrollPositionOf(vantile);
-  if (after == before) {
-    // A change of the layout may already have taken the window to a new current row, whose range can differ from that of the old one.
-    if (isRowTallerThanWindow(vantile)) updateScrollBars(vantile);
-    return;
-  }
-
-  // After a move to another row the owner learns the position of that row, after a move within a tall row the offset in it.
-  const long verticalPosition = after.y != before.y ? after.y : after.offsetInRow;
-  const bool hasMovedVertically = after.y != before.y || after.offsetInRow != before.offsetInRow;
-
-  updateScrollBars(vantile);
-  refresh(vantile, Effects::paint);
-  callForeign(vantile, [&] { windowOf(vantile).updateWindow(); });
-
-  if (after.x != before.x) notifyHorizontalScroll(vantile, after.x, PaneSide::left);
-  if (after.rightX != before.rightX) notifyHorizontalScroll(vantile, after.rightX, PaneSide::right);
-  if (hasMovedVertically) notifyVerticalScroll(vantile, verticalPosition);
-}
-
-void notifyHorizontalScroll(VnInstance& vantile, int position, PaneSide side) {
-  const int paneNumber = side == PaneSide::right ? 2 : 1;
-  notify(vantile, scrolledHorizontally, clientScaleOf(vantile).toUnitsX(position), paneNumber);
-}
-
-void notifyVerticalScroll(VnInstance& vantile, long position) {
-  notify(vantile, scrolledVertically, clientScaleOf(vantile).toUnitsY(position));
 }
 
 VisibleRows visibleRows(VnInstance& vantile) {

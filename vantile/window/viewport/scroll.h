@@ -1,33 +1,17 @@
-// The scroll position of a window. All positions are pixels of the screen layout.
+// The scroll position of a window, its limits, and the rows that are in view. All positions are pixels of the screen layout.
+// scrolling/scrollto.h scrolls the window.
 //
 // Normally the window scrolls through the rows. If a single row is taller than the window, as in a long form, the window displays only the
 // current row, and the vertical scroll bar moves within that row. In the print preview these functions apply to the sheets instead; see
-// preview/preview.h.
+// preview.h.
 #pragma once
 
 #include "vantile/record/instance.h"
 #include "vantile/render/layout.h"
-#include "vantile/window/rowschange.h"
-#include "vantile/window/scrolling/panes.h"
+#include "vantile/window/viewport/rowschange.h"
+#include "vantile/window/viewport/scrollposition.h"
 
 namespace vn {
-
-struct ScrollPosition {
-  // The position of the left or only pane.
-  int x = 0;
-
-  // If a row is taller than the window, `y` is the top of the current row and `offsetInRow` says how far into it the window is scrolled.
-  // Otherwise `offsetInRow` is 0.
-  long y = 0;
-  int offsetInRow = 0;
-
-  // The position of the right pane. It is 0 if the window is not split.
-  int rightX = 0;
-
-  int& xOf(PaneSide side) { return side == PaneSide::right ? rightX : x; }
-
-  bool operator==(const ScrollPosition&) const = default;
-};
 
 // The position is always within the range that the current rows and the window's size allow.
 ScrollPosition scrollPositionOf(VnInstance& vantile);
@@ -38,13 +22,6 @@ long maxVerticalScroll(VnInstance& vantile);
 
 int maxHorizontalScroll(VnInstance& vantile, PaneSide side = PaneSide::left);
 
-// Scrolls as close to `wanted` as the ranges allow. If the window has moved, it is repainted at once and the owner is notified.
-void scrollTo(VnInstance& vantile, ScrollPosition wanted);
-
-// These send VNN_HSCROLL and VNN_VSCROLL, with the position converted to the units of the definition.
-void notifyHorizontalScroll(VnInstance& vantile, int position, PaneSide side);
-void notifyVerticalScroll(VnInstance& vantile, long position);
-
 // The rows in the window. A row that is cut off at the bottom is included only if it is the first.
 VisibleRows visibleRows(VnInstance& vantile);
 
@@ -52,6 +29,9 @@ VisibleRows visibleRows(VnInstance& vantile);
 long rowsToFillWindow(VnInstance& vantile);
 
 bool isRowTallerThanWindow(VnInstance& vantile);
+
+// Limits a position to the ranges and makes it the window's position, without repainting.
+void storeScrollPosition(VnInstance& vantile, ScrollPosition position);
 
 // Adjusts the position to the current layout, width and current row. The row at the top of the window stays there if possible.
 void fitScrollPosition(VnInstance& vantile);

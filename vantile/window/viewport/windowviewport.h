@@ -14,8 +14,7 @@
 #include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/layout.h"
-#include "vantile/window/scrolling/panes.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/viewport/scrollposition.h"
 
 namespace vn {
 
@@ -49,9 +48,6 @@ struct WindowViewport {
 
   bool isRedrawOn = true;
   bool isRefreshing = false;
-
-  // The view holds only a weak reference to its listener.
-  std::shared_ptr<RowsListener> rowsListener;
 
   // Which objects to repaint after which change, and the version of the definition that this was computed for.
   std::optional<Dependents> dependents;

@@ -1,4 +1,4 @@
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/viewport/hittest.h"
 
 #include <cstdlib>
 #include <optional>
@@ -9,10 +9,10 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/window/editing/selectedcells.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/taborder.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/selectedcells.h"
 
 namespace vn {
 

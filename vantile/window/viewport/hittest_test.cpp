@@ -1,12 +1,12 @@
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/viewport/hittest.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/bandgeometry.h"
 
 namespace vn {
 namespace {

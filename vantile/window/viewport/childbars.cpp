@@ -1,4 +1,4 @@
-#include "vantile/window/scrolling/childbars.h"
+#include "vantile/window/viewport/childbars.h"
 
 #include <algorithm>
 #include <map>
@@ -8,7 +8,6 @@
 #include "platform/controls/controls.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/windowstyle.h"
 
 namespace vn {
@@ -76,47 +75,6 @@ bool hasSpaceForChildBar(const VnInstance& vantile, int direction) {
 void reserveSpaceForChildBar(VnInstance& vantile, int direction, bool isReserved) {
   ChildBars& bars = vantile.state.get<ChildBars>();
   (direction == SB_HORZ ? bars.hasHorizontalSpace : bars.hasVerticalSpace) = isReserved;
-}
-
-Rect contentArea(const VnInstance& vantile) {
-  Rect area = windowOf(vantile).getClientRect();
-  if (hasSpaceForChildBar(vantile, SB_HORZ)) area.bottom = std::max(area.bottom - getSystemMetrics(SM_CYHSCROLL), 0);
-  if (hasSpaceForChildBar(vantile, SB_VERT)) area.right = std::max(area.right - getSystemMetrics(SM_CXVSCROLL), 0);
-  return area;
-}
-
-// The strips below the content and to its right are empty unless their space is reserved.
-Rect childBarRect(const VnInstance& vantile, ChildBar bar) {
-  const Rect client = windowOf(vantile).getClientRect();
-  const Rect content = contentArea(vantile);
-  const int split = splitPosition(vantile);
-  const int afterBox = split + splitBarWidth();
-  const auto below = [&](int left, int right) { return Rect{left, content.bottom, std::min(right, content.right), client.bottom}; };
-
-  switch (bar) {
-    case ChildBar::left:
-      return split > 0 ? below(0, split) : below(afterBox, content.right);
-    case ChildBar::right:
-      return split > 0 ? below(afterBox, content.right) : Rect{};
-    case ChildBar::splitBox:
-      return below(split, afterBox);
-    case ChildBar::vertical:
-      return {content.right, 0, client.right, content.bottom};
-    case ChildBar::cornerBox:
-      return {content.right, content.bottom, client.right, client.bottom};
-  }
-  return {};
-}
-
-void placeChildBars(VnInstance& vantile) {
-  for (const ChildBarKind& kind : childBarKinds) {
-    const Window child = childBarOf(vantile, kind.bar);
-    if (!child) continue;
-
-    const Rect rect = childBarRect(vantile, kind.bar);
-    if (!rect.isRectEmpty()) child.moveWindow(rect.left, rect.top, rect.width(), rect.height());
-    callForeign(vantile, [&] { child.showWindow(rect.isRectEmpty() ? SW_HIDE : SW_SHOW); });
-  }
 }
 
 }  // namespace vn
