@@ -23,7 +23,7 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/previewmode.h"
-#include "vantile/window/lifecycle.h"
+#include "vantile/window/messages/lifecycle.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scrollto.h"

@@ -8,7 +8,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/window/input/navigation.h"
+#include "vantile/window/editing/navigation.h"
 #include "vantile/window/viewport/contentarea.h"
 #include "vantile/window/viewport/hittest.h"
 #include "vantile/window/windowstyle.h"

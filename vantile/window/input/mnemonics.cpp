@@ -13,8 +13,8 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/checkbox.h"
+#include "vantile/window/editing/navigation.h"
 #include "vantile/window/input/buttons.h"
-#include "vantile/window/input/navigation.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "vantile/window/nestedwindow.h"
+#include "vantile/window/embedded/nestedwindow.h"
 
 #include <algorithm>
 #include <memory>
@@ -17,8 +17,8 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/window/childwindow.h"
 #include "vantile/window/currentcell.h"
+#include "vantile/window/embedded/childwindow.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/viewport/preview.h"
 #include "vantile/window/viewport/screentarget.h"

@@ -1,4 +1,4 @@
-#include "vantile/window/document/controllink.h"
+#include "vantile/window/embedded/controllink.h"
 
 #include <limits>
 #include <memory>

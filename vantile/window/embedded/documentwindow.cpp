@@ -1,4 +1,4 @@
-#include "vantile/window/document/documentwindow.h"
+#include "vantile/window/embedded/documentwindow.h"
 
 #include <memory>
 #include <optional>
@@ -17,8 +17,8 @@
 #include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/document/controldocument.h"
-#include "vantile/window/document/controllink.h"
+#include "vantile/window/embedded/controldocument.h"
+#include "vantile/window/embedded/controllink.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/windowmessage.h"
 #include "vantile/window/windowowner.h"

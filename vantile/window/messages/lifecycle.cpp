@@ -1,4 +1,4 @@
-#include "vantile/window/lifecycle.h"
+#include "vantile/window/messages/lifecycle.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -22,13 +22,13 @@
 #include "vantile/rows/operations.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/window/document/documentwindow.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
+#include "vantile/window/embedded/activeobject.h"
+#include "vantile/window/embedded/documentwindow.h"
+#include "vantile/window/embedded/objectsite.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/messages/listeners.h"
-#include "vantile/window/ole/activeobject.h"
-#include "vantile/window/ole/objectsite.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"
 #include "vantile/window/painting/windowinfo.h"

@@ -1,4 +1,4 @@
-#include "vantile/window/automation.h"
+#include "vantile/window/messages/automation.h"
 
 #include <cstddef>
 #include <string>

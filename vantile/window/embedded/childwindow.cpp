@@ -1,4 +1,4 @@
-#include "vantile/window/childwindow.h"
+#include "vantile/window/embedded/childwindow.h"
 
 #include <utility>
 
@@ -9,9 +9,7 @@
 #include "vantile/render/layout.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/popup.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/nestedwindow.h"
 #include "vantile/window/scrolling/refresh.h"
 
 namespace vn {
@@ -63,14 +61,6 @@ Window childWindowOf(VnInstance& child, unsigned style) {
 
   child.state.get<BorrowingWindow>().window = window;
   return window;
-}
-
-Window findChildWindow(VnInstance& parent, std::string_view objectName) {
-  VnObject* const object = parent.findObject(objectName);
-  if (auto* const report = cast<VnReport>(object)) return nestedWindowOf(parent, *report);
-
-  const auto* const column = cast<VnColumnObject>(object);
-  return column ? listWindowOf(*column) : Window();
 }
 
 void noteShownInParent(VnInstance& child, const Rows& rows) { child.state.get<BorrowingWindow>().shown.rows = rows.version(); }

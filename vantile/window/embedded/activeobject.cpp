@@ -1,4 +1,4 @@
-#include "vantile/window/ole/activeobject.h"
+#include "vantile/window/embedded/activeobject.h"
 
 #include <memory>
 #include <optional>

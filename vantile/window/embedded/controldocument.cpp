@@ -1,4 +1,4 @@
-#include "vantile/window/document/controldocument.h"
+#include "vantile/window/embedded/controldocument.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -15,7 +15,7 @@
 #include "vantile/record/units.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/document/controllink.h"
+#include "vantile/window/embedded/controllink.h"
 #include "vantile/window/painting/windowinfo.h"
 #include "vantile/window/windowmessage.h"
 

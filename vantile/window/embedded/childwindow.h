@@ -14,9 +14,6 @@ namespace vn {
 // parent. The result is null if the parent has no window, or if the child cannot have one.
 Window childWindowOf(VnInstance& child, unsigned style);
 
-// Returns the window of the child that the object of this name shows, or null. This serves VNM_GETCHILD.
-Window findChildWindow(VnInstance& parent, std::string_view objectName);
-
 // Declares that the parent already shows these rows, which the child is about to display, so that updateParentOf has nothing to do.
 void noteShownInParent(VnInstance& child, const Rows& rows);
 

@@ -1,4 +1,4 @@
-#include "vantile/window/ole/objectsite.h"
+#include "vantile/window/embedded/objectsite.h"
 
 #include <algorithm>
 #include <memory>
@@ -6,8 +6,8 @@
 #include "platform/com/ole.h"
 #include "vantile/ole/objectdocuments.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/window/embedded/activeobject.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/ole/activeobject.h"
 
 namespace vn {
 

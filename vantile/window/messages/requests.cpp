@@ -31,24 +31,24 @@
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/automation.h"
-#include "vantile/window/childwindow.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/accepttext.h"
 #include "vantile/window/editing/columnsettings.h"
 #include "vantile/window/editing/deleterow.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/navigation.h"
 #include "vantile/window/editing/popup.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/typedtext.h"
+#include "vantile/window/embedded/activeobject.h"
+#include "vantile/window/embedded/nestedwindow.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/keyboard.h"
 #include "vantile/window/input/mnemonics.h"
 #include "vantile/window/input/mouse.h"
-#include "vantile/window/input/navigation.h"
-#include "vantile/window/messagetable.h"
-#include "vantile/window/ole/activeobject.h"
+#include "vantile/window/messages/automation.h"
+#include "vantile/window/messages/messagetable.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/taborder.h"
@@ -313,6 +313,15 @@ Param onIsDropDownChild(VnInstance& vantile, Param, Param) { return (windowStyle
 Param onAutomation(VnInstance& vantile, Param kind, Param) { return runAutomationRequest(vantile, int(kind)); }
 
 // ---- Children ----
+
+// Returns the window of the child that the object of this name shows, or null.
+Window findChildWindow(VnInstance& parent, std::string_view objectName) {
+  VnObject* const object = parent.findObject(objectName);
+  if (auto* const report = cast<VnReport>(object)) return nestedWindowOf(parent, *report);
+
+  const auto* const column = cast<VnColumnObject>(object);
+  return column ? listWindowOf(*column) : Window();
+}
 
 Param onGetChild(VnInstance& vantile, Param, Param name) { return name ? findChildWindow(vantile, stringAt(name)).id() : 0; }
 

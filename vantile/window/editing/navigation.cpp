@@ -1,4 +1,4 @@
-#include "vantile/window/input/navigation.h"
+#include "vantile/window/editing/navigation.h"
 
 #include <algorithm>
 #include <optional>
