@@ -14,7 +14,6 @@
 #include "vantile/render/sheets.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/editing/editwindow.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/viewport/preview.h"
 #include "vantile/window/windowstyle.h"

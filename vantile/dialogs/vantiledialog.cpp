@@ -7,7 +7,6 @@
 #include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/editing/editwindow.h"
 #include "vantile/window/entervantile.h"
 
 namespace vn {

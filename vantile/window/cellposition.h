@@ -5,6 +5,7 @@
 // column objects of its own. In every other Vantile a line is a single row.
 
 #include <algorithm>
+#include <cstddef>
 #include <variant>
 
 #include "vantile/record/instance.h"
@@ -46,6 +47,11 @@ struct CellPosition {
 
 // Returns the cell that `object` displays in the line that begins with `firstRowOfLine`.
 inline CellPosition cellInLine(long firstRowOfLine, VnColumnObject& object) { return {firstRowOfLine + object.rowInDetail - 1, &object}; }
+
+// Returns the type of the table column that a cell displays. The cell must have an object.
+inline VnValueType valueTypeOf(const VnInstance& vantile, const CellPosition& cell) {
+  return vantile.table->columns[std::size_t(cell.column()) - 1].type.type;
+}
 
 inline long rowsPerLine(const VnInstance& vantile) { return std::max(vantile.rowsPerDetail, 1); }
 

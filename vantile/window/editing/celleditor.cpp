@@ -18,7 +18,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/focusrect.h"
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/embedded/activeobject.h"

@@ -1,8 +1,6 @@
 #pragma once
-// The cell editor of a window knows the current cell, and keeps the typed text and the drop-down list attached to it.
-//
-// The current cell follows its row when rows are inserted, deleted or moved, and loses its column when that object is destroyed. Every
-// function here except the three queries may notify the owner, who may then change the rows or the definition, or destroy the window.
+// The cell editor of a window makes another cell the current one (currentcell.h), and keeps the typed text and the drop-down list attached
+// to it. Whenever it does so, it may notify the owner, who may then change the rows or the definition, or destroy the window.
 
 #include <optional>
 

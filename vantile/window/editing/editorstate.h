@@ -1,5 +1,5 @@
 #pragma once
-// The data of a window's cell editor: where the user is, the text being typed there, and the open drop-down list.
+// The data of a window's cell editor: the text being typed into the current cell, the edit window, and the open drop-down list.
 //
 // Only the sources in this folder use it. All other code calls the functions of celleditor.h and its neighbours. The text and the list
 // belong to one cell, so celleditor.cpp resets them at the single place where the current cell changes.

@@ -25,6 +25,7 @@
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/editing/lettercase.h"
+#include "vantile/window/editing/listchoice.h"
 #include "vantile/window/editing/navigation.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/embedded/documentwindow.h"
@@ -391,8 +392,6 @@ Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& 
   }
 }
 
-}  // namespace
-
 Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) {
   const Window parent = edit.getParent();
   const WindowProc controlProc = edit.getClass().proc;
@@ -425,6 +424,10 @@ Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) 
   if (movesCaret(message, wParam)) enterVantile(parent, scrollCaretIntoView);
   return result;
 }
+
+const EditWindowProcRegistration editWindowProcRegistration(editWindowProc);
+
+}  // namespace
 
 void rememberFirstClick(VnInstance& vantile) { mouseStateOf(vantile).firstClick = currentPress(); }
 

@@ -204,14 +204,6 @@ Param onSysCommand(VnInstance& vantile, Param command, Param point) {
   return callDefaultProc(vantile, WM_SYSCOMMAND, command, point);
 }
 
-Param continueBehindChild(VnInstance& vantile, int notification) {
-  const NavigationAction action = notification == VNN_UPOUT ? NavigationAction::priorColumn : NavigationAction::nextColumn;
-  if (performNavigation(vantile, action) != NavigationResult::atEdge) return 0;
-
-  notify(vantile, tabOut);
-  return 1;
-}
-
 int pendingSysChar(VnInstance& vantile) { return keyboardStateOf(vantile).sysChar; }
 
 }  // namespace vn

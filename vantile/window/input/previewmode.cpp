@@ -3,7 +3,7 @@
 #include "vantile/record/livedocument.h"
 #include "vantile/window/drag.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/focusrect.h"
 #include "vantile/window/scrolling/paging.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/viewport/preview.h"

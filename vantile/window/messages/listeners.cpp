@@ -13,7 +13,7 @@
 #include "vantile/window/editing/accepttext.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/focusrect.h"
 #include "vantile/window/embedded/childwindow.h"
 #include "vantile/window/embedded/nestedwindow.h"
 #include "vantile/window/entervantile.h"

@@ -17,6 +17,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/drag.h"
+#include "vantile/window/editing/commands.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focus.h"

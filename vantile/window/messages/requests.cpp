@@ -38,7 +38,7 @@
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/navigation.h"
-#include "vantile/window/editing/popup.h"
+#include "vantile/window/editing/popups.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/editing/typedtext.h"
 #include "vantile/window/embedded/activeobject.h"

@@ -11,7 +11,7 @@
 #include "vantile/window/currentcell.h"
 #include "vantile/window/drag.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/focusrect.h"
 #include "vantile/window/embedded/nestedwindow.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/buttons.h"

@@ -6,7 +6,7 @@
 #include "vantile/children/nestedrows.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/currentcell.h"
-#include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/focusrect.h"
 #include "vantile/window/viewport/bandgeometry.h"
 #include "vantile/window/viewport/panes.h"
 #include "vantile/window/viewport/windowviewport.h"

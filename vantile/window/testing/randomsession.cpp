@@ -27,7 +27,7 @@
 #include "vantile/window/drag.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/focusrect.h"
 #include "vantile/window/scrolling/invalidate.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/testing/randomoperations.h"

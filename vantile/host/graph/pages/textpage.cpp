@@ -15,7 +15,6 @@
 #include "vantile/host/graph/pages/names.h"
 #include "vantile/host/graph/pages/page.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/window/editing/editwindow.h"
 #include "vantile/window/entervantile.h"
 
 namespace vn::graph {
