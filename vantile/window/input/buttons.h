@@ -10,7 +10,6 @@
 #include "vantile/render/painters.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/window/cellposition.h"
-#include "vantile/window/dragging/handle.h"
 
 namespace vn {
 
@@ -19,26 +18,12 @@ namespace vn {
 // nothing is deleted in its place.
 void clickButton(VnInstance& vantile, const VnButton& button, long line, TrackedRow currentRowAtClick);
 
-// The HandleFinder for buttons. The button is clicked if the mouse is released over it.
-std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point);
-
-struct PressedButton {
-  // The object is null if no button is pressed. The owner may have destroyed it, so the pointer is only good for comparing.
-  ObjectOnRow button{};
-
-  // The button is painted pushed in only while this is true.
-  bool isUnderPointer = false;
-};
-
-// Returns the button on which the user is holding the mouse button down.
-PressedButton pressedButton(const VnInstance& vantile);
-
 struct ActiveButton {
   std::string name{};
   long row = noRow;
 };
 
-// Returns the button that is pressed or is performing its action. The result is empty if there is none.
-ActiveButton activeButton(VnInstance& vantile);
+// Returns the button that is performing its action. The result is empty if there is none.
+ActiveButton buttonInAction(VnInstance& vantile);
 
 }  // namespace vn

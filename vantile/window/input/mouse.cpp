@@ -12,7 +12,6 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/drag.h"
-#include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
@@ -21,9 +20,9 @@
 #include "vantile/window/editing/opendocument.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/embedded/activeobject.h"
-#include "vantile/window/input/buttons.h"
-#include "vantile/window/input/clickedspot.h"
+#include "vantile/window/input/buttonpress.h"
 #include "vantile/window/input/editwindowproc.h"
+#include "vantile/window/input/handles.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/previewmode.h"
 #include "vantile/window/scrolling/refresh.h"
@@ -225,8 +224,6 @@ std::optional<Param> pressAt(VnInstance& vantile, const ClickedSpot& spot, bool 
 }  // namespace
 
 const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
-
-TrackedRow currentRowAtPress(VnInstance& vantile) { return mouseStateOf(vantile).currentRowAtPress; }
 
 Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   constexpr Param consumed = 1;

@@ -43,6 +43,7 @@
 #include "vantile/window/editing/typedtext.h"
 #include "vantile/window/embedded/activeobject.h"
 #include "vantile/window/embedded/nestedwindow.h"
+#include "vantile/window/input/buttonpress.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/keyboard.h"
 #include "vantile/window/input/mnemonics.h"

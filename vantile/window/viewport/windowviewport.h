@@ -58,9 +58,6 @@ struct WindowViewport {
 
   // The time, as from getTickCount, at which the objects that display the time were last repainted.
   unsigned lastClockUpdate = 0;
-
-  // The mouse pointers that have been loaded from files, by name.
-  std::map<std::string, Cursor> loadedPointers;
 };
 
 inline WindowViewport& viewportOf(VnInstance& vantile) { return vantile.state.get<WindowViewport>(); }

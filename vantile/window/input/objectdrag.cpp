@@ -1,4 +1,4 @@
-#include "vantile/window/dragging/objectdrag.h"
+#include "vantile/window/input/objectdrag.h"
 
 #include <memory>
 #include <optional>
@@ -13,8 +13,8 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/input/buttons.h"
-#include "vantile/window/input/mouse.h"
-#include "vantile/window/painting/mousepointer.h"
+#include "vantile/window/input/definedpointer.h"
+#include "vantile/window/input/inputstate.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/viewport/bandgeometry.h"
 #include "vantile/window/viewport/hittest.h"
@@ -101,12 +101,12 @@ struct ObjectGrip {
 
 class ObjectDrag : public Drag {
  public:
-  ObjectDrag(VnInstance& vantile, const ObjectGrip& grip)
+  ObjectDrag(VnInstance& vantile, const ObjectGrip& grip, const Cursor& cursor)
       : vantile_(vantile),
         grip_(grip),
         row_(*viewOf(vantile).displayedRows(), grip.row),
         pane_(paneAt(vantile, grip.point).area),
-        cursor_(mousePointerAt(vantile, grip.point)) {}
+        cursor_(cursor) {}
 
   void moveTo(Point point) override {
     const int dx = point.x - grip_.point.x;
@@ -125,7 +125,7 @@ class ObjectDrag : public Drag {
     if (shifts_ != Rect{}) {
       writeGeometry();
     } else if (const auto* const button = cast<VnButton>(grip_.object); button && !hasMoved_ && grip_.rect.ptInRect(point)) {
-      clickButton(vantile_, *button, currentIndexOfRow(), currentRowAtPress(vantile_));
+      clickButton(vantile_, *button, currentIndexOfRow(), mouseStateOf(vantile_).currentRowAtPress);
     }
     callForeign(vantile_, [&] { windowOf(vantile_).updateWindow(); });
     notify(vantile_, objectPlaced);
@@ -216,8 +216,10 @@ std::optional<Handle> findObjectHandle(VnInstance& vantile, Point point) {
   if (!resizes && !grip->object->moveable) return std::nullopt;
 
   grip->edges = resizes ? edgesNear(grip->rect, point) : allEdges;
-  return Handle{.cursor = resizes ? sizingCursorOf(grip->edges) : IDC_NONE,
-                .begin = [&vantile, grip] { return std::make_shared<ObjectDrag>(vantile, *grip); }};
+  const Cursor cursor = resizes ? sizingCursorOf(grip->edges) : IDC_NONE;
+  return Handle{.cursor = cursor, .begin = [&vantile, grip, cursor] {
+                  return std::make_shared<ObjectDrag>(vantile, *grip, cursor ? cursor : definedPointerAt(vantile, grip->point));
+                }};
 }
 
 }  // namespace vn

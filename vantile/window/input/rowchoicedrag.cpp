@@ -1,4 +1,4 @@
-#include "vantile/window/dragging/rowchoicedrag.h"
+#include "vantile/window/input/rowchoicedrag.h"
 
 #include <memory>
 #include <optional>

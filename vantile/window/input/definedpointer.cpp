@@ -1,6 +1,6 @@
-#include "vantile/window/painting/mousepointer.h"
+#include "vantile/window/input/definedpointer.h"
 
-#include <cstdint>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -8,15 +8,10 @@
 
 #include "hostapi/picture.h"
 #include "mbcs/mbcs.h"
-#include "platform/window/input.h"
-#include "platform/window/messages.h"
 #include "vantile/expr/attributes.h"
-#include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
-#include "vantile/window/dragging/handles.h"
 #include "vantile/window/viewport/hittest.h"
-#include "vantile/window/viewport/windowviewport.h"
 
 namespace vn {
 
@@ -48,9 +43,14 @@ constexpr SystemPointer systemPointers[] = {
     {"hyperlink!", IDC_HAND},
 };
 
+// The mouse pointers that have been loaded from files, by name.
+struct LoadedPointers {
+  std::map<std::string, Cursor> byName{};
+};
+
 // A failure is not cached, because the file or its library may become available later.
 Cursor loadPointerFile(VnInstance& vantile, const std::string& name) {
-  auto& loaded = viewportOf(vantile).loadedPointers;
+  auto& loaded = vantile.state.get<LoadedPointers>().byName;
   if (const auto found = loaded.find(name); found != loaded.end()) return found->second;
 
   std::span<const std::string> libraries;
@@ -75,29 +75,13 @@ Cursor evaluatePointer(VnInstance& vantile, const PointerAttr& attribute, long r
 
 }  // namespace
 
-Cursor mousePointerAt(VnInstance& vantile, Point point) {
-  if (const Cursor cursor = dragCursor(vantile)) return cursor;
-  const std::optional<Handle> handle = isDragging(vantile) ? std::nullopt : handleAt(vantile, point);
-  if (handle && handle->cursor) return handle->cursor;
-
+Cursor definedPointerAt(VnInstance& vantile, Point point) {
   const HitResult hit = hitTest(vantile, point);
 
   Cursor pointer;
   if (hit.topmostObject) pointer = evaluatePointer(vantile, hit.topmostObject->pointer, hit.row);
   if (!pointer && hit.band) pointer = evaluatePointer(vantile, hit.band->pointer, hit.row);
   return pointer ? pointer : evaluatePointer(vantile, vantile.pointer, currentCell(vantile).row);
-}
-
-Param onSetCursor(VnInstance& vantile, Param windowUnderPointer, Param hitCodeAndMessage) {
-  const Window window = windowOf(vantile);
-  const bool isOverClientArea = Window(windowUnderPointer) == window && std::int16_t(loWord(hitCodeAndMessage)) == HTCLIENT;
-  if (!isOverClientArea && getCapture() != window) {
-    return callForeign(vantile, [&] { return defWindowProc(window, WM_SETCURSOR, windowUnderPointer, hitCodeAndMessage); });
-  }
-
-  const Cursor pointer = mousePointerAt(vantile, window.screenToClient(getCursorPos()));
-  setCursor(pointer ? pointer : window.getClass().cursor);
-  return 1;
 }
 
 }  // namespace vn

@@ -1,4 +1,4 @@
-#include "vantile/window/dragging/columndrag.h"
+#include "vantile/window/input/columndrag.h"
 
 #include <algorithm>
 #include <cstddef>

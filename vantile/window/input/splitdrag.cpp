@@ -1,4 +1,4 @@
-#include "vantile/window/dragging/splitdrag.h"
+#include "vantile/window/input/splitdrag.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,16 +1,16 @@
-#include "vantile/window/dragging/handles.h"
+#include "vantile/window/input/handles.h"
 
 #include <memory>
 #include <optional>
 
-#include "vantile/window/dragging/columndrag.h"
-#include "vantile/window/dragging/objectdrag.h"
-#include "vantile/window/dragging/rangedrag.h"
-#include "vantile/window/dragging/rowchoicedrag.h"
-#include "vantile/window/dragging/rowheightdrag.h"
-#include "vantile/window/dragging/splitdrag.h"
-#include "vantile/window/input/buttons.h"
-#include "vantile/window/preview/margindrag.h"
+#include "vantile/window/input/buttonpress.h"
+#include "vantile/window/input/columndrag.h"
+#include "vantile/window/input/margindrag.h"
+#include "vantile/window/input/objectdrag.h"
+#include "vantile/window/input/rangedrag.h"
+#include "vantile/window/input/rowchoicedrag.h"
+#include "vantile/window/input/rowheightdrag.h"
+#include "vantile/window/input/splitdrag.h"
 #include "vantile/window/scrolling/refresh.h"
 
 namespace vn {

@@ -1,5 +1,4 @@
-// Chooses the mouse pointer from the "pointer" properties of objects, bands and the Vantile itself. Such a property names either a system
-// pointer, such as "HourGlass!", or a file, which is searched for like a picture.
+// Chooses the mouse pointer: that of a drag, of a handle at which one can begin, or that which the definition gives to the spot.
 #pragma once
 
 #include "platform/draw/geometry.h"

@@ -1,4 +1,4 @@
-#include "vantile/window/dragging/rangedrag.h"
+#include "vantile/window/input/rangedrag.h"
 
 #include <algorithm>
 #include <memory>

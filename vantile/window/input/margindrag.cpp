@@ -1,4 +1,4 @@
-#include "vantile/window/preview/margindrag.h"
+#include "vantile/window/input/margindrag.h"
 
 #include <algorithm>
 #include <memory>

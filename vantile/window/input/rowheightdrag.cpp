@@ -1,4 +1,4 @@
-#include "vantile/window/dragging/rowheightdrag.h"
+#include "vantile/window/input/rowheightdrag.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "vantile/window/dragging/handle.h"
+#include "vantile/window/input/handle.h"
 
 #include <string>
 
