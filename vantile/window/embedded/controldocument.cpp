@@ -15,8 +15,8 @@
 #include "vantile/record/units.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/describefunction.h"
 #include "vantile/window/embedded/controllink.h"
-#include "vantile/window/painting/windowinfo.h"
 #include "vantile/window/windowmessage.h"
 
 namespace vn {

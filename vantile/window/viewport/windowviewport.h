@@ -1,5 +1,5 @@
-// WindowViewport is the whole state of what a window displays: where it is scrolled to, what it still has to bring up to date, and what it
-// paints in addition to the bands. Only the folders scrolling/ and painting/ touch it; other code goes through scroll.h and refresh.h.
+// WindowViewport is the whole state of what a window displays: where it is scrolled to, and what it still has to bring up to date. Only the
+// folders viewport/ and scrolling/ touch it; other code goes through scroll.h and scrolling/refresh.h.
 #pragma once
 
 #include <map>
@@ -52,12 +52,6 @@ struct WindowViewport {
   // Which objects to repaint after which change, and the version of the definition that this was computed for.
   std::optional<Dependents> dependents;
   long dependentsVersion = 0;
-
-  VnRowIndicator rowIndicator = VNI_NONE;
-  std::optional<platform::Bitmap> rowIndicatorPicture;
-
-  // The time, as from getTickCount, at which the objects that display the time were last repainted.
-  unsigned lastClockUpdate = 0;
 };
 
 inline WindowViewport& viewportOf(VnInstance& vantile) { return vantile.state.get<WindowViewport>(); }
