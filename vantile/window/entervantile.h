@@ -22,7 +22,7 @@ bool isVantileWindow(Window window);
 // Returns null if the window has been destroyed, is of another class, or holds no Vantile.
 VnInstance* instanceOf(Window window);
 
-// Makes instanceOf find the Vantile, or null. This does not change who owns the Vantile.
+// Makes instanceOf return this Vantile, which may be null. Nothing is created or deleted.
 void storeInstance(Window window, VnInstance* vantile);
 
 // Calls `function` with the window's Vantile and returns its result, or VN_OK if it returns void. Returns `resultWithoutVantile` if the

@@ -2,9 +2,6 @@
 // The cell editor of a window makes another cell the current one (currentcell.h), and keeps the typed text and the drop-down list attached
 // to it. Whenever it does so, it may notify the owner, who may then change the rows or the definition, or destroy the window.
 
-#include <optional>
-
-#include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/window/cellposition.h"
 #include "vantile/window/viewport/rowschange.h"

@@ -1,14 +1,11 @@
 #include "vantile/window/editing/checkbox.h"
 
-#include <algorithm>
-#include <cstddef>
 #include <optional>
 #include <string>
 
 #include "vantile/record/checkboxvalues.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
-#include "vantile/render/painters/checkmarks.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"

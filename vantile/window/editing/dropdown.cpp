@@ -4,18 +4,11 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <utility>
 
-#include "mbcs/mbcs.h"
-#include "platform/controls/controls.h"
-#include "platform/window/input.h"
 #include "platform/window/messages.h"
-#include "platform/window/queue.h"
-#include "vantile/children/child.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/popup.h"

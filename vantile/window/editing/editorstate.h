@@ -12,7 +12,6 @@
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/border.h"
-#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/cellposition.h"

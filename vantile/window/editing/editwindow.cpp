@@ -30,7 +30,7 @@
 #include "vantile/render/usablemask.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/maskkind.h"
-#include "vantile/rows/notifications.h"
+#include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"

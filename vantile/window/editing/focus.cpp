@@ -1,7 +1,5 @@
 #include "vantile/window/editing/focus.h"
 
-#include <algorithm>
-#include <optional>
 #include <utility>
 
 #include "platform/window/messages.h"

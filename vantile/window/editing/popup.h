@@ -4,7 +4,6 @@
 //
 // Entries are counted from 0. The methods may call foreign code, so hold a copy of the shared pointer while calling them.
 
-#include <memory>
 #include <optional>
 #include <string>
 

@@ -2,8 +2,6 @@
 // The window of a child Vantile (children/child.h), through which the application reaches the child and the user sees a drop-down list.
 // It is a hidden pop-up of the parent's window. Unlike other windows it only borrows its Vantile, and is destroyed with it.
 
-#include <string_view>
-
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/store/rows.h"

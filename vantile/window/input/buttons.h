@@ -2,12 +2,9 @@
 // Button objects. The "action" property of a button names something that the Vantile does by itself when the button is clicked, such as
 // retrieving, inserting a row or printing. Rows are counted from 0.
 
-#include <optional>
 #include <string>
 
-#include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/painters.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/window/cellposition.h"
 

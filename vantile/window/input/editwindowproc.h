@@ -3,8 +3,6 @@
 // control and forwards navigation keys, clicks and the wheel to the Vantile, so that the edit window feels like a part of it. It also
 // applies the column's rules to typed and pasted text.
 
-#include "platform/draw/geometry.h"
-#include "platform/window/window.h"
 #include "vantile/record/instance.h"
 
 namespace vn {

@@ -1,10 +1,9 @@
 #pragma once
 // Handles the mouse messages of a Vantile's window. A click first notifies the owner, then moves the current cell, and finally may begin a
-// drag (see dragging/drag.h). The parameters and results are those of the Windows messages.
+// drag (see drag.h). The parameters and results are those of the Windows messages.
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/rows/store/trackedrow.h"
 #include "vantile/window/input/clickedspot.h"
 
 namespace vn {

@@ -2,17 +2,10 @@
 
 #include <cstdint>
 #include <optional>
-#include <span>
-#include <string>
-#include <string_view>
 
-#include "hostapi/picture.h"
-#include "mbcs/mbcs.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
-#include "vantile/expr/attributes.h"
 #include "vantile/rows/owner.h"
-#include "vantile/rows/store/view.h"
 #include "vantile/window/input/definedpointer.h"
 #include "vantile/window/input/handles.h"
 

@@ -16,7 +16,6 @@
 #include "vantile/children/lists.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/labels.h"
-#include "vantile/render/target.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations.h"

@@ -1,6 +1,6 @@
 #pragma once
 // Creates and destroys windows of the class "kqvn80". A window takes ownership of its Vantile in WM_CREATE and deletes it in WM_DESTROY.
-// The window of a child Vantile only borrows it (see childwindow.h).
+// The window of a child Vantile only borrows it (see embedded/childwindow.h).
 
 #include <memory>
 

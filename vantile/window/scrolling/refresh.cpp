@@ -1,23 +1,16 @@
 #include "vantile/window/scrolling/refresh.h"
 
 #include <algorithm>
-#include <limits>
-#include <memory>
 #include <utility>
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
 #include "vantile/children/child.h"
-#include "vantile/children/lists.h"
 #include "vantile/crosstab/expand.h"
-#include "vantile/ole/objectdocuments.h"
 #include "vantile/record/livedocument.h"
-#include "vantile/render/graphs/graphcache.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/notifications.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/scrolling/scrollaxis.h"

@@ -5,7 +5,6 @@
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/owner.h"
 #include "vantile/window/scrolling/gridscroll.h"
 #include "vantile/window/scrolling/paging.h"
 #include "vantile/window/scrolling/scrollaxis.h"

@@ -1,5 +1,5 @@
-// Carries out the requests that the scroll bars of a window send. refresh.h keeps the bars in step with the scroll position.
 #pragma once
+// Carries out the requests that the scroll bars of a window send. refresh.h keeps the bars in step with the scroll position.
 
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"

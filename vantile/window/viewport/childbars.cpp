@@ -1,6 +1,5 @@
 #include "vantile/window/viewport/childbars.h"
 
-#include <algorithm>
 #include <map>
 #include <utility>
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "platform/window/messages.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/viewport/contentarea.h"
 #include "vantile/window/viewport/preview.h"

@@ -5,7 +5,6 @@
 
 #include <vector>
 
-#include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/window/viewport/scrollposition.h"

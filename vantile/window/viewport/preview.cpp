@@ -5,11 +5,8 @@
 #include <optional>
 
 #include "include/kqvne80.h"
-#include "platform/draw/sheetdc.h"
 #include "platform/window/messages.h"
-#include "vantile/record/livedocument.h"
 #include "vantile/render/printersettings.h"
-#include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/viewport/contentarea.h"
 #include "vantile/window/windowstyle.h"

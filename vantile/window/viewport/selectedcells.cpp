@@ -1,7 +1,6 @@
 #include "vantile/window/viewport/selectedcells.h"
 
 #include <string>
-#include <utility>
 
 #include "include/kqvne80.h"
 #include "platform/window/clipboard.h"

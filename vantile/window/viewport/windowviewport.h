@@ -2,14 +2,9 @@
 // folders viewport/ and scrolling/ touch it; other code goes through scroll.h and scrolling/refresh.h.
 #pragma once
 
-#include <map>
 #include <memory>
 #include <optional>
-#include <string>
 
-#include "include/kqvne80.h"
-#include "platform/draw/bitmap.h"
-#include "platform/window/cursor.h"
 #include "vantile/expr/dependents.h"
 #include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
