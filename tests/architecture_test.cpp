@@ -10,14 +10,22 @@
 
 namespace {
 
+struct Module {
+  std::string name;
+
+  // Its subfolders, the lowest first, if they are listed.
+  std::vector<std::string> floors{};
+};
+
 struct Layer {
   std::string name;
 
   // Its subfolders, the lowest first.
-  std::vector<std::string> modules;
+  std::vector<Module> modules{};
 };
 
-// Reads the section "Layers" of ARCHITECTURE.md, where layers are indented by four spaces and their modules by six.
+// Reads the section "Layers" of ARCHITECTURE.md, where layers are indented by four spaces, their modules by six, and the floors of a module
+// by eight.
 std::vector<Layer> readLayers() {
   std::ifstream page("ARCHITECTURE.md");
   std::string line;
@@ -25,21 +33,24 @@ std::vector<Layer> readLayers() {
 
   const std::regex layerLine("^    (\\w+)/");
   const std::regex moduleLine("^      (\\w+)/");
+  const std::regex floorLine("^        (\\w+)/");
   std::vector<Layer> layers;
   while (std::getline(page, line) && !line.starts_with("## ")) {
     std::smatch match;
-    if (std::regex_search(line, match, layerLine)) layers.push_back({match[1], {}});
-    if (std::regex_search(line, match, moduleLine) && !layers.empty()) layers.back().modules.push_back(match[1]);
+    if (std::regex_search(line, match, layerLine)) layers.push_back({match[1]});
+    if (std::regex_search(line, match, moduleLine)) layers.back().modules.push_back({match[1]});
+    if (std::regex_search(line, match, floorLine)) layers.back().modules.back().floors.push_back(match[1]);
   }
   return layers;
 }
 
 constexpr int notListed = -1;
 
-// The indexes of a file's layer and module in the list.
+// The indexes of a file's layer, module and floor in the list.
 struct Position {
   int layer = notListed;
   int module = notListed;
+  int floor = notListed;
 };
 
 Position positionOf(const std::vector<Layer>& layers, const std::filesystem::path& file) {
@@ -47,8 +58,17 @@ Position positionOf(const std::vector<Layer>& layers, const std::filesystem::pat
   const auto layer = std::ranges::find(layers, folders[0], &Layer::name);
   if (layer == layers.end()) return {};
 
-  const auto module = std::ranges::find(layer->modules, folders[1]);
-  return {int(layer - layers.begin()), module == layer->modules.end() ? notListed : int(module - layer->modules.begin())};
+  const auto module = std::ranges::find(layer->modules, folders[1], &Module::name);
+  if (module == layer->modules.end()) return {int(layer - layers.begin())};
+
+  const auto floor = std::ranges::find(module->floors, folders[2]);
+  return {int(layer - layers.begin()), int(module - layer->modules.begin()),
+          floor == module->floors.end() ? notListed : int(floor - module->floors.begin())};
+}
+
+// Tests and what supports them may use their whole module.
+bool isTest(const std::filesystem::path& file) {
+  return file.stem().string().ends_with("_test") || file.parent_path().filename() == "testing";
 }
 
 // The project's own headers that a file includes, as paths from the root of the source tree.
@@ -74,7 +94,7 @@ std::vector<std::filesystem::path> sourcesOf(const Layer& layer) {
 
 }  // namespace
 
-TEST(Architecture, NoFileIncludesAHigherLayerOrModule) {
+TEST(Architecture, NoFileIncludesAHigherLayerModuleOrFloor) {
   const std::vector<Layer> layers = readLayers();
   ASSERT_GT(layers.size(), 8u) << "The list of layers in ARCHITECTURE.md cannot be read.";
 
@@ -88,6 +108,9 @@ TEST(Architecture, NoFileIncludesAHigherLayerOrModule) {
         EXPECT_GE(other.layer, own.layer) << file << " includes " << header;
         if (other.layer == own.layer && own.module != notListed) {
           EXPECT_LE(other.module, own.module) << file << " includes " << header;
+          if (other.module == own.module && !isTest(file)) {
+            EXPECT_LE(other.floor, own.floor) << file << " includes " << header;
+          }
         }
       }
     }

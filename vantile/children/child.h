@@ -1,6 +1,6 @@
 #pragma once
 // A child is a Vantile that an object of another Vantile shows: the list of a drop-down column, or a nested report. It is loaded by name,
-// belongs to that object and is destroyed with it. It has no window until somebody asks for one (window/childwindow.h).
+// belongs to that object and is destroyed with it. It has no window until somebody asks for one (window/embedded/childwindow.h).
 
 #include <functional>
 #include <memory>

@@ -28,7 +28,7 @@
 #include "vantile/rows/query/querysql.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/editing/accepttext.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
 

@@ -10,8 +10,8 @@
 #include "platform/window/messages.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/scroll.h"
 
 namespace vn {
 

@@ -14,8 +14,9 @@
 #include "vantile/render/sheets.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/viewport/preview.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

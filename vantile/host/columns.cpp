@@ -15,8 +15,8 @@
 #include "vantile/render/layout.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/scrolling/hittest.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/viewport/hittest.h"
 #include "vantile/window/windowowner.h"
 
 using namespace vn;

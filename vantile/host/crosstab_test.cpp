@@ -22,7 +22,6 @@
 #include "vantile/render/testing/visibletexts.h"
 #include "vantile/syntax/ignoredvalues.h"
 #include "vantile/syntax/propertyvalues.h"
-#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/testing/nestedfixture.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"

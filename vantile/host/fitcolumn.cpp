@@ -13,7 +13,7 @@
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/screentarget.h"
 
 using namespace vn;
 

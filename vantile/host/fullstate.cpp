@@ -19,16 +19,19 @@
 #include "vantile/storage/savedrows.h"
 #include "vantile/storage/single.h"
 #include "vantile/storage/whole.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/lifecycle.h"
+#include "vantile/window/input/previewmode.h"
+#include "vantile/window/messages/lifecycle.h"
 #include "vantile/window/painting/rowindicator.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/panes.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/scroll.h"
-#include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/scrolling/scrollto.h"
+#include "vantile/window/scrolling/split.h"
+#include "vantile/window/viewport/scroll.h"
+#include "vantile/window/viewport/windowviewport.h"
 #include "vantile/window/windowmessage.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
@@ -76,17 +79,15 @@ struct UserPosition {
 
   ScrollPosition scroll{};
   bool isInPreview = false;
-  VnRowIndicator indicator{};
-  std::optional<platform::Bitmap> indicatorPicture{};
+  RowIndicator indicator{};
 };
 
 // A rich text Vantile has only a current row.
 UserPosition userPositionIn(VnInstance& vantile) {
   if (liveDocumentOf(vantile)) return {.row = layoutInfoOf(vantile).currentRow()};
 
-  const WindowViewport& viewport = viewportOf(vantile);
-  return {currentRow(vantile),   currentCell(vantile).column(), viewport.split, scrollPositionOf(vantile), isInPreview(vantile),
-          viewport.rowIndicator, viewport.rowIndicatorPicture};
+  return {currentRow(vantile),       currentCell(vantile).column(), viewportOf(vantile).split,
+          scrollPositionOf(vantile), isInPreview(vantile),          rowIndicatorOf(vantile)};
 }
 
 void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
@@ -101,7 +102,8 @@ void restoreUserPosition(VnInstance& vantile, const UserPosition& position) {
     refresh(vantile, Effects::device);
   }
 
-  setRowIndicator(vantile, position.indicator, position.indicatorPicture ? &*position.indicatorPicture : nullptr);
+  const RowIndicator& indicator = position.indicator;
+  setRowIndicator(vantile, indicator.kind, indicator.picture ? &*indicator.picture : nullptr);
 
   const std::vector<VnColumnObject*> objects = vantile.columnObjects();
   const auto object = std::ranges::find(objects, position.column, [](const VnColumnObject* each) { return each->column.value; });

@@ -1,8 +1,8 @@
 // The exported functions for OLE objects that are edited inside a window.
 #include "vantile/host/withvantile.h"
 #include "vantile/ole/objectdocuments.h"
-#include "vantile/window/ole/activeobject.h"
-#include "vantile/window/ole/objectsite.h"
+#include "vantile/window/embedded/activeobject.h"
+#include "vantile/window/embedded/objectsite.h"
 
 using namespace vn;
 

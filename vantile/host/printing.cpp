@@ -15,7 +15,7 @@
 #include "vantile/render/printersettings.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/window/document/controllink.h"
+#include "vantile/window/embedded/controllink.h"
 
 using namespace vn;
 

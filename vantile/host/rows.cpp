@@ -20,11 +20,11 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/selectedcells.h"
-#include "vantile/window/editing/taborder.h"
-#include "vantile/window/input/navigation.h"
+#include "vantile/window/editing/navigation.h"
+#include "vantile/window/editing/selection.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/taborder.h"
+#include "vantile/window/viewport/scroll.h"
 #include "vantile/window/windowmessage.h"
 
 using namespace vn;

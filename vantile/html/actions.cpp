@@ -23,8 +23,8 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/taborder.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/taborder.h"
 #include "vantile/window/windowmessage.h"
 
 namespace vn::html {

@@ -14,7 +14,7 @@
 #include "vantile/render/celltext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/rows/query/querystyle.h"
-#include "vantile/window/editing/taborder.h"
+#include "vantile/window/taborder.h"
 
 namespace vn::html {
 

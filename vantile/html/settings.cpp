@@ -9,7 +9,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/taborder.h"
+#include "vantile/window/taborder.h"
 
 namespace vn::html {
 

@@ -12,7 +12,8 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/editing/accepttext.h"
 
 namespace vn {
 

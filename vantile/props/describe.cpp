@@ -12,7 +12,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/propertyvalues.h"
-#include "vantile/window/painting/windowinfo.h"
+#include "vantile/window/describefunction.h"
 
 namespace vn {
 

@@ -21,9 +21,11 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/editing/celleditor.h"
+#include "vantile/window/input/previewmode.h"
 #include "vantile/window/painting/timer.h"
-#include "vantile/window/preview/preview.h"
+#include "vantile/window/scrolling/invalidate.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -12,8 +12,8 @@
 #include "vantile/props/testing/propertyfixture.h"
 #include "vantile/syntax/testing/samplefiles.h"
 #include "vantile/syntax/writer.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/taborder.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/taborder.h"
 
 namespace vn {
 namespace {

@@ -15,6 +15,10 @@ class TypingWindow {
 
   // Discards what has been typed into this cell, unless that was done in `otherWindow`. The row counts from 0.
   virtual void discardTypedText(long row, int column, platform::Window otherWindow) = 0;
+
+  // Stores the text that the user is typing. Returns false if it was rejected. Unlike RowsListener::acceptText, this does not mind that an
+  // item lacks a required value.
+  virtual bool acceptTypedText() = 0;
 };
 
 }  // namespace vn

@@ -12,8 +12,18 @@
 
 namespace vn {
 
+// The names of the two window classes that hold a Vantile. That of a letter also holds the rich text control that displays it.
+inline constexpr char vantileClassName[] = "kqvn80";
+inline constexpr char documentClassName[] = "KQRTC80VN";
+
+// Returns whether the window is of one of these classes.
+bool isVantileWindow(Window window);
+
 // Returns null if the window has been destroyed, is of another class, or holds no Vantile.
 VnInstance* instanceOf(Window window);
+
+// Makes instanceOf return this Vantile, which may be null. Nothing is created or deleted.
+void storeInstance(Window window, VnInstance* vantile);
 
 // Calls `function` with the window's Vantile and returns its result, or VN_OK if it returns void. Returns `resultWithoutVantile` if the
 // window holds no Vantile, and VNE_FAILED if the window is destroyed during the call.

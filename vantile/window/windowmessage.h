@@ -12,4 +12,9 @@ inline Param sendToWindow(VnInstance& vantile, unsigned message, Param wParam = 
   return callForeign(vantile, [&] { return windowOf(vantile).sendMessage(message, wParam, lParam); });
 }
 
+// Passes a message to the default window procedure. Throws VantileGone if that destroys the window.
+inline Param callDefaultProc(VnInstance& vantile, unsigned message, Param wParam, Param lParam) {
+  return callForeign(vantile, [&] { return platform::defWindowProc(windowOf(vantile), message, wParam, lParam); });
+}
+
 }  // namespace vn

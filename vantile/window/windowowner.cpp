@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string_view>
 #include <utility>
@@ -11,6 +12,7 @@
 #include "platform/window/messages.h"
 #include "vantile/children/child.h"
 #include "vantile/window/entervantile.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
@@ -64,6 +66,17 @@ int WindowOwner::onNotification(VnInstance& vantile, int code, std::span<const N
   }
   innermost_ = outer;
   return notification.reply;
+}
+
+std::shared_ptr<WindowOwner> adoptVantile(VnInstance& vantile, Window window, unsigned style) {
+  setWindow(vantile, window);
+  setWindowStyle(vantile, style);
+  if (style & VNS_SILENT) vantile.noUserPrompt = true;
+  if (vantile.host && vantile.messageTitle.empty()) vantile.messageTitle = vantile.host->title;
+
+  const auto owner = std::make_shared<WindowOwner>(window);
+  vantile.state.set<WindowOwner>(owner);
+  return owner;
 }
 
 WindowOwner* windowOwnerOf(VnInstance& vantile) { return vantile.state.find<WindowOwner>(); }

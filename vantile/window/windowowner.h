@@ -3,6 +3,7 @@
 // window. While a notification runs, the application reads its arguments and sets its reply through vnGetEventArg, vnGetEventText and
 // vnSetRC.
 
+#include <memory>
 #include <span>
 #include <string>
 #include <vector>
@@ -49,6 +50,9 @@ class WindowOwner : public Owner {
   VnCallback callback_ = nullptr;
   ActiveNotification* innermost_ = nullptr;
 };
+
+// Tells a Vantile its window and that window's style. Returns the owner, who is not notified until it is passed to setOwner.
+std::shared_ptr<WindowOwner> adoptVantile(VnInstance& vantile, Window window, unsigned style);
 
 // Returns null for a Vantile without a window.
 WindowOwner* windowOwnerOf(VnInstance& vantile);

@@ -17,8 +17,8 @@
 #include "vantile/host/graph/scriptcall.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/render/graphs/graphcache.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/hittest.h"
 
 namespace vn::graph {
 

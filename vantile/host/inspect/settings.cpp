@@ -8,7 +8,7 @@
 #include "vantile/render/contentwidth.h"
 #include "vantile/rows/truncate.h"
 #include "vantile/storage/definitions.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/screentarget.h"
 
 using namespace vn;
 using namespace vn::inspect;

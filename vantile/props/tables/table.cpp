@@ -13,7 +13,7 @@
 #include "vantile/rows/operations.h"
 #include "vantile/rows/query/querysql.h"
 #include "vantile/syntax/argumentreferences.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/screentarget.h"
 
 namespace vn {
 

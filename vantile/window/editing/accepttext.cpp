@@ -15,7 +15,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"
 #include "vantile/rows/valuekey.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
 

@@ -10,21 +10,21 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/editing/accepttext.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/focusrect.h"
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/editing/selection.h"
-#include "vantile/window/editing/taborder.h"
-#include "vantile/window/lifecycle.h"
-#include "vantile/window/nestedwindow.h"
-#include "vantile/window/ole/activeobject.h"
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/embedded/activeobject.h"
+#include "vantile/window/embedded/nestedwindow.h"
+#include "vantile/window/taborder.h"
 #include "vantile/window/windowowner.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
@@ -80,8 +80,8 @@ void enterCell(VnInstance& vantile, const CellPosition& cell) {
   saveImeMode(vantile);
   invalidateFocusRect(vantile);
 
-  editor.row = TrackedRow(*viewOf(vantile).displayedRows(), cell.row);
-  editor.column = TrackedColumn(cell.object);
+  currentCellState(vantile).row = TrackedRow(*viewOf(vantile).displayedRows(), cell.row);
+  currentCellState(vantile).column = TrackedColumn(cell.object);
   editor.text = {};
   editor.list = {};
   const long previousRow = std::exchange(editor.announcedRow, cell.row);
@@ -110,7 +110,7 @@ void stayAtRowIndex(VnInstance& vantile, long index) {
   const long row = std::min(index, viewOf(vantile).rowCount() - 1);
   if (row == noRow) return enterCell(vantile, {});
 
-  const CellPosition cell = focusableCellInRow(vantile, row, editorOf(vantile).column.get());
+  const CellPosition cell = focusableCellInRow(vantile, row, currentCellState(vantile).column.get());
   if (cell != currentCell(vantile)) enterCell(vantile, cell);
   if (row != index) announceCell(vantile, cell, index);
 }
@@ -118,12 +118,12 @@ void stayAtRowIndex(VnInstance& vantile, long index) {
 // The current row has a new index. The owner hears of this as of any other move, but a refusal changes nothing, because the user does not
 // leave the row.
 void renumberCurrentRow(VnInstance& vantile, long previousRow, long row) {
-  CellEditor& editor = editorOf(vantile);
-  editor.announcedRow = row;
+  editorOf(vantile).announcedRow = row;
 
   // When rows are side by side, another object may now display the same item.
-  if (VnColumnObject* const object = editor.column.get(); object && rowsPerLine(vantile) > 1) {
-    if (VnColumnObject* const counterpart = findTabStop(vantile, row, object->column.value)) editor.column = TrackedColumn(counterpart);
+  TrackedColumn& column = currentCellState(vantile).column;
+  if (VnColumnObject* const object = column.get(); object && rowsPerLine(vantile) > 1) {
+    if (VnColumnObject* const counterpart = findTabStop(vantile, row, object->column.value)) column = TrackedColumn(counterpart);
   }
   highlightCurrentRow(vantile, previousRow);
 
@@ -145,22 +145,6 @@ void followCurrentRow(VnInstance& vantile) {
 }
 
 }  // namespace
-
-CellPosition currentCell(VnInstance& vantile) {
-  const CellEditor& editor = editorOf(vantile);
-  const std::optional<long> row = editor.row.find(*viewOf(vantile).displayedRows());
-  if (!row) return {};
-
-  VnColumnObject* const object = editor.column.get();
-  return {*row, object, object ? queryEditStyle(vantile, *object, *row) : nullptr};
-}
-
-long currentRow(VnInstance& vantile) { return currentCell(vantile).row; }
-
-std::optional<Rect> currentCellRect(VnInstance& vantile) {
-  const CellPosition cell = currentCell(vantile);
-  return cell.object ? cellRect(vantile, *cell.object, cell.firstRowOfLine()) : std::nullopt;
-}
 
 bool moveToCell(VnInstance& vantile, const CellPosition& wanted) {
   if (wanted == currentCell(vantile)) return true;

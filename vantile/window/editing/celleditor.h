@@ -1,26 +1,12 @@
 #pragma once
-// The cell editor of a window knows the current cell, and keeps the typed text and the drop-down list attached to it.
-//
-// The current cell follows its row when rows are inserted, deleted or moved, and loses its column when that object is destroyed. Every
-// function here except the three queries may notify the owner, who may then change the rows or the definition, or destroy the window.
+// The cell editor of a window makes another cell the current one (currentcell.h), and keeps the typed text and the drop-down list attached
+// to it. Whenever it does so, it may notify the owner, who may then change the rows or the definition, or destroy the window.
 
-#include <optional>
-
-#include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/window/editing/accepttext.h"
-#include "vantile/window/editing/cellposition.h"
-#include "vantile/window/rowschange.h"
+#include "vantile/window/cellposition.h"
+#include "vantile/window/viewport/rowschange.h"
 
 namespace vn {
-
-// Returns the current cell. Its row is either noRow or a valid index, even in the middle of a change to the rows. A row can be current
-// without a column object, for example in a report.
-CellPosition currentCell(VnInstance& vantile);
-long currentRow(VnInstance& vantile);
-
-// Returns the current cell's rectangle in client pixels, or nullopt if the cell is not visible.
-std::optional<Rect> currentCellRect(VnInstance& vantile);
 
 // Accepts the typed text and makes `wanted` the current cell. Returns false if that cannot have the focus, the text is rejected, the owner
 // refuses, or the owner removes the cell meanwhile. The window does not scroll.

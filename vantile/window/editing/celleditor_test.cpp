@@ -10,9 +10,10 @@
 #include "platform/window/input.h"
 #include "platform/window/testing/byclock.h"
 #include "vantile/rows/hostrows.h"
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/bandgeometry.h"
 
 namespace vn {
 

@@ -2,8 +2,6 @@
 // Changes the value of a current cell that is a check box or a group of radio buttons. Such a cell has no edit window: it is painted like
 // any other, and each click or key is accepted at once. Every function does nothing if the current cell has another edit style.
 
-#include <optional>
-
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 
@@ -22,9 +20,5 @@ void stepRadioButton(VnInstance& vantile, RadioStep step);
 
 // Toggles the check box, or selects the radio button at `point`, if the point is inside the cell. It is in client pixels.
 void clickCheckBoxOrRadio(VnInstance& vantile, Point point);
-
-// Returns the focus rectangle, in client pixels, around the label of the check box or of the selected radio button. Returns nullopt if
-// there is no label.
-std::optional<Rect> checkLabelRect(VnInstance& vantile);
 
 }  // namespace vn

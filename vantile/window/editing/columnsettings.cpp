@@ -8,10 +8,12 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/editing/accepttext.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editorstate.h"
-#include "vantile/window/editing/taborder.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/taborder.h"
 #include "vantile/window/windowmessage.h"
 
 namespace vn {
@@ -67,27 +69,23 @@ int setColumnBorder(VnInstance& vantile, int column, int border) {
   return VN_DONE;
 }
 
-bool isReadOnly(const VnInstance& vantile) {
-  const CellEditor* const editor = findEditor(vantile);
-  return editor && editor->isReadOnly;
-}
-
 bool setReadOnly(VnInstance& vantile, bool readOnly) {
-  CellEditor& editor = editorOf(vantile);
-  if (readOnly == editor.isReadOnly) return true;
+  CurrentCell& cell = currentCellState(vantile);
+  if (readOnly == cell.isReadOnly) return true;
 
   // The control that displays a letter has the typed text and the current column.
   const bool isLetter = liveDocumentOf(vantile) != nullptr;
   const bool isAccepted = !readOnly || (isLetter ? sendToWindow(vantile, VNM_ACCEPTTEXT) == VN_OK : acceptText(vantile));
   if (!isAccepted) return false;
 
-  editor.isReadOnly = readOnly;
+  cell.isReadOnly = readOnly;
   if (isLetter) return true;
 
+  TrackedColumn& columnBefore = editorOf(vantile).columnBeforeReadOnly;
   if (readOnly) {
-    editor.columnBeforeReadOnly = editor.column;
+    columnBefore = cell.column;
   } else {
-    moveToRow(vantile, currentRow(vantile), editor.columnBeforeReadOnly.get());
+    moveToRow(vantile, currentRow(vantile), columnBefore.get());
   }
   return true;
 }

@@ -16,9 +16,6 @@ int columnBorder(VnInstance& vantile, int column);
 // Returns VN_DONE, or VNE_FAILED if `border` is no VnBorderStyle.
 int setColumnBorder(VnInstance& vantile, int column, int border);
 
-// A read-only Vantile has a current row, but no current column.
-bool isReadOnly(const VnInstance& vantile);
-
 // Editing goes on in the column in which it was when the Vantile became read-only. Returns false and changes nothing if the text being
 // typed is rejected. After a change, call updateEditorForDefinition.
 bool setReadOnly(VnInstance& vantile, bool readOnly);

@@ -8,8 +8,9 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/viewport/scroll.h"
 
 namespace vn {
 

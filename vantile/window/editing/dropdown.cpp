@@ -4,24 +4,18 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <utility>
 
-#include "mbcs/mbcs.h"
-#include "platform/controls/controls.h"
-#include "platform/window/input.h"
 #include "platform/window/messages.h"
-#include "platform/window/queue.h"
-#include "vantile/children/child.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/store/view.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/editorstate.h"
-#include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/popup.h"
-#include "vantile/window/scrolling/panes.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/editing/popups.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/panes.h"
+#include "vantile/window/viewport/screentarget.h"
 
 namespace vn {
 
@@ -29,56 +23,11 @@ using namespace platform;
 
 namespace {
 
-// After a pause of this many milliseconds a typed character begins a new prefix.
-constexpr unsigned searchPause = 1000;
-
-// ---- The entries ----
-
-// Returns the entries of the current cell, or null if it has no list.
-std::shared_ptr<Popup> makePopup(VnInstance& vantile) {
-  return currentCell(vantile).style<VnDropDownList>() ? makeListBoxPopup(vantile) : makeVantilePopup(vantile);
-}
-
-// Returns null while the list is closed.
-std::shared_ptr<Popup> openPopupOf(VnInstance& vantile) { return isDropDownOpen(vantile) ? editorOf(vantile).list.popup : nullptr; }
-
-// The search begins at `start`, wraps around, and ignores case.
-std::optional<long> findEntryByPrefix(const Popup& popup, std::string_view prefix, long start) {
-  for (long distance = 0; distance < popup.count(); distance++) {
-    const long entry = (start + distance) % popup.count();
-    if (mbcs::compareNoCase(popup.text(entry).substr(0, prefix.size()), prefix) == 0) return entry;
-  }
-  return std::nullopt;
-}
-
-void highlightEntry(VnInstance& vantile, std::optional<long> entry) {
-  editorOf(vantile).list.isHighlightedByPointer = false;
-  if (const std::shared_ptr<Popup> popup = openPopupOf(vantile)) popup->highlight(entry);
-}
-
 // A permanent list shows the cell's value, also after the application has changed either of them.
 void highlightShownEntry(VnInstance& vantile, const Popup& popup) {
   if (isHighlightInUse(vantile)) return;
   if (const std::optional<long> shown = findShownEntry(vantile, popup); shown != popup.highlighted()) highlightEntry(vantile, shown);
 }
-
-void chooseEntry(VnInstance& vantile, const Popup& popup, long entry) {
-  constexpr Param endOfText = -1;
-  const std::string value = popup.value(entry);
-  const Window edit = editWindowOf(vantile);
-  edit.setWindowText(popup.text(entry));
-  edit.sendMessage(EM_SETSEL, 0, endOfText);
-
-  CellEditor& editor = editorOf(vantile);
-  editor.text.isEdited = true;
-  editor.text.chosenValue = value;
-  editor.list.chosenEntry = entry;
-  highlightEntry(vantile, entry);
-  placeEditWindow(vantile);
-  acceptText(vantile);
-}
-
-// ---- The list window ----
 
 // Returns the list's rectangle on the screen: below the cell, or above it if the screen ends first.
 Rect listRectFor(VnInstance& vantile, const Popup& popup, const Rect& cellRect) {
@@ -119,27 +68,17 @@ void openDropDown(VnInstance& vantile) {
   if (const std::optional<long> shown = findShownEntry(vantile, *popup)) {
     highlightEntry(vantile, shown);
   } else {
-    highlightTypedEntry(vantile, editorOf(vantile).text.isEdited ? editWindowOf(vantile).getWindowText() : "");
+    highlightTypedEntry(vantile, editorOf(vantile).text.isEdited ? editorOf(vantile).control.window.getWindowText() : "");
   }
 
   // A drop-down Vantile has notified its own owner meanwhile, who may have closed the list.
   if (list.popup == popup) callForeign(vantile, [&] { popup->window().showWindow(SW_SHOWNOACTIVATE); });
 
   // The edit window is highlighted only while the list is closed.
-  editWindowOf(vantile).invalidateRect();
+  editorOf(vantile).control.window.invalidateRect();
 }
 
 }  // namespace
-
-std::optional<long> findShownEntry(VnInstance& vantile, const Popup& popup) {
-  const CellEditor& editor = editorOf(vantile);
-  const std::optional<long> found = editor.text.isEdited ? popup.findText(editWindowOf(vantile).getWindowText()) : popup.findCurrentItem();
-  const std::optional<long> chosen = editor.list.chosenEntry;
-  if (!found || !chosen || *chosen >= popup.count()) return found;
-
-  const std::string shownValue = editor.text.chosenValue ? *editor.text.chosenValue : popup.value(*found);
-  return popup.value(*chosen) == shownValue ? chosen : found;
-}
 
 DropDownOptions currentDropDownOptions(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
@@ -178,7 +117,7 @@ void closeDropDown(VnInstance& vantile) {
   if (!popup) return;
 
   popup->close();
-  editWindowOf(vantile).invalidateRect();
+  editorOf(vantile).control.window.invalidateRect();
 }
 
 void placeDropDown(VnInstance& vantile) {
@@ -197,47 +136,6 @@ void placeDropDown(VnInstance& vantile) {
   }
 }
 
-void stepDropDownValue(VnInstance& vantile, ListStep step) {
-  const std::shared_ptr<Popup> popup = makePopup(vantile);
-  if (!popup || popup->count() == 0) return;
-
-  const std::optional<long> current = findShownEntry(vantile, *popup);
-  if (!current) return chooseEntry(vantile, *popup, findEntryByPrefix(*popup, editWindowOf(vantile).getWindowText(), 0).value_or(0));
-
-  const long entry = *current + (step == ListStep::next ? 1 : -1);
-  if (entry >= 0 && entry < popup->count()) chooseEntry(vantile, *popup, entry);
-}
-
-void selectEntryByInitial(VnInstance& vantile, char character) {
-  const std::shared_ptr<Popup> popup = makePopup(vantile);
-  if (!popup) return;
-
-  CellList& list = editorOf(vantile).list;
-  if (getMessageTime() - list.searchTime >= searchPause) list.searchText.clear();
-  list.searchTime = getMessageTime();
-
-  // A new prefix moves on to the next entry with that initial. A longer one is searched from where the search began, so that whoever types
-  // the text of the cell comes back to its entry, and not to another one with the same text.
-  std::optional<long> found;
-  if (!list.searchText.empty()) {
-    list.searchText += character;
-    found = findEntryByPrefix(*popup, list.searchText, list.searchStart.value_or(0));
-  }
-  if (!found) {
-    const std::optional<long> current = findShownEntry(vantile, *popup);
-    list.searchText = character;
-    list.searchStart = current;
-    const bool isWholeText = current && mbcs::compareNoCase(popup->text(*current), list.searchText) == 0;
-    found = findEntryByPrefix(*popup, list.searchText, !current ? 0 : isWholeText ? *current : *current + 1);
-  }
-
-  if (found) {
-    chooseEntry(vantile, *popup, *found);
-  } else {
-    list.searchText.clear();
-  }
-}
-
 void highlightTypedEntry(VnInstance& vantile, const std::string& text) {
   const std::shared_ptr<Popup> popup = openPopupOf(vantile);
   if (!popup) return;
@@ -250,15 +148,6 @@ void highlightTypedEntry(VnInstance& vantile, const std::string& text) {
 void highlightPointedEntry(VnInstance& vantile, long entry) {
   highlightEntry(vantile, entry);
   editorOf(vantile).list.isHighlightedByPointer = true;
-}
-
-void chooseHighlightedEntry(VnInstance& vantile) {
-  const std::shared_ptr<Popup> popup = openPopupOf(vantile);
-  const std::optional<long> entry = popup && !popup->isOutdated() ? popup->highlighted() : std::nullopt;
-  if (!entry) return;
-
-  closeOrdinaryDropDown(vantile);
-  chooseEntry(vantile, *popup, *entry);
 }
 
 std::optional<std::string> findListValue(VnInstance& vantile, const std::string& text) {

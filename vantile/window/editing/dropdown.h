@@ -2,7 +2,8 @@
 // The list that opens below a cell with the edit style "ddlb" or "ddvn". popup.h hides the difference between the two.
 //
 // The user opens and closes an ordinary list. A permanent list (showlist=yes) is open whenever its cell is current and visible and
-// the Vantile has the focus. The list never takes the focus; keys go to the edit window, which calls the functions here.
+// the Vantile has the focus. The list never takes the focus; keys go to the edit window, which calls the functions here
+// and in listchoice.h.
 
 #include <optional>
 #include <string>
@@ -36,22 +37,11 @@ void closeDropDown(VnInstance& vantile);
 // Moves the open list to its cell, or closes it if the cell is not visible. Opens a permanent list.
 void placeDropDown(VnInstance& vantile);
 
-enum class ListStep { previous, next };
-
-// Makes the entry above or below the cell's text the value. If the text is no entry, the first entry that begins with it is taken.
-void stepDropDownValue(VnInstance& vantile, ListStep step);
-
-// Makes the next entry that begins with the typed character the value. Characters typed in quick succession form one prefix.
-void selectEntryByInitial(VnInstance& vantile, char character);
-
 // Highlights the first entry of the open list that begins with `text`.
 void highlightTypedEntry(VnInstance& vantile, const std::string& text);
 
 // Highlights the entry of the open list, counted from 0, on which the user has pressed the mouse button.
 void highlightPointedEntry(VnInstance& vantile, long entry);
-
-// Makes the highlighted entry the value and closes the list unless it is permanent.
-void chooseHighlightedEntry(VnInstance& vantile);
 
 // Returns the value of the entry that the user has chosen, or else of the drop-down Vantile's first row that displays `text`.
 std::optional<std::string> findListValue(VnInstance& vantile, const std::string& text);

@@ -1,5 +1,5 @@
 #pragma once
-// The data of a window's cell editor: where the user is, the text being typed there, and the open drop-down list.
+// The data of a window's cell editor: the text being typed into the current cell, the edit window, and the open drop-down list.
 //
 // Only the sources in this folder use it. All other code calls the functions of celleditor.h and its neighbours. The text and the list
 // belong to one cell, so celleditor.cpp resets them at the single place where the current cell changes.
@@ -12,10 +12,9 @@
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/border.h"
-#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/validation.h"
-#include "vantile/window/editing/cellposition.h"
+#include "vantile/window/cellposition.h"
 #include "vantile/window/editing/popup.h"
 
 namespace vn {
@@ -112,9 +111,6 @@ struct Acceptance {
 };
 
 struct CellEditor {
-  TrackedRow row{};
-  TrackedColumn column{};
-
   // The index that the current row had when the owner was last notified of it.
   long announcedRow = noRow;
 
@@ -136,7 +132,6 @@ struct CellEditor {
   int appliedImeMode = 0;
 
   bool hasFocus = false;
-  bool isReadOnly = false;
   TrackedColumn columnBeforeReadOnly{};
 
   // The smallest size in pixels of the edit window and the list. VNM_SETCHARSIZE sets it.

@@ -30,25 +30,22 @@
 #include "vantile/render/usablemask.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/maskkind.h"
-#include "vantile/rows/notifications.h"
+#include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/rows/valuekey.h"
-#include "vantile/window/dragging/drag.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/drag.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
-#include "vantile/window/editing/focus.h"
+#include "vantile/window/editing/focusrect.h"
 #include "vantile/window/editing/imemode.h"
-#include "vantile/window/editing/lettercase.h"
-#include "vantile/window/editing/selectedcells.h"
-#include "vantile/window/input/editwindowproc.h"
-#include "vantile/window/input/keyboard.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/scrolling/invalidate.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/viewport/selectedcells.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
@@ -62,6 +59,9 @@ const bool areControlsRegistered = [] {
   registerMaskEdit();
   return true;
 }();
+
+// See EditWindowProcRegistration.
+WindowProc registeredEditWindowProc = nullptr;
 
 // ---- Choosing the kind of window ----
 
@@ -160,7 +160,7 @@ Window createEditWindow(VnInstance& vantile, const CellPosition& cell, const Edi
                                       .parent = windowOf(vantile),
                                       .id = cellControlId,
                                       .parameter = param(&mask)});
-  window.setWindowProc(editWindowProc);
+  window.setWindowProc(registeredEditWindowProc);
 
   // Without margins the typed text appears exactly where the painted cell shows it, unless that has a border.
   window.sendMessage(EM_SETMARGINS, EC_LEFTMARGIN | EC_RIGHTMARGIN, 0);
@@ -499,21 +499,6 @@ void showItemInWindow(VnInstance& vantile, bool wasEdited) {
   if (const Window window = editWindowOf(vantile); window && isHidden) moveOutOfSight(window);
 }
 
-Param onTextChanged(VnInstance& vantile) {
-  const CellPosition cell = currentCell(vantile);
-  if (!cell.object) return 0;
-
-  const std::string text = editWindowOf(vantile).getWindowText();
-  if (!std::exchange(editorOf(vantile).text.isEdited, true)) discardTypedTextInOtherWindows(vantile, cell.row, cell.column());
-  editorOf(vantile).text.chosenValue.reset();
-  highlightTypedEntry(vantile, text);
-
-  // The window may need more space for the text. Without the focus, or with selected cells, it has been out of sight so far.
-  if (hasFocus(vantile)) deselectCells(vantile);
-  placeEditWindow(vantile);
-  return notify(vantile, editChanged, cell.row + 1, columnReference(vantile, cell.column()), text);
-}
-
 // ---- Reading the window ----
 
 EnteredItem textOrNull(const VnInstance& vantile, const CellPosition& cell, const std::string& text, std::optional<DbValue> value = {}) {
@@ -544,6 +529,8 @@ bool meansItem(VnInstance& vantile, const CellPosition& cell) {
 }
 
 }  // namespace
+
+EditWindowProcRegistration::EditWindowProcRegistration(platform::WindowProc proc) { registeredEditWindowProc = proc; }
 
 Window editWindowOf(VnInstance& vantile) { return editorOf(vantile).control.window; }
 
@@ -686,29 +673,6 @@ int textLimitOfCurrentCell(VnInstance& vantile) {
   const int limit = textLimitOf(cell.editStyle());
   const std::optional<ShownItem>& shown = editorOf(vantile).text.loaded;
   return shown ? limitOfEditedText(limit, *shown, valueTypeOf(vantile, cell)) : limit;
-}
-
-VnValueType valueTypeOf(const VnInstance& vantile, const CellPosition& cell) {
-  return vantile.table->columns[std::size_t(cell.column()) - 1].type.type;
-}
-
-Param onCommand(VnInstance& vantile, Param idAndCode, Param control) {
-  const Window sender(control);
-  const int code = hiWord(idAndCode);
-  if (!sender) return 0;
-
-  if (sender == dropDownWindowOf(vantile) && (code == LBN_SELCHANGE || code == VNN_ROWCHOSEN)) {
-    chooseHighlightedEntry(vantile);
-    return 0;
-  }
-
-  // Smaller ids are those of the window's own scroll bars.
-  const bool isForeignControl = loWord(idAndCode) >= cellControlId;
-  if (isForeignControl && (code == VNN_UPOUT || code == VNN_DOWNOUT)) return continueBehindChild(vantile, code);
-
-  // The control also sends EN_CHANGE when the editor fills it, but then it does not count as modified.
-  const bool isTyped = sender == editWindowOf(vantile) && code == EN_CHANGE && sender.sendMessage(EM_GETMODIFY);
-  return isTyped ? onTextChanged(vantile) : 0;
 }
 
 Param onControlColor(VnInstance& vantile, Param dc, Param control) {

@@ -12,7 +12,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/validation.h"
-#include "vantile/window/editing/cellposition.h"
+#include "vantile/window/cellposition.h"
 
 namespace vn {
 
@@ -58,13 +58,12 @@ std::string textBeforeTyping(VnInstance& vantile);
 // Returns the number of bytes that the text of the current cell can have, or 0 for no limit.
 int textLimitOfCurrentCell(VnInstance& vantile);
 
-// Returns the type of the table column that a cell displays. The cell must have an object.
-VnValueType valueTypeOf(const VnInstance& vantile, const CellPosition& cell);
-
-// Handles WM_COMMAND from the edit window and from the drop-down list.
-Param onCommand(VnInstance& vantile, Param idAndCode, Param control);
-
 // Handles the WM_CTLCOLOR messages of the edit window and the list. Returns a brush, or 0 for any other control.
 Param onControlColor(VnInstance& vantile, Param dc, Param control);
+
+// The folder that handles the keys has one static object of this type. Every edit window gets its window procedure.
+struct EditWindowProcRegistration {
+  explicit EditWindowProcRegistration(platform::WindowProc proc);
+};
 
 }  // namespace vn

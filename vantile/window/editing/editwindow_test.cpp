@@ -13,10 +13,10 @@
 #include "platform/window/input.h"
 #include "vantile/render/celltext.h"
 #include "vantile/window/editing/imemode.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/scroll.h"
 
 namespace vn {
 

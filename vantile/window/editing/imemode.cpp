@@ -2,9 +2,8 @@
 
 #include <variant>
 
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/editorstate.h"
-#include "vantile/window/editing/editwindow.h"
 
 namespace vn {
 
@@ -19,7 +18,7 @@ constexpr int lockedImeMode = 3;
 // Returns the mode in the current column's edit style, or null if the user cannot type into the current cell.
 int* currentImeMode(VnInstance& vantile) {
   VnColumnObject* const object = currentCell(vantile).object;
-  if (!object || !editWindowOf(vantile)) return nullptr;
+  if (!object || !editorOf(vantile).control.window) return nullptr;
 
   return std::visit(
       [](auto& style) -> int* {
@@ -39,7 +38,7 @@ int* currentImeMode(VnInstance& vantile) {
 void applyImeMode(VnInstance& vantile) {
   const int* const mode = currentImeMode(vantile);
   editorOf(vantile).appliedImeMode = mode ? *mode : 0;
-  if (mode && *mode != 0) editWindowOf(vantile).setProp(imeModeProperty, *mode);
+  if (mode && *mode != 0) editorOf(vantile).control.window.setProp(imeModeProperty, *mode);
 }
 
 void applyChangedImeMode(VnInstance& vantile) {
@@ -49,7 +48,7 @@ void applyChangedImeMode(VnInstance& vantile) {
 
 void saveImeMode(VnInstance& vantile) {
   int* const mode = currentImeMode(vantile);
-  const Param modeInForce = mode ? editWindowOf(vantile).getProp(imeModeProperty) : 0;
+  const Param modeInForce = mode ? editorOf(vantile).control.window.getProp(imeModeProperty) : 0;
   if (modeInForce != 0) *mode = int(modeInForce);
 }
 

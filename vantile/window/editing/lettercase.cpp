@@ -2,7 +2,7 @@
 
 #include "mbcs/mbcs.h"
 #include "vantile/rows/validation.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
 
 namespace vn {
 

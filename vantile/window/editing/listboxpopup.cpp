@@ -17,11 +17,11 @@
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/editorstate.h"
-#include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/popup.h"
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/editing/popups.h"
+#include "vantile/window/viewport/bandgeometry.h"
 
 namespace vn {
 
@@ -127,7 +127,7 @@ class ListBoxPopup : public Popup {
     return found == entries_.end() ? std::nullopt : std::optional<long>(found - entries_.begin());
   }
 
-  std::optional<long> findCurrentItem() const override { return findText(editWindowOf(vantile_).getWindowText()); }
+  std::optional<long> findCurrentItem() const override { return findText(editorOf(vantile_).control.window.getWindowText()); }
 
   Size sizeFor(int cellWidth) const override {
     const int lines = int(std::clamp(count(), 1L, maxVisibleEntries));

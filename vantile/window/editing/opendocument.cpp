@@ -19,7 +19,7 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/accepttext.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/viewport/bandgeometry.h"
 
 namespace vn {
 

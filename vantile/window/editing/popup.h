@@ -1,16 +1,14 @@
 #pragma once
-// The list under a drop-down cell: a list box over the column's code table, or a child Vantile. dropdown.cpp opens, places and steps
-// through either kind by this interface. A Popup knows its entries from the start, and has a window only after `open`.
+// The list under a drop-down cell: a list box over the column's code table, or a child Vantile. dropdown.cpp opens and places either kind
+// by this interface, and listchoice.cpp steps through it. A Popup knows its entries from the start, and has a window only after `open`.
 //
 // Entries are counted from 0. The methods may call foreign code, so hold a copy of the shared pointer while calling them.
 
-#include <memory>
 #include <optional>
 #include <string>
 
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
-#include "vantile/record/instance.h"
 
 namespace vn {
 
@@ -50,18 +48,5 @@ class Popup {
   // Also scrolls the entry into view.
   virtual void highlight(std::optional<long> entry) = 0;
 };
-
-// The current cell must have the edit style "ddlb".
-std::shared_ptr<Popup> makeListBoxPopup(VnInstance& vantile);
-
-// Returns null unless the current cell has the edit style "ddvn" and its list has been loaded.
-std::shared_ptr<Popup> makeVantilePopup(VnInstance& vantile);
-
-// Returns the entry that the current cell shows. Among entries with the same text or the same value, this is the one that the user has
-// chosen. The popup must belong to that cell, and may be closed.
-std::optional<long> findShownEntry(VnInstance& vantile, const Popup& popup);
-
-// Returns the window of the column's drop-down Vantile, open or not, or null if it has none. This may throw VantileGone.
-Window listWindowOf(const VnColumnObject& column);
 
 }  // namespace vn

@@ -5,9 +5,11 @@
 #include "include/kqvne80.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/lifecycle.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/scrolling/invalidate.h"
 #include "vantile/window/scrolling/refresh.h"
+#include "vantile/window/viewport/selectedcells.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
@@ -29,6 +31,16 @@ long nextSelectedRow(VnInstance& vantile, long start) {
     if (view.isSelected(row)) return row;
   }
   return noRow;
+}
+
+void selectCells(VnInstance& vantile, CellSelection selection) {
+  vantile.state.get<CellSelection>() = std::move(selection);
+  cutSelectedCellsToRows(vantile);
+  refresh(vantile, Effects::paint);
+}
+
+void deselectCells(VnInstance& vantile) {
+  if (hasSelectedCells(vantile)) selectCells(vantile, {});
 }
 
 void highlightCurrentRow(VnInstance& vantile, long previousRow) {

@@ -20,18 +20,18 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
-#include "vantile/window/childwindow.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
-#include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/navigation.h"
 #include "vantile/window/editing/popup.h"
+#include "vantile/window/editing/popups.h"
+#include "vantile/window/embedded/childwindow.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/input/navigation.h"
-#include "vantile/window/lifecycle.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/hittest.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/hittest.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
@@ -142,7 +142,7 @@ Param listVantileProc(Window window, unsigned message, Param wParam, Param lPara
   }
 
   // In a list, the second of two quick clicks chooses like any other.
-  return vantileWindowProc(window, isPress ? unsigned(WM_LBUTTONDOWN) : message, wParam, lParam);
+  return vnWinProc(window.id(), isPress ? unsigned(WM_LBUTTONDOWN) : message, wParam, lParam);
 }
 
 // Foreign code may destroy the list at any time. The popup then has no entries.

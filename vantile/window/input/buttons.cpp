@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <map>
-#include <memory>
 #include <optional>
-#include <string>
 #include <utility>
 
 #include "hostapi/database/transaction.h"
@@ -21,19 +19,17 @@
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/dragging/objectdrag.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/taborder.h"
-#include "vantile/window/input/inputstate.h"
-#include "vantile/window/input/mouse.h"
-#include "vantile/window/input/navigation.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/editing/navigation.h"
+#include "vantile/window/editing/typedtext.h"
+#include "vantile/window/input/previewmode.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/taborder.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/scroll.h"
 #include "vantile/window/windowmessage.h"
 #include "vantile/window/windowowner.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
@@ -263,62 +259,6 @@ long rowOfButton(const VnInstance& vantile, const VnButton& button, long firstRo
   return nearest == cellsOfRows.end() ? firstRowOfLine : firstRowOfLine + nearest->first - 1;
 }
 
-class ButtonPress : public Drag {
- public:
-  // `movement` says how far the handlers of the press have moved the button away from the pointer.
-  ButtonPress(VnInstance& vantile, const ObjectOnRow& button, Point movement)
-      : vantile_(vantile),
-        window_(windowOf(vantile)),
-        movement_(movement),
-        row_(*viewOf(vantile).displayedRows(), button.row),
-        state_{.button = button, .isUnderPointer = true},
-        name_(button.object->name) {
-    window_.invalidateRect();
-  }
-
-  ~ButtonPress() override { window_.invalidateRect(); }
-
-  void moveTo(Point point) override {
-    const bool isUnderPointer = pressedButtonAt(point) != nullptr;
-    if (isUnderPointer == state_.isUnderPointer) return;
-
-    state_.isUnderPointer = isUnderPointer;
-    window_.invalidateRect();
-  }
-
-  void drop(Point point) override {
-    if (const VnButton* const button = pressedButtonAt(point))
-      clickButton(vantile_, *button, state_.button.row, currentRowAtPress(vantile_));
-  }
-
-  bool survivesDefinitionChange() const override { return true; }
-  bool hidesEditWindow() const override { return false; }
-
-  const PressedButton& state() const { return state_; }
-  const std::string& name() const { return name_; }
-
- private:
-  // Returns the pressed button if it still exists and is at `point`, otherwise null. In the meantime another row may have taken the place
-  // of the one that the user has seen.
-  const VnButton* pressedButtonAt(Point point) const {
-    const HitResult hit = hitTest(vantile_, {point.x + movement_.x, point.y + movement_.y});
-    if (hit.band == &vantile_.detail && TrackedRow(*viewOf(vantile_).displayedRows(), hit.row) != row_) return nullptr;
-    return ObjectOnRow{hit.object, hit.row} == state_.button ? cast<VnButton>(hit.object) : nullptr;
-  }
-
-  VnInstance& vantile_;
-
-  // The destructor needs the window when the Vantile may be gone.
-  const Window window_;
-
-  const Point movement_;
-  const TrackedRow row_;
-  PressedButton state_;
-  const std::string name_;
-};
-
-const ButtonPress* currentButtonPress(const VnInstance& vantile) { return dynamic_cast<const ButtonPress*>(currentDrag(vantile)); }
-
 }  // namespace
 
 void clickButton(VnInstance& vantile, const VnButton& button, long line, TrackedRow currentRowAtClick) {
@@ -337,8 +277,8 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Tracked
   // Without rows, a button outside of the detail band has the number that the first one would get.
   const long numberWithoutRow = row < viewOf(vantile).rowCount() ? noRow : row;
 
-  ActiveButton& clickedButton = mouseStateOf(vantile).clickedButton;
-  const ActiveButton outer = std::exchange(clickedButton, {button.name, row});
+  ActiveButton& buttonInAction = vantile.state.get<ActiveButton>();
+  const ActiveButton outer = std::exchange(buttonInAction, {button.name, row});
 
   const bool isCancelled = notifiesOwner && notify(vantile, buttonClicking, row + 1, reference);
   if (!isCancelled) {
@@ -356,29 +296,9 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Tracked
     const Param result = isReady ? performButtonAction(vantile, action, target) : 0;
     if (notifiesOwner) notify(vantile, buttonClicked, ownIndex.value_or(numberWithoutRow) + 1, result, reference);
   }
-  clickedButton = outer;
+  buttonInAction = outer;
 }
 
-std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point) {
-  const HitResult hit = hitTest(vantile, point);
-  if (!cast<VnButton>(hit.object)) return std::nullopt;
-
-  // A button that can be dragged is clicked by that drag, if it ends without a movement.
-  if (std::optional<Handle> handle = findObjectHandle(vantile, point)) return handle;
-  return Handle{.begin = [&vantile, hit] {
-    const std::optional<ClickedSpot>& spot = mouseStateOf(vantile).pressedSpot;
-    return std::make_shared<ButtonPress>(vantile, ObjectOnRow{hit.object, hit.row}, spot ? spot->distanceFromPointer(vantile) : Point());
-  }};
-}
-
-PressedButton pressedButton(const VnInstance& vantile) {
-  const ButtonPress* const press = currentButtonPress(vantile);
-  return press ? press->state() : PressedButton{};
-}
-
-ActiveButton activeButton(VnInstance& vantile) {
-  const ButtonPress* const press = currentButtonPress(vantile);
-  return press ? ActiveButton{press->name(), press->state().button.row} : mouseStateOf(vantile).clickedButton;
-}
+ActiveButton buttonInAction(VnInstance& vantile) { return vantile.state.get<ActiveButton>(); }
 
 }  // namespace vn

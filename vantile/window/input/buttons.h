@@ -2,15 +2,11 @@
 // Button objects. The "action" property of a button names something that the Vantile does by itself when the button is clicked, such as
 // retrieving, inserting a row or printing. Rows are counted from 0.
 
-#include <optional>
 #include <string>
 
-#include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/painters.h"
 #include "vantile/rows/store/trackedrow.h"
-#include "vantile/window/dragging/handles.h"
-#include "vantile/window/editing/cellposition.h"
+#include "vantile/window/cellposition.h"
 
 namespace vn {
 
@@ -19,26 +15,12 @@ namespace vn {
 // nothing is deleted in its place.
 void clickButton(VnInstance& vantile, const VnButton& button, long line, TrackedRow currentRowAtClick);
 
-// The HandleFinder for buttons. The button is clicked if the mouse is released over it.
-std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point);
-
-struct PressedButton {
-  // The object is null if no button is pressed. The owner may have destroyed it, so the pointer is only good for comparing.
-  ObjectOnRow button{};
-
-  // The button is painted pushed in only while this is true.
-  bool isUnderPointer = false;
-};
-
-// Returns the button on which the user is holding the mouse button down.
-PressedButton pressedButton(const VnInstance& vantile);
-
 struct ActiveButton {
   std::string name{};
   long row = noRow;
 };
 
-// Returns the button that is pressed or is performing its action. The result is empty if there is none.
-ActiveButton activeButton(VnInstance& vantile);
+// Returns the button that is performing its action. The result is empty if there is none.
+ActiveButton buttonInAction(VnInstance& vantile);
 
 }  // namespace vn

@@ -9,10 +9,10 @@
 
 #include "platform/files/testing/fulldisk.h"
 #include "platform/window/input.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/scroll.h"
 
 namespace vn {
 

@@ -4,10 +4,10 @@
 
 #include "platform/window/doubleclick.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/cellposition.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/cellposition.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/hittest.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 

@@ -10,6 +10,12 @@
 
 namespace vn {
 
+// The cell under the pointer.
+struct ClickedCell {
+  long row = -1;   // Counted from 1; 0 if the pointer is not on a row, and -1 while no mouse message is being handled
+  int column = 0;  // 0 if the pointer is not on a column
+};
+
 class ClickedSpot {
  public:
   // `point` is in client pixels.

@@ -19,17 +19,21 @@
 #include "platform/window/messages.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/editing/lettercase.h"
-#include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/editing/listchoice.h"
+#include "vantile/window/editing/navigation.h"
+#include "vantile/window/editing/selection.h"
+#include "vantile/window/embedded/documentwindow.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/keyboard.h"
-#include "vantile/window/input/navigation.h"
-#include "vantile/window/scrolling/bandgeometry.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/selectedcells.h"
 
 namespace vn {
 
@@ -388,8 +392,6 @@ Routing routeMessage(VnInstance& vantile, Window edit, unsigned message, Param& 
   }
 }
 
-}  // namespace
-
 Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) {
   const Window parent = edit.getParent();
   const WindowProc controlProc = edit.getClass().proc;
@@ -422,6 +424,10 @@ Param editWindowProc(Window edit, unsigned message, Param wParam, Param lParam) 
   if (movesCaret(message, wParam)) enterVantile(parent, scrollCaretIntoView);
   return result;
 }
+
+const EditWindowProcRegistration editWindowProcRegistration(editWindowProc);
+
+}  // namespace
 
 void rememberFirstClick(VnInstance& vantile) { mouseStateOf(vantile).firstClick = currentPress(); }
 

@@ -6,9 +6,7 @@
 #include "platform/window/doubleclick.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/store/trackedrow.h"
-#include "vantile/window/input/buttons.h"
 #include "vantile/window/input/clickedspot.h"
-#include "vantile/window/input/mouse.h"
 
 namespace vn {
 
@@ -34,7 +32,6 @@ struct KeyboardState {
 
 struct MouseState {
   ClickedCell clickedCell{};
-  ActiveButton clickedButton{};
 
   // The click that entered the current cell, until the edit window receives its first click.
   std::optional<platform::PressMoment> firstClick{};
@@ -43,7 +40,7 @@ struct MouseState {
   bool isEditWindowClicked = false;
 
   // Where the left button was last pressed, and the row that was the current one then. The second press of a double click is at the same
-  // spot.
+  // spot. The owner may have removed the row since.
   std::optional<ClickedSpot> pressedSpot{};
   TrackedRow currentRowAtPress{};
 

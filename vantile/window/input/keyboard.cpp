@@ -10,16 +10,18 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/selectedcells.h"
+#include "vantile/window/editing/navigation.h"
+#include "vantile/window/editing/selection.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/mnemonics.h"
-#include "vantile/window/input/navigation.h"
-#include "vantile/window/lifecycle.h"
-#include "vantile/window/preview/preview.h"
+#include "vantile/window/viewport/selectedcells.h"
+#include "vantile/window/windowmessage.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
@@ -200,14 +202,6 @@ Param onSysChar(VnInstance& vantile, Param character, Param keyData) {
 Param onSysCommand(VnInstance& vantile, Param command, Param point) {
   if (std::exchange(keyboardStateOf(vantile).isSysCharConsumed, false)) return 0;
   return callDefaultProc(vantile, WM_SYSCOMMAND, command, point);
-}
-
-Param continueBehindChild(VnInstance& vantile, int notification) {
-  const NavigationAction action = notification == VNN_UPOUT ? NavigationAction::priorColumn : NavigationAction::nextColumn;
-  if (performNavigation(vantile, action) != NavigationResult::atEdge) return 0;
-
-  notify(vantile, tabOut);
-  return 1;
 }
 
 int pendingSysChar(VnInstance& vantile) { return keyboardStateOf(vantile).sysChar; }

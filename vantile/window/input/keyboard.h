@@ -30,10 +30,6 @@ Param onChar(VnInstance& vantile, Param character, Param);
 Param onSysChar(VnInstance& vantile, Param character, Param keyData);
 Param onSysCommand(VnInstance& vantile, Param command, Param point);
 
-// A Vantile inside this window has sent VNN_UPOUT or VNN_DOWNOUT, which makes the previous or next cell the current one. The focus stays
-// where it is. Returns 1 if there is no such cell, otherwise 0.
-Param continueBehindChild(VnInstance& vantile, int notification);
-
 // Returns the character during VNN_SYSCHAR, and 0 at other times.
 int pendingSysChar(VnInstance& vantile);
 

@@ -11,10 +11,10 @@
 #include "vantile/render/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/editing/celleditor.h"
+#include "vantile/window/currentcell.h"
 #include "vantile/window/editing/checkbox.h"
+#include "vantile/window/editing/navigation.h"
 #include "vantile/window/input/buttons.h"
-#include "vantile/window/input/navigation.h"
 
 namespace vn {
 

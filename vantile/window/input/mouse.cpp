@@ -10,28 +10,32 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/window/dragging/drag.h"
-#include "vantile/window/dragging/handles.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/drag.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/checkbox.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editwindow.h"
+#include "vantile/window/editing/navigation.h"
 #include "vantile/window/editing/opendocument.h"
-#include "vantile/window/editing/selectedcells.h"
-#include "vantile/window/editing/taborder.h"
-#include "vantile/window/input/buttons.h"
-#include "vantile/window/input/clickedspot.h"
+#include "vantile/window/editing/selection.h"
+#include "vantile/window/embedded/activeobject.h"
+#include "vantile/window/input/buttonpress.h"
 #include "vantile/window/input/editwindowproc.h"
+#include "vantile/window/input/handles.h"
 #include "vantile/window/input/inputstate.h"
-#include "vantile/window/input/navigation.h"
-#include "vantile/window/ole/activeobject.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/hittest.h"
+#include "vantile/window/input/previewmode.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/scrolling/scrollbars.h"
+#include "vantile/window/scrolling/split.h"
+#include "vantile/window/taborder.h"
+#include "vantile/window/viewport/hittest.h"
+#include "vantile/window/viewport/panes.h"
+#include "vantile/window/viewport/preview.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/viewport/scroll.h"
 #include "vantile/window/windowowner.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
@@ -220,8 +224,6 @@ std::optional<Param> pressAt(VnInstance& vantile, const ClickedSpot& spot, bool 
 }  // namespace
 
 const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
-
-TrackedRow currentRowAtPress(VnInstance& vantile) { return mouseStateOf(vantile).currentRowAtPress; }
 
 Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   constexpr Param consumed = 1;

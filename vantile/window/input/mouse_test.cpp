@@ -6,10 +6,9 @@
 #include "platform/controls/controls.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/screentarget.h"
 
 namespace vn {
 

@@ -5,9 +5,9 @@
 #include "platform/window/queue.h"
 #include "vantile/render/animations.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/dragging/drag.h"
-#include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/rows/store/view.h"
+#include "vantile/window/drag.h"
+#include "vantile/window/scrolling/invalidate.h"
 
 namespace vn {
 
@@ -18,14 +18,19 @@ constexpr int clockTimerId = 1;
 // The timer fires at least this often, in milliseconds. For a longer interval some of its ticks are skipped.
 constexpr unsigned longestTick = 60000;
 
+// The time, as from getTickCount, at which the objects that display the time were last repainted.
+struct LastClockUpdate {
+  unsigned time = 0;
+};
+
 unsigned clockInterval(const VnInstance& vantile) { return unsigned(std::max(vantile.timerInterval, 0)); }
 
 void onClockTick(VnInstance& vantile) {
-  WindowViewport& viewport = viewportOf(vantile);
+  unsigned& lastUpdate = vantile.state.get<LastClockUpdate>().time;
   const unsigned now = platform::getTickCount();
-  if (now - viewport.lastClockUpdate < clockInterval(vantile)) return;
+  if (now - lastUpdate < clockInterval(vantile)) return;
 
-  viewport.lastClockUpdate = now;
+  lastUpdate = now;
   viewOf(vantile).invalidateClockAggregates();
   invalidateObjects(vantile, dependentsOf(vantile).ofClock());
 }
@@ -53,7 +58,7 @@ void startClockTimer(VnInstance& vantile) {
 
   const unsigned interval = clockInterval(vantile);
   window.setTimer(clockTimerId, interval > 0 ? std::min(interval, longestTick) : longestTick);
-  viewportOf(vantile).lastClockUpdate = platform::getTickCount();
+  vantile.state.get<LastClockUpdate>().time = platform::getTickCount();
 }
 
 Param onTimer(VnInstance& vantile, Param timerId, Param) {

@@ -12,7 +12,7 @@ void startClockTimer(VnInstance& vantile);
 // Sets the timers of the animations that a paint has begun, or has drawn with a new frame.
 void startAnimationTimers(VnInstance& vantile);
 
-// Handles WM_TIMER for these timers and for the timer of a drag (dragging/drag.h). Returns 0.
+// Handles WM_TIMER for these timers and for the timer of a drag (drag.h). Returns 0.
 Param onTimer(VnInstance& vantile, Param timerId, Param);
 
 }  // namespace vn

@@ -5,15 +5,16 @@
 
 #include "hostapi/formats/datetime.h"
 #include "vantile/render/pageinfo.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/currentcell.h"
+#include "vantile/window/describefunction.h"
+#include "vantile/window/editing/accepttext.h"
+#include "vantile/window/viewport/preview.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
 namespace {
-
-DescribeFunction describeFunction = nullptr;
 
 class WindowInfo : public PageInfo {
  public:
@@ -46,11 +47,5 @@ class WindowInfo : public PageInfo {
 }  // namespace
 
 void installWindowInfo(VnInstance& vantile) { vantile.state.set<LayoutInfo>(std::make_shared<WindowInfo>(vantile)); }
-
-std::optional<std::string> describeForExpression(VnInstance& vantile, std::string_view request) {
-  return describeFunction ? describeFunction(vantile, request) : std::nullopt;
-}
-
-void setDescribeFunction(DescribeFunction describe) { describeFunction = describe; }
 
 }  // namespace vn

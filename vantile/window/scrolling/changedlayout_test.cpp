@@ -9,9 +9,9 @@
 
 #include "platform/testing/seededruns.h"
 #include "vantile/syntax/writer.h"
-#include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/screentarget.h"
 
 namespace vn {
 namespace {

@@ -1,47 +1,115 @@
 #include "vantile/window/scrolling/refresh.h"
 
 #include <algorithm>
-#include <limits>
-#include <memory>
 #include <utility>
 
 #include "include/kqvne80.h"
+#include "platform/window/messages.h"
+#include "platform/window/window.h"
 #include "vantile/children/child.h"
-#include "vantile/children/lists.h"
 #include "vantile/crosstab/expand.h"
-#include "vantile/ole/objectdocuments.h"
 #include "vantile/record/livedocument.h"
-#include "vantile/render/graphs/graphcache.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/notifications.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/rows/typingwindow.h"
-#include "vantile/window/childwindow.h"
-#include "vantile/window/editing/accepttext.h"
-#include "vantile/window/editing/celleditor.h"
-#include "vantile/window/editing/editorstate.h"
-#include "vantile/window/editing/editwindow.h"
-#include "vantile/window/editing/focus.h"
-#include "vantile/window/editing/selectedcells.h"
-#include "vantile/window/editing/taborder.h"
-#include "vantile/window/entervantile.h"
-#include "vantile/window/lifecycle.h"
-#include "vantile/window/nestedwindow.h"
-#include "vantile/window/preview/paging.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/rowschange.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
-#include "vantile/window/scrolling/scrollbars.h"
-#include "vantile/window/scrolling/windowviewport.h"
+#include "vantile/window/scrolling/scrollaxis.h"
+#include "vantile/window/scrolling/scrollnotifications.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/preview.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/viewport/scroll.h"
+#include "vantile/window/viewport/windowviewport.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
+using namespace platform;
+
 namespace {
+
+// ---- The scroll bars ----
+
+// `bar` is SB_HORZ or SB_VERT for a bar of the Vantile's own window, which an empty range hides, or SB_CTL for a child bar.
+void setBarRange(VnInstance& vantile, Window window, int bar, const ScrollInfo& wanted) {
+  const ScrollInfo current = window.getScrollInfo(bar);
+  if (current.max == wanted.max && current.page == wanted.page) return window.setScrollPos(bar, wanted.pos);
+
+  callForeign(vantile, [&] { window.setScrollInfo(bar, wanted); });
+}
+
+// A child bar that comes or goes does not resize the window, so the refresh that WM_SIZE would cause is made here.
+void showChildBar(VnInstance& vantile, int direction, bool isShown) {
+  if (hasSpaceForChildBar(vantile, direction) == isShown) return;
+
+  reserveSpaceForChildBar(vantile, direction, isShown);
+  refresh(vantile, Effects::bands);
+}
+
+// A split window keeps its horizontal bars even with nothing to scroll, because the split box lies between them.
+void setScrollBar(VnInstance& vantile, int direction, const ScrollInfo& wanted) {
+  const Window child = childBarOf(vantile, direction == SB_HORZ ? ChildBar::left : ChildBar::vertical);
+  if (!child) return setBarRange(vantile, windowOf(vantile), direction, wanted);
+
+  setBarRange(vantile, child, SB_CTL, wanted);
+  showChildBar(vantile, direction, wanted.max > 0 || (direction == SB_HORZ && splitPosition(vantile) > 0));
+}
+
+// Whether all rows would be visible if the window were higher by this much.
+bool wouldRowsFit(VnInstance& vantile, int additionalHeight) {
+  if (isInPreview(vantile)) {
+    // The bar also turns the pages.
+    const Preview preview(vantile);
+    return preview.sheetCount() == 1 && preview.maxOffset().y <= additionalHeight;
+  }
+
+  Target target = screenTargetOf(vantile);
+  target.page.cy += additionalHeight;
+
+  // Groups can leave up to half of each page empty, so their rows may take up less space on a higher page. That is worked out only for few
+  // rows.
+  if (contentHeight(vantile) > 2L * target.page.cy) return false;
+  const long summary = contentHeight(vantile) - screenLayout(vantile)->height();
+  const auto layout = layoutOf(vantile, target);
+  return layout->rowCount() == 0 || layout->height() + summary <= std::min(layout->pageHeight(), target.page.cy);
+}
+
+// A bar takes space from the rows, which may make the other bar necessary. Two passes settle that.
+void settleScrollBars(VnInstance& vantile) {
+  for (int pass = 0; pass < 2; pass++) {
+    const Rect areaBefore = contentArea(vantile);
+    if (windowStyleOf(vantile) & VNS_HSCROLL) setScrollBar(vantile, SB_HORZ, horizontalAxis(vantile, PaneSide::left).scrollInfo());
+
+    // The vertical bar stays as it is if there is no space for rows. Hiding it could hide the horizontal bar, which would bring it back.
+    const bool hasSpaceForRows = (isInPreview(vantile) ? contentArea(vantile).height() : screenTargetOf(vantile).page.cy) > 0;
+    if (windowStyleOf(vantile) & VNS_VSCROLL && hasSpaceForRows) setScrollBar(vantile, SB_VERT, verticalAxis(vantile).scrollInfo());
+    if (contentArea(vantile) == areaBefore) return;
+    fitScrollPosition(vantile);
+  }
+}
+
+// A bar that is not displayed has an empty rectangle.
+void placeChildBars(VnInstance& vantile) {
+  for (const ChildBar bar : {ChildBar::left, ChildBar::right, ChildBar::splitBox, ChildBar::vertical, ChildBar::cornerBox}) {
+    const Window child = childBarOf(vantile, bar);
+    if (!child) continue;
+
+    const Rect rect = childBarRect(vantile, bar);
+    if (!rect.isRectEmpty()) child.moveWindow(rect.left, rect.top, rect.width(), rect.height());
+    callForeign(vantile, [&] { child.showWindow(rect.isRectEmpty() ? SW_HIDE : SW_SHOW); });
+  }
+}
+
+void hideUnneededScrollBars(VnInstance& vantile) {
+  // A preview that is fitted to the window needs no bars at its new zoom.
+  if (isInPreview(vantile)) fitPreview(vantile);
+  if ((!isScrollBarShown(vantile, SB_HORZ) && !isScrollBarShown(vantile, SB_VERT)) || splitPosition(vantile) > 0) return;
+  if (!fitsWithoutScrollBars(vantile)) return;
+
+  for (const int direction : {SB_HORZ, SB_VERT}) setScrollBar(vantile, direction, {});
+}
+
+// ---- The refresh ----
 
 // The effects that can change the scroll ranges.
 constexpr Effects rangeEffects = Effects::layout | Effects::bands | Effects::names | Effects::device;
@@ -57,13 +125,10 @@ void updateScrollRanges(VnInstance& vantile) {
   updateScrollBars(vantile);
 }
 
-// The parent of a drop-down list may look up any row, and that of a nested report displays them all.
-bool needsAllRows(const VnInstance& vantile) { return childLinkOf(vantile) || displayNeedsAllRows(vantile); }
-
 // The rows must go on below the window, or there would be no scroll bar with which to reach the others. The owner may have added a total
 // or another window that needs all rows. The loop also ends if the new rows take up no space, because the window would then never be full.
 void fetchRowsToFillWindow(VnInstance& vantile) {
-  if (isInPreview(vantile)) return fetchRowsToFillSheet(vantile);
+  if (isInPreview(vantile)) return fetchRowsThroughSheet(vantile, Preview(vantile).sheetNumber());
 
   long previousHeight = -1;
   while (hasRemainingRows(vantile)) {
@@ -93,9 +158,44 @@ void notifyPostponedScrolling(VnInstance& vantile) {
   if (std::exchange(viewport.mustNotifyVerticalScroll, false)) notifyVerticalScroll(vantile, scrollPositionOf(vantile).y);
 }
 
-void addEffectsAndApply(VnInstance& vantile, Effects effects) {
+}  // namespace
+
+// The parent of a drop-down list may look up any row, and that of a nested report displays them all.
+bool needsAllRows(const VnInstance& vantile) { return childLinkOf(vantile) || displayNeedsAllRows(vantile); }
+
+void updateScrollBars(VnInstance& vantile) {
+  fitScrollPosition(vantile);
+  if (windowStyleOf(vantile) & (VNS_SILENT | VNS_NOACTIVATE)) return;
+
+  settleScrollBars(vantile);
+  if (const Window rightBar = childBarOf(vantile, ChildBar::right)) {
+    setBarRange(vantile, rightBar, SB_CTL, horizontalAxis(vantile, PaneSide::right).scrollInfo());
+    placeChildBars(vantile);
+  }
+}
+
+bool fitsWithoutScrollBars(VnInstance& vantile) {
+  const Rect area = contentArea(vantile);
+  const Size size = sizeWithoutScrollBars(vantile);
+  return maxHorizontalScroll(vantile) <= size.cx - area.width() && wouldRowsFit(vantile, size.cy - area.height());
+}
+
+// A page is full once another follows it. The loop also ends if the new rows take up no space.
+void fetchRowsThroughSheet(VnInstance& vantile, long sheetNumber) {
+  long previousHeight = -1;
+  while (hasRemainingRows(vantile)) {
+    const auto sheets = previewSheetsOf(vantile);
+    const long height = sheets->layout()->height();
+    const bool isFull = sheetNumber / sheets->stripCount() + 1 < sheets->pageCount() && !displayNeedsAllRows(vantile);
+    if (isFull || height == previousHeight || !fetchMoreRows(vantile)) return;
+    previousHeight = height;
+  }
+}
+
+void refreshWithoutParent(VnInstance& vantile, Effects effects) {
   WindowViewport& viewport = viewportOf(vantile);
-  if (viewport.isRedrawOn && updateNestedReports(vantile)) effects |= Effects::layout;
+  RefreshListener* const listener = vantile.state.find<RefreshListener>();
+  if (viewport.isRedrawOn && listener) effects |= listener->refreshStarting();
   viewport.pendingEffects |= effects | Effects::paint;
   if (!viewport.isRedrawOn || viewport.isRefreshing) return;
 
@@ -112,96 +212,9 @@ void addEffectsAndApply(VnInstance& vantile, Effects effects) {
 
   windowOf(vantile).invalidateRect();
   fetchRowsToFillWindow(vantile);
-  placeEditWindow(vantile);
+  if (listener) listener->rowsPlaced();
   notifyPostponedScrolling(vantile);
 }
-
-// Returns true if redraw is off. The whole window is then repainted when redraw is turned on again.
-bool postponePainting(VnInstance& vantile) {
-  WindowViewport& viewport = viewportOf(vantile);
-  if (!viewport.isRedrawOn) viewport.pendingEffects |= Effects::paint;
-  return !viewport.isRedrawOn;
-}
-
-// The lists of drop-down columns are also retrieved for query mode, and when the first row is inserted.
-bool needsLookups(VnInstance& vantile, const RowsChange& change) {
-  if (change.kind == RowsChange::replaced) return viewOf(vantile).criteria != nullptr;
-  return change.kind == RowsChange::inserted && viewOf(vantile).rowCount() == 1;
-}
-
-// The viewport comes first because the editor may notify the owner, who then finds the right rows in view.
-void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
-  cutSelectedCellsToRows(vantile);
-  updateViewportForRows(vantile, change);
-  if (needsLookups(vantile, change)) prepareLookups(vantile);
-
-  // A retrieve includes the nested reports even while redraw is off.
-  if (retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch()) updateNestedReports(vantile);
-  updateEditorForRows(vantile, change);
-
-  if (change.kind == RowsChange::itemChanged && !layoutDependsOnItems(vantile) && !isInPreview(vantile)) {
-    invalidateObjects(vantile, dependentsOf(vantile).ofColumn(change.column), change.row);
-  } else {
-    addEffectsAndApply(vantile, Effects::layout);
-  }
-  updateParentOf(vantile);
-}
-
-// Every call enters the window separately. If the owner destroys this window, other windows that share the rows are still notified.
-class WindowRowsListener : public RowsListener, public TypingWindow {
- public:
-  explicit WindowRowsListener(Window window) : window_(window) {}
-
-  void retrieveStarting() override {
-    enterVantile(window_, [](VnInstance& vantile) { prepareLookups(vantile); });
-  }
-  void rowsReplaced() override { forward({RowsChange::replaced}); }
-  void rowsAppended() override { forward({RowsChange::appended}); }
-  void rowsMoved(const RowMapping&) override { forward({RowsChange::moved}); }
-  void rowInserted(long row) override { forward({RowsChange::inserted, row}); }
-  void rowRemoved(long row) override { forward({RowsChange::removed, row}); }
-  void cellChanged(long row, int column) override { forward({RowsChange::itemChanged, row, column}); }
-
-  // Expressions can ask whether a row is new or modified.
-  void changesAccepted() override {
-    enterVantile(window_, [](VnInstance& vantile) { addEffectsAndApply(vantile, Effects::layout); });
-  }
-
-  bool acceptText() override { return accept(vn::acceptText); }
-  bool acceptTypedText() { return accept(vn::acceptTypedText); }
-
-  void discardTypedText(long row, int column, Window otherWindow) override {
-    if (window_ == otherWindow) return;
-    enterVantile(window_, [&](VnInstance& vantile) { updateEditorForRows(vantile, {RowsChange::itemChanged, row, column}); });
-  }
-
-  bool awaitsFirstCell() const override {
-    VnInstance* const vantile = instanceOf(window_);
-    return vantile && hasFocus(*vantile) && currentRow(*vantile) == noRow && !tabStops(*vantile).empty();
-  }
-
-  long rowsThatFit() const override {
-    VnInstance* const vantile = instanceOf(window_);
-    if (!vantile) return 0;
-
-    // Another Vantile may retrieve the rows and share them with this one.
-    return needsAllRows(*vantile) ? std::numeric_limits<long>::max() : rowsToFillWindow(*vantile);
-  }
-
- private:
-  // A window that no longer exists has no text that could be rejected.
-  bool accept(bool (*acceptIn)(VnInstance&)) const {
-    return !instanceOf(window_) || enterVantile(window_, [&](VnInstance& vantile) { return acceptIn(vantile); }) > 0;
-  }
-
-  void forward(const RowsChange& change) const {
-    enterVantile(window_, [&](VnInstance& vantile) { onRowsChanged(vantile, change); });
-  }
-
-  Window window_;
-};
-
-}  // namespace
 
 void refresh(VnInstance& vantile, Effects effects) {
   if (LiveDocument* const document = liveDocumentOf(vantile)) {
@@ -209,73 +222,14 @@ void refresh(VnInstance& vantile, Effects effects) {
     return document->definitionChanged();
   }
 
-  addEffectsAndApply(vantile, effects);
-  updateParentOf(vantile);
+  refreshWithoutParent(vantile, effects);
+  if (RefreshListener* const listener = vantile.state.find<RefreshListener>()) listener->refreshEnded();
 }
 
 void setRedraw(VnInstance& vantile, bool on) {
   WindowViewport& viewport = viewportOf(vantile);
   viewport.isRedrawOn = on;
-  if (on && viewport.pendingEffects != Effects::none) addEffectsAndApply(vantile, Effects::none);
-}
-
-bool isRedrawOn(VnInstance& vantile) { return viewportOf(vantile).isRedrawOn; }
-
-void listenToRows(VnInstance& vantile) {
-  WindowViewport& viewport = viewportOf(vantile);
-  viewport.rowsListener = std::make_shared<WindowRowsListener>(windowOf(vantile));
-  viewOf(vantile).setListener(viewport.rowsListener);
-}
-
-bool acceptTypedTextInAllWindows(VnInstance& vantile) {
-  bool isAccepted = true;
-  notifyDisplayListeners(vantile, [&](RowsListener& listener) {
-    auto* const window = dynamic_cast<WindowRowsListener*>(&listener);
-    isAccepted = isAccepted && (window ? window->acceptTypedText() : listener.acceptText());
-  });
-  return isAccepted;
-}
-
-void discardTypedTextInOtherWindows(VnInstance& vantile, long row, int column) {
-  const Window window = windowOf(vantile);
-  notifyDisplayListeners(vantile, [&](RowsListener& listener) {
-    if (auto* const other = dynamic_cast<TypingWindow*>(&listener)) other->discardTypedText(row, column, window);
-  });
-}
-
-const Dependents& dependentsOf(VnInstance& vantile) {
-  WindowViewport& viewport = viewportOf(vantile);
-  if (!viewport.dependents || viewport.dependentsVersion != definitionVersion(vantile)) {
-    viewport.dependents.emplace(vantile);
-    viewport.dependentsVersion = definitionVersion(vantile);
-  }
-  return *viewport.dependents;
-}
-
-void invalidateRow(VnInstance& vantile, long row) {
-  if (postponePainting(vantile)) return;
-  if (isInPreview(vantile)) return windowOf(vantile).invalidateRect();
-
-  // The borders of the row's objects reach into the row above.
-  if (const std::optional<Rect> rect = rowRect(vantile, row)) windowOf(vantile).invalidateRect(rect->inflateRect(0, 1));
-}
-
-void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optional<long> changedRow) {
-  for (const Dependents::Entry& entry : objects) {
-    discardGraph(vantile, entry.object);
-    if (const auto* const ole = cast<VnOle>(entry.object)) resendRows(*ole);
-  }
-  if (objects.empty() || postponePainting(vantile)) return;
-
-  // Where repeated values are suppressed, a row also decides what the next row displays.
-  const auto readsOnlyItsOwnRow = [&](const Dependents::Entry& entry) {
-    return entry.object && entry.object->band == &vantile.detail && !entry.readsOtherRows;
-  };
-  if (changedRow && vantile.sparseNames.empty() && std::ranges::all_of(objects, readsOnlyItsOwnRow)) {
-    invalidateRow(vantile, *changedRow);
-  } else {
-    windowOf(vantile).invalidateRect();
-  }
+  if (on && viewport.pendingEffects != Effects::none) refreshWithoutParent(vantile, Effects::none);
 }
 
 }  // namespace vn

@@ -1,15 +1,12 @@
-// Brings a window up to date after its rows, its definition or its size have changed.
+#pragma once
+// Brings a window up to date after its rows, its definition or its size have changed: its scroll position, its scroll bars, and what it
+// paints.
 //
 // While redraw is off (WM_SETREDRAW), the functions here only record what has to be done. They neither lay out nor group the rows, so that
 // an application can make many changes at the cost of one refresh.
-#pragma once
 
-#include <optional>
-
-#include "vantile/expr/dependents.h"
 #include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
-#include "vantile/window/editing/cellposition.h"
 
 namespace vn {
 
@@ -17,30 +14,39 @@ namespace vn {
 // now, a retrieve as needed fetches them. The owner may be notified.
 void refresh(VnInstance& vantile, Effects effects);
 
+// Like refresh, but leaves the window of a child's parent as it is.
+void refreshWithoutParent(VnInstance& vantile, Effects effects);
+
 // Turning redraw on carries out whatever was postponed.
 void setRedraw(VnInstance& vantile, bool on);
 
-// Code that needs a rectangle only to invalidate it must check this first, because computing a rectangle lays out the rows.
-bool isRedrawOn(VnInstance& vantile);
+// What the higher folders keep in a window, such as the edit window, follows each refresh by means of this interface. The state of a
+// Vantile holds at most one listener.
+class RefreshListener {
+ public:
+  virtual ~RefreshListener() = default;
 
-// Makes the window follow all later changes to its rows, including those made through other windows that share them.
-void listenToRows(VnInstance& vantile);
+  // The rows are about to be laid out. Returns the effects of what the listener does before that.
+  virtual Effects refreshStarting() = 0;
 
-// Stores the text that the user is typing in any window on the displayed rows, so that paper and preview show it. Returns false if a text
-// was rejected. Unlike an update, this does not mind that an item lacks a required value.
-bool acceptTypedTextInAllWindows(VnInstance& vantile);
+  // The rows have their final places, and the window has been invalidated.
+  virtual void rowsPlaced() = 0;
 
-// Makes all other windows on the displayed rows show the stored value of this cell, because the user begins to type into it in the window
-// of `vantile`. Only the text that is typed last can become the new value.
-void discardTypedTextInOtherWindows(VnInstance& vantile, long row, int column);
+  // The refresh is complete, or has been recorded while redraw is off. The parent of a child can follow now.
+  virtual void refreshEnded() = 0;
+};
 
-// Says which objects display which data. The result is valid until the definition changes.
-const Dependents& dependentsOf(VnInstance& vantile);
+// Fits the scroll position to the rows, sets the thumbs, and shows only the bars that have something to scroll. Showing or hiding a bar
+// resizes the client area, so the owner may be notified.
+void updateScrollBars(VnInstance& vantile);
 
-// Invalidates a row, counted from 0, if it is visible. The row need not exist.
-void invalidateRow(VnInstance& vantile, long row);
+// Returns whether everything would be visible if the window had no scroll bars.
+bool fitsWithoutScrollBars(VnInstance& vantile);
 
-// Invalidates the objects wherever a change to `changedRow` can affect them, or everywhere if no row is given.
-void invalidateObjects(VnInstance& vantile, Dependents::List objects, std::optional<long> changedRow = {});
+// During a retrieve as needed, fetches rows until the sheet of the print preview with this number is full. The owner may be notified.
+void fetchRowsThroughSheet(VnInstance& vantile, long sheetNumber);
+
+// Returns whether a retrieve as needed has to fetch all rows, however many fit into the window.
+bool needsAllRows(const VnInstance& vantile);
 
 }  // namespace vn

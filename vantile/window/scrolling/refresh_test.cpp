@@ -9,10 +9,9 @@
 
 #include "platform/controls/controls.h"
 #include "vantile/expr/layoutinfo.h"
-#include "vantile/window/scrolling/childbars.h"
-#include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/contentarea.h"
 
 namespace vn {
 

@@ -5,159 +5,19 @@
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/owner.h"
-#include "vantile/window/input/navigation.h"
-#include "vantile/window/lifecycle.h"
-#include "vantile/window/preview/paging.h"
-#include "vantile/window/preview/preview.h"
-#include "vantile/window/scrolling/bandgeometry.h"
-#include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/gridscroll.h"
-#include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
+#include "vantile/window/scrolling/paging.h"
+#include "vantile/window/scrolling/scrollaxis.h"
+#include "vantile/window/scrolling/scrollto.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/viewport/scroll.h"
+#include "vantile/window/windowstyle.h"
 
 namespace vn {
 
 using namespace platform;
 
 namespace {
-
-// Every bar has this range, whatever the size of the content, because a scroll message carries the thumb position in 16 bits.
-constexpr int barRange = 10000;
-
-// One direction of scrolling, in pixels, and its conversion to and from the units of the bar.
-struct ScrollAxis {
-  long position;
-  long maximum;
-  long pageSize;
-  long lineSize;
-
-  int thumbSize() const { return int(pageSize * barRange / std::max(pageSize + maximum, 1L)); }
-  long thumbTravel() const { return barRange - thumbSize(); }
-  int thumbPosition() const { return maximum > 0 ? int(thumbTravel() * position / maximum) : 0; }
-
-  ScrollInfo scrollInfo() const { return maximum > 0 ? ScrollInfo{0, barRange, thumbSize(), thumbPosition()} : ScrollInfo{}; }
-
-  // This rounds up because thumbPosition rounds down.
-  long positionOfThumb(int thumb) const {
-    return thumbTravel() > 0 ? std::min((thumb * maximum + thumbTravel() - 1) / thumbTravel(), maximum) : 0;
-  }
-
-  // The position that a request leads to. It may lie outside the range.
-  long positionAfter(int code, int thumb) const {
-    switch (code) {
-      case SB_LINEUP:
-        return position - lineSize;
-      case SB_LINEDOWN:
-        return position + lineSize;
-      case SB_PAGEUP:
-        return position - pageSize;
-      case SB_PAGEDOWN:
-        return position + pageSize;
-      case SB_THUMBPOSITION:
-      case SB_THUMBTRACK:
-        return positionOfThumb(thumb);
-      case SB_TOP:
-        return 0;
-      case SB_BOTTOM:
-        return maximum;
-      case scrollToPixelCode:
-        return thumb;
-      default:
-        return position;
-    }
-  }
-};
-
-// How far a line request scrolls within a row that is taller than the page.
-long stepWithinRow(long pageHeight) { return std::max(pageHeight / 5, 1L); }
-
-long verticalPageSize(VnInstance& vantile) {
-  if (isInPreview(vantile)) return std::min(contentArea(vantile).height(), Preview(vantile).frame().size.cy);
-  return isRowTallerThanWindow(vantile) ? screenTargetOf(vantile).page.cy : screenLayout(vantile)->pageHeight();
-}
-
-ScrollAxis verticalAxis(VnInstance& vantile) {
-  const long pageSize = verticalPageSize(vantile);
-  return {.position = verticalScrollPosition(vantile),
-          .maximum = maxVerticalScroll(vantile),
-          .pageSize = pageSize,
-          .lineSize = stepWithinRow(pageSize)};
-}
-
-ScrollAxis horizontalAxis(VnInstance& vantile, PaneSide side) {
-  constexpr int linesPerPage = 8;
-  constexpr int minLineSize = 10;
-  const int width = paneArea(vantile, side).width();
-  return {.position = scrollPositionOf(vantile).xOf(side),
-          .maximum = maxHorizontalScroll(vantile, side),
-          .pageSize = width,
-          .lineSize = std::max(contentArea(vantile).width() / linesPerPage, minLineSize)};
-}
-
-// `bar` is SB_HORZ or SB_VERT for a bar of the Vantile's own window, which an empty range hides, or SB_CTL for a child bar.
-void setBarRange(VnInstance& vantile, Window window, int bar, const ScrollInfo& wanted) {
-  const ScrollInfo current = window.getScrollInfo(bar);
-  if (current.max == wanted.max && current.page == wanted.page) return window.setScrollPos(bar, wanted.pos);
-
-  callForeign(vantile, [&] { window.setScrollInfo(bar, wanted); });
-}
-
-// In the next three functions `direction` is SB_HORZ or SB_VERT, and the bar is the child bar if there is one.
-bool isBarShown(const VnInstance& vantile, int direction) {
-  return hasSpaceForChildBar(vantile, direction) || windowOf(vantile).getScrollInfo(direction).max > 0;
-}
-
-// A child bar that comes or goes does not resize the window, so the refresh that WM_SIZE would cause is made here.
-void showChildBar(VnInstance& vantile, int direction, bool isShown) {
-  if (hasSpaceForChildBar(vantile, direction) == isShown) return;
-
-  reserveSpaceForChildBar(vantile, direction, isShown);
-  refresh(vantile, Effects::bands);
-}
-
-// A split window keeps its horizontal bars even with nothing to scroll, because the split box lies between them.
-void setScrollBar(VnInstance& vantile, int direction, const ScrollInfo& wanted) {
-  const Window child = childBarOf(vantile, direction == SB_HORZ ? ChildBar::left : ChildBar::vertical);
-  if (!child) return setBarRange(vantile, windowOf(vantile), direction, wanted);
-
-  setBarRange(vantile, child, SB_CTL, wanted);
-  showChildBar(vantile, direction, wanted.max > 0 || (direction == SB_HORZ && splitPosition(vantile) > 0));
-}
-
-// Whether all rows would be visible if the window were higher by this much.
-bool wouldRowsFit(VnInstance& vantile, int additionalHeight) {
-  if (isInPreview(vantile)) {
-    // The bar also turns the pages.
-    const Preview preview(vantile);
-    return preview.sheetCount() == 1 && preview.maxOffset().y <= additionalHeight;
-  }
-
-  Target target = screenTargetOf(vantile);
-  target.page.cy += additionalHeight;
-
-  // Groups can leave up to half of each page empty, so their rows may take up less space on a higher page. That is worked out only for few
-  // rows.
-  if (contentHeight(vantile) > 2L * target.page.cy) return false;
-  const long summary = contentHeight(vantile) - screenLayout(vantile)->height();
-  const auto layout = layoutOf(vantile, target);
-  return layout->rowCount() == 0 || layout->height() + summary <= std::min(layout->pageHeight(), target.page.cy);
-}
-
-// A bar takes space from the rows, which may make the other bar necessary. Two passes settle that.
-void settleScrollBars(VnInstance& vantile) {
-  for (int pass = 0; pass < 2; pass++) {
-    const Rect areaBefore = contentArea(vantile);
-    if (windowStyleOf(vantile) & VNS_HSCROLL) setScrollBar(vantile, SB_HORZ, horizontalAxis(vantile, PaneSide::left).scrollInfo());
-
-    // The vertical bar stays as it is if there is no space for rows. Hiding it could hide the horizontal bar, which would bring it back.
-    const bool hasSpaceForRows = (isInPreview(vantile) ? contentArea(vantile).height() : screenTargetOf(vantile).page.cy) > 0;
-    if (windowStyleOf(vantile) & VNS_VSCROLL && hasSpaceForRows) setScrollBar(vantile, SB_VERT, verticalAxis(vantile).scrollInfo());
-    if (contentArea(vantile) == areaBefore) return;
-    fitScrollPosition(vantile);
-  }
-}
 
 long nextLinePosition(const Layout& layout, long top) {
   const long nextLine = layout.nextBlockTop(layout.rowAt(top));
@@ -234,38 +94,6 @@ bool ignoresRequest(const VnInstance& vantile, int code) {
 }
 
 }  // namespace
-
-void updateScrollBars(VnInstance& vantile) {
-  fitScrollPosition(vantile);
-  if (windowStyleOf(vantile) & (VNS_SILENT | VNS_NOACTIVATE)) return;
-
-  settleScrollBars(vantile);
-  if (const Window rightBar = childBarOf(vantile, ChildBar::right)) {
-    setBarRange(vantile, rightBar, SB_CTL, horizontalAxis(vantile, PaneSide::right).scrollInfo());
-    placeChildBars(vantile);
-  }
-}
-
-bool fitsWithoutScrollBars(VnInstance& vantile) {
-  const Rect area = contentArea(vantile);
-  const Size size = sizeWithoutScrollBars(vantile);
-  return maxHorizontalScroll(vantile) <= size.cx - area.width() && wouldRowsFit(vantile, size.cy - area.height());
-}
-
-void hideUnneededScrollBars(VnInstance& vantile) {
-  // A preview that is fitted to the window needs no bars at its new zoom.
-  if (isInPreview(vantile)) fitPreview(vantile);
-  if ((!isBarShown(vantile, SB_HORZ) && !isBarShown(vantile, SB_VERT)) || splitPosition(vantile) > 0) return;
-  if (!fitsWithoutScrollBars(vantile)) return;
-
-  for (const int direction : {SB_HORZ, SB_VERT}) setScrollBar(vantile, direction, {});
-}
-
-Size sizeWithoutScrollBars(const VnInstance& vantile) {
-  const Rect area = contentArea(vantile);
-  return {area.width() + (isBarShown(vantile, SB_VERT) ? getSystemMetrics(SM_CXVSCROLL) : 0),
-          area.height() + (isBarShown(vantile, SB_HORZ) ? getSystemMetrics(SM_CYHSCROLL) : 0)};
-}
 
 long nextPagePosition(VnInstance& vantile) {
   const auto layout = screenLayout(vantile);

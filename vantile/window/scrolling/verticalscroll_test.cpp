@@ -8,12 +8,12 @@
 #include <vector>
 
 #include "vantile/rows/store/view.h"
-#include "vantile/window/scrolling/bandgeometry.h"
 #include "vantile/window/scrolling/refresh.h"
-#include "vantile/window/scrolling/screentarget.h"
-#include "vantile/window/scrolling/scroll.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/bandgeometry.h"
+#include "vantile/window/viewport/screentarget.h"
+#include "vantile/window/viewport/scroll.h"
 
 namespace vn {
 

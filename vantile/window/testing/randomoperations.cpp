@@ -18,13 +18,14 @@
 #include "vantile/record/instance.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/storage/olebytes.h"
-#include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/scrolling/childbars.h"
-#include "vantile/window/scrolling/screentarget.h"
+#include "vantile/window/input/handles.h"
 #include "vantile/window/testing/scriptcalls.h"
 #include "vantile/window/testing/windowfixture.h"
+#include "vantile/window/viewport/childbars.h"
+#include "vantile/window/viewport/contentarea.h"
+#include "vantile/window/viewport/screentarget.h"
 
 namespace vn {
 
