@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/settle.h"
 
 namespace richtext {

@@ -6,8 +6,8 @@
 
 #include "richtext/edit/erase.h"
 #include "richtext/edit/fields.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/editing/commands.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 

@@ -10,9 +10,9 @@
 
 #include "platform/window/input.h"
 #include "richtext/edit/fields.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/fields/fieldcommands.h"
 #include "richtext/window/fields/overlay.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/panes.h"

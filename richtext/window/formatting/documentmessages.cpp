@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "richtext/edit/formatting/paragraphs.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/printing/printer.h"

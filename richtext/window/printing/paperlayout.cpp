@@ -9,7 +9,7 @@
 
 #include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/layout/pages.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/printing/pagination.h"
 #include "richtext/window/printing/printer.h"
 #include "richtext/window/view/geometry.h"

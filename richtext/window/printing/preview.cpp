@@ -9,7 +9,7 @@
 #include "platform/window/cursor.h"
 #include "richtext/edit/moves.h"
 #include "richtext/layout/pages.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/printing/pagerects.h"
 #include "richtext/window/printing/pagination.h"
 #include "richtext/window/printing/paperlayout.h"
@@ -18,7 +18,6 @@
 #include "richtext/window/printing/printer.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/caret.h"
-#include "richtext/window/view/geometry.h"
 #include "richtext/window/view/panes.h"
 
 namespace richtext {

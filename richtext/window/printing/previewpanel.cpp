@@ -14,7 +14,6 @@
 #include "richtext/window/printing/preview.h"
 #include "richtext/window/printing/printer.h"
 #include "richtext/window/settle.h"
-#include "richtext/window/view/geometry.h"
 
 namespace richtext {
 namespace {

@@ -8,7 +8,7 @@
 #include "hostapi/formats/localesettings.h"
 #include "mbcs/mbcs.h"
 #include "richtext/edit/formatting/paragraphs.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/settle.h"

@@ -10,7 +10,7 @@
 #include "platform/controls/messagebox.h"
 #include "platform/window/input.h"
 #include "platform/window/queue.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/printing/preview.h"
 #include "richtext/window/printing/printer.h"
 #include "richtext/window/view/status.h"

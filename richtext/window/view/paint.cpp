@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "richtext/layout/paint.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/geometry.h"
 #include "richtext/window/view/panes.h"

@@ -6,10 +6,10 @@
 #include <utility>
 
 #include "richtext/widgets/splitbox.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/editing/clipboardview.h"
 #include "richtext/window/fields/overlay.h"
 #include "richtext/window/lifecycle.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 

@@ -8,8 +8,8 @@
 
 #include "platform/window/input.h"
 #include "richtext/layout/pieces.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/input/navigation.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/geometry.h"

@@ -3,8 +3,8 @@
 #include <optional>
 #include <vector>
 
-#include "richtext/window/dispatch.h"
 #include "richtext/window/fields/fieldedit.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/settle.h"
 
 namespace richtext {

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "platform/files/library.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/geometry.h"

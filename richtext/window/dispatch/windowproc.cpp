@@ -1,23 +1,16 @@
-#include "richtext/window/dispatch.h"
+#include "richtext/window/dispatch/windowproc.h"
 
+#include <memory>
 #include <new>
-#include <stdexcept>
-#include <string>
-#include <unordered_map>
 
 #include "richtext/window/lifecycle.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/settle.h"
 #include "richtext/window/view/panes.h"
 
 namespace richtext {
 namespace {
-
-// The map is never destroyed, because windows may still receive messages while the process exits.
-std::unordered_map<unsigned, Handler>& handlersByMessage() {
-  static auto* const handlers = new std::unordered_map<unsigned, Handler>;
-  return *handlers;
-}
 
 bool passes(const Engine& engine, Guard guard) {
   switch (guard) {
@@ -58,19 +51,6 @@ Param handleInAllPanes(Engine& engine, const Handler& handler, Param wParam, Par
 }
 
 }  // namespace
-
-MessageTable::MessageTable(std::vector<Handler> rows) {
-  for (Handler& row : rows) {
-    const unsigned number = row.number;
-    if (!handlersByMessage().emplace(number, std::move(row)).second)
-      throw std::logic_error("Message " + std::to_string(number) + " has two handlers.");
-  }
-}
-
-const Handler* findHandler(unsigned message) {
-  const auto found = handlersByMessage().find(message);
-  return found == handlersByMessage().end() ? nullptr : &found->second;
-}
 
 Param engineWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
   if (message == platform::WM_CREATE) {
