@@ -9,7 +9,7 @@
 #include "richtext/layout/pages.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/printing/pagination.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
 
 namespace richtext {

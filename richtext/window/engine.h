@@ -1,6 +1,6 @@
 #pragma once
 // The state of one window of the text engine. A message handler changes this state and returns; it does not paint, scroll or report the
-// change to the parent, because `settle` (settle.h) does all that after every message.
+// change to the parent, because `settle` (view/settle.h) does all that after every message.
 
 #include <memory>
 #include <vector>

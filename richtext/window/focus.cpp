@@ -3,9 +3,10 @@
 #include "platform/window/queue.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/panes.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

@@ -13,9 +13,10 @@
 #include "richtext/window/printing/pagination.h"
 #include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/printing/printer.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/panes.h"
 #include "richtext/window/view/scrollbars.h"
+#include "richtext/window/view/settle.h"
 #include "richtext/window/view/snapshots.h"
 #include "richtext/window/view/status.h"
 

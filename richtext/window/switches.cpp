@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "richtext/window/messagetable.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 
 namespace richtext {
 namespace {

@@ -9,7 +9,7 @@
 #include "richtext/window/editing/commands.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

@@ -6,8 +6,8 @@
 #include "richtext/window/lifecycle.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
 #include "richtext/window/view/panes.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

@@ -17,7 +17,7 @@
 #include "richtext/window/fields/overlay.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 
 namespace richtext {
 namespace {

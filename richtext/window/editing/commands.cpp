@@ -8,7 +8,7 @@
 #include "richtext/edit/erase.h"
 #include "richtext/edit/insert.h"
 #include "richtext/window/editing/clipboard.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 
 namespace richtext {
 namespace {

@@ -9,7 +9,7 @@
 #include "richtext/edit/insert.h"
 #include "richtext/window/editing/commands.h"
 #include "richtext/window/messagetable.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {

@@ -14,8 +14,9 @@
 #include "richtext/window/fields/overlay.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/panes.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

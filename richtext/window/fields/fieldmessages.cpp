@@ -12,7 +12,8 @@
 #include "richtext/window/fields/fieldcommands.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

@@ -11,9 +11,10 @@
 #include "richtext/window/dispatch/windowproc.h"
 #include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/messagetable.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
 #include "richtext/window/view/paint.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

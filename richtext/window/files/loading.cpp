@@ -14,8 +14,9 @@
 #include "richtext/window/files/files.h"
 #include "richtext/window/lifecycle.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/panes.h"
+#include "richtext/window/view/settle.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {

@@ -8,7 +8,7 @@
 #include "richtext/window/files/files.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 
 namespace richtext {
 namespace {

@@ -14,7 +14,7 @@
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/paperlayout.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

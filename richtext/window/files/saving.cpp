@@ -8,7 +8,7 @@
 #include "richtext/window/files/files.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/paperlayout.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {

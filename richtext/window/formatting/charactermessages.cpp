@@ -3,7 +3,7 @@
 #include "richtext/model/fonts.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 
 namespace richtext {
 namespace {

@@ -8,7 +8,7 @@
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/printing/printer.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/panes.h"
 
 namespace richtext {

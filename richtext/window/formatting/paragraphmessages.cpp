@@ -5,7 +5,7 @@
 #include "richtext/model/tabedits.h"
 #include "richtext/model/tabs.h"
 #include "richtext/window/messagetable.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
 
 namespace richtext {

@@ -14,9 +14,10 @@
 #include "richtext/window/input/navigation.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/undomessages.h"
 #include "richtext/window/view/caret.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

@@ -7,7 +7,7 @@
 #include "richtext/layout/pieces.h"
 #include "richtext/window/editing/commands.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
 
 namespace richtext {

@@ -14,8 +14,9 @@
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/pagerects.h"
 #include "richtext/window/printing/paperlayout.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
+#include "richtext/window/view/settle.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {

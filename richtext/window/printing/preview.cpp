@@ -16,9 +16,10 @@
 #include "richtext/window/printing/previewpanel.h"
 #include "richtext/window/printing/print.h"
 #include "richtext/window/printing/printer.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/panes.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

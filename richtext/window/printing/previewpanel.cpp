@@ -13,7 +13,7 @@
 #include "richtext/window/printing/pagination.h"
 #include "richtext/window/printing/preview.h"
 #include "richtext/window/printing/printer.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

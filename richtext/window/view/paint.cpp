@@ -5,10 +5,11 @@
 
 #include "richtext/layout/paint.h"
 #include "richtext/window/messagetable.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
 #include "richtext/window/view/panes.h"
 #include "richtext/window/view/scrollbars.h"
+#include "richtext/window/view/settle.h"
 #include "richtext/window/view/sizingframe.h"
 
 namespace richtext {

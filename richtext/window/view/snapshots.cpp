@@ -5,7 +5,7 @@
 
 #include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/messagetable.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 
 namespace richtext {
 namespace {
