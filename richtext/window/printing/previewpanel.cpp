@@ -11,7 +11,6 @@
 #include "richtext/model/decimaltext.h"
 #include "richtext/widgets/buttons.h"
 #include "richtext/window/printing/pagination.h"
-#include "richtext/window/printing/preview.h"
 #include "richtext/window/printing/printer.h"
 #include "richtext/window/view/settle.h"
 

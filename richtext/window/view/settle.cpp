@@ -11,7 +11,6 @@
 #include "richtext/model/tabs.h"
 #include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/printing/preview.h"
 #include "richtext/window/requests.h"
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/geometry.h"
@@ -235,7 +234,7 @@ void settle(Engine& engine) {
   } else {
     forgetScrollRequests(requestsOf(engine));
   }
-  if (engine.preview) updatePreview(engine);
+  if (engine.preview) engine.preview.sendMessage(updatePreviewMessage);
 
   settleFormat(engine);
   if (engine.redraws) {
