@@ -7,6 +7,7 @@
 #include "richtext/edit/search.h"
 #include "richtext/edit/words.h"
 #include "richtext/layout/pages.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/printing/pagination.h"
 #include "richtext/window/requests.h"

@@ -83,10 +83,6 @@ std::vector<std::shared_ptr<Engine>> allEngines();
 void addEngine(std::shared_ptr<Engine> engine);
 void removeEngine(Window window);
 
-// Stores the text of the field that is being edited in this window, or in the header or footer of its document. Returns false if the
-// parent refuses the text. See fields/fieldedit.h for the rest of such an edit.
-bool endFieldEdit(Engine& engine);
-
 // Closes the print preview if it is shown.
 void closePreview(Engine& engine);
 

@@ -3,7 +3,6 @@
 
 #include "richtext/widgets/widgets.h"
 #include "richtext/window/dispatch/windowproc.h"
-#include "richtext/window/fields/overlay.h"
 #include "richtext/window/files/converter.h"
 
 using richtext::Param;

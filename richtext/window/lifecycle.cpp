@@ -6,7 +6,7 @@
 #include "platform/window/cursor.h"
 #include "richtext/widgets/widgets.h"
 #include "richtext/window/dispatch/windowproc.h"
-#include "richtext/window/fields/overlay.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/files/converter.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"

@@ -7,6 +7,7 @@
 #include "richtext/edit/erase.h"
 #include "richtext/edit/fields.h"
 #include "richtext/window/editing/commands.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/view/settle.h"

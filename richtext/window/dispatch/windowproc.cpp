@@ -3,6 +3,7 @@
 #include <memory>
 #include <new>
 
+#include "platform/window/input.h"
 #include "richtext/window/lifecycle.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
@@ -11,6 +12,14 @@
 
 namespace richtext {
 namespace {
+
+using namespace platform;
+
+// F24.
+constexpr int lastFunctionKey = 135;
+
+// Ctrl+S produces this character.
+constexpr int saveCharacter = 19;
 
 bool passes(const Engine& engine, Guard guard) {
   switch (guard) {
@@ -53,18 +62,31 @@ Param handleInAllPanes(Engine& engine, const Handler& handler, Param wParam, Par
 }  // namespace
 
 Param engineWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
-  if (message == platform::WM_CREATE) {
-    createEngine(window, platform::object<platform::CreateStruct>(lParam).style);
+  if (message == WM_CREATE) {
+    createEngine(window, object<CreateStruct>(lParam).style);
     return 0;
   }
 
   const std::shared_ptr<Engine> engine = engineOf(window);
   const Handler* const handler = findHandler(message);
-  if (!engine || !handler) return platform::defWindowProc(window, message, wParam, lParam);
+  if (!engine || !handler) return defWindowProc(window, message, wParam, lParam);
 
   if (handler->reach == Reach::allPanes && engine->panes.header) return handleInAllPanes(*engine, *handler, wParam, lParam);
   if (const Window pane = routedPane(*engine); pane && handler->reach != Reach::own) return pane.sendMessage(message, wParam, lParam);
   return handleLocally(*engine, *handler, wParam, lParam);
+}
+
+Param overlayWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
+  // What a function key or Ctrl+P does is up to the parent of the host.
+  const bool isPrintKey = wParam == 'P' && getKeyState(VK_CONTROL) < 0;
+  const bool isCommandKey = isPrintKey || (wParam >= VK_F1 && wParam <= lastFunctionKey);
+  const bool endsEdit = wParam == VK_ESCAPE || wParam == VK_TAB || (wParam == VK_RETURN && getKeyState(VK_CONTROL) >= 0);
+  const bool isForHost = (message == WM_KEYDOWN && (endsEdit || isCommandKey)) || (message == WM_KEYUP && isCommandKey) ||
+                         (message == WM_CHAR && wParam == saveCharacter);
+  if (!isForHost) return engineWindowProc(window, message, wParam, lParam);
+
+  window.getParent().sendMessage(message, wParam, lParam);
+  return 0;
 }
 
 }  // namespace richtext

@@ -14,10 +14,10 @@
 #include "richtext/window/editing/clipboardview.h"
 #include "richtext/window/editing/commands.h"
 #include "richtext/window/fields/fieldedit.h"
-#include "richtext/window/fields/overlay.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/requests.h"
+#include "richtext/window/view/overlay.h"
 
 namespace richtext {
 namespace {

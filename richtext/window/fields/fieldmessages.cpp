@@ -10,6 +10,7 @@
 #include "richtext/edit/fields.h"
 #include "richtext/window/editing/clipboard.h"
 #include "richtext/window/fields/fieldcommands.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/requests.h"

@@ -11,6 +11,7 @@
 #include "richtext/edit/moves.h"
 #include "richtext/formats/joining.h"
 #include "richtext/model/image.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/lifecycle.h"
 #include "richtext/window/notifications.h"

@@ -9,6 +9,7 @@
 #include "platform/window/cursor.h"
 #include "richtext/formats/rtf/exporter.h"
 #include "richtext/formats/rtf/importer.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/files/converter.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/messagetable.h"

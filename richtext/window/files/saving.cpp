@@ -5,6 +5,7 @@
 
 #include "platform/files/file.h"
 #include "platform/window/cursor.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/paperlayout.h"

@@ -10,13 +10,13 @@
 #include "richtext/window/editing/clipboard.h"
 #include "richtext/window/editing/commands.h"
 #include "richtext/window/fields/fieldedit.h"
-#include "richtext/window/fields/overlay.h"
 #include "richtext/window/input/navigation.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/requests.h"
 #include "richtext/window/undomessages.h"
 #include "richtext/window/view/caret.h"
+#include "richtext/window/view/overlay.h"
 #include "richtext/window/view/settle.h"
 
 namespace richtext {

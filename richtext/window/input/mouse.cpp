@@ -6,6 +6,7 @@
 #include "platform/window/input.h"
 #include "richtext/edit/moves.h"
 #include "richtext/layout/pieces.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/requests.h"

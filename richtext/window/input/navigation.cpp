@@ -6,6 +6,7 @@
 #include "platform/window/input.h"
 #include "richtext/layout/pieces.h"
 #include "richtext/window/editing/commands.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"

@@ -10,6 +10,7 @@
 #include "platform/window/queue.h"
 #include "richtext/edit/moves.h"
 #include "richtext/layout/pages.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/pagerects.h"

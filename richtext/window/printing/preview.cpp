@@ -9,6 +9,7 @@
 #include "platform/window/cursor.h"
 #include "richtext/edit/moves.h"
 #include "richtext/layout/pages.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/printing/pagerects.h"
 #include "richtext/window/printing/pagination.h"

@@ -7,11 +7,12 @@
 
 #include "richtext/widgets/splitbox.h"
 #include "richtext/window/editing/clipboardview.h"
-#include "richtext/window/fields/overlay.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/lifecycle.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/requests.h"
+#include "richtext/window/view/overlay.h"
 #include "richtext/window/view/settle.h"
 
 namespace richtext {

@@ -8,6 +8,7 @@
 
 #include "platform/window/input.h"
 #include "richtext/layout/pieces.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/input/navigation.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"

@@ -9,11 +9,11 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/model/tabs.h"
-#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/requests.h"
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/geometry.h"
+#include "richtext/window/view/overlay.h"
 #include "richtext/window/view/paint.h"
 #include "richtext/window/view/scrollbars.h"
 #include "richtext/window/view/status.h"
@@ -92,6 +92,16 @@ class NestedMessage {
 };
 
 // ---- The view
+
+// Fits an overlay to its text, and has the host scroll to what is being typed. When the host is settled, the overlay moves with its view.
+void updateOverlay(Engine& overlay) {
+  if (!fitOverlayToText(overlay)) return;
+
+  const std::shared_ptr<Engine> host = engineOf(overlay.window.getParent());
+  if (!host || !host->editsField) return;
+  if (scrollHostToOverlay(overlay, *host)) settle(*host);
+  if (scrollHostToOverlayCaret(overlay, *host)) settle(*host);
+}
 
 bool looksDifferent(const Appearance& now, const Appearance& shown) {
   const bool highlights = now.selection.anchor || shown.selection.anchor || now.selection.onObject || shown.selection.onObject;
@@ -228,7 +238,7 @@ void settle(Engine& engine) {
   SettleState& state = settleStateOf(engine);
   const NestedMessage nested(state);
   if (engine.redraws) {
-    fitOverlayToText(engine);
+    updateOverlay(engine);
     updateView(engine, state);
     placeOverlay(engine);
   } else {
