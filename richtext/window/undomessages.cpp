@@ -6,11 +6,11 @@
 
 #include "richtext/edit/erase.h"
 #include "richtext/edit/fields.h"
-#include "richtext/window/editing/commands.h"
 #include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/view/settle.h"
+#include "richtext/window/view/status.h"
 
 namespace richtext {
 namespace {

@@ -12,12 +12,12 @@
 #include "richtext/edit/pictures.h"
 #include "richtext/window/editing/blocktransfer.h"
 #include "richtext/window/editing/clipboardview.h"
-#include "richtext/window/editing/commands.h"
 #include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/requests.h"
 #include "richtext/window/view/overlay.h"
+#include "richtext/window/view/status.h"
 
 namespace richtext {
 namespace {

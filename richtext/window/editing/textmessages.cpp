@@ -7,7 +7,6 @@
 #include "richtext/edit/erase.h"
 #include "richtext/edit/fillin.h"
 #include "richtext/edit/insert.h"
-#include "richtext/window/editing/commands.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/requests.h"
 #include "richtext/window/view/status.h"

@@ -18,6 +18,7 @@
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/overlay.h"
 #include "richtext/window/view/settle.h"
+#include "richtext/window/view/status.h"
 
 namespace richtext {
 namespace {

@@ -15,6 +15,10 @@ void paintView(Engine& engine, Dc& dc);
 // Invalidates the window, or paints at once if a Dc was given with msg::drawInto. Message handlers use repaintView (requests.h) instead.
 void invalidateView(Engine& engine);
 
+// The snapshot is what the window shows while it is not redrawn.
+void takeSnapshot(Engine& engine);
+void dropSnapshot(Engine& engine);
+
 // Returns whether the view is drawn into a Dc that was given with msg::drawInto.
 bool drawsIntoOtherDc(Engine& engine);
 
