@@ -4,7 +4,9 @@
 #include <new>
 
 #include "platform/window/input.h"
-#include "richtext/window/lifecycle.h"
+#include "richtext/widgets/widgets.h"
+#include "richtext/window/dispatch/lifecycle.h"
+#include "richtext/window/files/converter.h"
 #include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/view/panes.h"
@@ -58,6 +60,16 @@ Param handleInAllPanes(Engine& engine, const Handler& handler, Param wParam, Par
   engine.panes.footer.sendMessage(handler.number, wParam, lParam);
   return result;
 }
+
+bool registerEngineClass() {
+  registerWidgets();
+  registerConverter();
+  registerClass({.name = engineClass, .style = CS_DBLCLKS, .proc = engineWindowProc, .cursor = IDC_NONE, .background = whiteBrush});
+  registerClass({.name = overlayClass, .style = CS_DBLCLKS, .proc = overlayWindowProc, .cursor = IDC_IBEAM, .background = ltGrayBrush});
+  return true;
+}
+
+[[maybe_unused]] const bool engineClassRegistered = registerEngineClass();
 
 }  // namespace
 

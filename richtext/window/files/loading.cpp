@@ -13,7 +13,7 @@
 #include "richtext/model/image.h"
 #include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/files/files.h"
-#include "richtext/window/lifecycle.h"
+#include "richtext/window/files/newdocument.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/requests.h"
 #include "richtext/window/view/panes.h"
