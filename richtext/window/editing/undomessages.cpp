@@ -1,4 +1,4 @@
-#include "richtext/window/undomessages.h"
+#include "richtext/window/editing/undomessages.h"
 
 #include <algorithm>
 #include <optional>
