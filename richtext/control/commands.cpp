@@ -162,7 +162,7 @@ bool runShortcut(Control& control, int key, bool withShift) {
       std::ranges::find_if(shortcuts, [&](const Shortcut& row) { return row.key == key && !(row.conditions & unmet); });
   if (found == std::end(shortcuts)) return false;
 
-  const bool isRefused = control.refusesKeys && found->conditions & changesText;
+  const bool isRefused = control.typingPlace.refusesKeys() && found->conditions & changesText;
   isRefused ? platform::messageBeep() : found->run(control);
   return true;
 }

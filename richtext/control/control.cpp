@@ -59,7 +59,7 @@ bool closeFieldEdit(Control& control) {
   std::optional<Routed> routed;
   if (send(control.engine, msg::route) != *pane) routed.emplace(control.engine, *pane);
   const bool hasEnded = send(control.engine, msg::endFieldEdit, true);
-  if (hasEnded) control.refusesKeys = control.inVantile;
+  if (hasEnded) control.typingPlace.functionTakesAway();
   return hasEnded;
 }
 
@@ -68,15 +68,14 @@ FieldWatch::FieldWatch(Control& control)
       pane_(send(control.engine, msg::route)),
       runType_(send(control.engine, msg::runType)),
       wasEditing_(paneInFieldEdit(control)),
-      refusedKeys_(control.refusesKeys) {
-  // A function that selects a place for the user clears this.
-  if (wasEditing_ || runType_ >= firstFieldId) control.refusesKeys = control.inVantile;
+      refusedKeys_(control.typingPlace.refusesKeys()) {
+  if (wasEditing_ || runType_ >= firstFieldId) control.typingPlace.functionTakesAway();
 }
 
 FieldWatch::~FieldWatch() {
   const Routed routed(control_.engine, pane_);
   const bool isAsBefore = send(control_.engine, msg::runType) == runType_ && paneInFieldEdit(control_).has_value() == wasEditing_;
-  if (isAsBefore && control_.refusesKeys) control_.refusesKeys = refusedKeys_;
+  if (isAsBefore) control_.typingPlace.functionGivesBack(refusedKeys_);
 }
 
 FieldEditPause::FieldEditPause(Control& control, bool stores) : watch_(control) {

@@ -13,6 +13,7 @@
 
 #include "include/kqrtc80.h"
 #include "platform/support/stateslots.h"
+#include "richtext/control/typingplace.h"
 #include "richtext/protocol.h"
 
 namespace richtext::control {
@@ -89,9 +90,7 @@ struct Control {
   // The engine takes new margins for a change of the document. While this is set, they are none.
   bool isChangingLayout = false;
 
-  // A function has ended the edit of a field, has taken the caret away from one, or shows another row there. What the user types is refused
-  // until he goes to another place, or until a function selects one for him. Only the control of a Vantile does so.
-  bool refusesKeys = false;
+  TypingPlace typingPlace{};
 
   bool keepsWrapWidth = false;
   bool hasPopMenu = false;

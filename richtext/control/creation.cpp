@@ -118,6 +118,7 @@ bool createControl(Window window, const RtcCreateParams& params) {
   Control& control = *record;
   control.window = window;
   control.inVantile = params.inVantile;
+  control.typingPlace = TypingPlace(params.inVantile);
   control.design = params.design;
   control.keepsWrapWidth = params.keepWrapWidth;
   control.hasHScrollBar = params.hScrollBar;

@@ -137,7 +137,7 @@ const TextMessageTable editingMessages{
     toEngine(RTCM_CANUNDO, msg::canUndo.number),
     on(RTCM_GOTO,
        [](Control& control, int column, int line) {
-         control.refusesKeys = false;
+         control.typingPlace.functionSelects();
          return send(control.engine, msg::goTo, column, line);
        }),
     toEngine(RTCM_SETSTYLE, msg::setStyleAndColor.number),

@@ -1,6 +1,7 @@
 #pragma once
 // A document that is being edited: its text, the selection, and the steps that can be undone. The editing commands of this module are
-// functions that take an Editor. They need no window and call no foreign code; the window shows their result afterwards (window/settle.h).
+// functions that take an Editor. They need no window and call no foreign code; the window shows their result afterwards
+// (window/view/settle.h).
 //
 // Change the text only through the functions of the Editor, which keep the selection and the undo steps valid.
 

@@ -1,8 +1,46 @@
 #include "richtext/model/page.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace richtext {
+namespace {
+
+// The text area turns with the sheet, and grows or shrinks by as much as the sheet does, unless the document names a sheet of its own. The
+// page still has its former printer.
+void adaptTextArea(PageSetup& page, const PrinterPage& printer) {
+  if (page.paper) return;
+
+  // The screen has no unprintable border, so it corresponds to the printable area of a sheet.
+  const bool involvesScreen = !page.printer.hasPrinter() || !printer.hasPrinter();
+  const auto sheetOf = [&](const platform::Device& device) {
+    return involvesScreen ? platform::Size{device.horzRes, device.vertRes} : platform::Size{device.physicalWidth, device.physicalHeight};
+  };
+
+  const platform::Device& former = page.printer.device;
+  platform::Size formerSheet = sheetOf(former);
+  Length& width = page.ownWidth ? *page.ownWidth : page.width;
+  if (printer.landscape != page.printer.landscape) {
+    std::swap(width, page.height);
+    std::swap(formerSheet.cx, formerSheet.cy);
+  }
+
+  const platform::Device& device = printer.device;
+  const int wider = sheetOf(device).cx * former.logPixelsX / device.logPixelsX - formerSheet.cx;
+  const int higher = sheetOf(device).cy * former.logPixelsY / device.logPixelsY - formerSheet.cy;
+  if (wider == 0 && higher == 0) return;
+
+  width = page.xFromDevice(std::max(width.device + wider, 1));
+  page.height = page.yFromDevice(std::max(page.height.device + higher, 1));
+}
+
+void keepMarginsPrintable(PageSetup& page) {
+  const platform::Device& device = page.printer.device;
+  if (page.left.device < device.physicalOffsetX) page.left = page.xFromDevice(device.physicalOffsetX);
+  if (page.top.device < device.physicalOffsetY) page.top = page.yFromDevice(device.physicalOffsetY);
+}
+
+}  // namespace
 
 PrinterPage printerPageOf(const std::optional<platform::Printer>& printer, const platform::DevMode& mode) {
   const platform::Device& screen = platform::screenDevice();
@@ -48,6 +86,15 @@ void measureInPixels(PageSetup& page) {
   if (page.ownWidth) page.ownWidth = page.xFromUnits(page.ownWidth->units);
   page.rightIndentShift = page.xFromUnits(page.rightIndentShift.units);
   page.defaultTab.device = std::max(page.defaultTab.device, 1);
+}
+
+void changePrinter(PageSetup& page, const PrinterPage& printer) {
+  const bool rescales = printer.scaleX != page.printer.scaleX || printer.scaleY != page.printer.scaleY;
+  adaptTextArea(page, printer);
+  if (page.ownWidth) page.rightIndentShift = page.width - *page.ownWidth;
+  page.printer = printer;
+  if (rescales) measureInPixels(page);
+  if (!page.paper) keepMarginsPrintable(page);
 }
 
 void changeUnits(PageSetup& page, int unitsPerInch) {

@@ -118,6 +118,9 @@ PageSetup newPageSetup(const PrinterPage& printer, int unitsPerInch = metricUnit
 // Computes the pixels of all lengths from their units, as another resolution of the printer requires.
 void measureInPixels(PageSetup& page);
 
+// Adapts a page to another printer or paper. A document that names a sheet of its own keeps its margins and its text area.
+void changePrinter(PageSetup& page, const PrinterPage& printer);
+
 // Converts all lengths to another unit. Their measures in printer pixels stay.
 void changeUnits(PageSetup& page, int unitsPerInch);
 

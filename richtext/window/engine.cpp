@@ -36,4 +36,11 @@ void closePreview(Engine& engine) {
   if (engine.preview) send(engine.window, msg::togglePreview);
 }
 
+std::shared_ptr<Engine> engineOfPreview(Window window) {
+  for (; window; window = window.getParent()) {
+    if (const std::shared_ptr<Engine> engine = engineOf(window.getParent())) return engine->preview == window ? engine : nullptr;
+  }
+  return nullptr;
+}
+
 }  // namespace richtext

@@ -1,6 +1,6 @@
 #pragma once
 // The state of one window of the text engine. A message handler changes this state and returns; it does not paint, scroll or report the
-// change to the parent, because `settle` (settle.h) does all that after every message.
+// change to the parent, because `settle` (view/settle.h) does all that after every message.
 
 #include <memory>
 #include <vector>
@@ -53,6 +53,9 @@ struct Engine {
   // The child window that covers this one while the print preview is shown.
   Window preview{};
 
+  // The Dc into which the page in the preview is being painted, or null. That page is no part of a job that may be under way.
+  Dc* previewDc = nullptr;
+
   // The header and the footer. They cover the window while it is split. Without the style hasPanes, they exist only if an opened document
   // brought them, and nobody outside learns of them.
   Panes panes{};
@@ -80,11 +83,13 @@ std::vector<std::shared_ptr<Engine>> allEngines();
 void addEngine(std::shared_ptr<Engine> engine);
 void removeEngine(Window window);
 
-// Stores the text of the field that is being edited in this window, or in the header or footer of its document. Returns false if the
-// parent refuses the text. See fields/fieldedit.h for the rest of such an edit.
-bool endFieldEdit(Engine& engine);
-
 // Closes the print preview if it is shown.
 void closePreview(Engine& engine);
+
+// Returns the engine whose open preview is or contains this window, or null.
+std::shared_ptr<Engine> engineOfPreview(Window window);
+
+// The message by which the preview's window learns that the document may have changed.
+inline constexpr unsigned updatePreviewMessage = platform::WM_USER + 2;
 
 }  // namespace richtext

@@ -1,6 +1,6 @@
 #include "richtext/window/notifications.h"
 
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 
 namespace richtext {
 namespace {

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "platform/window/input.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/testing/enginefixture.h"
 #include "richtext/window/testing/randommessages.h"
 

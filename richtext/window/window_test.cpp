@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "platform/window/input.h"
-#include "richtext/window/settle.h"
 #include "richtext/window/testing/enginefixture.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

@@ -26,9 +26,6 @@ struct FieldInput {
 
   // The row did not take the last text.
   bool wasRefused = false;
-
-  // The user has typed a character, and has neither clicked since nor pressed a key that ends his text.
-  bool isTyping = false;
 };
 
 bool movesCaret(int key, int shiftState) {
@@ -57,14 +54,14 @@ class OwnerAudience : public Audience {
         notifyMouse(VNN_DOUBLECLICKED, caretPoint(), noColumn);
         break;
       case Notification::leftDown:
-        userChoosesPlace();
+        control_.typingPlace.userChooses();
         break;
       case Notification::leftUp:
-        userChoosesPlace();
+        control_.typingPlace.userChooses();
         notifyClick();
         break;
       case Notification::rightDown:
-        userChoosesPlace();
+        control_.typingPlace.userChooses();
         notifyMouse(VNN_RIGHTBUTTONDOWN, send(control_.engine, msg::notifiedPoint), columnAtCaret());
         break;
       case Notification::fieldActivated:
@@ -72,11 +69,11 @@ class OwnerAudience : public Audience {
         break;
       case Notification::sysKeyDown:
         // Alt+Backspace undoes a step.
-        if (control_.refusesKeys && send(control_.engine, msg::notifiedKey) == platform::VK_BACK) return refuseKey();
+        if (control_.typingPlace.refusesKeys() && send(control_.engine, msg::notifiedKey) == platform::VK_BACK) return refuseKey();
         break;
       case Notification::character:
-        control_.state<FieldInput>().isTyping |= isPrintable();
-        if (control_.refusesKeys) return isPrintable() ? refuseKey() : keyTaken;
+        if (isPrintable()) control_.typingPlace.userTypes();
+        if (control_.typingPlace.refusesKeys()) return isPrintable() ? refuseKey() : keyTaken;
         if (beginsFieldEdit()) notifyOwner(VNN_EDITCHANGED);
         break;
       case Notification::scrolledX:
@@ -99,14 +96,14 @@ class OwnerAudience : public Audience {
   }
 
   Param keyPressed(int key, int shiftState) override {
-    if (endsText(key)) control_.state<FieldInput>().isTyping = false;
+    if (endsText(key)) control_.typingPlace.userEndsText();
     notifyOwner(VNN_KEYDOWN, {key, shiftState});
     if (movesCaret(key, shiftState)) {
       // A stored text can hide the line of its field, which refuses keys until the user moves.
       if (key != platform::VK_ESCAPE) closeFieldEdit(control_);
-      userChoosesPlace();
+      control_.typingPlace.userChooses();
     }
-    return control_.refusesKeys && changesText(key) ? refuseKey() : 0;
+    return control_.typingPlace.refusesKeys() && changesText(key) ? refuseKey() : 0;
   }
 
   Param focusChanged(bool hasFocus) override {
@@ -168,11 +165,6 @@ class OwnerAudience : public Audience {
 
   // Other characters, such as that of the Enter key, leave the text as it is.
   bool isPrintable() const { return send(control_.engine, msg::notifiedKey) >= ' '; }
-
-  void userChoosesPlace() {
-    control_.refusesKeys = false;
-    control_.state<FieldInput>().isTyping = false;
-  }
 
   static Param refuseKey() {
     platform::messageBeep();
@@ -239,9 +231,8 @@ class OwnerAudience : public Audience {
 std::shared_ptr<Audience> makeOwnerAudience(Control& control) { return std::make_shared<OwnerAudience>(control); }
 
 void takeUserToField(Control& control, int column, const std::string& name) {
-  FieldInput& input = control.state<FieldInput>();
-  input.currentColumn = column;
-  control.refusesKeys = input.isTyping && !platform::isAnsweringInput();
+  control.state<FieldInput>().currentColumn = column;
+  control.typingPlace.ownerMovesUser();
   Fields(control.engine).locate(Fields::Location::first, name);
 }
 

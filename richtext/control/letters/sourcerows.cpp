@@ -195,7 +195,7 @@ void SourceRows::showCurrentRow() {
       fillComputes();
     }
   });
-  if (heldField && !fields.idAtCaret()) control_.refusesKeys = control_.inVantile;
+  if (heldField && !fields.idAtCaret()) control_.typingPlace.functionTakesAway();
 
   if (!send(control_.engine, msg::isPreviewing)) return;
   send(control_.engine, msg::paginate, nullptr);
@@ -293,7 +293,7 @@ void SourceRows::fill(const std::string& name, const ShownText& shown) {
 }
 
 void refuseKeysForFormerRow(Control& control) {
-  if (Fields(control.engine).idAtCaret()) control.refusesKeys = control.inVantile;
+  if (Fields(control.engine).idAtCaret()) control.typingPlace.functionTakesAway();
 }
 
 int bindRows(Control& control, Window source) {

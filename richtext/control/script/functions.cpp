@@ -203,7 +203,7 @@ RTC_FUNCTION(rtcInputFieldChangeData, integerResult, [](Control& control, std::s
 
 RTC_FUNCTION(rtcInputFieldLocate, textOrNullResult, [](Control& control, Code where, std::optional<std::string> name) {
   if (const auto location = decode(locationsByCode, where)) {
-    control.refusesKeys = false;
+    control.typingPlace.functionSelects();
     Fields(control.engine).locate(*location, name);
   }
   return nameAtCaret(control);

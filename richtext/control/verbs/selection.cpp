@@ -14,7 +14,7 @@ struct ScriptSearch {
 
 // The user goes on with what a function selects for him.
 void beginSelection(Control& control) {
-  control.refusesKeys = false;
+  control.typingPlace.functionSelects();
   focusText(control);
 }
 
@@ -38,7 +38,7 @@ int searchWith(Control& control, const std::string& pattern, int options) {
   const SearchResult result = send(control.engine, msg::find, options, pattern.c_str());
   if (result != SearchResult::found) return result == SearchResult::notFound ? 0 : failed;
 
-  control.refusesKeys = false;
+  control.typingPlace.functionSelects();
   return lengthOfMatch(control, pattern, options);
 }
 
@@ -129,7 +129,7 @@ int selectText(Control& control, LinePosition from, LinePosition to) {
     to.column = std::min(to.column, lengthOf(to.line));
   }
 
-  control.refusesKeys = false;
+  control.typingPlace.functionSelects();
   if (!send(control.engine, msg::goTo, from.column - 1, from.line - 1)) return failed;
   if (onlyMoves) return succeeded;
   return selectRange(control, to.line == from.line ? to.column - from.column + 1 : to.column, to.line - from.line);

@@ -10,14 +10,14 @@
 #include "richtext/edit/erase.h"
 #include "richtext/edit/insert.h"
 #include "richtext/edit/pictures.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/editing/blocktransfer.h"
 #include "richtext/window/editing/clipboardview.h"
-#include "richtext/window/editing/commands.h"
 #include "richtext/window/fields/fieldedit.h"
-#include "richtext/window/fields/overlay.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
+#include "richtext/window/view/overlay.h"
+#include "richtext/window/view/status.h"
 
 namespace richtext {
 namespace {

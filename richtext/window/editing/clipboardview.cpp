@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "platform/window/clipboard.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/editing/blocktransfer.h"
+#include "richtext/window/messagetable.h"
 
 namespace richtext {
 namespace {

@@ -8,7 +8,8 @@
 #include "richtext/edit/erase.h"
 #include "richtext/edit/insert.h"
 #include "richtext/window/editing/clipboard.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
+#include "richtext/window/view/status.h"
 
 namespace richtext {
 namespace {
@@ -42,10 +43,6 @@ void pressDeletingKey(Engine& engine, const Picture* picture, Outcome (*erase)(E
 }
 
 }  // namespace
-
-void beepIfRefused(Outcome outcome) {
-  if (outcome == Outcome::refused) platform::messageBeep();
-}
 
 void typeByte(Engine& engine, char byte) {
   std::string& lead = engine.state.get<PendingLeadByte>().byte;

@@ -7,9 +7,6 @@
 
 namespace richtext {
 
-// Beeps if the command was refused.
-void beepIfRefused(Outcome outcome);
-
 // Types a byte. A lead byte waits for the next one. The character replaces the selection if Options::typingReplaces is on.
 void typeByte(Engine& engine, char byte);
 

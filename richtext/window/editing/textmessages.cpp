@@ -7,9 +7,8 @@
 #include "richtext/edit/erase.h"
 #include "richtext/edit/fillin.h"
 #include "richtext/edit/insert.h"
-#include "richtext/window/dispatch.h"
-#include "richtext/window/editing/commands.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/messagetable.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {

@@ -6,7 +6,8 @@
 #include <vector>
 
 #include "richtext/edit/fields.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 

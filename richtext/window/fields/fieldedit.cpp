@@ -10,12 +10,13 @@
 
 #include "platform/window/input.h"
 #include "richtext/edit/fields.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/fields/fieldcommands.h"
-#include "richtext/window/fields/overlay.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
+#include "richtext/window/view/overlay.h"
 #include "richtext/window/view/panes.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {
@@ -37,10 +38,6 @@ struct SuspendedEdit {
 };
 
 struct FieldEdit {
-  // These identify the field, because a few messages can move the caret or change the text while the edit is open.
-  Position place{};
-  int id = 0;
-
   // The parent is being asked about the text.
   bool asksParent = false;
 
@@ -83,7 +80,7 @@ void beginFieldEdit(Engine& engine, char byte) {
   const Window overlay = loadOverlay(engine, run, byte == ' ' ? editedTextOf(editor, run).shown : "");
   if (!overlay) return;
 
-  fieldEditOf(engine) = {editor.selection().caret, run.type};
+  fieldEditOf(engine) = {};
   engine.editsField = true;
   revealCaret(engine);
   placeOverlay(engine);
@@ -134,7 +131,7 @@ bool commitFieldEdit(Engine& engine) {
   if (!place || (edit.isStored && !isOverlayModified(engine))) return true;
 
   std::optional<std::string> text = overlayText(engine) + editedTextOf(engine.editor, *fieldRunAt(engine.editor.text(), *place)).rest;
-  engine.editor.modified |= !showsRow(engine, edit.id);
+  engine.editor.modified |= !showsRow(engine, coveredFieldOf(engine).id);
   edit.asksParent = true;
   settleFormat(engine);
   text = reviewedByParent(engine, std::move(*text));
@@ -152,10 +149,11 @@ bool commitFieldEdit(Engine& engine) {
 
 // ---- Suspending
 
-SuspendedState stateOfEdit(const Engine& engine, const FieldEdit& edit) {
+SuspendedState stateOfEdit(Engine& engine) {
   const Selection& selection = engine.editor.selection();
-  const Run* const run = fieldRunAt(engine.editor.text(), edit.place);
-  const std::string text(run && run->type == edit.id ? textOfField(engine.editor.document, *run) : std::string_view());
+  const CoveredField& field = coveredFieldOf(engine);
+  const Run* const run = fieldRunAt(engine.editor.text(), field.place);
+  const std::string text(run && run->type == field.id ? textOfField(engine.editor.document, *run) : std::string_view());
   return {selection.caret, selection.anchor, text};
 }
 
@@ -163,7 +161,7 @@ bool suspendFieldEdit(Engine& engine, bool stores) {
   FieldEdit& edit = fieldEditOf(engine);
   if (!engine.editsField || edit.asksParent || (stores && !commitFieldEdit(engine)) || !engine.editsField) return false;
 
-  edit.suspended = {stateOfEdit(engine, edit), stores};
+  edit.suspended = {stateOfEdit(engine), stores};
   engine.editsField = false;
   return true;
 }
@@ -190,7 +188,7 @@ void resumeFieldEdit(Engine& engine) {
   const std::optional<SuspendedEdit> suspended = std::exchange(edit.suspended, std::nullopt);
   if (!suspended) return;
 
-  const SuspendedState state = stateOfEdit(engine, edit);
+  const SuspendedState state = stateOfEdit(engine);
   engine.editsField = true;
   const bool isThere = editedFieldPlace(engine).has_value();
   if (isThere && state == suspended->state && !engine.preview && !engine.isSplit) return;
@@ -198,7 +196,7 @@ void resumeFieldEdit(Engine& engine) {
   // What the user has typed is lost only if a message has given the field another text. The parent expects the caret at the field.
   if (isThere && !suspended->isStored && state.text == suspended->state.text) {
     const Selection moved = engine.editor.selection();
-    engine.editor.moveCaret(edit.place, {.takesObject = true});
+    engine.editor.moveCaret(coveredFieldOf(engine).place, {.takesObject = true});
     endOwnFieldEdit(engine);
     if (engine.isAlive()) engine.editor.restore(moved);
   }
@@ -274,15 +272,6 @@ void tabToField(Engine& engine, bool goesForward) {
 
   closeFieldEdit(engine);
   if (!engine.editsField && goToNextField(engine, options)) engine.window.sendMessage(platform::WM_CHAR, ' ');
-}
-
-std::optional<Position> editedFieldPlace(Engine& engine) {
-  if (!engine.editsField) return std::nullopt;
-
-  const FieldEdit& edit = fieldEditOf(engine);
-  const Text& text = engine.editor.text();
-  const Run* const run = text.normalize(edit.place) == edit.place ? fieldRunAt(text, edit.place) : nullptr;
-  return run && run->type == edit.id ? std::optional(edit.place) : std::nullopt;
 }
 
 }  // namespace richtext

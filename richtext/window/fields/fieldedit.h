@@ -1,8 +1,6 @@
 #pragma once
-// The editing of an input field by the user. Typing at a field opens an overlay (overlay.h) over it. The edit ends when its text is stored
-// (endFieldEdit in engine.h), which the parent may change or refuse, or when it is cancelled.
-
-#include <optional>
+// The editing of an input field by the user. Typing at a field opens an overlay (view/overlay.h) over it. The edit ends when its text is
+// stored, which the parent may change or refuse, or when it is cancelled.
 
 #include "richtext/window/engine.h"
 
@@ -12,6 +10,10 @@ namespace richtext {
 // selected, and any other byte replaces that text. It beeps if the field cannot be edited.
 void typeIntoField(Engine& engine, char byte);
 
+// Stores the text of the field that is being edited in this window, or in the header or footer of its document. Returns false if the
+// parent refuses the text.
+bool endFieldEdit(Engine& engine);
+
 // Closes an open edit without storing its text.
 void closeFieldEdit(Engine& engine);
 
@@ -20,8 +22,5 @@ bool isFieldEditSuspended(Engine& engine);
 
 // Moves the caret to the next or previous field that the user can edit. An open edit is stored, and goes on at that field.
 void tabToField(Engine& engine, bool goesForward);
-
-// Returns the place before the field that is being edited, or nullopt if no edit is open or the field is no longer there.
-std::optional<Position> editedFieldPlace(Engine& engine);
 
 }  // namespace richtext

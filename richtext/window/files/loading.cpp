@@ -11,11 +11,13 @@
 #include "richtext/edit/moves.h"
 #include "richtext/formats/joining.h"
 #include "richtext/model/image.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/files/files.h"
-#include "richtext/window/lifecycle.h"
+#include "richtext/window/files/newdocument.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/panes.h"
+#include "richtext/window/view/settle.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {

@@ -5,10 +5,10 @@
 
 #include "platform/window/cursor.h"
 #include "richtext/formats/svd/native.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/files/files.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 
 namespace richtext {
 namespace {

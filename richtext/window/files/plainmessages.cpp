@@ -1,7 +1,7 @@
 // The messages for plain text files. Those for OEM text read and write the same bytes as the others.
 #include "richtext/formats/plain.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/files/files.h"
+#include "richtext/window/messagetable.h"
 
 namespace richtext {
 namespace {

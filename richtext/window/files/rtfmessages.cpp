@@ -9,12 +9,13 @@
 #include "platform/window/cursor.h"
 #include "richtext/formats/rtf/exporter.h"
 #include "richtext/formats/rtf/importer.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/files/converter.h"
 #include "richtext/window/files/files.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/paperlayout.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

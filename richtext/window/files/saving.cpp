@@ -5,10 +5,11 @@
 
 #include "platform/files/file.h"
 #include "platform/window/cursor.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/files/files.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/paperlayout.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {

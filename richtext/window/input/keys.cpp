@@ -7,16 +7,18 @@
 #include "platform/window/input.h"
 #include "platform/window/queue.h"
 #include "richtext/edit/insert.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/editing/clipboard.h"
 #include "richtext/window/editing/commands.h"
+#include "richtext/window/editing/undomessages.h"
 #include "richtext/window/fields/fieldedit.h"
-#include "richtext/window/fields/overlay.h"
 #include "richtext/window/input/navigation.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
-#include "richtext/window/undomessages.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/caret.h"
+#include "richtext/window/view/overlay.h"
+#include "richtext/window/view/settle.h"
+#include "richtext/window/view/status.h"
 
 namespace richtext {
 namespace {

@@ -6,10 +6,12 @@
 #include "platform/window/input.h"
 #include "richtext/edit/moves.h"
 #include "richtext/layout/pieces.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/fields/fieldedit.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
+#include "richtext/window/view/settle.h"
 #include "richtext/window/view/sizingframe.h"
 
 namespace richtext {

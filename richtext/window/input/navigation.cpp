@@ -5,10 +5,11 @@
 
 #include "platform/window/input.h"
 #include "richtext/layout/pieces.h"
-#include "richtext/window/editing/commands.h"
+#include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
+#include "richtext/window/view/status.h"
 
 namespace richtext {
 namespace {

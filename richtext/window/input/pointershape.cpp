@@ -5,7 +5,7 @@
 #include "platform/files/library.h"
 #include "platform/window/cursor.h"
 #include "platform/window/input.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/view/sizingframe.h"
 
 namespace richtext {

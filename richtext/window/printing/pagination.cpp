@@ -10,12 +10,14 @@
 #include "platform/window/queue.h"
 #include "richtext/edit/moves.h"
 #include "richtext/layout/pages.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/fields/fieldedit.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/pagerects.h"
 #include "richtext/window/printing/paperlayout.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
+#include "richtext/window/view/settle.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {
@@ -149,6 +151,14 @@ void paginateWithPanes(Engine& engine, const Panes* panes) {
   mention(engine, Notification::caretMoved);
 }
 
+// Returns the caret's page and the number of pages on paper.
+Pair pagesOnPaper(Engine& engine, const PaperMargins* chosen) {
+  const PaperLayout layout(engine, chosen ? std::optional(*chosen) : std::nullopt);
+  reserveRoomForPanes(engine, engine.panes);
+  paginateAll(engine);
+  return {caretPage(engine.editor), pageCountOf(engine.editor.text())};
+}
+
 void goToPageNumber(Engine& engine, int number) {
   if (!endFieldEdit(engine)) return;
 
@@ -161,6 +171,7 @@ void goToPageNumber(Engine& engine, int number) {
 const MessageTable paginationMessages{
     on(msg::paginate, Guard::editable, Reach::own, paginateWithPanes),
     on(msg::continuePagination, Guard::editable, Reach::own, continuePagination),
+    on(msg::pagesOnPaper, Guard::none, Reach::own, pagesOnPaper),
     on(msg::goToPage, Guard::none, Reach::own, goToPageNumber),
     on(msg::setPaneHeights, Guard::none, Reach::own,
        [](Engine& engine, Pair heights) { paginationOf(engine).paneHeights = heights.x + heights.y; }),

@@ -8,11 +8,7 @@
 #include <vector>
 
 #include "richtext/edit/formatting/paragraphs.h"
-#include "richtext/layout/pages.h"
-#include "richtext/window/dispatch.h"
-#include "richtext/window/printing/pagination.h"
-#include "richtext/window/printing/printer.h"
-#include "richtext/window/view/geometry.h"
+#include "richtext/window/messagetable.h"
 
 namespace richtext {
 namespace {
@@ -135,14 +131,6 @@ void unwrap(Engine& engine, const std::vector<std::vector<Line>>& unwrappedLines
   });
 }
 
-// Returns the caret's page and the number of pages on paper.
-Pair pagesOnPaper(Engine& engine, const PaperMargins* chosen) {
-  const PaperLayout layout(engine, chosen ? std::optional(*chosen) : std::nullopt);
-  reserveRoomForPanes(engine, engine.panes);
-  paginateAll(engine);
-  return {caretPage(engine.editor), pageCountOf(engine.editor.text())};
-}
-
 void changeLayout(Engine& engine, const PaperMargins* chosen) {
   if (chosen) {
     layOutForPaper(engine, *chosen);
@@ -153,7 +141,6 @@ void changeLayout(Engine& engine, const PaperMargins* chosen) {
 
 const MessageTable paperMessages{
     on(msg::layOutForPaper, Guard::none, Reach::own, changeLayout),
-    on(msg::pagesOnPaper, Guard::none, Reach::own, pagesOnPaper),
 };
 
 }  // namespace

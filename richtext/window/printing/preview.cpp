@@ -9,17 +9,18 @@
 #include "platform/window/cursor.h"
 #include "richtext/edit/moves.h"
 #include "richtext/layout/pages.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/fields/fieldedit.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/printing/pagerects.h"
 #include "richtext/window/printing/pagination.h"
 #include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/printing/previewpanel.h"
 #include "richtext/window/printing/print.h"
 #include "richtext/window/printing/printer.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/caret.h"
-#include "richtext/window/view/geometry.h"
 #include "richtext/window/view/panes.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {
@@ -29,7 +30,7 @@ using namespace platform;
 constexpr const char* previewClass = "KQ80Preview";
 constexpr const char* previewPageClass = "KQ80PreviewMonitor";
 
-// The messages of the preview's window.
+// The messages of the preview's window, besides updatePreviewMessage.
 enum PreviewMessage : unsigned { focusPageNumber = WM_USER, repaintPage };
 
 // The free space around the page, on both sides together, and the smallest extent of the page.
@@ -54,10 +55,6 @@ struct PreviewState {
   Window panel{};
   Window page{};
   std::optional<PreviewContent> shown{};
-
-  // This is set while the page is being painted.
-  Dc* dc = nullptr;
-
   std::unique_ptr<PaperLayout> layout{};
 };
 
@@ -105,6 +102,16 @@ void arrangePreview(Engine& engine) {
                         height);
 }
 
+// Has the page repainted if the document, the page setup or the caret's page differs from what it shows.
+void updatePreview(Engine& engine) {
+  // What the parent changes while the page is painted, such as a page number in the footer, belongs to that very page.
+  const PreviewState& state = previewStateOf(engine);
+  if (engine.previewDc || state.shown == previewContentOf(engine)) return;
+
+  arrangePreview(engine);
+  state.page.invalidateRect();
+}
+
 // ---- Painting the page
 
 void drawCaretPage(Engine& engine, Dc& dc, Size size) {
@@ -134,9 +141,9 @@ void paintPreviewPage(Engine& engine, Window window, Dc& dc) {
   PreviewState& state = previewStateOf(engine);
   const Rect client = window.getClientRect();
 
-  Dc* const outerDc = std::exchange(state.dc, &dc);
+  Dc* const outerDc = std::exchange(engine.previewDc, &dc);
   drawCaretPage(engine, dc, {client.width(), client.height()});
-  state.dc = outerDc;
+  engine.previewDc = outerDc;
 
   // A mere repaint must not overwrite what the user is typing into the panel.
   const PreviewContent content = previewContentOf(engine);
@@ -206,7 +213,7 @@ bool togglePreview(Engine& engine, const PreviewRequest* request) {
   return true;
 }
 
-Dc* printingDcOf(Engine& engine) { return previewStateOf(engine).dc ? previewStateOf(engine).dc : printerDcOf(engine).get(); }
+Dc* printingDcOf(Engine& engine) { return engine.previewDc ? engine.previewDc : printerDcOf(engine).get(); }
 
 const MessageTable previewMessages{
     on(msg::togglePreview, Guard::none, Reach::own, [](Engine& engine) { return togglePreview(engine, nullptr); }),
@@ -224,24 +231,6 @@ bool registerPreviewClasses() {
 [[maybe_unused]] const bool previewClassesRegistered = registerPreviewClasses();
 
 }  // namespace
-
-void updatePreview(Engine& engine) {
-  // What the parent changes while the page is painted, such as a page number in the footer, belongs to that very page.
-  const PreviewState& state = previewStateOf(engine);
-  if (state.dc || state.shown == previewContentOf(engine)) return;
-
-  arrangePreview(engine);
-  state.page.invalidateRect();
-}
-
-bool isPaintingPreview(Engine& engine) { return previewStateOf(engine).dc != nullptr; }
-
-std::shared_ptr<Engine> engineOfPreview(Window window) {
-  for (; window; window = window.getParent()) {
-    if (const std::shared_ptr<Engine> engine = engineOf(window.getParent())) return engine->preview == window ? engine : nullptr;
-  }
-  return nullptr;
-}
 
 Param previewWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
   const std::shared_ptr<Engine> engine = engineOfPreview(window);
@@ -263,6 +252,9 @@ Param previewWindowProc(Window window, unsigned message, Param wParam, Param lPa
     case repaintPage:
       state.page.invalidateRect();
       state.page.updateWindow();
+      return 0;
+    case updatePreviewMessage:
+      updatePreview(*engine);
       return 0;
   }
   return defWindowProc(window, message, wParam, lParam);

@@ -2,19 +2,9 @@
 // The print preview: a child window that covers the engine window, with the panel (previewpanel.h) at its left and the caret's page beside
 // it. The page is drawn by the code that prints it, through a mapping from printer pixels. msg::togglePreview opens and closes it.
 
-#include <memory>
-
 #include "richtext/window/engine.h"
 
 namespace richtext {
-
-// Has the page repainted if the document, the page setup or the caret's page differs from what it shows. `settle` calls this.
-void updatePreview(Engine& engine);
-
-bool isPaintingPreview(Engine& engine);
-
-// Returns the engine whose open preview is or contains this window, or null.
-std::shared_ptr<Engine> engineOfPreview(Window window);
 
 // The procedures of the preview's window, and of the window in it that shows the page.
 Param previewWindowProc(Window window, unsigned message, Param wParam, Param lParam);

@@ -11,10 +11,8 @@
 #include "richtext/model/decimaltext.h"
 #include "richtext/widgets/buttons.h"
 #include "richtext/window/printing/pagination.h"
-#include "richtext/window/printing/preview.h"
 #include "richtext/window/printing/printer.h"
-#include "richtext/window/settle.h"
-#include "richtext/window/view/geometry.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

@@ -7,7 +7,8 @@
 #include <utility>
 
 #include "platform/window/cursor.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/fields/fieldedit.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/pagerects.h"
 #include "richtext/window/printing/paperlayout.h"

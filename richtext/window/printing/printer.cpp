@@ -8,10 +8,10 @@
 #include "hostapi/formats/localesettings.h"
 #include "mbcs/mbcs.h"
 #include "richtext/edit/formatting/paragraphs.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/paperlayout.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/status.h"
 
 namespace richtext {
@@ -98,40 +98,6 @@ PrinterChoice* describePrinter(Engine& engine, PrinterChoice* choice) {
 }
 
 // ---- Adapting the document
-
-// The text area turns with the sheet, and grows or shrinks by as much as the sheet does, unless the document names a sheet of its own. The
-// page still has its former printer.
-void adaptTextArea(PageSetup& page, const PrinterPage& printer) {
-  if (page.paper) return;
-
-  // The screen has no unprintable border, so it corresponds to the printable area of a sheet.
-  const bool involvesScreen = !page.printer.hasPrinter() || !printer.hasPrinter();
-  const auto sheetOf = [&](const Device& device) {
-    return involvesScreen ? Size{device.horzRes, device.vertRes} : Size{device.physicalWidth, device.physicalHeight};
-  };
-
-  const Device& former = page.printer.device;
-  Size formerSheet = sheetOf(former);
-  Length& width = page.ownWidth ? *page.ownWidth : page.width;
-  if (printer.landscape != page.printer.landscape) {
-    std::swap(width, page.height);
-    std::swap(formerSheet.cx, formerSheet.cy);
-  }
-
-  const Device& device = printer.device;
-  const int wider = sheetOf(device).cx * former.logPixelsX / device.logPixelsX - formerSheet.cx;
-  const int higher = sheetOf(device).cy * former.logPixelsY / device.logPixelsY - formerSheet.cy;
-  if (wider == 0 && higher == 0) return;
-
-  width = page.xFromDevice(std::max(width.device + wider, 1));
-  page.height = page.yFromDevice(std::max(page.height.device + higher, 1));
-}
-
-void keepMarginsPrintable(PageSetup& page) {
-  const Device& device = page.printer.device;
-  if (page.left.device < device.physicalOffsetX) page.left = page.xFromDevice(device.physicalOffsetX);
-  if (page.top.device < device.physicalOffsetY) page.top = page.yFromDevice(device.physicalOffsetY);
-}
 
 // The widths of fields and the positions of tab stops are stored in printer pixels.
 void rescaleParagraph(Paragraph& paragraph, const PageSetup& page, int formerScaleX) {
@@ -248,15 +214,6 @@ bool releasePrinterDc(Engine& engine) {
 
   sharedPrinterOf(engine).dc = nullptr;
   return true;
-}
-
-void changePrinter(PageSetup& page, const PrinterPage& printer) {
-  const bool rescales = printer.scaleX != page.printer.scaleX || printer.scaleY != page.printer.scaleY;
-  adaptTextArea(page, printer);
-  if (page.ownWidth) page.rightIndentShift = page.width - *page.ownWidth;
-  page.printer = printer;
-  if (rescales) measureInPixels(page);
-  if (!page.paper) keepMarginsPrintable(page);
 }
 
 Pair paperSizeOf(const PageSetup& page) {

@@ -23,9 +23,6 @@ std::shared_ptr<platform::PrinterDc> printerDcOf(Engine& engine);
 // Drops the cached device context. While anything is being printed it stays, and the result is false.
 bool releasePrinterDc(Engine& engine);
 
-// Adapts a page to another printer or paper. A document that names a sheet of its own keeps its margins and its text area.
-void changePrinter(PageSetup& page, const PrinterPage& printer);
-
 // Return the size of the document's sheet, and its right and bottom margins, in document units.
 Pair paperSizeOf(const PageSetup& page);
 Pair rightBottomMarginsOf(const PageSetup& page);

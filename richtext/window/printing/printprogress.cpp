@@ -10,8 +10,7 @@
 #include "platform/controls/messagebox.h"
 #include "platform/window/input.h"
 #include "platform/window/queue.h"
-#include "richtext/window/dispatch.h"
-#include "richtext/window/printing/preview.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/printing/printer.h"
 #include "richtext/window/view/status.h"
 
@@ -61,9 +60,7 @@ struct ProgressState {
 std::shared_ptr<ProgressDisplay>& progressDisplayOf(Engine& engine) { return engine.state.get<ProgressState>().display; }
 
 // The preview may be repainted in the middle of a job. Its page is no part of the job, so it is neither counted nor cancelled.
-std::shared_ptr<ProgressDisplay> displayOfPrintedPage(Engine& engine) {
-  return isPaintingPreview(engine) ? nullptr : progressDisplayOf(engine);
-}
+std::shared_ptr<ProgressDisplay> displayOfPrintedPage(Engine& engine) { return engine.previewDc ? nullptr : progressDisplayOf(engine); }
 
 Window createPrintDialog(Engine& engine, Window owner) {
   const std::string printerName = printerNameOf(engine);

@@ -5,7 +5,7 @@
 #include <map>
 #include <utility>
 
-#include "richtext/window/settle.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 

@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "richtext/layout/paint.h"
-#include "richtext/window/dispatch.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/messagetable.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
 #include "richtext/window/view/panes.h"
 #include "richtext/window/view/scrollbars.h"
@@ -143,28 +143,6 @@ void setViewOrigin(Engine& engine, bool, SignedPair origin) {
   measureView(engine, {client.width(), client.height()});
 }
 
-// `options.x` asks for a snapshot when the window is frozen, and `options.y` for the held notifications when it is thawed.
-void freezeView(Engine& engine, bool ends, Pair options) {
-  std::optional<Bitmap>& snapshot = paintStateOf(engine).snapshot;
-  if (ends) {
-    snapshot.reset();
-    engine.redraws = true;
-    options.y ? endBatch(engine) : acceptScrollX(engine);
-    return;
-  }
-
-  if (options.x) {
-    const Rect client = engine.window.getClientRect();
-    Bitmap picture(client.width(), client.height());
-    Dc dc(picture);
-    paintView(engine, dc);
-    snapshot = std::move(picture);
-  }
-  beginBatch(engine);
-}
-
-void setRedraw(Engine& engine, bool redraws) { redraws ? endBatch(engine) : beginBatch(engine); }
-
 void setBackgroundPicture(Engine& engine, const Bitmap* picture) {
   paintStateOf(engine).background = picture ? std::optional(*picture) : std::nullopt;
   repaintView(engine);
@@ -193,8 +171,6 @@ const MessageTable paintMessages{
     on(Request<void, Dc*>{WM_PAINT}, Guard::none, Reach::own, paintWindow),
     on(Request<bool, Dc*>{WM_ERASEBKGND}, Guard::none, Reach::own, eraseBackground),
     on(Request<void, int, SignedPair>{WM_SIZE}, Guard::none, Reach::own, resizeView),
-    on(Request<void, bool>{WM_SETREDRAW}, Guard::none, Reach::routedPane, setRedraw),
-    on(msg::freeze, Guard::none, Reach::routedPane, freezeView),
     on(msg::setOrigin, Guard::editable, Reach::allPanes, setViewOrigin),
     on(msg::setBackground, Guard::none, Reach::routedPane, setBackgroundPicture),
     on(msg::dragBand, Guard::none, Reach::routedPane, setDragBand),
@@ -230,6 +206,16 @@ void invalidateView(Engine& engine) {
   if (Dc* const other = paintStateOf(engine).otherDc) return paintView(engine, *other);
   engine.window.invalidateRect(std::nullopt, /*erase=*/false);
 }
+
+void takeSnapshot(Engine& engine) {
+  const Rect client = engine.window.getClientRect();
+  Bitmap picture(client.width(), client.height());
+  Dc dc(picture);
+  paintView(engine, dc);
+  paintStateOf(engine).snapshot = std::move(picture);
+}
+
+void dropSnapshot(Engine& engine) { paintStateOf(engine).snapshot.reset(); }
 
 bool drawsIntoOtherDc(Engine& engine) { return paintStateOf(engine).otherDc != nullptr; }
 

@@ -8,20 +8,27 @@
 
 namespace richtext {
 
+// Returns whether a child window with this id is a header or a footer.
+bool isPaneId(Param id);
+
 // Creates the two panes and the split box between them. They last as long as their host.
 void createPanes(Engine& host);
 
-// Lets a window without the style hasPanes print and save the header and the footer of a document.
-void createHiddenPanes(Engine& host);
-
-// Shows the body again if the window is split.
+// These cover the body with the panes, and show it again.
+void beginSplit(Engine& host);
 void endSplit(Engine& host);
 
-// Empties the panes and gives them the settings and the field table of their host. Without panes it does nothing.
-void resetPanes(Engine& host);
+// Ends the split, and forgets where the split box was and which pane had the focus.
+void resetSplit(Engine& host);
 
 // Places the panes and the split box in the client area.
 void arrangePanes(Engine& host);
+
+// Places them where the user has dragged the split box.
+void followSplitBox(Engine& host, Window splitBox);
+
+// Routes messages to the pane that has got the focus.
+void activatePane(Engine& host, Pane pane, Window window);
 
 // Returns the pane to which messages are routed, or no window if they stay with the body.
 Window routedPane(const Engine& host);

@@ -6,7 +6,7 @@
 #include "platform/files/library.h"
 #include "richtext/edit/pictures.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
 
 namespace richtext {

@@ -3,9 +3,9 @@
 #include <optional>
 #include <vector>
 
-#include "richtext/window/dispatch.h"
-#include "richtext/window/fields/fieldedit.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/messagetable.h"
+#include "richtext/window/requests.h"
+#include "richtext/window/view/overlay.h"
 
 namespace richtext {
 namespace {

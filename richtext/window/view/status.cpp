@@ -3,9 +3,10 @@
 #include <utility>
 
 #include "platform/files/library.h"
-#include "richtext/window/dispatch.h"
+#include "platform/window/input.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
 
 namespace richtext {
@@ -68,6 +69,10 @@ std::string fieldStatusText(const Editor& editor) {
 
   const FieldEntry* const entry = findField(*editor.document.fields, object->type);
   return entry && entry->name ? loadLabel(Label::field) + *entry->name : std::string();
+}
+
+void beepIfRefused(Outcome outcome) {
+  if (outcome == Outcome::refused) platform::messageBeep();
 }
 
 Progress::Progress(Engine& engine, Label label, std::string_view text) : engine_(engine), label_(loadLabel(label)) { show(text); }

@@ -1,6 +1,6 @@
 #pragma once
-// Shows the caret's position and the progress of long operations. If a status window was given with msg::setStatusWindow, the engine draws
-// there; otherwise the parent is notified.
+// Tells the user where the caret is, how far a long operation has come, and that a command was refused. If a status window was given with
+// msg::setStatusWindow, the engine draws there; otherwise the parent is notified.
 
 #include <string>
 #include <string_view>
@@ -33,6 +33,9 @@ bool drawCaretPosition(Engine& engine);
 
 // Returns the status text that names the field that the caret holds, or an empty text if there is none.
 std::string fieldStatusText(const Editor& editor);
+
+// Beeps if the command was refused.
+void beepIfRefused(Outcome outcome);
 
 // Shows a label and a percentage for the lifetime of the object. Each step may notify the parent; see notifications.h.
 class Progress {

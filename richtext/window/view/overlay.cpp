@@ -1,4 +1,4 @@
-#include "richtext/window/fields/overlay.h"
+#include "richtext/window/view/overlay.h"
 
 #include <algorithm>
 #include <memory>
@@ -6,11 +6,11 @@
 #include <utility>
 
 #include "platform/window/input.h"
+#include "richtext/edit/fields.h"
 #include "richtext/edit/insert.h"
 #include "richtext/layout/pieces.h"
-#include "richtext/window/dispatch.h"
-#include "richtext/window/fields/fieldedit.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/messagetable.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
 #include "richtext/window/view/paint.h"
 
@@ -28,12 +28,6 @@ constexpr int overlayExtraWidth = 5;
 constexpr int overlayBottomGap = 4;
 
 constexpr int maxOverlayWidth = 32000;
-
-// F24.
-constexpr int lastFunctionKey = 135;
-
-// Ctrl+S produces this character.
-constexpr int saveCharacter = 19;
 
 struct OverlayState {
   // Until a message sets these, the window's style decides.
@@ -100,29 +94,6 @@ Size fittedSize(Engine& overlay) {
   return size;
 }
 
-// The host scrolls by at least a third of its width, so that it need not scroll again with every character.
-void scrollHostToOverlayCaret(const Engine& overlay, Engine& host) {
-  const int x = rectInParent(overlay.window).left + overlayBorder + toClient(overlay.view, caretPoint(overlay.editor)).x;
-  const Rect shown = viewRect(host.view);
-  if (shown.isRectEmpty() || (x >= shown.left && x < shown.right)) return;
-
-  const int third = shown.width() / 3;
-  host.view.left = std::max(host.view.left + (x < shown.left ? x - shown.left - third : x - shown.right + third), 0);
-  keepViewInPlace(host);
-  settle(host);
-}
-
-// The scroll bar may have taken the field out of the view while the edit was open.
-void scrollHostToOverlay(const Engine& overlay, Engine& host) {
-  const Rect rect = rectInParent(overlay.window);
-  const Rect shown = viewRect(host.view);
-  if (rect.bottom <= shown.top || rect.top >= shown.bottom) {
-    scrollToCaretLine(host);
-    settle(host);
-  }
-  scrollHostToOverlayCaret(overlay, host);
-}
-
 // The view scrolls so that the caret's line moves down by `distance`, or up, but not above the top of the view.
 void moveCaretLine(Engine& host, int distance) {
   host.view.top = std::min(host.view.top - distance, caretPoint(host.editor).y);
@@ -137,19 +108,6 @@ const MessageTable overlayMessages{
 };
 
 }  // namespace
-
-Param overlayWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
-  // What a function key or Ctrl+P does is up to the parent of the host.
-  const bool isPrintKey = wParam == 'P' && getKeyState(VK_CONTROL) < 0;
-  const bool isCommandKey = isPrintKey || (wParam >= VK_F1 && wParam <= lastFunctionKey);
-  const bool endsEdit = wParam == VK_ESCAPE || wParam == VK_TAB || (wParam == VK_RETURN && getKeyState(VK_CONTROL) >= 0);
-  const bool isForHost = (message == WM_KEYDOWN && (endsEdit || isCommandKey)) || (message == WM_KEYUP && isCommandKey) ||
-                         (message == WM_CHAR && wParam == saveCharacter);
-  if (!isForHost) return engineWindowProc(window, message, wParam, lParam);
-
-  window.getParent().sendMessage(message, wParam, lParam);
-  return 0;
-}
 
 Window loadOverlay(Engine& host, const Run& field, std::string_view text) {
   const Editor& editor = host.editor;
@@ -178,7 +136,19 @@ Window loadOverlay(Engine& host, const Run& field, std::string_view text) {
   overlay->view.top = 0;
   overlayStateOf(*overlay) = {
       .widens = !field.field()->hasFixedWidth(), .grows = (flags & multiLine) && !editor.options.showsFieldNumbers, .minimum = size};
+  host.state.get<CoveredField>() = {editor.selection().caret, field.type};
   return overlay->window;
+}
+
+const CoveredField& coveredFieldOf(Engine& host) { return host.state.get<CoveredField>(); }
+
+std::optional<Position> editedFieldPlace(Engine& host) {
+  if (!host.editsField) return std::nullopt;
+
+  const CoveredField& field = coveredFieldOf(host);
+  const Text& text = host.editor.text();
+  const Run* const run = text.normalize(field.place) == field.place ? fieldRunAt(text, field.place) : nullptr;
+  return run && run->type == field.id ? std::optional(field.place) : std::nullopt;
 }
 
 std::string overlayText(const Engine& host) {
@@ -212,15 +182,15 @@ void placeOverlay(Engine& host) {
   if (Point{rect.left, rect.top} != corner) overlay.moveWindow(corner.x, corner.y, rect.width(), rect.height());
 }
 
-void fitOverlayToText(Engine& overlay) {
-  if (!overlay.hasStyle(overlayEditor)) return;
+bool fitOverlayToText(Engine& overlay) {
+  if (!overlay.hasStyle(overlayEditor)) return false;
 
   OverlayState& state = overlayStateOf(overlay);
   const long version = overlay.editor.text().version();
   const Position caret = overlay.editor.selection().caret;
   const bool textChanged = std::exchange(state.fittedVersion, version) != version;
   const bool caretMoved = std::exchange(state.fittedCaret, caret) != caret;
-  if (!textChanged && !caretMoved) return;
+  if (!textChanged && !caretMoved) return false;
 
   const Window parent = overlay.window.getParent();
   if (textChanged) {
@@ -234,7 +204,29 @@ void fitOverlayToText(Engine& overlay) {
   }
 
   scrollToCaretColumn(overlay);
-  if (const std::shared_ptr<Engine> host = engineOf(parent); host && host->editsField) scrollHostToOverlay(overlay, *host);
+  return true;
+}
+
+// The scroll bar may have taken the field out of the view while the edit was open.
+bool scrollHostToOverlay(const Engine& overlay, Engine& host) {
+  const Rect rect = rectInParent(overlay.window);
+  const Rect shown = viewRect(host.view);
+  if (rect.bottom > shown.top && rect.top < shown.bottom) return false;
+
+  scrollToCaretLine(host);
+  return true;
+}
+
+// The host scrolls by at least a third of its width, so that it need not scroll again with every character.
+bool scrollHostToOverlayCaret(const Engine& overlay, Engine& host) {
+  const int x = rectInParent(overlay.window).left + overlayBorder + toClient(overlay.view, caretPoint(overlay.editor)).x;
+  const Rect shown = viewRect(host.view);
+  if (shown.isRectEmpty() || (x >= shown.left && x < shown.right)) return false;
+
+  const int third = shown.width() / 3;
+  host.view.left = std::max(host.view.left + (x < shown.left ? x - shown.left - third : x - shown.right + third), 0);
+  keepViewInPlace(host);
+  return true;
 }
 
 bool overlayGrows(Engine& overlay) {

@@ -1,4 +1,4 @@
-#include "richtext/window/undomessages.h"
+#include "richtext/window/editing/undomessages.h"
 
 #include <algorithm>
 #include <optional>
@@ -6,10 +6,11 @@
 
 #include "richtext/edit/erase.h"
 #include "richtext/edit/fields.h"
-#include "richtext/window/dispatch.h"
-#include "richtext/window/editing/commands.h"
+#include "richtext/window/fields/fieldedit.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/view/settle.h"
+#include "richtext/window/view/status.h"
 
 namespace richtext {
 namespace {

@@ -3,8 +3,8 @@
 #include <utility>
 #include <vector>
 
-#include "richtext/window/dispatch.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/messagetable.h"
+#include "richtext/window/requests.h"
 
 namespace richtext {
 namespace {

@@ -1,11 +1,12 @@
 // The standard messages about the focus and activation, and those that are only passed on to the parent.
 #include "platform/window/input.h"
 #include "platform/window/queue.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/panes.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

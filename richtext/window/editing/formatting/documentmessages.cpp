@@ -4,11 +4,11 @@
 #include <functional>
 
 #include "richtext/edit/formatting/paragraphs.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
 #include "richtext/window/printing/paperlayout.h"
 #include "richtext/window/printing/printer.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/panes.h"
 
 namespace richtext {

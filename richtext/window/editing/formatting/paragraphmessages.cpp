@@ -4,8 +4,8 @@
 #include "richtext/edit/formatting/paragraphs.h"
 #include "richtext/model/tabedits.h"
 #include "richtext/model/tabs.h"
-#include "richtext/window/dispatch.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/messagetable.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
 
 namespace richtext {

@@ -15,8 +15,8 @@
 #include "platform/files/library.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"
-#include "richtext/window/settle.h"
 #include "richtext/window/testing/enginefixture.h"
+#include "richtext/window/view/settle.h"
 #include "richtext/window/view/sizingframe.h"
 
 namespace richtext {

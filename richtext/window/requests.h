@@ -1,23 +1,36 @@
 #pragma once
-// Brings the window and its parent up to date after a message. It compares the state of the Engine with what was last shown and reported,
-// and then scrolls the caret into view, repaints, places the caret and the scroll bars, and notifies the parent of the differences.
-// The other functions here let a handler ask for something that no difference would cause.
+// What the handler of a message asks for. After the message, `settle` (view/settle.h) compares the window with what it last showed and
+// reported, so most changes need no request. The functions here ask for something that no difference would cause, or spare the parent a
+// notification that one would cause.
 
-#include <functional>
+#include <optional>
+#include <set>
 
 #include "richtext/window/engine.h"
 
 namespace richtext {
 
-// Runs the handler of a message and settles afterwards. A message that the parent sends during a notification is settled only if it has
-// changed something, so that a mere query does not disturb the order of the notifications.
-Param runAndSettle(Engine& engine, const std::function<Param()>& handler);
+// What was asked for and has not been done yet. Only `settle` reads this.
+struct Requests {
+  // The notifications that go out with the next `settle`.
+  std::set<Notification> pending{};
 
-// A handler calls this only if it needs the result before it goes on.
-void settle(Engine& engine);
+  bool repaints = false;
+  std::optional<bool> revealsCaret{};
+  bool scrollsByLines = false;
+  bool acceptsScrollX = false;
+  bool defers = false;
+  bool holds = false;
+  bool expectsCaretSettled = false;
 
-// Does only the part of `settle` that reports the first change and the format at the caret.
-void settleFormat(Engine& engine);
+  // Whether the document was modified when the parent was last told.
+  bool reportedModified = false;
+
+  // This grows with every request that needs the window to be settled.
+  long count = 0;
+};
+
+inline Requests& requestsOf(Engine& engine) { return engine.state.get<Requests>(); }
 
 // Has the view repainted, although text, selection and options are the same.
 void repaintView(Engine& engine);
@@ -49,14 +62,7 @@ void holdNotifications(Engine& engine);
 // Stops holding notifications back. Those that were held still wait for the next flush.
 void resumeNotifications(Engine& engine);
 
-// Sends what was held back, and then caretSettled if the caret has moved since the last flush.
-void flushNotifications(Engine& engine);
-
 // Decides whether the next flush sends caretSettled. Releasing the mouse button asks for it, and typing withdraws it.
 void expectCaretSettled(Engine& engine, bool expected);
-
-// Between these two calls the window is not brought up to date and notifications of the format are held back. The calls are not counted.
-void beginBatch(Engine& engine);
-void endBatch(Engine& engine);
 
 }  // namespace richtext

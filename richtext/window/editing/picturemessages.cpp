@@ -7,8 +7,8 @@
 #include "platform/files/file.h"
 #include "richtext/edit/erase.h"
 #include "richtext/edit/pictures.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/editing/clipboard.h"
+#include "richtext/window/messagetable.h"
 
 namespace richtext {
 namespace {

@@ -1,23 +1,27 @@
-#include "richtext/window/dispatch.h"
+#include "richtext/window/dispatch/windowproc.h"
 
+#include <memory>
 #include <new>
-#include <stdexcept>
-#include <string>
-#include <unordered_map>
 
-#include "richtext/window/lifecycle.h"
+#include "platform/window/input.h"
+#include "richtext/widgets/widgets.h"
+#include "richtext/window/dispatch/lifecycle.h"
+#include "richtext/window/files/converter.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
 #include "richtext/window/view/panes.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {
 
-// The map is never destroyed, because windows may still receive messages while the process exits.
-std::unordered_map<unsigned, Handler>& handlersByMessage() {
-  static auto* const handlers = new std::unordered_map<unsigned, Handler>;
-  return *handlers;
-}
+using namespace platform;
+
+// F24.
+constexpr int lastFunctionKey = 135;
+
+// Ctrl+S produces this character.
+constexpr int saveCharacter = 19;
 
 bool passes(const Engine& engine, Guard guard) {
   switch (guard) {
@@ -57,34 +61,44 @@ Param handleInAllPanes(Engine& engine, const Handler& handler, Param wParam, Par
   return result;
 }
 
+bool registerEngineClass() {
+  registerWidgets();
+  registerConverter();
+  registerClass({.name = engineClass, .style = CS_DBLCLKS, .proc = engineWindowProc, .cursor = IDC_NONE, .background = whiteBrush});
+  registerClass({.name = overlayClass, .style = CS_DBLCLKS, .proc = overlayWindowProc, .cursor = IDC_IBEAM, .background = ltGrayBrush});
+  return true;
+}
+
+[[maybe_unused]] const bool engineClassRegistered = registerEngineClass();
+
 }  // namespace
 
-MessageTable::MessageTable(std::vector<Handler> rows) {
-  for (Handler& row : rows) {
-    const unsigned number = row.number;
-    if (!handlersByMessage().emplace(number, std::move(row)).second)
-      throw std::logic_error("Message " + std::to_string(number) + " has two handlers.");
-  }
-}
-
-const Handler* findHandler(unsigned message) {
-  const auto found = handlersByMessage().find(message);
-  return found == handlersByMessage().end() ? nullptr : &found->second;
-}
-
 Param engineWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
-  if (message == platform::WM_CREATE) {
-    createEngine(window, platform::object<platform::CreateStruct>(lParam).style);
+  if (message == WM_CREATE) {
+    createEngine(window, object<CreateStruct>(lParam).style);
     return 0;
   }
 
   const std::shared_ptr<Engine> engine = engineOf(window);
   const Handler* const handler = findHandler(message);
-  if (!engine || !handler) return platform::defWindowProc(window, message, wParam, lParam);
+  if (!engine || !handler) return defWindowProc(window, message, wParam, lParam);
 
   if (handler->reach == Reach::allPanes && engine->panes.header) return handleInAllPanes(*engine, *handler, wParam, lParam);
   if (const Window pane = routedPane(*engine); pane && handler->reach != Reach::own) return pane.sendMessage(message, wParam, lParam);
   return handleLocally(*engine, *handler, wParam, lParam);
+}
+
+Param overlayWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
+  // What a function key or Ctrl+P does is up to the parent of the host.
+  const bool isPrintKey = wParam == 'P' && getKeyState(VK_CONTROL) < 0;
+  const bool isCommandKey = isPrintKey || (wParam >= VK_F1 && wParam <= lastFunctionKey);
+  const bool endsEdit = wParam == VK_ESCAPE || wParam == VK_TAB || (wParam == VK_RETURN && getKeyState(VK_CONTROL) >= 0);
+  const bool isForHost = (message == WM_KEYDOWN && (endsEdit || isCommandKey)) || (message == WM_KEYUP && isCommandKey) ||
+                         (message == WM_CHAR && wParam == saveCharacter);
+  if (!isForHost) return engineWindowProc(window, message, wParam, lParam);
+
+  window.getParent().sendMessage(message, wParam, lParam);
+  return 0;
 }
 
 }  // namespace richtext

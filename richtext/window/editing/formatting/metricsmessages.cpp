@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "richtext/layout/pieces.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/printing/pagination.h"
 
 namespace richtext {

@@ -7,10 +7,10 @@
 #include "richtext/edit/search.h"
 #include "richtext/edit/words.h"
 #include "richtext/layout/pages.h"
-#include "richtext/window/dispatch.h"
-#include "richtext/window/notifications.h"
+#include "richtext/window/fields/fieldedit.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/printing/pagination.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/geometry.h"
 
 namespace richtext {

@@ -1,4 +1,4 @@
-#include "richtext/window/settle.h"
+#include "richtext/window/view/settle.h"
 
 #include <algorithm>
 #include <optional>
@@ -9,11 +9,11 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/model/tabs.h"
-#include "richtext/window/fields/overlay.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/printing/preview.h"
+#include "richtext/window/requests.h"
 #include "richtext/window/view/caret.h"
 #include "richtext/window/view/geometry.h"
+#include "richtext/window/view/overlay.h"
 #include "richtext/window/view/paint.h"
 #include "richtext/window/view/scrollbars.h"
 #include "richtext/window/view/status.h"
@@ -69,35 +69,17 @@ struct SettleState {
   std::optional<CaretFormat> reportedFormat{};
   CaretStatus reportedCaret{};
   std::string reportedField{};
-  bool reportedModified = false;
   long long reportedTop = 0;
   int reportedLeft = 0;
 
-  // The notifications that go out with the next settle, and with the next flush.
-  std::set<Notification> pending{};
+  // The notifications that go out with the next flush.
   std::set<Notification> held{};
-
-  // What handlers have asked for. `requestCount` grows with every request.
-  bool repaints = false;
-  std::optional<bool> revealsCaret{};
-  bool scrollsByLines = false;
-  bool acceptsScrollX = false;
-  bool defers = false;
-  bool holds = false;
-  bool expectsCaretSettled = false;
-  long requestCount = 0;
 
   // The number of messages to this window that are being handled.
   int depth = 0;
 };
 
 SettleState& settleStateOf(Engine& engine) { return engine.state.get<SettleState>(); }
-
-SettleState& noteRequest(Engine& engine) {
-  SettleState& state = settleStateOf(engine);
-  state.requestCount++;
-  return state;
-}
 
 class NestedMessage {
  public:
@@ -111,6 +93,16 @@ class NestedMessage {
 
 // ---- The view
 
+// Fits an overlay to its text, and has the host scroll to what is being typed. When the host is settled, the overlay moves with its view.
+void updateOverlay(Engine& overlay) {
+  if (!fitOverlayToText(overlay)) return;
+
+  const std::shared_ptr<Engine> host = engineOf(overlay.window.getParent());
+  if (!host || !host->editsField) return;
+  if (scrollHostToOverlay(overlay, *host)) settle(*host);
+  if (scrollHostToOverlayCaret(overlay, *host)) settle(*host);
+}
+
 bool looksDifferent(const Appearance& now, const Appearance& shown) {
   const bool highlights = now.selection.anchor || shown.selection.anchor || now.selection.onObject || shown.selection.onObject;
   const bool scrolled = now.view.top != shown.view.top || now.view.left != shown.view.left || now.view.origin != shown.view.origin;
@@ -119,17 +111,18 @@ bool looksDifferent(const Appearance& now, const Appearance& shown) {
 }
 
 void updateView(Engine& engine, SettleState& state) {
+  Requests& requests = requestsOf(engine);
   const Selection& selection = engine.editor.selection();
   const bool caretMoved = selection.caret != state.shown.selection.caret || selection.beyond != state.shown.selection.beyond;
   const bool edited = engine.editor.editCount() != state.shown.editCount;
-  const bool reveals = std::exchange(state.revealsCaret, std::nullopt).value_or(caretMoved || edited);
+  const bool reveals = std::exchange(requests.revealsCaret, std::nullopt).value_or(caretMoved || edited);
   const bool followsCaret = !engine.editor.options.scrollsWithoutCaret && !isThumbDragged(engine);
   if (reveals || followsCaret) scrollToCaretLine(engine);
   if (reveals) scrollToCaretColumn(engine);
   keepTopInText(engine);
 
   const Appearance previous = std::exchange(state.shown, appearanceOf(engine));
-  if (std::exchange(state.repaints, false) || looksDifferent(state.shown, previous)) invalidateView(engine);
+  if (std::exchange(requests.repaints, false) || looksDifferent(state.shown, previous)) invalidateView(engine);
   updateCaret(engine);
 }
 
@@ -140,23 +133,22 @@ constexpr Notification immediateOrder[] = {Notification::faceChanged,      Notif
 constexpr Notification flushOrder[] = {Notification::tabsChanged,    Notification::formatChanged, Notification::alignmentChanged,
                                        Notification::spacingChanged, Notification::faceChanged,   Notification::sizeChanged};
 
-void collectFormatChanges(const Editor& editor, SettleState& state) {
+void collectFormatChanges(const Editor& editor, SettleState& state, std::set<Notification>& pending) {
   const CaretFormat now = caretFormatOf(editor);
   const CaretFormat before = std::exchange(state.reportedFormat, now).value_or(now);
   const bool sameTabs = ParagraphFormat{.tabs = now.paragraph.tabs} == ParagraphFormat{.tabs = before.paragraph.tabs};
 
-  if (mbcs::compareNoCase(now.face, before.face) != 0) state.pending.insert(Notification::faceChanged);
-  if (now.size != before.size || now.fontStyle != before.fontStyle) state.pending.insert(Notification::sizeChanged);
-  if (now.style != before.style || now.color != before.color || now.runType != before.runType)
-    state.pending.insert(Notification::formatChanged);
-  if (now.paragraph.alignment != before.paragraph.alignment) state.pending.insert(Notification::alignmentChanged);
-  if (now.paragraph.spacing != before.paragraph.spacing) state.pending.insert(Notification::spacingChanged);
-  if (!sameTabs) state.pending.insert(Notification::tabsChanged);
+  if (mbcs::compareNoCase(now.face, before.face) != 0) pending.insert(Notification::faceChanged);
+  if (now.size != before.size || now.fontStyle != before.fontStyle) pending.insert(Notification::sizeChanged);
+  if (now.style != before.style || now.color != before.color || now.runType != before.runType) pending.insert(Notification::formatChanged);
+  if (now.paragraph.alignment != before.paragraph.alignment) pending.insert(Notification::alignmentChanged);
+  if (now.paragraph.spacing != before.paragraph.spacing) pending.insert(Notification::spacingChanged);
+  if (!sameTabs) pending.insert(Notification::tabsChanged);
 }
 
-void holdFormatChanges(SettleState& state) {
+void holdFormatChanges(SettleState& state, std::set<Notification>& pending) {
   for (const Notification notification : immediateOrder) {
-    if (state.pending.erase(notification)) state.held.insert(notification);
+    if (pending.erase(notification)) state.held.insert(notification);
   }
 }
 
@@ -176,8 +168,8 @@ void sendFormatChanges(Engine& engine, std::set<Notification>& changes, std::spa
 
 // ---- The other notifications
 
-void reportFirstChange(Engine& engine, SettleState& state) {
-  const bool wasModified = std::exchange(state.reportedModified, engine.editor.modified);
+void reportFirstChange(Engine& engine) {
+  const bool wasModified = std::exchange(requestsOf(engine).reportedModified, engine.editor.modified);
   if (engine.editor.modified && !wasModified) notify(engine, Notification::changed);
 }
 
@@ -191,18 +183,19 @@ int asShift(long long pixels) { return int(std::clamp<long long>(pixels, INT16_M
 void reportScrolling(Engine& engine, SettleState& state) {
   const Viewport& view = engine.view;
   NotificationDetails& details = detailsOf(engine);
+  Requests& requests = requestsOf(engine);
 
   const int shiftX = std::exchange(state.reportedLeft, view.left) - view.left;
-  const bool accepted = std::exchange(state.acceptsScrollX, false);
-  if (state.pending.erase(Notification::scrolledX) || (shiftX != 0 && !accepted)) {
+  const bool accepted = std::exchange(requests.acceptsScrollX, false);
+  if (requests.pending.erase(Notification::scrolledX) || (shiftX != 0 && !accepted)) {
     details.horizontal.band = {0, view.size.cx};
     details.horizontal.shift = asShift(shiftX);
     notify(engine, Notification::scrolledX);
   }
 
   const long long shiftY = std::exchange(state.reportedTop, view.top) - view.top;
-  const bool byLines = std::exchange(state.scrollsByLines, false);
-  if (state.pending.erase(Notification::scrolledY) || (byLines && shiftY != 0)) {
+  const bool byLines = std::exchange(requests.scrollsByLines, false);
+  if (requests.pending.erase(Notification::scrolledY) || (byLines && shiftY != 0)) {
     details.vertical.band = {0, view.size.cy};
     details.vertical.shift = asShift(shiftY);
     notify(engine, Notification::scrolledY);
@@ -210,19 +203,19 @@ void reportScrolling(Engine& engine, SettleState& state) {
 }
 
 // The end of a batch reports no vertical scrolling, and the whole horizontal distance since its beginning.
-void forgetScrollRequests(SettleState& state) {
-  state.scrollsByLines = false;
-  state.acceptsScrollX = false;
-  state.pending.erase(Notification::scrolledY);
+void forgetScrollRequests(Requests& requests) {
+  requests.scrollsByLines = false;
+  requests.acceptsScrollX = false;
+  requests.pending.erase(Notification::scrolledY);
 }
 
 void reportCaretPosition(Engine& engine, SettleState& state) {
   const CaretStatus now{engine.editor.caretPlace(), caretPage(engine.editor)};
   const bool moved = std::exchange(state.reportedCaret, now) != now;
-  if (!state.pending.erase(Notification::caretMoved) && !moved) return;
+  if (!requestsOf(engine).pending.erase(Notification::caretMoved) && !moved) return;
   if (drawCaretPosition(engine)) return;
 
-  state.expectsCaretSettled = true;
+  expectCaretSettled(engine, true);
   notify(engine, Notification::caretMoved);
 }
 
@@ -232,10 +225,10 @@ Param runAndSettle(Engine& engine, const std::function<Param()>& handler) {
   SettleState& state = settleStateOf(engine);
   const NestedMessage nested(state);
   const Appearance before = appearanceOf(engine);
-  const long requestsBefore = state.requestCount;
+  const long requestsBefore = requestsOf(engine).count;
 
   const Param result = handler();
-  if (state.depth == 1 || state.requestCount != requestsBefore || appearanceOf(engine) != before) settle(engine);
+  if (state.depth == 1 || requestsOf(engine).count != requestsBefore || appearanceOf(engine) != before) settle(engine);
   return result;
 }
 
@@ -245,13 +238,13 @@ void settle(Engine& engine) {
   SettleState& state = settleStateOf(engine);
   const NestedMessage nested(state);
   if (engine.redraws) {
-    fitOverlayToText(engine);
+    updateOverlay(engine);
     updateView(engine, state);
     placeOverlay(engine);
   } else {
-    forgetScrollRequests(state);
+    forgetScrollRequests(requestsOf(engine));
   }
-  if (engine.preview) updatePreview(engine);
+  if (engine.preview) engine.preview.sendMessage(updatePreviewMessage);
 
   settleFormat(engine);
   if (engine.redraws) {
@@ -264,34 +257,24 @@ void settle(Engine& engine) {
 
 void settleFormat(Engine& engine) {
   SettleState& state = settleStateOf(engine);
-  reportFirstChange(engine, state);
-  collectFormatChanges(engine.editor, state);
-  if (std::exchange(state.defers, false) || state.holds) holdFormatChanges(state);
-  sendFormatChanges(engine, state.pending, immediateOrder);
+  Requests& requests = requestsOf(engine);
+  reportFirstChange(engine);
+  collectFormatChanges(engine.editor, state, requests.pending);
+  if (std::exchange(requests.defers, false) || requests.holds) holdFormatChanges(state, requests.pending);
+  sendFormatChanges(engine, requests.pending, immediateOrder);
 }
-
-void repaintView(Engine& engine) { noteRequest(engine).repaints = true; }
-void revealCaret(Engine& engine) { noteRequest(engine).revealsCaret = true; }
-void keepViewInPlace(Engine& engine) { noteRequest(engine).revealsCaret = false; }
-void mention(Engine& engine, Notification notification) { noteRequest(engine).pending.insert(notification); }
-void scrollsByLines(Engine& engine) { settleStateOf(engine).scrollsByLines = true; }
-void acceptScrollX(Engine& engine) { noteRequest(engine).acceptsScrollX = true; }
-void acceptModified(Engine& engine) { settleStateOf(engine).reportedModified = engine.editor.modified; }
-void deferNotifications(Engine& engine) { settleStateOf(engine).defers = true; }
-void holdNotifications(Engine& engine) { settleStateOf(engine).holds = true; }
-void resumeNotifications(Engine& engine) { settleStateOf(engine).holds = false; }
-void expectCaretSettled(Engine& engine, bool expected) { settleStateOf(engine).expectsCaretSettled = expected; }
 
 void flushNotifications(Engine& engine) {
   SettleState& state = settleStateOf(engine);
+  Requests& requests = requestsOf(engine);
   const NestedMessage nested(state);
-  reportFirstChange(engine, state);
-  collectFormatChanges(engine.editor, state);
-  holdFormatChanges(state);
-  state.holds = false;
+  reportFirstChange(engine);
+  collectFormatChanges(engine.editor, state, requests.pending);
+  holdFormatChanges(state, requests.pending);
+  requests.holds = false;
 
   sendFormatChanges(engine, state.held, flushOrder);
-  if (std::exchange(state.expectsCaretSettled, false)) notify(engine, Notification::caretSettled);
+  if (std::exchange(requests.expectsCaretSettled, false)) notify(engine, Notification::caretSettled);
 }
 
 void beginBatch(Engine& engine) {

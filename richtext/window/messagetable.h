@@ -1,5 +1,5 @@
 #pragma once
-// Delivers the messages of an engine window. Each subject has a table with one row for each of its messages:
+// The messages that an engine window handles. Each subject has a table with one row for each of its messages:
 //
 //   const MessageTable undoMessages{
 //       on(msg::clearUndo, Guard::none, Reach::own, [](Engine& engine) { engine.editor.undoList.clear(); }),
@@ -92,8 +92,5 @@ Handler on(Request<Result, W, L> request, Guard guard, Reach reach, Function fun
 
 // Returns the row of a message, or null if no table has one.
 const Handler* findHandler(unsigned message);
-
-// The window procedure of the engine's window class.
-Param engineWindowProc(Window window, unsigned message, Param wParam, Param lParam);
 
 }  // namespace richtext

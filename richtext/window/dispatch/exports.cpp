@@ -2,8 +2,7 @@
 #include <cstdint>
 
 #include "richtext/widgets/widgets.h"
-#include "richtext/window/dispatch.h"
-#include "richtext/window/fields/overlay.h"
+#include "richtext/window/dispatch/windowproc.h"
 #include "richtext/window/files/converter.h"
 
 using richtext::Param;

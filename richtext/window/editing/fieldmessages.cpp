@@ -8,12 +8,13 @@
 
 #include "richtext/edit/erase.h"
 #include "richtext/edit/fields.h"
-#include "richtext/window/dispatch.h"
 #include "richtext/window/editing/clipboard.h"
 #include "richtext/window/fields/fieldcommands.h"
 #include "richtext/window/fields/fieldedit.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
+#include "richtext/window/view/settle.h"
 
 namespace richtext {
 namespace {

@@ -1,9 +1,9 @@
 // The messages that change the format of characters.
 #include "richtext/edit/formatting/characters.h"
 #include "richtext/model/fonts.h"
-#include "richtext/window/dispatch.h"
+#include "richtext/window/messagetable.h"
 #include "richtext/window/notifications.h"
-#include "richtext/window/settle.h"
+#include "richtext/window/requests.h"
 
 namespace richtext {
 namespace {

@@ -1,0 +1,57 @@
+#include "richtext/control/typingplace.h"
+
+#include <gtest/gtest.h>
+
+namespace richtext::control {
+
+TEST(TypingPlace, RefusesKeysUntilAPlaceIsChosen) {
+  TypingPlace place(/*isInVantile=*/true);
+  EXPECT_FALSE(place.refusesKeys());
+
+  place.functionTakesAway();
+  EXPECT_TRUE(place.refusesKeys());
+  place.userChooses();
+  EXPECT_FALSE(place.refusesKeys());
+
+  place.functionTakesAway();
+  place.functionSelects();
+  EXPECT_FALSE(place.refusesKeys());
+}
+
+TEST(TypingPlace, RefusesNothingOutsideAVantile) {
+  TypingPlace place(/*isInVantile=*/false);
+  place.functionTakesAway();
+  EXPECT_FALSE(place.refusesKeys());
+}
+
+TEST(TypingPlace, IsAsBeforeIfItIsGivenBack) {
+  for (const bool refusedBefore : {false, true}) {
+    TypingPlace place(/*isInVantile=*/true);
+    place.functionTakesAway();
+    place.functionGivesBack(refusedBefore);
+    EXPECT_EQ(place.refusesKeys(), refusedBefore);
+  }
+
+  // What a function has selected meanwhile stays selected.
+  TypingPlace place(/*isInVantile=*/true);
+  place.functionTakesAway();
+  place.functionSelects();
+  place.functionGivesBack(/*refusedKeysBefore=*/true);
+  EXPECT_FALSE(place.refusesKeys());
+}
+
+TEST(TypingPlace, RefusesTheRestOfATextIfTheOwnerMovesTheUser) {
+  TypingPlace place(/*isInVantile=*/true);
+  place.ownerMovesUser();
+  EXPECT_FALSE(place.refusesKeys());
+
+  place.userTypes();
+  place.ownerMovesUser();
+  EXPECT_TRUE(place.refusesKeys());
+
+  place.userEndsText();
+  place.ownerMovesUser();
+  EXPECT_FALSE(place.refusesKeys());
+}
+
+}  // namespace richtext::control
