@@ -225,7 +225,7 @@ Param performButtonAction(VnInstance& vantile, ButtonAction action, long row) {
   return 0;
 }
 
-// ---- Pressing a button with the mouse ----
+// ---- The row of a button ----
 
 Rect designedRect(const VnObject& object) {
   const int left = object.x.integer();

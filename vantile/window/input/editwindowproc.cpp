@@ -300,7 +300,7 @@ Param onEditMouseButton(Window edit, unsigned message, Param keys, Param point) 
   return result || !edit.isWindow() ? result : callControl(edit, message, keys, pointInText);
 }
 
-// ---- Keys that change the current cell
+// ---- Keys that change the current cell ----
 
 constexpr Param controlCharacterA = 'A' - '@';
 constexpr Param controlCharacterC = 'C' - '@';
