@@ -1,7 +1,7 @@
 #pragma once
 // The beginning of an engine window. Its end, and the end of the session, are messages.
 
-#include "richtext/window/engine.h"
+#include "richtext/protocol.h"
 
 namespace richtext {
 

@@ -1,7 +1,7 @@
 #pragma once
 // Delivers the messages of the engine's windows to the handlers in the message tables.
 
-#include "richtext/window/engine.h"
+#include "richtext/protocol.h"
 
 namespace richtext {
 

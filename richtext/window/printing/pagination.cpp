@@ -144,6 +144,12 @@ void continuePagination(Engine& engine) {
   if (!paginator.isDone()) engine.window.postMessage(msg::continuePagination.number);
 }
 
+// Paginates the whole document from its start.
+void paginateAll(Engine& engine) {
+  paginationOf(engine).cursor = {};
+  completePagination(engine);
+}
+
 void paginateWithPanes(Engine& engine, const Panes* panes) {
   const PaperLayout layout(engine);
   reserveRoomForPanes(engine, panes ? *panes : engine.panes);
@@ -185,11 +191,6 @@ void reserveRoomForPanes(Engine& engine, Panes panes) {
   const PageSetup& page = engine.editor.document.tables.page;
   const Rect area = textAreaOnSheet(page);
   paginationOf(engine).paneHeights = area.height() - dividePage(page, area, panes).body.height();
-}
-
-void paginateAll(Engine& engine) {
-  paginationOf(engine).cursor = {};
-  completePagination(engine);
 }
 
 void completePagination(Engine& engine) {

@@ -14,9 +14,6 @@ void resetPagination(Engine& engine);
 // Takes the room that this header and footer need off the pages that are found from now on.
 void reserveRoomForPanes(Engine& engine, Panes panes);
 
-// Paginates the whole document from its start.
-void paginateAll(Engine& engine);
-
 // Paginates the rest of the document, if anything has changed since the last pagination or that has not reached the end.
 void completePagination(Engine& engine);
 

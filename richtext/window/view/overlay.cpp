@@ -5,7 +5,6 @@
 #include <optional>
 #include <utility>
 
-#include "platform/window/input.h"
 #include "richtext/edit/fields.h"
 #include "richtext/edit/insert.h"
 #include "richtext/layout/pieces.h"

@@ -7,8 +7,8 @@
 #include <optional>
 #include <string>
 
-#include "platform/draw/geometry.h"
 #include "platform/window/window.h"
+#include "vantile/record/basetypes.h"
 
 namespace vn {
 

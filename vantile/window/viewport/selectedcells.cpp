@@ -4,7 +4,6 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/clipboard.h"
-#include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/windowstyle.h"
