@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "richtext/control/fields.h"
-#include "richtext/control/verbs/files.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/operations/files.h"
+#include "richtext/control/operations/view.h"
 
 namespace richtext::control {
 namespace {

@@ -12,8 +12,8 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/verbs/selection.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/operations/selection.h"
+#include "richtext/control/operations/view.h"
 
 namespace richtext::control {
 namespace {

@@ -6,7 +6,7 @@
 #include <utility>
 #include <variant>
 
-#include "richtext/control/attributes.h"
+#include "richtext/control/operations/attributes.h"
 
 namespace richtext::control {
 namespace {

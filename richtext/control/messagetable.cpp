@@ -1,4 +1,4 @@
-#include "richtext/control/dispatch.h"
+#include "richtext/control/messagetable.h"
 
 #include <memory>
 #include <stdexcept>
@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "richtext/control/creation.h"
+#include "richtext/control/dispatch/creation.h"
 
 namespace richtext::control {
 namespace {

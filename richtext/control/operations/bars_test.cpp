@@ -1,4 +1,4 @@
-#include "richtext/control/bars.h"
+#include "richtext/control/operations/bars.h"
 
 #include <algorithm>
 #include <functional>
@@ -7,11 +7,11 @@
 #include "platform/controls/messagebox.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/input.h"
-#include "richtext/control/attributes.h"
+#include "richtext/control/operations/attributes.h"
+#include "richtext/control/operations/view.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"
 #include "richtext/control/tools/tools.h"
-#include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
 namespace {

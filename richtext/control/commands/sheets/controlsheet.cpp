@@ -9,9 +9,9 @@
 #include "hostapi/pages/pointerpage.h"
 #include "platform/controls/messagebox.h"
 #include "platform/print/printer.h"
-#include "richtext/control/designer.h"
-#include "richtext/control/sheets/sheet.h"
-#include "richtext/control/sheets/sheets.h"
+#include "richtext/control/commands/sheets/sheet.h"
+#include "richtext/control/commands/sheets/sheets.h"
+#include "richtext/control/operations/designer.h"
 #include "richtext/model/units.h"
 
 namespace richtext::control {

@@ -4,9 +4,9 @@
 #include "platform/window/input.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
-#include "richtext/control/commands.h"
-#include "richtext/control/designer.h"
-#include "richtext/control/dispatch.h"
+#include "richtext/control/commands/commands.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/designer.h"
 
 namespace richtext::control {
 namespace {

@@ -1,11 +1,11 @@
-#include "richtext/control/sheets/sheet.h"
+#include "richtext/control/commands/sheets/sheet.h"
 
 #include <cstdint>
 #include <cstdlib>
 #include <functional>
 
-#include "richtext/control/designer.h"
-#include "richtext/control/verbs/editing.h"
+#include "richtext/control/operations/designer.h"
+#include "richtext/control/operations/editing.h"
 #include "richtext/model/decimaltext.h"
 #include "richtext/model/fonts.h"
 

@@ -10,14 +10,14 @@
 #include "platform/controls/controls.h"
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
-#include "richtext/control/bars.h"
-#include "richtext/control/designer.h"
-#include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/verbs/editing.h"
-#include "richtext/control/verbs/files.h"
-#include "richtext/control/verbs/selection.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/bars.h"
+#include "richtext/control/operations/designer.h"
+#include "richtext/control/operations/editing.h"
+#include "richtext/control/operations/files.h"
+#include "richtext/control/operations/selection.h"
+#include "richtext/control/operations/view.h"
 
 namespace richtext::control {
 namespace {

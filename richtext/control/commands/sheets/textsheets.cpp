@@ -5,9 +5,9 @@
 #include <string>
 
 #include "hostapi/formats/number.h"
-#include "richtext/control/designer.h"
-#include "richtext/control/sheets/sheet.h"
-#include "richtext/control/sheets/sheets.h"
+#include "richtext/control/commands/sheets/sheet.h"
+#include "richtext/control/commands/sheets/sheets.h"
+#include "richtext/control/operations/designer.h"
 
 namespace richtext::control {
 namespace {

@@ -2,11 +2,11 @@
 #include <optional>
 #include <string>
 
-#include "richtext/control/commands.h"
+#include "richtext/control/commands/commands.h"
 #include "richtext/control/dialogs/find.h"
 #include "richtext/control/dialogs/search.h"
-#include "richtext/control/dispatch.h"
-#include "richtext/control/verbs/selection.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/selection.h"
 
 namespace richtext::control {
 namespace {

@@ -1,4 +1,4 @@
-#include "richtext/control/verbs/selection.h"
+#include "richtext/control/operations/selection.h"
 
 #include <algorithm>
 #include <cstddef>

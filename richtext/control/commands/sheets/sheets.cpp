@@ -1,14 +1,14 @@
 // The messages and the menu command that open a property sheet, and the procedures of the pages under their exported names.
-#include "richtext/control/sheets/sheets.h"
+#include "richtext/control/commands/sheets/sheets.h"
 
 #include <optional>
 
 #include "hostapi/pages/sheetpage.h"
 #include "platform/window/input.h"
-#include "richtext/control/commands.h"
-#include "richtext/control/designer.h"
-#include "richtext/control/dispatch.h"
+#include "richtext/control/commands/commands.h"
 #include "richtext/control/fields.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/designer.h"
 
 namespace richtext::control {
 namespace {

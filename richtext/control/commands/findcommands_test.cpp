@@ -1,9 +1,9 @@
 #include "platform/controls/messagebox.h"
-#include "richtext/control/commands.h"
+#include "richtext/control/commands/commands.h"
 #include "richtext/control/dialogs/find.h"
+#include "richtext/control/operations/selection.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"
-#include "richtext/control/verbs/selection.h"
 #include "richtext/window/engine.h"
 
 namespace richtext::control {

@@ -1,4 +1,4 @@
-#include "richtext/control/verbs/editing.h"
+#include "richtext/control/operations/editing.h"
 
 #include <algorithm>
 #include <memory>
@@ -6,12 +6,12 @@
 
 #include "platform/window/clipboard.h"
 #include "richtext/control/audience.h"
-#include "richtext/control/bars.h"
 #include "richtext/control/boundrows.h"
-#include "richtext/control/designer.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/verbs/selection.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/operations/bars.h"
+#include "richtext/control/operations/designer.h"
+#include "richtext/control/operations/selection.h"
+#include "richtext/control/operations/view.h"
 #include "richtext/formats/blocks/blocks.h"
 #include "richtext/model/colors.h"
 #include "richtext/model/fonts.h"

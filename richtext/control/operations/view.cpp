@@ -1,4 +1,4 @@
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/operations/view.h"
 
 #include <algorithm>
 #include <climits>
@@ -11,11 +11,11 @@
 #include <vector>
 
 #include "richtext/control/audience.h"
-#include "richtext/control/bars.h"
 #include "richtext/control/boundrows.h"
-#include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/verbs/selection.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/bars.h"
+#include "richtext/control/operations/selection.h"
 
 namespace richtext::control {
 namespace {

@@ -3,8 +3,8 @@
 
 #include <optional>
 
-#include "richtext/control/bars.h"
 #include "richtext/control/control.h"
+#include "richtext/control/operations/bars.h"
 
 namespace richtext::control {
 

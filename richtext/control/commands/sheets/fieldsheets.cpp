@@ -11,10 +11,10 @@
 #include "platform/controls/messagebox.h"
 #include "platform/support/cstring.h"
 #include "richtext/control/boundrows.h"
-#include "richtext/control/designer.h"
+#include "richtext/control/commands/sheets/sheet.h"
+#include "richtext/control/commands/sheets/sheets.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/sheets/sheet.h"
-#include "richtext/control/sheets/sheets.h"
+#include "richtext/control/operations/designer.h"
 
 namespace richtext::control {
 namespace {

@@ -1,11 +1,11 @@
-#include "richtext/control/designer.h"
+#include "richtext/control/operations/designer.h"
 
 #include <optional>
 #include <string>
 
 #include "richtext/control/audience.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/verbs/selection.h"
+#include "richtext/control/operations/selection.h"
 
 namespace richtext::control {
 namespace {

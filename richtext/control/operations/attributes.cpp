@@ -1,4 +1,4 @@
-#include "richtext/control/attributes.h"
+#include "richtext/control/operations/attributes.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -8,10 +8,10 @@
 #include "mbcs/mbcs.h"
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
-#include "richtext/control/bars.h"
-#include "richtext/control/dispatch.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/bars.h"
+#include "richtext/control/operations/view.h"
 #include "richtext/control/tools/iconbar.h"
-#include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
 namespace {

@@ -1,14 +1,14 @@
-#include "richtext/control/barcommands.h"
+#include "richtext/control/commands/barcommands.h"
 
 #include <functional>
 
 #include "platform/window/input.h"
-#include "richtext/control/bars.h"
 #include "richtext/control/dialogs/font.h"
 #include "richtext/control/dialogs/paragraph.h"
-#include "richtext/control/dispatch.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/bars.h"
+#include "richtext/control/operations/editing.h"
 #include "richtext/control/tools/tools.h"
-#include "richtext/control/verbs/editing.h"
 
 namespace richtext::control {
 namespace {

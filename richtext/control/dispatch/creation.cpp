@@ -1,4 +1,4 @@
-#include "richtext/control/creation.h"
+#include "richtext/control/dispatch/creation.h"
 
 #include <cstdint>
 #include <initializer_list>
@@ -12,15 +12,15 @@
 #include "hostapi/lists/colorcode.h"
 #include "hostapi/scripting/callframe.h"
 #include "platform/support/cstring.h"
-#include "richtext/control/attributes.h"
 #include "richtext/control/audience.h"
-#include "richtext/control/bars.h"
-#include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/owneraudience.h"
-#include "richtext/control/verbs/editing.h"
-#include "richtext/control/verbs/files.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/attributes.h"
+#include "richtext/control/operations/bars.h"
+#include "richtext/control/operations/editing.h"
+#include "richtext/control/operations/files.h"
+#include "richtext/control/operations/view.h"
 
 namespace richtext::control {
 namespace {

@@ -1,16 +1,16 @@
-#include "richtext/control/verbs/files.h"
+#include "richtext/control/operations/files.h"
 
 #include <cstddef>
 #include <memory>
 
 #include "mbcs/mbcs.h"
 #include "platform/controls/messagebox.h"
-#include "richtext/control/attributes.h"
 #include "richtext/control/boundrows.h"
-#include "richtext/control/designer.h"
-#include "richtext/control/dispatch.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/attributes.h"
+#include "richtext/control/operations/designer.h"
+#include "richtext/control/operations/view.h"
 
 namespace richtext::control {
 namespace {

@@ -9,7 +9,7 @@
 #include "hostapi/pages/sheetpage.h"
 #include "include/kqrtc80_design.h"
 #include "platform/controls/propertysheet.h"
-#include "richtext/control/sheets/store.h"
+#include "richtext/control/commands/sheets/store.h"
 
 namespace richtext::control {
 

@@ -1,8 +1,8 @@
-#include "richtext/control/bars.h"
+#include "richtext/control/operations/bars.h"
 
 #include <algorithm>
 
-#include "richtext/control/dispatch.h"
+#include "richtext/control/messagetable.h"
 #include "richtext/control/tools/tools.h"
 
 namespace richtext::control {

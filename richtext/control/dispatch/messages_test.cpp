@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "platform/controls/controls.h"
+#include "richtext/control/operations/editing.h"
+#include "richtext/control/operations/selection.h"
 #include "richtext/control/testing/controlfixture.h"
-#include "richtext/control/verbs/editing.h"
-#include "richtext/control/verbs/selection.h"
 
 namespace richtext::control {
 namespace {

@@ -8,14 +8,14 @@
 #include "platform/controls/messagebox.h"
 #include "platform/controls/propertysheet.h"
 #include "platform/window/input.h"
-#include "richtext/control/commands.h"
-#include "richtext/control/designer.h"
+#include "richtext/control/commands/commands.h"
+#include "richtext/control/commands/sheets/testing/standins.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/sheets/testing/standins.h"
+#include "richtext/control/operations/designer.h"
+#include "richtext/control/operations/editing.h"
+#include "richtext/control/operations/view.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"
-#include "richtext/control/verbs/editing.h"
-#include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
 namespace {

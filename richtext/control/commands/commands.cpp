@@ -1,19 +1,19 @@
-#include "richtext/control/commands.h"
+#include "richtext/control/commands/commands.h"
 
 #include <algorithm>
 
 #include "platform/controls/filedialog.h"
 #include "platform/controls/popupmenu.h"
 #include "platform/window/input.h"
-#include "richtext/control/barcommands.h"
-#include "richtext/control/bars.h"
-#include "richtext/control/designer.h"
-#include "richtext/control/dispatch.h"
+#include "richtext/control/commands/barcommands.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
-#include "richtext/control/verbs/editing.h"
-#include "richtext/control/verbs/files.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/bars.h"
+#include "richtext/control/operations/designer.h"
+#include "richtext/control/operations/editing.h"
+#include "richtext/control/operations/files.h"
+#include "richtext/control/operations/view.h"
 
 namespace richtext::control {
 namespace {

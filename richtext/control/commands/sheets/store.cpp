@@ -1,4 +1,4 @@
-#include "richtext/control/sheets/store.h"
+#include "richtext/control/commands/sheets/store.h"
 
 #include <algorithm>
 #include <array>
@@ -9,10 +9,10 @@
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
-#include "richtext/control/designer.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/operations/designer.h"
+#include "richtext/control/operations/view.h"
 
 namespace richtext::control {
 namespace {

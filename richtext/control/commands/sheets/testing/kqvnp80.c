@@ -3,7 +3,7 @@
 #include <stdio.h>
 #include <string.h>
 
-#include "richtext/control/sheets/testing/standins.h"
+#include "richtext/control/commands/sheets/testing/standins.h"
 
 #pragma GCC diagnostic ignored "-Wunused-parameter"
 
