@@ -1,12 +1,9 @@
 #include "richtext/control/messagetable.h"
 
-#include <memory>
 #include <stdexcept>
 #include <string>
 #include <unordered_map>
 #include <vector>
-
-#include "richtext/control/dispatch/creation.h"
 
 namespace richtext::control {
 namespace {
@@ -29,11 +26,6 @@ void addHandlers(Handlers& handlers, std::initializer_list<Handler> rows) {
   for (const Handler& row : rows) {
     if (!handlers.emplace(row.number, row).second) throw std::logic_error(std::to_string(row.number) + " has two handlers.");
   }
-}
-
-Param createFromMessage(Window window, const platform::CreateStruct& create) {
-  const auto* const params = unpack<const RtcCreateParams*>(create.parameter);
-  return createControl(window, params ? *params : RtcCreateParams{}) ? 0 : failed;
 }
 
 }  // namespace
@@ -60,6 +52,11 @@ CommandTable::CommandTable(std::initializer_list<Handler> rows) { addHandlers(re
 
 ListenerTable::ListenerTable(std::initializer_list<Listener> rows) { registry().listeners.insert(registry().listeners.end(), rows); }
 
+const Handler* findHandler(unsigned message) {
+  const auto found = registry().messages.find(message);
+  return found == registry().messages.end() ? nullptr : &found->second;
+}
+
 Param runCommand(Control& control, int id, int code, Window child) {
   const auto found = registry().commands.find(unsigned(id));
   return found == registry().commands.end() ? 0 : found->second.run(control, code, child.id());
@@ -69,20 +66,6 @@ void runListeners(Control& control, Notification notification) {
   for (const Listener& listener : registry().listeners) {
     if (listener.notification == notification && control.exists()) listener.run(control);
   }
-}
-
-Param controlWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
-  const std::shared_ptr<Control> control = controlOf(window);
-  if (!control && message == platform::WM_CREATE) return createFromMessage(window, platform::object<platform::CreateStruct>(lParam));
-
-  const auto found = registry().messages.find(message);
-  if (!control || found == registry().messages.end()) return platform::defWindowProc(window, message, wParam, lParam);
-
-  const Param result = found->second.run(*control, wParam, lParam);
-  if (!control->inVantile || control->exists()) return result;
-
-  // The engine takes the result of some notifications for an address.
-  return message == platform::WM_COMMAND ? 0 : Param(VNE_FAILED);
 }
 
 }  // namespace richtext::control

@@ -1,5 +1,6 @@
 #pragma once
-// Delivers the messages of a control window. Each module declares tables of what it handles, as constants in its source:
+// What a control window handles: its messages, its commands, and the notifications of its engine. Each module declares tables of its own,
+// as constants in its source:
 //
 //   const MessageTable findMessages{on(RTCM_FIND, [](Control& control) { showFindDialog(control); })};
 //   const CommandTable rulerCommands{on(rulerId, [](Control& control, int code) { ... })};
@@ -75,11 +76,12 @@ struct ListenerTable {
   ListenerTable(std::initializer_list<Listener> rows);
 };
 
+// Returns null for a message without a handler.
+const Handler* findHandler(unsigned message);
+
 // Returns 0 for an id without a handler.
 Param runCommand(Control& control, int id, int code = 0, Window child = {});
 
 void runListeners(Control& control, Notification notification);
-
-Param controlWindowProc(Window window, unsigned message, Param wParam, Param lParam);
 
 }  // namespace richtext::control

@@ -15,7 +15,6 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/owneraudience.h"
-#include "richtext/control/messagetable.h"
 #include "richtext/control/operations/attributes.h"
 #include "richtext/control/operations/bars.h"
 #include "richtext/control/operations/editing.h"
@@ -85,14 +84,6 @@ void loadInitialTexts(Control& control, const RtcCreateParams& params) {
   insertInitialText(control, Pane::header, params.header);
   insertInitialText(control, Pane::footer, params.footer);
 }
-
-bool registerControlClass() {
-  platform::registerClass(
-      {.name = RTC_WINDOW_CLASS, .style = platform::CS_DBLCLKS, .proc = controlWindowProc, .background = platform::ltGrayBrush});
-  return true;
-}
-
-[[maybe_unused]] const bool controlClassRegistered = registerControlClass();
 
 // The texts in `params` then point into the object.
 void takeSlots(RtcCreateParams& params, const vm::HostObject& object) {
@@ -183,9 +174,3 @@ VnWindow rtcCreateWindow(const RtcCreateParams* params, void* object, uint32_t s
   if (hostObject && window) hostObject->window = window.id();
   return window.id();
 }
-
-VnParam RTC_WndProc(VnWindow window, uint32_t message, VnParam wParam, VnParam lParam) {
-  return controlWindowProc(platform::Window(window), message, wParam, lParam);
-}
-
-void WEP(int) {}
