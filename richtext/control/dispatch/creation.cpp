@@ -12,7 +12,7 @@
 #include "hostapi/lists/colorcode.h"
 #include "hostapi/scripting/callframe.h"
 #include "platform/support/cstring.h"
-#include "richtext/control/audience.h"
+#include "richtext/control/dispatch/parentaudience.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/operations/attributes.h"

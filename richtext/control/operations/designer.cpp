@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "richtext/control/audience.h"
+#include "richtext/control/events.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/operations/selection.h"
 
