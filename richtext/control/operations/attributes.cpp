@@ -10,6 +10,7 @@
 #include "richtext/control/audience.h"
 #include "richtext/control/messagetable.h"
 #include "richtext/control/operations/bars.h"
+#include "richtext/control/operations/pointer.h"
 #include "richtext/control/operations/view.h"
 #include "richtext/control/tools/iconbar.h"
 
@@ -29,32 +30,6 @@ DbValue asValue(std::int64_t number) { return number; }
 
 DbValue asTextValue(std::string_view text) {
   return std::string(text.size() > maxAttributeTextLength ? text.substr(0, mbcs::charStart(text, maxAttributeTextLength)) : text);
-}
-
-platform::Cursor cursorNamed(std::string_view upperName) {
-  using namespace platform;
-  struct NamedShape {
-    std::string_view name;
-    CursorShape shape;
-  };
-  constexpr NamedShape shapes[] = {
-      {"BEAM!", IDC_IBEAM},
-      {"IBEAM!", IDC_IBEAM},
-      {"CROSS!", IDC_CROSS},
-      {"HOURGLASS!", IDC_WAIT},
-      {"SIZE!", IDC_SIZEALL},
-      {"SIZENWSE!", IDC_SIZENWSE},
-      {"SIZENESW!", IDC_SIZENESW},
-      {"SIZEWE!", IDC_SIZEWE},
-      {"SIZENS!", IDC_SIZENS},
-      {"UPARROW!", IDC_UPARROW},
-      {"APPSTARTING!", IDC_APPSTARTING},
-      {"HELP!", IDC_HELP},
-      {"NO!", IDC_NO},
-      {"HYPERLINK!", IDC_HAND},
-  };
-  const auto* const found = std::ranges::find(shapes, upperName, &NamedShape::name);
-  return found == std::end(shapes) ? IDC_ARROW : found->shape;
 }
 
 void setBackColor(Control& control, const DbValue& color) {
@@ -238,15 +213,6 @@ const Attribute& attributeNamed(std::string_view name) {
   const auto* const found = std::ranges::find(attributeTable, name, &Attribute::name);
   if (found == std::end(attributeTable)) throw std::logic_error("There is no attribute " + std::string(name) + ".");
   return *found;
-}
-
-void setPointer(Control& control, std::string_view name) {
-  control.pointerName = name.empty() ? "ARROW!" : mbcs::upper(name);
-  const platform::Cursor cursor = cursorNamed(control.pointerName);
-  for (const Pane pane : {Pane::body, Pane::header, Pane::footer}) {
-    const Routed routed(control.engine, pane);
-    send(control.engine, msg::setCursor, &cursor);
-  }
 }
 
 }  // namespace richtext::control

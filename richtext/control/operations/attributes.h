@@ -51,7 +51,4 @@ std::span<const Attribute> attributes();
 // The name must be that of an attribute.
 const Attribute& attributeNamed(std::string_view name);
 
-// Sets the shape of the mouse pointer over the text by a name such as "IBeam!". An unknown name gives the arrow.
-void setPointer(Control& control, std::string_view name);
-
 }  // namespace richtext::control

@@ -8,8 +8,8 @@
 #include "richtext/control/boundrows.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/messagetable.h"
-#include "richtext/control/operations/attributes.h"
 #include "richtext/control/operations/designer.h"
+#include "richtext/control/operations/pointer.h"
 #include "richtext/control/operations/view.h"
 
 namespace richtext::control {
