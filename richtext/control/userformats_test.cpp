@@ -12,6 +12,7 @@
 #include "richtext/control/operations/view.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"
+#include "richtext/control/tools/fontboxes.h"
 #include "richtext/control/tools/tools.h"
 
 namespace richtext::control {
