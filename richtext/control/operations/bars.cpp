@@ -85,9 +85,6 @@ const ListenerTable barListeners{
     {Notification::tabsChanged, [](Control& control) { showMarkers(control, send(control.engine, msg::notifiedTabs)); }},
     {Notification::documentLoaded, showDefaultTabs},
     {Notification::scrolledX, showScrollPosition},
-
-    // Each pane notifies only what changes at its own caret, and the user may have come from another pane.
-    {Notification::focusGained, refreshBars},
 };
 
 }  // namespace

@@ -191,6 +191,10 @@ const ListenerTable viewListeners{
     {Notification::printingHeader, notePreviewedPage},
     {Notification::printingFooter, notePreviewedPage},
     {Notification::focusGained, noticeClosedPreview},
+
+    // Each pane notifies only what changes at its own caret, and the user may have come from another pane. This follows the row above it,
+    // which brings back the bars that the preview has replaced.
+    {Notification::focusGained, refreshBars},
 };
 
 }  // namespace
