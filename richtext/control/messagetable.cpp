@@ -5,6 +5,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "richtext/control/fieldedit.h"
+
 namespace richtext::control {
 namespace {
 

@@ -5,9 +5,11 @@
 #include "platform/window/input.h"
 #include "richtext/control/dialogs/font.h"
 #include "richtext/control/dialogs/paragraph.h"
+#include "richtext/control/fieldedit.h"
 #include "richtext/control/messagetable.h"
 #include "richtext/control/operations/bars.h"
 #include "richtext/control/operations/editing.h"
+#include "richtext/control/panes.h"
 #include "richtext/control/tools/tools.h"
 
 namespace richtext::control {

@@ -20,6 +20,7 @@
 #include "richtext/control/operations/editing.h"
 #include "richtext/control/operations/files.h"
 #include "richtext/control/operations/view.h"
+#include "richtext/control/panes.h"
 
 namespace richtext::control {
 namespace {

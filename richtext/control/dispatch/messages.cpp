@@ -18,6 +18,7 @@
 #include "richtext/control/operations/files.h"
 #include "richtext/control/operations/selection.h"
 #include "richtext/control/operations/view.h"
+#include "richtext/control/panes.h"
 
 namespace richtext::control {
 namespace {

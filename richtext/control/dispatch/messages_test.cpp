@@ -6,6 +6,7 @@
 #include "platform/controls/controls.h"
 #include "richtext/control/operations/editing.h"
 #include "richtext/control/operations/selection.h"
+#include "richtext/control/panes.h"
 #include "richtext/control/testing/controlfixture.h"
 
 namespace richtext::control {

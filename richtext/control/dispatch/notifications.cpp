@@ -7,6 +7,7 @@
 #include "richtext/control/commands/commands.h"
 #include "richtext/control/messagetable.h"
 #include "richtext/control/operations/designer.h"
+#include "richtext/control/panes.h"
 
 namespace richtext::control {
 namespace {

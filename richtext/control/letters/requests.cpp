@@ -8,6 +8,7 @@
 
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
+#include "richtext/control/fieldedit.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/letters/print.h"

@@ -8,10 +8,12 @@
 #include "mbcs/mbcs.h"
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
+#include "richtext/control/fieldedit.h"
 #include "richtext/control/messagetable.h"
 #include "richtext/control/operations/bars.h"
 #include "richtext/control/operations/pointer.h"
 #include "richtext/control/operations/view.h"
+#include "richtext/control/panes.h"
 #include "richtext/control/tools/iconbar.h"
 
 namespace richtext::control {

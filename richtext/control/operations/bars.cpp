@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "richtext/control/messagetable.h"
+#include "richtext/control/panes.h"
 #include "richtext/control/tools/tools.h"
 
 namespace richtext::control {

@@ -9,6 +9,7 @@
 #include "platform/window/input.h"
 #include "richtext/control/operations/attributes.h"
 #include "richtext/control/operations/view.h"
+#include "richtext/control/panes.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"
 #include "richtext/control/tools/fontboxes.h"

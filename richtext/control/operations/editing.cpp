@@ -12,6 +12,7 @@
 #include "richtext/control/operations/designer.h"
 #include "richtext/control/operations/selection.h"
 #include "richtext/control/operations/view.h"
+#include "richtext/control/panes.h"
 #include "richtext/formats/blocks/blocks.h"
 #include "richtext/model/colors.h"
 #include "richtext/model/fonts.h"

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "mbcs/mbcs.h"
+#include "richtext/control/panes.h"
 
 namespace richtext::control {
 namespace {

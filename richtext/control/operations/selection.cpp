@@ -4,6 +4,8 @@
 #include <cstddef>
 #include <utility>
 
+#include "richtext/control/panes.h"
+
 namespace richtext::control {
 namespace {
 

@@ -12,10 +12,12 @@
 
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
+#include "richtext/control/fieldedit.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/messagetable.h"
 #include "richtext/control/operations/bars.h"
 #include "richtext/control/operations/selection.h"
+#include "richtext/control/panes.h"
 
 namespace richtext::control {
 namespace {

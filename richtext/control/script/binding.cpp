@@ -6,6 +6,7 @@
 #include <utility>
 #include <variant>
 
+#include "richtext/control/fieldedit.h"
 #include "richtext/control/operations/attributes.h"
 
 namespace richtext::control {

@@ -11,6 +11,7 @@
 #include "platform/window/clipboard.h"
 #include "richtext/control/operations/attributes.h"
 #include "richtext/control/operations/view.h"
+#include "richtext/control/panes.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/scriptcalls.h"
 
