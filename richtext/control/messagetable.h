@@ -71,7 +71,8 @@ struct Listener {
   void (*run)(Control& control);
 };
 
-// Registers functions that are called for a notification of the engine before the audience receives it. There may be several for one.
+// Registers functions that are called for a notification of the engine before the audience receives it. There may be several for one. Those
+// in the same table are called in its order, and those in different tables in any order.
 struct ListenerTable {
   ListenerTable(std::initializer_list<Listener> rows);
 };
