@@ -11,7 +11,7 @@ add_dependencies(kqvne80_tests kqrtc80)  # Some tests open or generate letters.
 
 # The tests of design mode load these stand-ins by their path. They have a folder of their own, so that no other test finds them.
 foreach(library kqvnp80 kqsys80)
-  add_library(${library} SHARED EXCLUDE_FROM_ALL richtext/control/sheets/testing/${library}.c)
+  add_library(${library} SHARED EXCLUDE_FROM_ALL richtext/control/commands/sheets/testing/${library}.c)
   set_target_properties(${library} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/standins)
   add_dependencies(kqrtc80_tests ${library})
 endforeach()

@@ -2,9 +2,6 @@
 // The party for which a control works: its parent window, or the Vantile whose window it is. It is chosen once, when the control is
 // created, so no handler has to ask which of them is there. Any call may destroy the control's window.
 
-#include <initializer_list>
-#include <memory>
-
 #include "richtext/control/control.h"
 
 namespace richtext::control {
@@ -35,11 +32,5 @@ class Audience {
   virtual bool mayPrint(int /*page*/) { return true; }
   virtual void printEnds(int /*sheetCount*/) {}
 };
-
-// Makes the audience that sends RtcEventCode events to the parent window.
-std::shared_ptr<Audience> makeParentAudience(Control& control);
-
-// Sends an event to the parent window and returns its result.
-Param sendEvent(Control& control, RtcEventCode event, std::initializer_list<Param> arguments = {});
 
 }  // namespace richtext::control

@@ -4,7 +4,7 @@
 #include <cstddef>
 
 #include "mbcs/mbcs.h"
-#include "richtext/control/control.h"
+#include "richtext/control/panes.h"
 
 namespace richtext::control {
 namespace {

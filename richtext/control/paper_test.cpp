@@ -8,7 +8,7 @@
 #include "platform/files/file.h"
 #include "platform/window/input.h"
 #include "richtext/control/letters/testing/letterfixture.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/operations/view.h"
 
 namespace richtext::control {
 namespace {

@@ -9,7 +9,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/testing/seededruns.h"
-#include "richtext/control/commands.h"
+#include "richtext/control/commands/commands.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/scriptcalls.h"
 

@@ -9,10 +9,12 @@
 #include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
 #include "platform/window/input.h"
+#include "richtext/control/operations/view.h"
+#include "richtext/control/panes.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"
+#include "richtext/control/tools/fontboxes.h"
 #include "richtext/control/tools/tools.h"
-#include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
 namespace {

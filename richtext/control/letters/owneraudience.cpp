@@ -11,9 +11,11 @@
 #include "platform/window/input.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
+#include "richtext/control/fieldedit.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/verbs/selection.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/operations/selection.h"
+#include "richtext/control/operations/view.h"
+#include "richtext/control/panes.h"
 
 namespace richtext::control {
 namespace {

@@ -21,11 +21,13 @@
 #include "platform/window/queue.h"
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
-#include "richtext/control/dispatch.h"
+#include "richtext/control/fieldedit.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/owneraudience.h"
-#include "richtext/control/verbs/files.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/files.h"
+#include "richtext/control/operations/view.h"
+#include "richtext/control/panes.h"
 
 extern "C" {
 platform::Param RTC_PrtAbortDlg(platform::Param dialog, unsigned message, platform::Param wParam, platform::Param lParam);

@@ -8,13 +8,14 @@
 
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
-#include "richtext/control/dispatch.h"
+#include "richtext/control/fieldedit.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/letters/sourcerows.h"
-#include "richtext/control/verbs/files.h"
-#include "richtext/control/verbs/view.h"
+#include "richtext/control/messagetable.h"
+#include "richtext/control/operations/files.h"
+#include "richtext/control/operations/view.h"
 
 namespace richtext::control {
 namespace {

@@ -11,8 +11,9 @@
 #include "platform/draw/textlines.h"
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
-#include "richtext/control/dispatch.h"
+#include "richtext/control/fieldedit.h"
 #include "richtext/control/fields.h"
+#include "richtext/control/messagetable.h"
 #include "richtext/formats/rtf/fieldinstruction.h"
 
 namespace richtext::control {

@@ -6,7 +6,8 @@
 #include <utility>
 #include <variant>
 
-#include "richtext/control/attributes.h"
+#include "richtext/control/fieldedit.h"
+#include "richtext/control/operations/attributes.h"
 
 namespace richtext::control {
 namespace {

@@ -7,11 +7,11 @@
 
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/sourcerows.h"
+#include "richtext/control/operations/editing.h"
+#include "richtext/control/operations/files.h"
+#include "richtext/control/operations/selection.h"
+#include "richtext/control/operations/view.h"
 #include "richtext/control/script/binding.h"
-#include "richtext/control/verbs/editing.h"
-#include "richtext/control/verbs/files.h"
-#include "richtext/control/verbs/selection.h"
-#include "richtext/control/verbs/view.h"
 
 using namespace richtext;
 using namespace richtext::control;

@@ -9,10 +9,11 @@
 #include "platform/controls/messagebox.h"
 #include "platform/files/testing/fulldisk.h"
 #include "platform/window/clipboard.h"
-#include "richtext/control/attributes.h"
+#include "richtext/control/operations/attributes.h"
+#include "richtext/control/operations/view.h"
+#include "richtext/control/panes.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/scriptcalls.h"
-#include "richtext/control/verbs/view.h"
 
 namespace richtext::control {
 namespace {

@@ -21,7 +21,7 @@ constexpr int fontBoxHeight = 22;
 // A typed size must be below 128 points.
 constexpr int barSizeLimit = 512;
 
-Window createFontBox(Window bar, IconBarChild id, int x, int width, unsigned style, WindowProc editProc) {
+Window createFontBox(Window bar, FontBoxId id, int x, int width, unsigned style, WindowProc editProc) {
   const Window box = createWindow({.className = "combobox",
                                    .style = WS_CHILD | WS_VISIBLE | CBS_DROPDOWN | style,
                                    .x = x,
@@ -87,7 +87,7 @@ void FontBoxes::showFont(const FontDescription& font, FontChange unit) {
 
 void FontBoxes::showSize(int size) const { showInBox(sizeBox_, sizeToText(size)); }
 
-std::optional<IconBarNotification> FontBoxes::onNotification(int id, int code) {
+std::optional<FontPart> FontBoxes::onNotification(int id, int code) {
   if (id == sizeBoxId && code == CBN_KILLFOCUS) normalizeSizeBox(sizeBox_);
   if ((id != faceBoxId && id != sizeBoxId) || (code != CBN_SELCHANGE && code != CBN_EDITCHANGE)) return std::nullopt;
 
@@ -97,17 +97,17 @@ std::optional<IconBarNotification> FontBoxes::onNotification(int id, int code) {
     takeSize();
   }
   if (code == CBN_EDITCHANGE || isBrowsingByKeys()) return std::nullopt;
-  return id == faceBoxId ? IconBarNotification::face : IconBarNotification::size;
+  return id == faceBoxId ? FontPart::face : FontPart::size;
 }
 
-std::optional<IconBarNotification> FontBoxes::onFaceKey(int key) {
+std::optional<FontPart> FontBoxes::onFaceKey(int key) {
   if (key != VK_TAB && key != VK_RETURN) return std::nullopt;
   showInBox(faceBox_, faceBox_.getWindowText());
   takeFace();
-  return IconBarNotification::face;
+  return FontPart::face;
 }
 
-std::optional<IconBarNotification> FontBoxes::onSizeKey(int key) {
+std::optional<FontPart> FontBoxes::onSizeKey(int key) {
   if (key == VK_TAB) faceBox_.setFocus();
   if (key != VK_RETURN) return std::nullopt;
 
@@ -117,7 +117,7 @@ std::optional<IconBarNotification> FontBoxes::onSizeKey(int key) {
     return std::nullopt;
   }
   showSize(font_.size);
-  return IconBarNotification::size;
+  return FontPart::size;
 }
 
 void FontBoxes::drawItem(const DrawItem& item) const { drawFaceItem(item, lists_); }
@@ -143,7 +143,7 @@ void FontBoxes::listSizes() {
 
 Param faceEditProc(Window edit, unsigned message, Param wParam, Param lParam) {
   if (!isKeyForBar(message, wParam)) return callEditProc(edit, message, wParam, lParam);
-  if (message == WM_KEYUP) sendKeyToBar(edit, iconbar::faceBoxKey, wParam);
+  if (message == WM_KEYUP) sendKeyToBar(edit, faceBoxKey, wParam);
   return 0;
 }
 
@@ -151,7 +151,7 @@ Param sizeEditProc(Window edit, unsigned message, Param wParam, Param lParam) {
   if (!isKeyForBar(message, wParam)) return callEditProc(edit, message, wParam, lParam);
 
   // Enter acts when it is released, so that no part of the keystroke reaches the document, to which the focus returns.
-  if (message == (wParam == VK_RETURN ? WM_KEYUP : WM_KEYDOWN)) sendKeyToBar(edit, iconbar::sizeBoxKey, wParam);
+  if (message == (wParam == VK_RETURN ? WM_KEYUP : WM_KEYDOWN)) sendKeyToBar(edit, sizeBoxKey, wParam);
   return 0;
 }
 

@@ -1,16 +1,31 @@
 #pragma once
 // The two combo boxes of the icon bar, in which the user chooses or types the name and the size of a font. Together they hold the bar's
-// current font. The bar passes their notifications and keys on to this class, which returns what the bar has to notify its parent of.
+// current font. The bar passes their notifications and keys on to this class, which returns what the user has chosen.
 
 #include <optional>
 
 #include "richtext/control/dialogs/fontlists.h"
-#include "richtext/control/tools/iconbar.h"
 
 namespace richtext::control {
 
 // The space before each child of the icon bar.
 inline constexpr int iconBarGap = 6;
+
+// The control ids of the boxes.
+enum FontBoxId { faceBoxId = 3239, sizeBoxId };
+
+// A key that was pressed in one of the boxes.
+struct BoxKey {
+  Window box{};
+  int key = 0;
+};
+
+// The edit fields of the boxes send these to the bar for Tab, Enter and Escape, together with the id of their box. No request of
+// iconbar.h has these numbers.
+inline constexpr Request<void, int, const BoxKey*> faceBoxKey{1044};
+inline constexpr Request<void, int, const BoxKey*> sizeBoxKey{1045};
+
+enum class FontPart { face, size };
 
 class FontBoxes {
  public:
@@ -29,9 +44,9 @@ class FontBoxes {
   void showFont(const FontDescription& font, FontChange unit);
   void showSize(int size) const;
 
-  std::optional<IconBarNotification> onNotification(int id, int code);
-  std::optional<IconBarNotification> onFaceKey(int key);
-  std::optional<IconBarNotification> onSizeKey(int key);
+  std::optional<FontPart> onNotification(int id, int code);
+  std::optional<FontPart> onFaceKey(int key);
+  std::optional<FontPart> onSizeKey(int key);
   void drawItem(const platform::DrawItem& item) const;
 
  private:

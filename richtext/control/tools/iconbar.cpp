@@ -92,7 +92,8 @@ class IconBar {
   Param handleButtonRequest(unsigned message, Param wParam, Param lParam);
   Param handleFontRequest(unsigned message, Param wParam, Param lParam);
   void onButton(const IconGroup& group);
-  void notify(std::optional<IconBarNotification> code) const;
+  void notify(IconBarNotification code) const;
+  void notifyChoice(std::optional<FontPart> chosen) const;
   void paint(Dc& dc) const;
 
   // The buttons themselves store the values. That of a group combines the values of its pressed buttons.
@@ -137,7 +138,7 @@ Param IconBar::handleMessage(unsigned message, Param wParam, Param lParam) {
       if (const IconGroup* group = findIconGroup(loWord(wParam))) {
         onButton(*group);
       } else {
-        notify(boxes_.onNotification(loWord(wParam), hiWord(wParam)));
+        notifyChoice(boxes_.onNotification(loWord(wParam), hiWord(wParam)));
       }
       return 0;
     default:
@@ -219,11 +220,11 @@ Param IconBar::handleFontRequest(unsigned message, Param wParam, Param lParam) {
     case iconbar::listFontsAgain.number:
       boxes_.listFonts();
       break;
-    case iconbar::faceBoxKey.number:
-      if (lParam) notify(boxes_.onFaceKey(object<BoxKey>(lParam).key));
+    case faceBoxKey.number:
+      if (lParam) notifyChoice(boxes_.onFaceKey(object<BoxKey>(lParam).key));
       break;
-    case iconbar::sizeBoxKey.number:
-      if (lParam) notify(boxes_.onSizeKey(object<BoxKey>(lParam).key));
+    case sizeBoxKey.number:
+      if (lParam) notifyChoice(boxes_.onSizeKey(object<BoxKey>(lParam).key));
       break;
   }
   return 0;
@@ -238,8 +239,12 @@ void IconBar::onButton(const IconGroup& group) {
   notify(group.notification);
 }
 
-void IconBar::notify(std::optional<IconBarNotification> code) const {
-  if (code) window_.getParent().sendMessage(WM_COMMAND, makeParam(int(window_.getWindowLong(GWL_ID)), int(*code)), window_.id());
+void IconBar::notify(IconBarNotification code) const {
+  window_.getParent().sendMessage(WM_COMMAND, makeParam(int(window_.getWindowLong(GWL_ID)), int(code)), window_.id());
+}
+
+void IconBar::notifyChoice(std::optional<FontPart> chosen) const {
+  if (chosen) notify(*chosen == FontPart::face ? IconBarNotification::face : IconBarNotification::size);
 }
 
 int IconBar::valueOf(IconBarChild id) const {

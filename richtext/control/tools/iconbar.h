@@ -10,7 +10,7 @@ namespace richtext::control {
 inline constexpr const char* iconBarClass = "KQ80IconBar";
 inline constexpr int iconBarHeight = 32;
 
-// The control ids of the bar's children.
+// The control ids of the bar's buttons. Those of its boxes follow (fontboxes.h).
 enum IconBarChild {
   styleGroupId = 3232,
   alignmentGroupId,
@@ -19,18 +19,10 @@ enum IconBarChild {
   marksButtonId,
   colorButtonId,
   tabKindGroupId,
-  faceBoxId,
-  sizeBoxId,
 };
 
 // The notification codes in the high word of wParam of WM_COMMAND.
 enum class IconBarNotification { style = 1, alignment, spacing, color, marks, face, size, doubleClicked, tabKind };
-
-// A key that was pressed in one of the two boxes.
-struct BoxKey {
-  Window box{};
-  int key = 0;
-};
 
 namespace iconbar {
 
@@ -63,10 +55,6 @@ inline constexpr Request<void, int> showSize{1038};
 
 inline constexpr Request<> closeLists{1039};
 inline constexpr Request<> listFontsAgain{1042};
-
-// The edit fields of the two boxes send these for Tab, Enter and Escape, together with the id of their box.
-inline constexpr Request<void, int, const BoxKey*> faceBoxKey{1044};
-inline constexpr Request<void, int, const BoxKey*> sizeBoxKey{1045};
 
 }  // namespace iconbar
 

@@ -3,6 +3,7 @@
 #include "platform/controls/control.h"
 #include "platform/text/testing/scopedcodepage.h"
 #include "richtext/control/testing/controlfixture.h"
+#include "richtext/control/tools/fontboxes.h"
 
 namespace richtext::control {
 namespace {

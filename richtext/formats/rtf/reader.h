@@ -17,11 +17,9 @@ enum class Ending {
   // The text does not begin with "{\rtf". Nothing has been reported.
   notRtf,
 
-  // The listener has returned stopReading, or more than maxOpenGroups groups were open.
+  // The listener has returned stopReading, or more groups were open than maxOpenGroups (groups.h) allows.
   stopped,
 };
-
-inline constexpr int maxOpenGroups = 1000;
 
 // Text from a file starts in 12 points and has its progress reported. Text in memory starts without a size and ends at a zero byte.
 Ending read(std::string_view text, Medium medium, const Listener& listener);

@@ -9,6 +9,7 @@
 
 #include "platform/draw/testing/samplepictures.h"
 #include "platform/text/testing/scopedcodepage.h"
+#include "richtext/formats/rtf/groups.h"
 #include "richtext/formats/rtf/testing/hextext.h"
 
 namespace richtext::rtf {

@@ -1,0 +1,87 @@
+#pragma once
+// The operations that change what a control shows: scrolling, the current row, pages and margins, the preview, and header and footer.
+
+#include <optional>
+
+#include "richtext/control/control.h"
+#include "richtext/control/operations/bars.h"
+
+namespace richtext::control {
+
+// The margins that the engine lays its pages out with, which are those of the document except during a print and the preview. The setter
+// keeps the left and top margin outside the unprintable border. It changes neither the caret nor the modified flag.
+Margins engineMargins(const Control& control);
+void setEngineMargins(Control& control, const Margins& margins);
+
+// Gives a new text the margins that were set for the control.
+void setMarginsOfNewText(Control& control);
+
+// Says that the text came with margins of its own, which later settings of the control leave as they are.
+void keepMarginsOfText(Control& control);
+
+// Makes the text as wide as the window, if lines are wrapped and the control does not keep its width. The caret stays.
+void fitTextToWindow(Control& control);
+
+// Makes up for a call of fitTextToWindow that came during the preview or while lines were not wrapped.
+void fitTextIfDeferred(Control& control);
+
+// Returns whether the document was written for landscape paper, unless the definition of a Vantile names an orientation.
+bool isForLandscapePaper(const Control& control);
+
+// Turns the paper of the printer for such a document while the object lives.
+class DocumentOrientation {
+ public:
+  explicit DocumentOrientation(const Control& control);
+  ~DocumentOrientation();
+  DocumentOrientation(const DocumentOrientation&) = delete;
+
+ private:
+  const Window engine_;
+  std::optional<PrinterChoice> formerChoice_{};
+};
+
+// The page that is being printed or previewed, counted from 1 over all rows. A print job maintains it while it runs.
+struct PageProgress {
+  int page = 0;
+  int total = 0;
+  bool isPrinting = false;
+};
+
+PageProgress& pageProgressOf(Control& control);
+
+// These count the pages of all rows as if each had as many as the current one. During a print job they return its progress.
+int pageCount(Control& control);
+int pageNumber(Control& control);
+
+// Returns the page of the caret within the current document, counted from 1.
+int caretPage(Control& control);
+
+// A negative number scrolls up.
+void scrollLines(Control& control, int lines);
+
+// These scroll by the height of the view, or turn a page of the preview, and go on to the neighboring row at the end of the document. They
+// return the current row, or 1 while no rows are shown.
+long scrollNextPage(Control& control);
+long scrollPriorPage(Control& control);
+
+// These return the current row, or `failed` while no rows are shown.
+long scrollNextRow(Control& control);
+long scrollPriorRow(Control& control);
+
+// Row 0 stands for the first. Returns `succeeded` or `failed`.
+int scrollToRow(Control& control, long row);
+
+// The bars are removed while the preview is open. The margins that the user sets in it become those of the document and of the control.
+void showPreview(Control& control, bool shows);
+
+// Makes a new text, or an open preview, take margins that were set for the control since.
+void followPageMargins(Control& control);
+
+// Whether the control has a bar. During the preview that is a bar which comes back when the preview is closed.
+bool hasBar(Control& control, Bar bar);
+void setBar(Control& control, Bar bar, bool shows);
+
+// Shows header and footer in place of the body, or the body again. Either closes the preview.
+void showHeaderAndFooter(Control& control, bool shows);
+
+}  // namespace richtext::control

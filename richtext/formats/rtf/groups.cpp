@@ -1,0 +1,201 @@
+#include "richtext/formats/rtf/groups.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+namespace richtext::rtf {
+namespace {
+
+void reportFont(ReaderState& reader) {
+  if (reader.collectedText.find_first_not_of(" ;") != std::string::npos) {
+    const FontName font = reader.fonts.finishEntry(reader.collectedText);
+    reader.report(Report::font, pack(&font));
+  }
+  reader.collectedText.clear();
+}
+
+void addToFontName(ReaderState& reader, std::string_view text) {
+  for (const char byte : text) {
+    reader.collectedText += byte;
+    if (byte == ';') reportFont(reader);
+  }
+}
+
+void reportPicture(ReaderState& reader, PictureGroup& finished) {
+  if (const std::optional<Event> event = finished.finish()) {
+    reader.report(*event);
+    reader.hasReadPicture = true;
+  }
+}
+
+void finishPicture(ReaderState& reader) {
+  if (reader.group.isInShape) {
+    reader.shape.picture = std::move(reader.picture);
+  } else {
+    reportPicture(reader, reader.picture);
+  }
+  reader.picture = {};
+}
+
+void finishShape(ReaderState& reader) {
+  reader.shape.fitPicture();
+  reportPicture(reader, reader.shape.picture);
+  reader.shape = {};
+}
+
+// A footnote stands in brackets where its mark was.
+void finishFootnote(ReaderState& reader) {
+  const std::string& name = reader.collectedText;
+  const std::size_t start = std::min(name.find_first_not_of(' '), name.size());
+  const std::string text = " [" + name.substr(start, name.find_last_not_of(' ') + 1 - start) + "]";
+  reader.group.destination = Destination::text;
+  reader.group.chars = reader.outerGroups.back().chars;
+  reader.group.chars.raise = reader.group.chars.lower = 0;
+  if (start < name.size()) reader.reportText(text);
+}
+
+// The instruction around the group goes on with the description.
+void finishFormField(ReaderState& reader) {
+  reader.group.destination = reader.outerGroups.back().destination;
+  reader.group.chars = reader.outerGroups.back().chars;
+  if (reader.group.destination == Destination::text) reader.reportText(" " + reader.form.description());
+}
+
+void finish(ReaderState& reader, const GroupContent& content) {
+  const std::string_view text = reader.collectedText;
+  switch (content.kind) {
+    case GroupContent::part:
+      return reader.report(content.report);
+    case GroupContent::formattedPart:
+      return reader.report(content.report, pack(&reader.group.chars));
+    case GroupContent::information:
+      return reader.report(content.report, pack(&text));
+    case GroupContent::time:
+      reader.report(content.report, pack(&reader.time));
+      reader.time = {};
+      return;
+    case GroupContent::optionalPart:
+      return reader.report(Report::optionalEnd);
+    case GroupContent::style:
+      reader.style.name = text;
+      return reader.report(Report::style, pack(&reader.style));
+    case GroupContent::footnote:
+      return finishFootnote(reader);
+    case GroupContent::picture:
+      return finishPicture(reader);
+    case GroupContent::shape:
+      return finishShape(reader);
+    case GroupContent::formField:
+      return finishFormField(reader);
+  }
+}
+
+bool isOptional(const Group& group) { return !group.contents.empty() && group.contents.back().kind == GroupContent::optionalPart; }
+
+}  // namespace
+
+void beginGroup(ReaderState& reader) {
+  if (std::ssize(reader.outerGroups) + 1 >= maxOpenGroups) {
+    reader.isStopped = true;
+    return;
+  }
+  reader.outerGroups.push_back(reader.group);
+  reader.group.contents.clear();
+  reader.color.index = 0;
+
+  if (reader.group.destination == Destination::styleSheet) {
+    reader.style = {.number = reader.style.number, .language = reader.style.language};
+    collectContent(reader, Destination::styleName, {GroupContent::style});
+  }
+}
+
+void endGroup(ReaderState& reader) {
+  // A font's name that lacks its ";" ends with its group, but not with an optional group within it.
+  if (reader.group.destination == Destination::fontTable && !isOptional(reader.group)) reportFont(reader);
+
+  for (std::vector<GroupContent>& contents = reader.group.contents; !contents.empty(); contents.pop_back()) finish(reader, contents.back());
+
+  reader.isComplete = reader.outerGroups.empty();
+  if (reader.isComplete) return;
+
+  reader.group = std::move(reader.outerGroups.back());
+  reader.outerGroups.pop_back();
+}
+
+void skipGroup(ReaderState& reader) {
+  std::erase_if(reader.group.contents, [](const GroupContent& content) { return content.kind == GroupContent::style; });
+
+  for (int depth = 1; depth > 0;) {
+    const Token::Kind kind = reader.tokens.next().kind;
+    if (kind == Token::end) return;
+
+    depth += (kind == Token::groupBegin) - (kind == Token::groupEnd);
+    if (std::ssize(reader.outerGroups) + depth > maxOpenGroups) {
+      reader.isStopped = true;
+      return;
+    }
+  }
+  endGroup(reader);
+}
+
+void takeText(ReaderState& reader, std::string_view text) {
+  switch (reader.group.destination) {
+    case Destination::text:
+      return reader.reportText(text);
+    case Destination::fontTable:
+      return addToFontName(reader, text);
+    case Destination::picture:
+      return reader.picture.addHexText(text);
+    case Destination::colorTable:
+      reader.color.index += static_cast<int>(std::ranges::count(text, ';'));
+      return;
+    case Destination::shapeValue:
+      return reader.shape.setProperty(text);
+    case Destination::shapeProperty:
+      reader.shape.property += text;
+      return;
+    case Destination::formName:
+      reader.form.name += text;
+      return;
+    case Destination::formItem:
+      return reader.form.addToItem(text);
+    case Destination::styleName:
+    case Destination::infoText:
+      reader.collectedText += text;
+      return;
+    case Destination::footnote:
+      if (!reader.group.isDeleted) reader.collectedText += text;
+      return;
+    case Destination::styleSheet:
+    case Destination::nowhere:
+      return;
+  }
+}
+
+void openContent(ReaderState& reader, Destination destination, Report begin, GroupContent content) {
+  if (reader.group.isDeleted) return skipGroup(reader);
+
+  if (reader.group.destination == Destination::footnote) {
+    if (begin == Report::instructionBegin || begin == Report::pictureBegin) skipGroup(reader);
+    return;
+  }
+  reader.group.destination = destination;
+  reader.group.contents.push_back(content);
+  reader.report(begin);
+}
+
+void collectContent(ReaderState& reader, Destination destination, GroupContent content) {
+  reader.group.destination = destination;
+  reader.collectedText.clear();
+  reader.group.contents.push_back(content);
+}
+
+void takeOptionalGroup(ReaderState& reader) {
+  if (!isOptional(reader.group)) return;
+
+  reader.group.contents.pop_back();
+  reader.report(Report::optionalEnd);
+}
+
+}  // namespace richtext::rtf
