@@ -28,7 +28,6 @@
 #include "vantile/window/editing/listchoice.h"
 #include "vantile/window/editing/navigation.h"
 #include "vantile/window/editing/selection.h"
-#include "vantile/window/embedded/documentwindow.h"
 #include "vantile/window/entervantile.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/keyboard.h"
