@@ -20,6 +20,7 @@
 #include "vantile/render/graphs/graphcache.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/reselect.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/derived.h"

@@ -27,6 +27,8 @@
 #include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/database/tablecolumns.h"
+#include "vantile/rows/database/updateplan.h"
+#include "vantile/rows/database/updatetransaction.h"
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
@@ -38,113 +40,10 @@ namespace vn {
 
 namespace {
 
-constexpr Rows::Buffer undeletedBuffers[] = {Rows::primary, Rows::filtered};
-
 // The update table of a Vantile that has only update methods gets this name at its first update.
 constexpr std::string_view procedureTableName = "Procedure";
 
 bool isUpdatable(const VnInstance& vantile) { return vantile.table && vantile.table->isUpdatable(); }
-
-// Returns null if a generated statement does this kind of work.
-const VnUpdateMethod* procedureFor(const VnTable& table, VnSqlKind kind) {
-  const VnUpdateMethod& method = kind == VNK_INSERT ? table.insertMethod : kind == VNK_UPDATE ? table.updateMethod : table.deleteMethod;
-  return method.type == MethodType::procedure && !method.name.empty() ? &method : nullptr;
-}
-
-// A statement that an update is going to send. Its text is built only when its turn comes, from the values that the row has then.
-struct PlannedStatement {
-  enum Kind {
-    deleteRow,
-    // With "updatekeyinplace=no", a row whose key has changed is deleted under its old key and then inserted.
-    deleteOldKey,
-    insertRow,
-    updateRow
-  };
-
-  Kind kind;
-  TrackedRow row;
-};
-
-VnSqlKind sqlKindOf(PlannedStatement::Kind kind) {
-  if (kind == PlannedStatement::insertRow) return VNK_INSERT;
-  return kind == PlannedStatement::updateRow ? VNK_UPDATE : VNK_DELETE;
-}
-
-// A definition can ask for a row with a new key to be deleted and inserted again.
-bool asksForReinsertion(const VnTable& table, const Row& row) {
-  return !table.updateKeyInPlace && !row.hasFlag(Row::isNew) && row.hasFlag(Row::keyChanged);
-}
-
-using RowCondition = std::function<bool(const Row& row)>;
-
-// Equal keys have equal texts.
-std::string keyText(const VnTable& table, const Rows& rows, const Row& row, bool isOriginal) {
-  std::string text;
-  for (int column = 1; column <= int(table.columns.size()); column++) {
-    const VnColumn& properties = table.columns[std::size_t(column) - 1];
-    if (!properties.key) continue;
-    const Cell& value = isOriginal ? rows.original(row, column) : row.cells()[column];
-    text += value.isNull() ? "\n" : "\n=" + rawText(value, properties.type.type);
-  }
-  return text;
-}
-
-// Lets a row that gives up its key go before the one that takes it, so that rows can be numbered anew. If two rows exchange their keys, the
-// database refuses the first of them.
-std::vector<PlannedStatement> withFreedKeysFirst(const VnTable& table, const Rows& rows, std::vector<PlannedStatement> plan) {
-  const auto rowOf = [&](const PlannedStatement& planned) -> const Row& {
-    const Rows::Position position = *planned.row.locate(rows);
-    return rows.row(position.index, position.buffer);
-  };
-  const auto freesKey = [&](const PlannedStatement& planned) {
-    return planned.kind == PlannedStatement::updateRow && rowOf(planned).hasFlag(Row::keyChanged);
-  };
-
-  std::unordered_map<std::string, std::size_t> freedKeys;
-  for (std::size_t i = 0; i < plan.size(); i++)
-    if (freesKey(plan[i])) freedKeys.emplace(keyText(table, rows, rowOf(plan[i]), /*isOriginal=*/true), i);
-  if (freedKeys.empty()) return plan;
-
-  std::vector<PlannedStatement> ordered;
-  std::vector<bool> isOrdered(plan.size());
-  for (std::size_t i = 0; i < plan.size(); i++) {
-    std::vector<std::size_t> chain;
-    for (std::size_t next = i; !isOrdered[next];) {
-      isOrdered[next] = true;
-      chain.push_back(next);
-      if (plan[next].kind != PlannedStatement::insertRow && !freesKey(plan[next])) break;
-      const auto holder = freedKeys.find(keyText(table, rows, rowOf(plan[next]), /*isOriginal=*/false));
-      if (holder != freedKeys.end()) next = holder->second;
-    }
-    for (; !chain.empty(); chain.pop_back()) ordered.push_back(plan[chain.back()]);
-  }
-  return ordered;
-}
-
-// Returns the statements in the order of sending: all deletions, then the insertions and updates in the order of the rows, unless one needs
-// the key of another.
-std::vector<PlannedStatement> planUpdate(const VnTable& table, const Rows& rows, const RowCondition& needsReinsertion) {
-  std::vector<PlannedStatement> plan;
-  const auto add = [&](PlannedStatement::Kind kind, Rows::Buffer buffer, long index) {
-    plan.push_back({kind, TrackedRow(rows, index, buffer)});
-  };
-
-  for (long index = 0; index < rows.count(Rows::deleted); index++)
-    if (!rows.row(index, Rows::deleted).hasFlag(Row::isNew)) add(PlannedStatement::deleteRow, Rows::deleted, index);
-
-  for (const Rows::Buffer buffer : undeletedBuffers)
-    for (long index = 0; index < rows.count(buffer); index++)
-      if (needsReinsertion(rows.row(index, buffer))) add(PlannedStatement::deleteOldKey, buffer, index);
-
-  for (const Rows::Buffer buffer : undeletedBuffers) {
-    for (long index = 0; index < rows.count(buffer); index++) {
-      const Row& row = rows.row(index, buffer);
-      if (!row.hasFlag(Row::modified)) continue;
-      add(row.hasFlag(Row::isNew) || needsReinsertion(row) ? PlannedStatement::insertRow : PlannedStatement::updateRow, buffer, index);
-    }
-  }
-  return withFreedKeysFirst(table, rows, std::move(plan));
-}
 
 struct RowCounts {
   int inserted = 0;
@@ -195,6 +94,7 @@ class UpdateRun {
         blobs_(blobAccessFor(vantile, *database_)),
         textLimit_(textLimitOf(*database_)),
         hadChanges_(hasUncommittedChanges(vantile)),
+        transaction_(vantile, database_),
         sentRows_(std::make_shared<SentRows>(rows_, *vantile.table, std::move(target))) {
     const std::shared_ptr<SentRows> previous = std::exchange(uncommittedRowsOf(vantile), sentRows_);
     if (previous && previous->describes(rows_)) previousUpdate_ = previous;
@@ -203,27 +103,22 @@ class UpdateRun {
 
   UpdateRun(const UpdateRun&) = delete;
 
-  // The Vantile may be destroyed while a row is being sent. What has been sent of it stays.
-  ~UpdateRun() { endRowTransaction(stoppedByOwner); }
-
   // Sends all statements, in a transaction of their own if the connection is the Vantile's. Returns false after reporting a failure.
   bool sendChanges() {
-    if (database_.isOwned() && !database_->begin()) {
+    if (!transaction_.begin()) {
       reportDatabaseError(vantile_, database_->returnCode(), message(Message::transactionError, {database_->message()}), "");
       return false;
     }
 
     const Outcome outcome = sendPlannedStatements();
-    if (outcome == succeeded && (!database_.isOwned() || database_->commit())) return true;
+    if (outcome == succeeded && transaction_.commit()) return true;
 
-    // The database's code and text must be read first, because cancelling resets them.
+    // The database's code and text must be read first, because the rollback resets them.
     const int code = database_->returnCode();
-    const bool hasStored = hasStoredChanges();
+    const bool hasStored = transaction_.hasStoredChanges(counts_.inserted + counts_.updated + counts_.deleted > 0);
     connectionOf(vantile_).failedUpdateMayBeStored = hasStored;
     const std::string text = message(hasStored ? Message::twoTexts : Message::noChangesMade, {database_->message(), sql_});
-    database_->cancel();
-    if (database_.isOwned()) database_->rollback();
-    if (savepoint_) callForeign(vantile_, [&] { database_->rollbackTo(*savepoint_); });
+    transaction_.rollBack();
     clearSentFlags();
     rows_->forgetInsertions();
     if (outcome != stoppedByOwner) {
@@ -295,15 +190,6 @@ class UpdateRun {
     }
   }
 
-  // Returns whether the database keeps changes of this update, or may do so, although it has failed. Without a transaction it keeps each
-  // that succeeds, even if the connection is lost before the answer. A procedure may have committed the transaction.
-  bool hasStoredChanges() const {
-    using enum platform::TransactionOutcome;
-    if (transaction_) return *transaction_ == committed || *transaction_ == unknown;
-    const bool isInDoubt = !isRowUndone_ && database_->isInAutoCommit() && database_->returnCode() == dbConnectionLost;
-    return isInDoubt || counts_.inserted + counts_.updated + counts_.deleted > 0;
-  }
-
   // An INSERT must not replace what it does not write, nor what others have changed since. So a new key is written by an UPDATE if the
   // server may delete dependent rows together with this one, if the table has a column that the INSERT leaves out, or if the DELETE does
   // not compare every column that the INSERT writes.
@@ -319,27 +205,17 @@ class UpdateRun {
 
   // The nulls of a row that has not been read since its INSERT would replace the defaults of the database.
   bool needsReinsertion(const Row& row) {
-    if (!asksForReinsertion(*vantile_.table, row) || row.hasFlag(Row::hasUnsentNulls)) return false;
+    const bool hasNewKey = !row.hasFlag(Row::isNew) && row.hasFlag(Row::keyChanged);
+    if (vantile_.table->updateKeyInPlace || !hasNewKey || row.hasFlag(Row::hasUnsentNulls)) return false;
     if (!canReinsertRows_) canReinsertRows_ = canReinsertRows();
     return *canReinsertRows_;
-  }
-
-  // The owner can end the transaction while it looks at a statement. What had been sent before must not count as saved then.
-  bool checkNothingWasRolledBack() {
-    const auto isRolledBack = [](const std::shared_ptr<const platform::TransactionOutcome>& outcome) {
-      return outcome && *outcome == platform::TransactionOutcome::rolledBack;
-    };
-    if (!isRolledBack(transaction_) && !isRolledBack(firstTransaction_)) return true;
-    database_->fail(dbFailed, message(Message::rolledBackDuringUpdate));
-    return false;
   }
 
   Outcome sendPlannedStatements() {
     clearSentFlags();
     rows_->forgetInsertions();
     std::vector<PlannedStatement> plan = planUpdate(*vantile_.table, *rows_, [&](const Row& row) { return needsReinsertion(row); });
-    if (!plan.empty() && !database_.isOwned()) savepoint_ = callForeign(vantile_, [&] { return database_->setSavepoint(); });
-    firstTransaction_ = database_->outcome();
+    transaction_.startSending(!plan.empty());
 
     for (PlannedStatement& planned : plan) {
       auto position = locate(planned);
@@ -355,7 +231,7 @@ class UpdateRun {
       }
       if (const Outcome outcome = sendRow(planned, *position); outcome != succeeded) return outcome;
     }
-    return checkNothingWasRolledBack() ? succeeded : failed;
+    return transaction_.checkNothingWasRolledBack() ? succeeded : failed;
   }
 
   RowStatement buildStatement(PlannedStatement::Kind kind, const Row& row) const {
@@ -414,7 +290,10 @@ class UpdateRun {
 
     const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
     const Outcome written = endsUpdate(sent) ? sent : writeBlobs(planned);
-    if (!endRowTransaction(written)) return failed;
+    if (written == failed)
+      transaction_.undoRow();
+    else if (!transaction_.commitRow())
+      return failed;
     if (endsUpdate(written)) return written;
     if (sent == hadNothingToInsert) return leaveNew(planned);
     confirm(planned, id, sent);
@@ -424,30 +303,8 @@ class UpdateRun {
       counts_.deleted++;
     else if (planned.kind != PlannedStatement::deleteOldKey)
       (isNew ? counts_.inserted : counts_.updated)++;
-    transaction_ = database_->outcome();
+    transaction_.noteSentRow();
     return succeeded;
-  }
-
-  // Without a transaction, a statement that meets several rows could not be undone. Another user could also change the row before its new
-  // timestamp has been read, and the next update would take that change for its own. Such a row gets a transaction of its own.
-  bool beginRowTransaction() {
-    if (!database_->beginUnlessAutoCommit() || database_->outcome()) return true;
-    hasRowTransaction_ = database_->begin();
-    return hasRowTransaction_;
-  }
-
-  // Returns false if the row's changes could not be committed.
-  bool endRowTransaction(Outcome outcome) {
-    if (!std::exchange(hasRowTransaction_, false)) return true;
-    if (outcome != failed) return database_->commit();
-
-    const int code = database_->returnCode();
-    std::string text = database_->message();
-    database_->cancel();
-    database_->rollback();
-    database_->fail(code, std::move(text));
-    isRowUndone_ = true;
-    return true;
   }
 
   // A row without values is inserted by the first update that finds some.
@@ -536,8 +393,7 @@ class UpdateRun {
     if (previewSql(vantile_, VNQ_UPDATE, sqlKindOf(planned.kind), sql_) == VNR_SQL_STOP || connection.isUpdateCancelled)
       return stoppedByOwner;
 
-    // The call would begin the transaction, but may also end it.
-    if (database_->beginUnlessAutoCommit()) transaction_ = database_->outcome();
+    transaction_.beginProcedureCall();
     const bool isCalled = callForeign(vantile_, [&] { return procedure.call(*database_); });
     if (connection.isUpdateCancelled) return stoppedByOwner;
     if (!isCalled) return failed;
@@ -566,7 +422,7 @@ class UpdateRun {
     const std::string generatedSql = sql_;
     const int reply = previewSql(vantile_, VNQ_UPDATE, kind, sql_);
     if (reply == VNR_SQL_STOP || connection.isUpdateCancelled) return stoppedByOwner;
-    if (!checkNothingWasRolledBack()) return failed;
+    if (!transaction_.checkNothingWasRolledBack()) return failed;
     // Any other nonzero reply skips the statement.
     if (reply != VNR_SQL_SEND) {
       prepareRowOfOwner(planned);
@@ -575,7 +431,7 @@ class UpdateRun {
 
     correctUnsentKeys(planned);
     const bool isGenerated = sql_ == generatedSql;
-    const bool isExecuted = beginRowTransaction() && execute(isGenerated);
+    const bool isExecuted = transaction_.beginRow() && execute(isGenerated);
     if (connection.isUpdateCancelled) return stoppedByOwner;
     if (!isExecuted || (kind != VNK_INSERT && !checkOneRowWasAffected(isGenerated))) return failed;
     return kind == VNK_DELETE || readGeneratedValues(planned) ? succeeded : failed;
@@ -684,28 +540,17 @@ class UpdateRun {
   std::optional<BlobAccess> blobs_;
   const std::optional<long> textLimit_;
   const bool hadChanges_;
+  UpdateTransaction transaction_;
   const std::shared_ptr<SentRows> sentRows_;
   std::shared_ptr<SentRows> previousUpdate_;
-
-  // What the lent transaction returns to if the update fails. It is set before the owner previews the first statement.
-  std::optional<Transaction::Savepoint> savepoint_;
 
   // The statement that is being sent, or was sent last.
   std::string sql_;
   std::vector<GeneratedValue> generatedValues_;
   RowCounts counts_;
-  // The outcome of what has been sent so far. It is null if nothing was sent or each statement is final at once.
-  std::shared_ptr<const platform::TransactionOutcome> transaction_;
-
-  // The outcome of what the application had done before the first statement.
-  std::shared_ptr<const platform::TransactionOutcome> firstTransaction_;
 
   // Whether rows with new keys are deleted and inserted, once that has been decided.
   std::optional<bool> canReinsertRows_;
-
-  // Whether the row that is being sent has a transaction of its own, and whether that was rolled back.
-  bool hasRowTransaction_ = false;
-  bool isRowUndone_ = false;
 };
 
 // Returns false after telling the user why there can be no update.
@@ -786,51 +631,6 @@ VnResult acceptAllChanges(VnInstance& vantile) {
     notifyRowsListeners(vantile, &RowsListener::changesAccepted);
   }
   return VN_OK;
-}
-
-std::vector<std::string> unsavedColumns(VnInstance& vantile) {
-  if (!isUpdatable(vantile) || procedureFor(*vantile.table, VNK_INSERT) || procedureFor(*vantile.table, VNK_UPDATE)) return {};
-
-  const std::shared_ptr<Rows>& rows = viewOf(vantile).rows;
-  const auto hasChange = [&](int number, const VnColumn& column, bool inNewRows) {
-    const Cell initial = cellOf(initialValue(column));
-    return std::ranges::any_of(undeletedBuffers, [&](Rows::Buffer buffer) {
-      for (long index = 0; index < rows->count(buffer); index++) {
-        const Row& row = rows->row(index, buffer);
-        if (row.hasFlag(Row::isNew) != inNewRows || rows->status(row, number) != VNST_MODIFIED) continue;
-        if (!inNewRows || !cellsEqual(row.cells()[number], initial, column.type.type)) return true;
-      }
-      return false;
-    });
-  };
-
-  std::vector<int> unsaved;
-  std::vector<int> unsavedInNewRows;
-  int number = 0;
-  for (const VnColumn& column : vantile.table->columns) {
-    number++;
-    // Another Vantile that shares the rows may still display a dropped column.
-    const bool isDropped = column.dropped && column.type.type != VnValueType::blob;
-    const bool isWritten = !isDropped && (column.update || column.type.type == VnValueType::timestamp || !isDataColumn(column));
-    if (isWritten) continue;
-
-    const bool isInSavedRows = hasChange(number, column, /*inNewRows=*/false);
-    const bool isInNewRows = !isInSavedRows && !column.identity && hasChange(number, column, /*inNewRows=*/true);
-    if (isInSavedRows || isInNewRows) unsaved.push_back(number);
-    if (isInNewRows) unsavedInNewRows.push_back(number);
-  }
-
-  // An imported row has values in all columns. The database computes some of them again when the row is saved.
-  Transaction* const database = connectionOf(vantile).ownerTransaction;
-  if (database && !unsavedInNewRows.empty()) {
-    const RowSqlBuilder builder(*vantile.table, *database);
-    const std::vector<int> computed = callForeign(vantile, [&] { return findComputedColumns(*database, builder, unsavedInNewRows); });
-    std::erase_if(unsaved, [&](int column) { return std::ranges::count(computed, column) > 0; });
-  }
-
-  std::vector<std::string> names;
-  for (const int column : unsaved) names.push_back(vantile.table->columns[std::size_t(column) - 1].name);
-  return names;
 }
 
 VnResult cancelUpdate(VnInstance& vantile) {

@@ -54,6 +54,7 @@ class Rows {
  public:
   enum Buffer { primary = VNB_PRIMARY, deleted = VNB_DELETED, filtered = VNB_FILTERED };
   static constexpr Buffer allBuffers[] = {primary, deleted, filtered};
+  static constexpr Buffer undeletedBuffers[] = {primary, filtered};
 
   struct Position {
     Buffer buffer;
