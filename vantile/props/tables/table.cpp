@@ -10,8 +10,8 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/querysql.h"
 #include "vantile/rows/operations.h"
-#include "vantile/rows/query/querysql.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/window/scrolling/screentarget.h"
 

@@ -15,6 +15,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/retrievesql.h"
+#include "vantile/rows/store/rowslistener.h"
 
 namespace vn {
 

@@ -3,13 +3,11 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <functional>
 #include <iterator>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -29,7 +27,6 @@
 #include "vantile/rows/database/tablecolumns.h"
 #include "vantile/rows/database/updateplan.h"
 #include "vantile/rows/database/updatetransaction.h"
-#include "vantile/rows/initialvalues.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations.h"
 #include "vantile/rows/store/trackedrow.h"

@@ -3,7 +3,7 @@
 #include <string>
 #include <utility>
 
-#include "hostapi/database/driver.h"
+#include "hostapi/database/dbcodes.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
 

@@ -32,10 +32,11 @@
 #include "vantile/rows/store/blobstore.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/store/rowmemory.h"
-#include "vantile/rows/store/rowslistener.h"
 #include "vantile/rows/store/sources.h"
 
 namespace vn {
+
+class RowsListener;
 
 // The part of the primary buffer to which some changes were confined. A cache that knows how many rows there were before can replace what
 // it has derived from this part, and move along the rest.

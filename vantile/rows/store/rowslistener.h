@@ -5,11 +5,9 @@
 #include <optional>
 #include <vector>
 
-#include "vantile/rows/store/row.h"
+#include "vantile/rows/store/rows.h"
 
 namespace vn {
-
-class Rows;
 
 // Translates row indexes from before a move to after it. Construct it before the rows move; `rows` must outlive it.
 class RowMapping {

@@ -87,6 +87,10 @@ VnInstance& primaryVantile(VnInstance& vantile) {
   return sharing && sharing->primary ? *sharing->primary->vantile : vantile;
 }
 
+bool showsComputedRows(VnInstance& vantile) {
+  return vantile.processing == crosstabStyle || primaryVantile(vantile).processing == crosstabStyle;
+}
+
 VnResult shareRows(VnInstance& source, VnInstance& secondary) {
   if (const VnResult problem = checkSharing(primaryVantile(source), secondary); problem != VN_OK) return problem;
   if (&primaryVantile(secondary) == &primaryVantile(source)) return VN_OK;

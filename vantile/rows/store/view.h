@@ -15,6 +15,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/store/rows.h"
+#include "vantile/rows/store/rowslistener.h"
 
 namespace vn {
 
@@ -148,6 +149,9 @@ long structureVersion(const VnInstance& vantile);
 
 // Returns the Vantile whose rows this one displays, which is the Vantile itself unless it is a secondary.
 VnInstance& primaryVantile(VnInstance& vantile);
+
+// Returns whether the Vantile shows the rows of a crosstab. None can be added or removed.
+bool showsComputedRows(VnInstance& vantile);
 
 // Makes `secondary` display the rows that `source` displays. The result is that of vnShareData.
 VnResult shareRows(VnInstance& source, VnInstance& secondary);

@@ -1,4 +1,4 @@
-#include "vantile/rows/query/querysql.h"
+#include "vantile/rows/database/querysql.h"
 
 #include <algorithm>
 #include <cstddef>
