@@ -23,9 +23,9 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/operations.h"
-#include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/groups.h"
 #include "vantile/storage/children.h"
 
 namespace vn {

@@ -3,8 +3,8 @@
 #include <cstddef>
 #include <utility>
 
-#include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/groups.h"
 
 namespace vn {
 
@@ -22,7 +22,7 @@ const VnTable& tableOrEmpty(const VnInstance& vantile) {
 
 }  // namespace
 
-View::View(const VnInstance& vantile, std::shared_ptr<Rows> rows) : rows(std::move(rows)), vantile_(&vantile) {}
+View::View(const VnInstance& vantile, std::shared_ptr<Rows> rows) : ViewedRows(vantile, std::move(rows)) {}
 View::~View() = default;
 
 void View::setListener(std::weak_ptr<RowsListener> listener) {
@@ -50,7 +50,7 @@ void View::setRows(std::shared_ptr<Rows> newRows) {
 
 const Groups& View::groups() const {
   const long rowsVersion = displayed().version();
-  const long currentDefinition = definitionVersion(*vantile_);
+  const long currentDefinition = definitionVersion(vantile());
   const bool isDefinitionCurrent = groups_ && (groupsDefinitionVersion_ == currentDefinition || isSameForGroups());
   if (!isDefinitionCurrent || !updateGroups()) groups_ = std::make_shared<Groups>(*this);
   groupsRowsVersion_ = rowsVersion;
@@ -59,7 +59,7 @@ const Groups& View::groups() const {
 }
 
 // Returns whether only the look of objects has changed since the groups were made. Even then a new color can come with a new aggregate.
-bool View::isSameForGroups() const { return groupsDefinitionVersion_ >= structureVersion(*vantile_) && groups_->hasCurrentAggregates(); }
+bool View::isSameForGroups() const { return groupsDefinitionVersion_ >= structureVersion(vantile()) && groups_->hasCurrentAggregates(); }
 
 // Makes the cached groups reflect the current rows. Returns false if they have to be built anew.
 bool View::updateGroups() const {
@@ -76,10 +76,6 @@ Cell View::aggregateValue(const Aggregate& aggregate, long row) const {
   const Cell value = groups->value(aggregate, row);
   if (groups != groups_) replacedGroups_ = groups;
   return value;
-}
-
-Cell View::retrievalArgument(int index) const {
-  return index >= 0 && index < int(arguments.size()) ? cellOf(arguments[std::size_t(index)]) : Cell();
 }
 
 void View::dropStaleIds() {
@@ -134,6 +130,16 @@ void View::setCustomHeight(long row, std::optional<int> height) {
     heightById_[id] = *height;
   else
     heightById_.erase(id);
+}
+
+RowSpan rowsOfGroup(const View& view, int level, long row) {
+  const Groups& groups = view.groups();
+  if (groups.levelCount() == 0) return {0, view.rowCount()};
+
+  const std::span<const long> starts = groups.firstRows(std::min(level, groups.levelCount() - 1));
+  const auto next = std::ranges::upper_bound(starts, row);
+  if (next == starts.begin()) return {};
+  return {next[-1], next == starts.end() ? view.rowCount() : *next};
 }
 
 View& viewOf(VnInstance& vantile) {

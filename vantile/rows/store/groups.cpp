@@ -1,4 +1,4 @@
-#include "vantile/rows/ordering/groups.h"
+#include "vantile/rows/store/groups.h"
 
 #include <algorithm>
 #include <iterator>
@@ -130,22 +130,22 @@ void addDependencies(ColumnsRead& columnsRead, const VnInstance& vantile, const 
 
 }  // namespace
 
-// Reads the view's rows, but takes aggregates from the Groups object under construction. Asking the view would construct another one.
+// Reads the rows, and takes aggregates from the Groups object under construction. The view would construct another one.
 struct Groups::Reader : CellReader {
   const Groups& groups;
 
   explicit Reader(const Groups& groups) : groups(groups) {}
-  const View& view() const { return groups.view_; }
+  const ViewedRows& rows() const { return groups.rows_; }
 
-  long rowCount() const override { return view().rowCount(); }
+  long rowCount() const override { return rows().rowCount(); }
   // The qualified name avoids a second virtual call for each cell.
-  const Cell* cells(long row) const override { return view().View::cells(row); }
-  const Cell& originalCell(long row, int column) const override { return view().originalCell(row, column); }
+  const Cell* cells(long row) const override { return rows().ViewedRows::cells(row); }
+  const Cell& originalCell(long row, int column) const override { return rows().originalCell(row, column); }
   Cell aggregateValue(const Aggregate& aggregate, long row) const override { return groups.value(aggregate, row); }
-  Cell retrievalArgument(int index) const override { return view().retrievalArgument(index); }
-  bool isNew(long row) const override { return view().isNew(row); }
-  bool isModified(long row) const override { return view().isModified(row); }
-  long version() const override { return view().version(); }
+  Cell retrievalArgument(int index) const override { return rows().retrievalArgument(index); }
+  bool isNew(long row) const override { return rows().isNew(row); }
+  bool isModified(long row) const override { return rows().isModified(row); }
+  long version() const override { return rows().version(); }
 };
 
 Groups::Value::Value(const Cell& cell) : cell_(cell) {
@@ -155,19 +155,19 @@ Groups::Value::Value(const Cell& cell) : cell_(cell) {
   }
 }
 
-Groups::Groups(const View& view) : view_(view), rowCount_(view.rowCount()), firstRowsByLevel_(view.vantile().groups.size()) {
+Groups::Groups(const ViewedRows& rows) : rows_(rows), rowCount_(rows.rowCount()), firstRowsByLevel_(rows.vantile().groups.size()) {
   if (levelCount() > 0 && rowCount_ > 0) findBreaks();
   computeAggregates();
 }
 
 void Groups::findBreaks() {
-  const std::vector<BreakKey> keys = breakKeysOf(view_.vantile());
+  const std::vector<BreakKey> keys = breakKeysOf(rows_.vantile());
   std::vector<ReadColumn> prefetchedColumns;
   for (const BreakKey& by : keys) addColumnsReadBy(prefetchedColumns, *by.key.value);
 
   breakLevelByRow_.resize(std::size_t(rowCount_));
   const Reader reader(*this);
-  Evaluation evaluation(view_.vantile(), reader);
+  Evaluation evaluation(rows_.vantile(), reader);
   forEachRow(prefetchedColumns, evaluation, 0, rowCount_, [&] {
     const long row = evaluation.row();
     breakLevelByRow_[std::size_t(row)] = std::uint16_t(findBreakLevel(keys, levelCount(), evaluation));
@@ -179,7 +179,7 @@ void Groups::findBreaks() {
 
 // Computes the aggregates "for all" and "for group" in as few passes over the rows as their dependencies allow.
 void Groups::computeAggregates() {
-  const VnInstance& vantile = view_.vantile();
+  const VnInstance& vantile = rows_.vantile();
   for (auto& aggregate : assignAggregateSlots(vantile)) resultsBySlot_.push_back({std::move(aggregate)});
 
   PassPlanner planner(vantile);
@@ -233,7 +233,7 @@ void Groups::accumulate(const AggregateList& results, RowSpan rows) const {
   }
 
   const Reader reader(*this);
-  Evaluation evaluation(view_.vantile(), reader);
+  Evaluation evaluation(rows_.vantile(), reader);
   forEachRow(prefetchedColumns, evaluation, rows.first, rows.end, [&] {
     const long row = evaluation.row();
     const int breakLevel = levelStartingAt(row);
@@ -244,7 +244,7 @@ void Groups::accumulate(const AggregateList& results, RowSpan rows) const {
         // Taking the value may have moved the evaluation.
         evaluation.moveTo(row);
       }
-      if (!view_.isBeingDeleted(row)) each.accumulator->add(evaluation);
+      if (!rows_.isBeingDeleted(row)) each.accumulator->add(evaluation);
       if (isCumulative(each.aggregate)) each.recordValue(evaluation);
     }
   });
@@ -255,7 +255,7 @@ void Groups::accumulate(const AggregateList& results, RowSpan rows) const {
 }
 
 bool Groups::hasCurrentAggregates() const {
-  return std::ranges::equal(assignAggregateSlots(view_.vantile()), resultsBySlot_, {}, {}, &AggregateValues::aggregate);
+  return std::ranges::equal(assignAggregateSlots(rows_.vantile()), resultsBySlot_, {}, {}, &AggregateValues::aggregate);
 }
 
 // ---- Updating ----
@@ -268,7 +268,7 @@ bool Groups::update(const ChangedRows& changed) {
   if (changed.column != 0 && !columnsRead_->contains(changed.column)) return true;
 
   const long oldEnd = rowCount_ - changed.sameRowsBehind;
-  rowCount_ = view_.rowCount();
+  rowCount_ = rows_.rowCount();
   const long newEnd = rowCount_ - changed.sameRowsBehind;
   areTotalsStale_ = true;
   if (levelCount() > 0) updateBreaks(changed.first, oldEnd, newEnd);
@@ -280,9 +280,9 @@ void Groups::updateBreaks(long first, long oldEnd, long newEnd) {
   platform::resizePart(breakLevelByRow_, first, oldEnd - first, newEnd - first);
 
   // The row behind the part has another row in front of it now.
-  const std::vector<BreakKey> keys = breakKeysOf(view_.vantile());
+  const std::vector<BreakKey> keys = breakKeysOf(rows_.vantile());
   const Reader reader(*this);
-  Evaluation evaluation(view_.vantile(), reader);
+  Evaluation evaluation(rows_.vantile(), reader);
   for (long row = first; row <= newEnd && row < rowCount_; row++) {
     evaluation.moveTo(row);
     breakLevelByRow_[std::size_t(row)] = std::uint16_t(findBreakLevel(keys, levelCount(), evaluation));
@@ -368,8 +368,8 @@ Cell Groups::value(const Aggregate& aggregate, long row) const {
 }
 
 Cell Groups::pageValue(const Aggregate& aggregate, long row) const {
-  if (cachedPage_ != view_.pageRows()) {
-    cachedPage_ = view_.pageRows();
+  if (cachedPage_ != rows_.pageRows()) {
+    cachedPage_ = rows_.pageRows();
     forgetOnDemandValues();
   }
   if (aggregate.slot < 0) return computeOnDemand(aggregate, cachedPage_, row);
@@ -386,11 +386,11 @@ Cell Groups::pageValue(const Aggregate& aggregate, long row) const {
 Cell Groups::computeOnDemand(const Aggregate& aggregate, RowSpan rows, long row) const {
   const long end = isCumulative(aggregate) ? std::min(row + 1, rows.end) : rows.end;
   const Reader reader(*this);
-  Evaluation evaluation(view_.vantile(), reader);
+  Evaluation evaluation(rows_.vantile(), reader);
   const auto accumulator = makeAccumulator(aggregate);
   for (long index = rows.first; index < end; index++) {
     evaluation.moveTo(index);
-    if (!view_.isBeingDeleted(index)) accumulator->add(evaluation);
+    if (!rows_.isBeingDeleted(index)) accumulator->add(evaluation);
   }
   return onDemandValues_.emplace_front(accumulator->value(evaluation)).cell();
 }
@@ -398,16 +398,6 @@ Cell Groups::computeOnDemand(const Aggregate& aggregate, RowSpan rows, long row)
 void Groups::forgetOnDemandValues() const {
   pageValues_.clear();
   onDemandValues_.clear();
-}
-
-RowSpan rowsOfGroup(const View& view, int level, long row) {
-  const Groups& groups = view.groups();
-  if (groups.levelCount() == 0) return {0, view.rowCount()};
-
-  const std::span<const long> starts = groups.firstRows(std::min(level, groups.levelCount() - 1));
-  const auto next = std::ranges::upper_bound(starts, row);
-  if (next == starts.begin()) return {};
-  return {next[-1], next == starts.end() ? view.rowCount() : *next};
 }
 
 }  // namespace vn

@@ -1,4 +1,4 @@
-#include "vantile/rows/partition.h"
+#include "vantile/rows/arranging/partition.h"
 
 #include <gtest/gtest.h>
 

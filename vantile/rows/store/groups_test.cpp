@@ -1,4 +1,4 @@
-#include "vantile/rows/ordering/groups.h"
+#include "vantile/rows/store/groups.h"
 
 #include <gtest/gtest.h>
 

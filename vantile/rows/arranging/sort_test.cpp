@@ -1,4 +1,4 @@
-#include "vantile/rows/ordering/sort.h"
+#include "vantile/rows/arranging/sort.h"
 
 #include <gtest/gtest.h>
 

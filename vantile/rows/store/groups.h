@@ -18,13 +18,13 @@
 
 #include "vantile/expr/expression.h"
 #include "vantile/record/value.h"
-#include "vantile/rows/store/view.h"
+#include "vantile/rows/store/viewedrows.h"
 
 namespace vn {
 
 class Groups : public std::enable_shared_from_this<Groups> {
  public:
-  explicit Groups(const View& view);
+  explicit Groups(const ViewedRows& rows);
 
   // Updates the object after a change that was confined to one part of the rows. This takes only as long as adding up the groups that the
   // part touches. Returns false if that is impossible, because a group key or an aggregate depends on more than the columns of its row.
@@ -95,7 +95,7 @@ class Groups : public std::enable_shared_from_this<Groups> {
   Cell pageValue(const Aggregate& aggregate, long row) const;
   void forgetOnDemandValues() const;
 
-  const View& view_;
+  const ViewedRows& rows_;
   long rowCount_;
   std::vector<std::vector<long>> firstRowsByLevel_;
   // This is empty if there are no groups.
@@ -124,9 +124,5 @@ class Groups : public std::enable_shared_from_this<Groups> {
   // Keeps the texts alive of aggregates that were computed on demand.
   mutable std::forward_list<Value> onDemandValues_;
 };
-
-// Returns the rows of the group that contains `row`. A level that does not exist stands for the innermost one, and a view without groups is
-// a single group. If the row lies before the first group, there are none.
-RowSpan rowsOfGroup(const View& view, int level, long row);
 
 }  // namespace vn
