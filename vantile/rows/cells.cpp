@@ -37,6 +37,14 @@ Cell cellOf(const DbValue& value) {
   return {};
 }
 
+std::vector<Cell> cellsOf(std::span<const DbValue> values, int columnCount) {
+  std::vector<Cell> cells;
+  cells.reserve(values.size());
+  for (const DbValue& value : values) cells.push_back(cellOf(value));
+  cells.resize(std::size_t(columnCount));
+  return cells;
+}
+
 bool cellsEqual(const Cell& a, const Cell& b, VnValueType type) {
   if (a.isNull() || b.isNull()) return a.isNull() == b.isNull();
   switch (type) {

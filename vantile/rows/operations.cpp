@@ -179,15 +179,6 @@ void arrangeInPlace(VnInstance& vantile, unsigned steps, const RowMapping& mappi
 
 void arrangeInPlace(VnInstance& vantile, unsigned steps) { arrangeInPlace(vantile, steps, RowMapping(*viewOf(vantile).rows)); }
 
-// Long texts are not copied, so the cells must not outlive `values`. Missing values are null.
-std::vector<Cell> cellsOf(std::span<const DbValue> values, int columnCount) {
-  std::vector<Cell> cells;
-  cells.reserve(values.size());
-  for (const DbValue& value : values) cells.push_back(cellOf(value));
-  cells.resize(std::size_t(columnCount));
-  return cells;
-}
-
 }  // namespace
 
 ExpressionPtr filterOf(const VnTable& table) { return table.filter ? table.filter->expression : nullptr; }
@@ -339,25 +330,6 @@ long insertRow(VnInstance& vantile, long before) {
 void removeRow(VnInstance& vantile, long row) {
   viewOf(vantile).displayedRows()->remove(row);
   notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.rowRemoved(row); });
-}
-
-void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags) { rows.append(cellsOf(values, rows.columnCount()), flags); }
-
-bool acceptTextInAllWindows(VnInstance& vantile) {
-  bool isAccepted = true;
-  notifyRowsListeners(vantile, [&](RowsListener& listener) { isAccepted = isAccepted && listener.acceptText(); });
-  return isAccepted;
-}
-
-void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
-  // The copy keeps the rows alive even if a listener destroys the Vantile.
-  const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
-  callForeign(vantile, [&] { rows->notifyListeners(notification); });
-}
-
-void notifyDisplayListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
-  const std::shared_ptr<Rows> rows = viewOf(vantile).displayedRows();
-  callForeign(vantile, [&] { rows->notifyListeners(notification); });
 }
 
 }  // namespace vn

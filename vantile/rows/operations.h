@@ -5,8 +5,6 @@
 // returns. Rows are indexes into the primary buffer, from 0; columns are numbered from 1. For a Vantile that shares another's rows, the
 // sort order, filter and groups of the primary Vantile apply.
 
-#include <functional>
-#include <span>
 #include <string_view>
 
 #include "hostapi/database/dbblock.h"
@@ -93,19 +91,5 @@ long insertRow(VnInstance& vantile, long before);
 
 // Removes a row as Rows::remove does. The row must exist.
 void removeRow(VnInstance& vantile, long row);
-
-// ---- For other code that changes rows ----
-
-// Appends a row without notifying any listener. Columns beyond the end of `values` are null.
-void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags = 0);
-
-// Stores the text that the user is typing in any window on these rows. Returns false if a text was rejected.
-bool acceptTextInAllWindows(VnInstance& vantile);
-
-// Calls `notification` for every listener of the Vantile's rows.
-void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification);
-
-// Does the same for the displayed rows, which differ in query mode.
-void notifyDisplayListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification);
 
 }  // namespace vn

@@ -25,16 +25,6 @@ namespace {
 
 constexpr long criteriaRowCount = 24;
 
-// The rows belong to no database table, so a deleted one is simply gone.
-std::shared_ptr<Rows> makeTextRows(const VnInstance& vantile, long count) {
-  VnTable plainTable;
-  plainTable.columns.resize(vantile.table->columns.size());
-
-  const auto rows = std::make_shared<Rows>(plainTable);
-  for (long row = 0; row < count; row++) appendValues(*rows, {}, Row::isNew);
-  return rows;
-}
-
 void replaceTexts(VnInstance& vantile, std::shared_ptr<Rows> texts) {
   if (isInQueryMode(vantile)) viewOf(vantile).showCriteria(texts);
   queryOf(vantile)->texts = std::move(texts);
@@ -64,7 +54,7 @@ bool enterQueryMode(VnInstance& vantile) {
   if (!canEnterQueryMode(vantile)) return false;
 
   Query& query = vantile.state.get<Query>();
-  if (!query.texts) query.texts = makeTextRows(vantile, criteriaRowCount);
+  if (!query.texts) query.texts = makeQueryTexts(vantile, criteriaRowCount);
   viewOf(vantile).showCriteria(query.texts);
   return true;
 }
@@ -118,16 +108,6 @@ CriteriaCell lastFilledCell(const Query& query, int column) {
 }
 
 }  // namespace
-
-std::string_view Query::textAt(long row, int column) const {
-  const bool exists = row < texts->count() && column <= texts->columnCount();
-  return exists ? texts->row(row).cells()[column].text() : std::string_view();
-}
-
-Query* queryOf(const VnInstance& vantile) {
-  Query* const query = vantile.state.find<Query>();
-  return query && query->texts ? query : nullptr;
-}
 
 bool isInQueryMode(const VnInstance& vantile) {
   const View* const view = vantile.state.find<View>();
@@ -190,7 +170,7 @@ void clearCriteria(VnInstance& vantile) {
   if (!queryOf(vantile)) return;
 
   queryOf(vantile)->sort = QuerySort::off;
-  replaceTexts(vantile, makeTextRows(vantile, criteriaRowCount));
+  replaceTexts(vantile, makeQueryTexts(vantile, criteriaRowCount));
   if (isInQueryMode(vantile)) restartWindow(vantile);
 }
 
@@ -201,19 +181,6 @@ void acceptTypedCriterion(VnInstance& vantile) {
 void discardQuery(VnInstance& vantile) {
   viewOf(vantile).showCriteria(nullptr);
   if (Query* const query = queryOf(vantile)) *query = {};
-}
-
-void adoptQueryColumns(VnInstance& vantile) {
-  const Query* const query = queryOf(vantile);
-  if (!query || query->texts->columnCount() == std::ssize(vantile.table->columns)) return;
-
-  const std::shared_ptr<Rows> widened = makeTextRows(vantile, query->texts->count());
-  for (long row = 0; row < widened->count(); row++) {
-    for (int column = 1; column <= widened->columnCount(); column++) {
-      if (const std::string_view text = query->textAt(row, column); !text.empty()) widened->set(row, column, Cell::text(text));
-    }
-  }
-  replaceTexts(vantile, widened);
 }
 
 DataRowsScope::DataRowsScope(VnInstance& vantile)

@@ -314,4 +314,7 @@ inline std::optional<Rows::Buffer> toRowBuffer(long code) {
   return Rows::Buffer(code);
 }
 
+// Appends a row without notifying any listener. Columns beyond the end of `values` are null.
+void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags = 0);
+
 }  // namespace vn

@@ -1,10 +1,10 @@
 #include "vantile/rows/store/view.h"
 
-#include <cstddef>
 #include <utility>
 
-#include "vantile/rows/query/query.h"
+#include "vantile/record/lifetime.h"
 #include "vantile/rows/store/groups.h"
+#include "vantile/rows/store/querytexts.h"
 
 namespace vn {
 
@@ -152,6 +152,23 @@ View& viewOf(VnInstance& vantile) {
   return *view;
 }
 
+bool acceptTextInAllWindows(VnInstance& vantile) {
+  bool isAccepted = true;
+  notifyRowsListeners(vantile, [&](RowsListener& listener) { isAccepted = isAccepted && listener.acceptText(); });
+  return isAccepted;
+}
+
+void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
+  // The copy keeps the rows alive even if a listener destroys the Vantile.
+  const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
+  callForeign(vantile, [&] { rows->notifyListeners(notification); });
+}
+
+void notifyDisplayListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
+  const std::shared_ptr<Rows> rows = viewOf(vantile).displayedRows();
+  callForeign(vantile, [&] { rows->notifyListeners(notification); });
+}
+
 void markAppearanceChanged(VnInstance& vantile) {
   static long lastVersion = 0;
   vantile.state.get<DefinitionVersion>().value = ++lastVersion;
@@ -163,6 +180,7 @@ void markDefinitionChanged(VnInstance& vantile) {
   version.structure = version.value;
   if (&primaryVantile(vantile) == &vantile) viewOf(vantile).rows->adoptTable(tableOrEmpty(vantile));
   adoptQueryColumns(vantile);
+  if (viewOf(vantile).criteria) viewOf(vantile).showCriteria(queryOf(vantile)->texts);
 }
 
 long definitionVersion(const VnInstance& vantile) {

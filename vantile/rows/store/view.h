@@ -4,6 +4,7 @@
 //
 // Rows are addressed by their index in the primary buffer, from 0.
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -94,6 +95,19 @@ RowSpan rowsOfGroup(const View& view, int level, long row);
 
 // Returns the Vantile's view. The first call creates it, with no rows.
 View& viewOf(VnInstance& vantile);
+
+// ---- Notifying the windows. The listeners run application code, so these functions may throw VantileGone. ----
+
+// Calls `notification` for every listener of the Vantile's rows.
+void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification);
+
+// Does the same for the displayed rows, which differ in query mode.
+void notifyDisplayListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification);
+
+// Stores the text that the user is typing in any window on these rows. Returns false if a text was rejected.
+bool acceptTextInAllWindows(VnInstance& vantile);
+
+// ---- Changes of the definition ----
 
 // Call this after changing the definition. It invalidates everything that is cached by `definitionVersion`, and discards the rows if the
 // number of columns has changed.
