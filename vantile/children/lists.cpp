@@ -12,7 +12,7 @@
 #include "vantile/rows/attached.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/storage/children.h"
 

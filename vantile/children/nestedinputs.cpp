@@ -11,9 +11,9 @@
 #include "vantile/record/columns.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/import/importsource.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/row.h"
+#include "vantile/rows/store/rows.h"
 
 namespace vn {
 

@@ -23,7 +23,7 @@
 #include "vantile/rows/database/querysql.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/import/importsource.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"

@@ -23,7 +23,7 @@
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/validation.h"

@@ -10,7 +10,7 @@
 #include "hostapi/formats/datetime.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 

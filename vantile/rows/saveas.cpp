@@ -20,7 +20,6 @@
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"

@@ -12,7 +12,7 @@
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/giventext.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"

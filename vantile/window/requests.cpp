@@ -27,7 +27,7 @@
 #include "vantile/rows/derived.h"
 #include "vantile/rows/hostrows.h"
 #include "vantile/rows/import/import.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/saveas.h"
 #include "vantile/rows/store/trackedrow.h"

@@ -11,7 +11,7 @@
 #include "hostapi/testing/userlocale.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/record/columns.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/testing/employeefixture.h"
 
 namespace vn {

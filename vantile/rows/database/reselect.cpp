@@ -15,7 +15,6 @@
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/sentrows.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"

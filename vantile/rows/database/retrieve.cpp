@@ -11,10 +11,10 @@
 #include "platform/window/cursor.h"
 #include "platform/window/typeahead.h"
 #include "vantile/expr/aggregateslots.h"
+#include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -91,7 +91,7 @@ bool presentFetchedRows(VnInstance& vantile, const std::optional<RowMapping>& ke
   if (keptRows) {
     arrangeReceivedRows(vantile, *keptRows);
   } else {
-    arrangeRows(vantile);
+    arrangeCompleteRows(vantile);
   }
   return true;
 }
@@ -150,6 +150,12 @@ bool fetchRemainingRows(VnInstance& vantile) {
 
 void dropRemainingRows(VnInstance& vantile) {
   callForeign(vantile, [&] { retrievalOf(primaryVantile(vantile)).finish(); });
+}
+
+void discardRows(VnInstance& vantile) {
+  dropRemainingRows(vantile);
+  viewOf(vantile).rows->clear();
+  notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });
 }
 
 long Retrieval::start(RetrieveArguments arguments, bool yields) {

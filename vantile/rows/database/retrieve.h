@@ -180,6 +180,9 @@ bool fetchRemainingRows(VnInstance& vantile);
 
 void dropRemainingRows(VnInstance& vantile);
 
+// Ends a retrieve that has not brought all rows yet, and empties all three buffers.
+void discardRows(VnInstance& vantile);
+
 // Where the rows of a result go.
 struct RetrieveTarget {
   std::shared_ptr<Rows> rows;

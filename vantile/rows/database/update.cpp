@@ -28,7 +28,6 @@
 #include "vantile/rows/database/updateplan.h"
 #include "vantile/rows/database/updatetransaction.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"

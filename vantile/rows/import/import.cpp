@@ -22,7 +22,7 @@
 #include "vantile/rows/giventext.h"
 #include "vantile/rows/import/importsource.h"
 #include "vantile/rows/initialvalues.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"

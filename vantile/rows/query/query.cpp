@@ -14,7 +14,6 @@
 #include "vantile/record/messages.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/dateformat.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"

@@ -6,7 +6,6 @@
 
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"

@@ -180,7 +180,7 @@ void markDefinitionChanged(VnInstance& vantile) {
   version.structure = version.value;
   if (&primaryVantile(vantile) == &vantile) viewOf(vantile).rows->adoptTable(tableOrEmpty(vantile));
   adoptQueryColumns(vantile);
-  if (viewOf(vantile).criteria) viewOf(vantile).showCriteria(queryOf(vantile)->texts);
+  if (const Query* const query = queryOf(vantile); query && viewOf(vantile).criteria) viewOf(vantile).showCriteria(query->texts);
 }
 
 long definitionVersion(const VnInstance& vantile) {

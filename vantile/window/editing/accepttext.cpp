@@ -9,7 +9,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"

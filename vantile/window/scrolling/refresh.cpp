@@ -15,7 +15,6 @@
 #include "vantile/render/gridcolumns.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/typingwindow.h"

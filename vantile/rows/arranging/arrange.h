@@ -33,17 +33,16 @@ enum ArrangeStep : unsigned {
 // Returns the condition that hides rows, or null if there is none. A filter that did not compile is ignored.
 ExpressionPtr filterOf(const VnTable& table);
 
-// Fetches the rows that have not come yet, runs the steps, a combination of ArrangeStep values, and sends the windows back to the first
-// row. Returns false if the database fails, or if a function of the host has inserted, removed or moved rows meanwhile, which ends the
-// steps.
-bool arrangeRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
+// Runs the steps, a combination of ArrangeStep values, and sends the windows back to the first row. All rows must have come; `arrangeRows`
+// sees to that. Returns false if a function of the host has inserted, removed or moved rows meanwhile, which ends the steps.
+bool arrangeCompleteRows(VnInstance& vantile, unsigned steps = allArrangeSteps);
 
-// Arranges rows that have come from a file or a full state. The filter runs only if it reads nothing but a row's own columns: one such as
-// "price > average" would hide more rows each time. Otherwise rows that arrived hidden stay hidden.
-void arrangeLoadedRows(VnInstance& vantile);
+// Returns the steps for rows that have come from a file or a full state. The filter is one only if it reads nothing but a row's own
+// columns: one such as "price > average" would hide more rows each time. Otherwise rows that arrived hidden stay hidden.
+unsigned stepsForLoadedRows(VnInstance& vantile);
 
-// Does the same after a partner's changes have been stored. The windows keep their current cell and scroll position. `mapping` dates from
-// before the change. What somebody is typing is accepted before the filter runs; if it is refused, the filter does not run.
+// Runs these steps after a partner's changes have been stored. The windows keep their current cell and scroll position. `mapping` dates
+// from before the change. What somebody is typing is accepted before the filter runs; if it is refused, the filter does not run.
 void arrangeChangedRows(VnInstance& vantile, const RowMapping& mapping);
 
 // Does the same after new rows have joined those that were there. The filter tests all of them.
@@ -65,31 +64,5 @@ void sortGroups(VnInstance& vantile);
 // text is invalid. An invalid filter is also reported in a message box.
 bool setSort(VnInstance& vantile, std::string_view text);
 bool setFilter(VnInstance& vantile, std::string_view text);
-
-// ---- Adding, changing and removing rows ----
-
-// Moves the rows of the definition's data statement into the buffers and arranges them.
-void loadDataStatement(VnInstance& vantile);
-
-// Ends a retrieve that has not brought all rows yet, and empties all three buffers.
-void discardRows(VnInstance& vantile);
-
-// The next three functions work on the displayed rows, which in query mode are the criteria.
-
-// Sets an item without validation. The row and the column must exist.
-void storeItem(VnInstance& vantile, long row, int column, const DbValue& value);
-
-// Does the same wherever the row has moved, also if a filter hides it now. Does nothing if the row has gone.
-void storeItem(VnInstance& vantile, const TrackedRow& row, int column, const DbValue& value);
-
-// Returns the items of the row wherever it has moved, or null if it has gone.
-const Cell* findCells(VnInstance& vantile, const TrackedRow& row);
-
-// Inserts a row with the columns' initial values in front of the row `before`, or at the end if there is no such row. Returns the index
-// that it has after the listeners, which may have moved it, or -1 if they have removed it or the Vantile has no table.
-long insertRow(VnInstance& vantile, long before);
-
-// Removes a row as Rows::remove does. The row must exist.
-void removeRow(VnInstance& vantile, long row);
 
 }  // namespace vn

@@ -1,4 +1,5 @@
-#include "vantile/rows/operations.h"
+
+#include "vantile/rows/operations/rowoperations.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "vantile/rows/operations.h"
+#include "vantile/rows/arranging/arrange.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -16,13 +16,9 @@
 #include "vantile/expr/parser.h"
 #include "vantile/expr/rowscan.h"
 #include "vantile/rows/arranging/sort.h"
-#include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/initialvalues.h"
 #include "vantile/rows/ordering/radixsort.h"
 #include "vantile/rows/owner.h"
-#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/groups.h"
-#include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -165,10 +161,6 @@ bool canFilterAgain(const VnInstance& vantile) {
   return filter && ownRowColumnsReadBy(vantile, *filter);
 }
 
-unsigned stepsForLoadedRows(VnInstance& vantile) {
-  return canFilterAgain(primaryVantile(vantile)) ? unsigned(allArrangeSteps) : sortStep | groupSortStep;
-}
-
 // Unlike `arrangeRows`, this reports the change as a move. `mapping` dates from the order that the listeners know.
 void arrangeInPlace(VnInstance& vantile, unsigned steps, const RowMapping& mapping) {
   VnInstance& primary = primaryVantile(vantile);
@@ -183,10 +175,12 @@ void arrangeInPlace(VnInstance& vantile, unsigned steps) { arrangeInPlace(vantil
 
 ExpressionPtr filterOf(const VnTable& table) { return table.filter ? table.filter->expression : nullptr; }
 
-bool arrangeRows(VnInstance& vantile, unsigned steps) {
-  // The owner can ask for this between two rows of a retrieve, which arranges all rows at its end.
+unsigned stepsForLoadedRows(VnInstance& vantile) {
+  return canFilterAgain(primaryVantile(vantile)) ? unsigned(allArrangeSteps) : sortStep | groupSortStep;
+}
+
+bool arrangeCompleteRows(VnInstance& vantile, unsigned steps) {
   VnInstance& primary = primaryVantile(vantile);
-  if (!fetchRemainingRows(vantile) && !retrievalOf(primary).isFetchingFirstBatch()) return false;
   if (!primary.table) return true;
 
   // A function of the host may destroy a secondary while the expressions of the primary are evaluated.
@@ -194,8 +188,6 @@ bool arrangeRows(VnInstance& vantile, unsigned steps) {
   notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });
   return isArranged;
 }
-
-void arrangeLoadedRows(VnInstance& vantile) { arrangeRows(vantile, stepsForLoadedRows(vantile)); }
 
 void arrangeReceivedRows(VnInstance& vantile, const RowMapping& mapping) { arrangeInPlace(vantile, stepsForNewRows(vantile), mapping); }
 
@@ -267,69 +259,6 @@ bool setFilter(VnInstance& vantile, std::string_view text) {
   viewOf(primary).rows->state.get<AppliedFilter>().expression.reset();
   markDefinitionChanged(primary);
   return true;
-}
-
-void loadDataStatement(VnInstance& vantile) {
-  if (!vantile.table) return;
-  Rows& rows = *viewOf(vantile).rows;
-  const std::vector<std::vector<DbValue>> data = std::exchange(vantile.table->data, {});
-  for (const std::vector<DbValue>& values : data) appendValues(rows, values);
-  data.empty() ? arrangeLoadedRows(vantile) : void(arrangeRows(vantile));
-}
-
-void discardRows(VnInstance& vantile) {
-  dropRemainingRows(vantile);
-  viewOf(vantile).rows->clear();
-  notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });
-}
-
-void storeItem(VnInstance& vantile, long row, int column, const DbValue& value) {
-  viewOf(vantile).displayedRows()->set(row, column, cellOf(value));
-  notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(row, column); });
-}
-
-void storeItem(VnInstance& vantile, const TrackedRow& row, int column, const DbValue& value) {
-  Rows& rows = *viewOf(vantile).displayedRows();
-  const std::optional<Rows::Position> position = row.locate(rows);
-  if (!position || position->buffer == Rows::deleted) return;
-
-  if (position->buffer == Rows::primary) return storeItem(vantile, position->index, column, value);
-  rows.set(position->index, column, cellOf(value), position->buffer);
-}
-
-const Cell* findCells(VnInstance& vantile, const TrackedRow& row) {
-  const Rows& rows = *viewOf(vantile).displayedRows();
-  const std::optional<Rows::Position> position = row.locate(rows);
-  return position && position->buffer != Rows::deleted ? rows.row(position->index, position->buffer).cells() : nullptr;
-}
-
-long insertRow(VnInstance& vantile, long before) {
-  constexpr long atEnd = -1;
-  if (before < 0 || before >= viewOf(vantile).rowCount()) fetchRemainingRows(vantile);
-  if (before >= viewOf(vantile).rowCount()) before = atEnd;
-
-  const VnInstance& primary = primaryVantile(vantile);
-  if (!primary.table) return -1;
-
-  std::vector<DbValue> values;
-  if (!isInQueryMode(vantile)) {
-    for (const VnColumn& column : primary.table->columns) values.push_back(initialValue(column));
-  }
-  if (isSortRow(vantile, before)) before++;
-
-  Rows& rows = *viewOf(vantile).displayedRows();
-  const long oldCount = rows.count();
-  const long index = before >= 0 && before < oldCount ? before : oldCount;
-  rows.insert(index, cellsOf(values, rows.columnCount()), Row::isNew);
-
-  const TrackedRow newRow(rows, index);
-  notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.rowInserted(index); });
-  return newRow.find(*viewOf(vantile).displayedRows()).value_or(-1);
-}
-
-void removeRow(VnInstance& vantile, long row) {
-  viewOf(vantile).displayedRows()->remove(row);
-  notifyDisplayListeners(vantile, [&](RowsListener& listener) { listener.rowRemoved(row); });
 }
 
 }  // namespace vn
