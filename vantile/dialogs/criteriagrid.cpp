@@ -23,6 +23,7 @@
 #include "vantile/rows/database/querysql.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/import/importsource.h"
+#include "vantile/rows/operations/querymode.h"
 #include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"

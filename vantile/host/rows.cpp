@@ -15,6 +15,8 @@
 #include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"
+#include "vantile/rows/operations/querymode.h"
+#include "vantile/rows/operations/sharerows.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"

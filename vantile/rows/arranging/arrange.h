@@ -1,24 +1,18 @@
 #pragma once
-// The operations that change a Vantile's rows and then notify every window that displays them: sort, filter, insert, remove and store.
+// Sorts, filters and groups a Vantile's rows, and then notifies every window that displays them. No rows are fetched here; see
+// operations/rowoperations.h.
 //
 // The listeners run application code, so each of these functions may throw VantileGone, and the rows may have changed again by the time it
-// returns. Rows are indexes into the primary buffer, from 0; columns are numbered from 1. For a Vantile that shares another's rows, the
-// sort order, filter and groups of the primary Vantile apply.
+// returns. For a Vantile that shares another's rows, the sort order, filter and groups of the primary Vantile apply.
 
 #include <string_view>
 
-#include "hostapi/database/dbblock.h"
 #include "vantile/expr/expression.h"
 #include "vantile/record/instance.h"
-#include "vantile/rows/store/rows.h"
-#include "vantile/rows/store/rowslistener.h"
+#include "vantile/record/table.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
-
-class TrackedRow;
-class View;
-
-// ---- Sorting and filtering ----
 
 // The steps of `arrangeRows`, which run in this order.
 enum ArrangeStep : unsigned {

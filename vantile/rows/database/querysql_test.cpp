@@ -11,6 +11,7 @@
 #include "hostapi/testing/userlocale.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/operations/querymode.h"
 #include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/testing/employeefixture.h"
 

@@ -16,6 +16,7 @@
 #include "platform/text/testing/scopedcodepage.h"
 #include "vantile/rows/database/reselect.h"
 #include "vantile/rows/database/unsavedcolumns.h"
+#include "vantile/rows/operations/sharerows.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/rows/textvalue.h"
 

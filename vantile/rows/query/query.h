@@ -1,9 +1,8 @@
 #pragma once
-// Query mode, in which the user asks for rows by example. The view then displays a second set of rows, whose items are the texts of search
-// criteria (criterion.h), whatever the types of the columns. The texts outlast the mode and restrict every later retrieve (querysql.h).
+// The criteria of query mode, in which the user asks for rows by example. The view then displays a second set of rows, whose items are the
+// texts of search criteria (criterion.h), whatever the types of the columns. The texts outlast the mode and restrict every later retrieve.
 //
-// Rows are indexes into those texts, from 0; columns are numbered from 1. The functions that switch the mode notify the window, and so may
-// throw VantileGone.
+// Rows are indexes into those texts, from 0; columns are numbered from 1.
 
 #include <optional>
 #include <string_view>
@@ -22,24 +21,12 @@ bool isInQueryMode(const VnInstance& vantile);
 // Returns whether the Vantile is in query mode and `row` is its sort row.
 bool isSortRow(const VnInstance& vantile, long row);
 
-// ---- Switching ----
-
 // Returns whether the presentation style and the source of the rows allow query mode at all.
 bool supportsQueryMode(const VnInstance& vantile);
 
 // Returns whether criteria can be added to the Vantile's SELECT. They cannot if it has a union or a subquery, or if the rows are shared
 // from another Vantile.
 bool takesCriteria(VnInstance& vantile);
-
-// Returns whether the Vantile takes criteria and is not retrieving.
-bool canChangeQueryMode(VnInstance& vantile);
-
-// These accept the typed text first. They return false if query mode would have to be entered, as it is by a query sort, but cannot be.
-bool setQueryMode(VnInstance& vantile, bool on);
-bool setQuerySort(VnInstance& vantile, QuerySort sort);
-
-// Empties all criteria and switches the query sort off. The Vantile stays in query mode, or outside it.
-void clearCriteria(VnInstance& vantile);
 
 // Stores the criterion that the user is typing, if there is one.
 void acceptTypedCriterion(VnInstance& vantile);

@@ -130,8 +130,12 @@ VnInstance& primaryVantile(VnInstance& vantile);
 // Returns whether the Vantile shows the rows of a crosstab. None can be added or removed.
 bool showsComputedRows(VnInstance& vantile);
 
-// Makes `secondary` display the rows that `source` displays. The result is that of vnShareData.
-VnResult shareRows(VnInstance& source, VnInstance& secondary);
+// Returns VN_OK if `secondary` can display the rows of `primary`, and otherwise what vnShareData returns.
+VnResult checkSharing(const VnInstance& primary, const VnInstance& secondary);
+
+// Makes `secondary` display the rows of `primary` in place of its own, which it loses. Use shareRows, which first ends what depends on
+// them.
+void linkRows(VnInstance& primary, VnInstance& secondary);
 
 // Ends the sharing: for a secondary its own, for a primary that of all its secondaries. A former secondary is left without rows.
 // The same happens when a Vantile is destroyed.
