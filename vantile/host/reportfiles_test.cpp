@@ -11,7 +11,7 @@
 #include "platform/files/testing/fulldisk.h"
 #include "platform/storage/testing/storagetools.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/saveas.h"
+#include "vantile/rows/transfer/saveas.h"
 #include "vantile/storage/children.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/storage/file.h"

@@ -1,4 +1,4 @@
-#include "vantile/rows/import/importsource.h"
+#include "vantile/rows/transfer/import/importsource.h"
 
 #include <algorithm>
 #include <cstddef>

@@ -1,4 +1,4 @@
-#include "vantile/rows/attached.h"
+#include "vantile/rows/transfer/attached.h"
 
 #include <vector>
 

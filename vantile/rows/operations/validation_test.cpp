@@ -1,4 +1,4 @@
-#include "vantile/rows/validation.h"
+#include "vantile/rows/operations/validation.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "vantile/rows/import/import.h"
+#include "vantile/rows/transfer/import/import.h"
 
 #include <algorithm>
 #include <climits>
@@ -20,16 +20,16 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/dateformat.h"
 #include "vantile/rows/giventext.h"
-#include "vantile/rows/import/importsource.h"
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/operations/rowoperations.h"
+#include "vantile/rows/operations/validation.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
-#include "vantile/rows/validation.h"
+#include "vantile/rows/transfer/import/importsource.h"
 #include "vantile/rows/valuekey.h"
 #include "vantile/syntax/datastatement.h"
 

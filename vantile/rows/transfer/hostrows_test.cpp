@@ -1,4 +1,4 @@
-#include "vantile/rows/hostrows.h"
+#include "vantile/rows/transfer/hostrows.h"
 
 #include <gtest/gtest.h>
 

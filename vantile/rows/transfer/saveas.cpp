@@ -1,4 +1,4 @@
-#include "vantile/rows/saveas.h"
+#include "vantile/rows/transfer/saveas.h"
 
 #include <algorithm>
 #include <cassert>

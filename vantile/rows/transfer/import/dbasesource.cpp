@@ -18,7 +18,7 @@
 #include "platform/files/file.h"
 #include "platform/text/codepage.h"
 #include "platform/text/foreigntext.h"
-#include "vantile/rows/import/importsource.h"
+#include "vantile/rows/transfer/import/importsource.h"
 
 namespace vn {
 
