@@ -2,7 +2,7 @@
 // The storage of a Vantile's rows: three buffers, and the original values of the rows that have been modified. Vantiles that share their
 // data use one Rows object, each through its own View.
 //
-// The methods here only change the storage. Use the functions of operations.h for changes that the windows must learn about.
+// The methods here only change the storage. Use the functions of operations/ for changes that the windows must learn about.
 // Rows are addressed by their index in a buffer, from 0, and columns by their number, from 1. They must exist,
 // which only builds with tests check.
 //

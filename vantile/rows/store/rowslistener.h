@@ -1,6 +1,6 @@
 #pragma once
 // How a window learns that the rows it displays have changed. A window registers a RowsListener with its View, and the functions that
-// change rows (operations.h, database/) call the listeners of all windows that share those rows.
+// change rows (arranging/, database/, operations/) call the listeners of all windows that share those rows.
 
 #include <optional>
 #include <vector>
