@@ -21,6 +21,7 @@
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/querysql.h"
+#include "vantile/rows/database/replaceselect.h"
 #include "vantile/rows/database/reselect.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"

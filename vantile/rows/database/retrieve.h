@@ -199,9 +199,4 @@ void prepareRetrieve(Transaction& database, const VnTable& table, const std::str
 // Converts the first `declaredCount` arguments for View::arguments. Expressions cannot use a list, so it becomes null.
 std::vector<DbValue> valuesForExpressions(const RetrieveArguments& arguments, std::size_t declaredCount);
 
-// Replaces the table's SELECT. If the Vantile is updatable, the database checks that the new statement has matching columns, and its table
-// becomes the update table; a statement with several tables ends the updatability. Returns false and changes nothing if the statement is
-// empty or fails that check, or if the old one uses arguments.
-bool replaceSelect(VnInstance& vantile, const std::string& sql);
-
 }  // namespace vn
