@@ -5,7 +5,7 @@
 #include "bench/productvantile.h"
 #include "bench/support.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/transfer/changes.h"
 
 namespace {

@@ -11,7 +11,9 @@
 #include "bench/support.h"
 #include "platform/window/messages.h"
 #include "vantile/children/nestedloader.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/operations/rowoperations.h"
+#include "vantile/rows/store/rows.h"
 #include "vantile/window/testing/nestedfixture.h"
 
 namespace {

@@ -10,8 +10,8 @@
 #include "bench/support.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/print.h"
+#include "vantile/rows/arranging/sort.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/ordering/sort.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace {

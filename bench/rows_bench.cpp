@@ -5,7 +5,7 @@
 
 #include "bench/bench.h"
 #include "bench/support.h"
-#include "vantile/rows/ordering/groups.h"
+#include "vantile/rows/store/groups.h"
 #include "vantile/rows/store/rows.h"
 #include "vantile/rows/testing/fixtures.h"
 

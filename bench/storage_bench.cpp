@@ -10,8 +10,8 @@
 #include "bench/support.h"
 #include "hostapi/formats/datetime.h"
 #include "platform/storage/compound.h"
-#include "vantile/rows/saveas.h"
 #include "vantile/rows/testing/fixtures.h"
+#include "vantile/rows/transfer/saveas.h"
 #include "vantile/storage/file.h"
 #include "vantile/storage/savedrows.h"
 

@@ -9,9 +9,9 @@
 #include "bench/bench.h"
 #include "bench/support.h"
 #include "vantile/children/lookup.h"
-#include "vantile/rows/import/import.h"
-#include "vantile/rows/saveas.h"
 #include "vantile/rows/testing/fixtures.h"
+#include "vantile/rows/transfer/import/import.h"
+#include "vantile/rows/transfer/saveas.h"
 
 namespace {
 

@@ -20,7 +20,7 @@
 #include "vantile/expr/templates.h"
 #include "vantile/props/lookup.h"
 #include "vantile/record/instance.h"
-#include "vantile/rows/saveas.h"
+#include "vantile/rows/transfer/saveas.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/testing/testtable.h"

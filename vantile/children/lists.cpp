@@ -9,11 +9,11 @@
 #include "vantile/children/child.h"
 #include "vantile/children/lookup.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/rows/attached.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/store/view.h"
+#include "vantile/rows/transfer/attached.h"
 #include "vantile/storage/children.h"
 
 namespace vn {

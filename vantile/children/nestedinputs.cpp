@@ -10,10 +10,10 @@
 #include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/messages.h"
-#include "vantile/rows/import/importsource.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/row.h"
+#include "vantile/rows/store/rows.h"
+#include "vantile/rows/transfer/import/importsource.h"
 
 namespace vn {
 

@@ -18,14 +18,15 @@
 #include "vantile/children/lists.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/messages.h"
+#include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
-#include "vantile/rows/operations.h"
-#include "vantile/rows/ordering/groups.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/groups.h"
+#include "vantile/rows/store/rows.h"
 #include "vantile/storage/children.h"
 
 namespace vn {

@@ -5,7 +5,7 @@
 #include <unordered_set>
 
 #include "vantile/children/child.h"
-#include "vantile/rows/attached.h"
+#include "vantile/rows/transfer/attached.h"
 
 namespace vn {
 

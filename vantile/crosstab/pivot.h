@@ -12,7 +12,7 @@
 
 #include "vantile/crosstab/headers.h"
 #include "vantile/crosstab/source.h"
-#include "vantile/rows/partition.h"
+#include "vantile/rows/arranging/partition.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn::crosstab {

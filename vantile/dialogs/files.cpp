@@ -13,7 +13,7 @@
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/owner.h"
-#include "vantile/rows/saveas.h"
+#include "vantile/rows/transfer/saveas.h"
 #include "vantile/window/entervantile.h"
 
 namespace vn {

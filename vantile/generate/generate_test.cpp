@@ -14,6 +14,7 @@
 #include "include/kqvne80.h"
 #include "platform/sqlserver/testing/testlistener.h"
 #include "platform/testing/seededruns.h"
+#include "vantile/rows/database/unsavedcolumns.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
 

@@ -10,7 +10,7 @@
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/model/labels.h"
-#include "vantile/rows/import/importsource.h"
+#include "vantile/rows/transfer/import/importsource.h"
 
 namespace vn::graph {
 

@@ -9,6 +9,7 @@
 #include "vantile/host/withvantile.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/database/unsavedcolumns.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/store/view.h"
 

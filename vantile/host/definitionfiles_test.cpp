@@ -11,7 +11,7 @@
 #include "include/kqvne80.h"
 #include "platform/files/file.h"
 #include "platform/files/testing/fulldisk.h"
-#include "vantile/rows/attached.h"
+#include "vantile/rows/transfer/attached.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/storage/file.h"
 #include "vantile/syntax/writer.h"

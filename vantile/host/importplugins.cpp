@@ -6,7 +6,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/support/cstring.h"
-#include "vantile/rows/import/importsource.h"
+#include "vantile/rows/transfer/import/importsource.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "include/kqvne80.h"
 #include "vantile/html/savepage.h"
 #include "vantile/render/metafile.h"
-#include "vantile/rows/saveas.h"
+#include "vantile/rows/transfer/saveas.h"
 #include "vantile/storage/whole.h"
 
 namespace vn {

@@ -23,8 +23,8 @@
 #include "vantile/children/lookup.h"
 #include "vantile/host/testing/readitems.h"
 #include "vantile/record/messages.h"
-#include "vantile/rows/import/import.h"
-#include "vantile/rows/saveas.h"
+#include "vantile/rows/transfer/import/import.h"
+#include "vantile/rows/transfer/saveas.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 

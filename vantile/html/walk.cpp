@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "vantile/html/placing.h"
-#include "vantile/rows/ordering/groups.h"
+#include "vantile/rows/store/groups.h"
 
 namespace vn::html {
 

@@ -9,7 +9,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/ole/transfer.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/rows/ordering/groups.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/storage/olebytes.h"
 
 namespace vn {

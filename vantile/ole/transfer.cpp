@@ -11,7 +11,7 @@
 #include "platform/window/cursor.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/rows/partition.h"
+#include "vantile/rows/arranging/partition.h"
 
 namespace vn {
 

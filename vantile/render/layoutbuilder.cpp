@@ -14,7 +14,7 @@
 #include "vantile/expr/ownrow.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/objectplacer.h"
-#include "vantile/rows/ordering/groups.h"
+#include "vantile/rows/store/groups.h"
 
 namespace vn {
 

@@ -8,7 +8,7 @@
 #include "vantile/children/nestedrows.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/printersettings.h"
-#include "vantile/rows/attached.h"
+#include "vantile/rows/transfer/attached.h"
 
 namespace vn {
 

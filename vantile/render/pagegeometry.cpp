@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 
-#include "vantile/rows/ordering/groups.h"
+#include "vantile/rows/store/groups.h"
 
 namespace vn {
 

@@ -7,7 +7,7 @@
 #include "hostapi/formats/copiedtext.h"
 #include "vantile/record/checkboxvalues.h"
 #include "vantile/record/columns.h"
-#include "vantile/rows/store/row.h"
+#include "vantile/rows/cells.h"
 
 namespace vn {
 

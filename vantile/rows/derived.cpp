@@ -1,7 +1,5 @@
 #include "vantile/rows/derived.h"
 
-#include "vantile/rows/store/view.h"
-
 namespace vn {
 
 namespace {
@@ -13,9 +11,5 @@ DerivedRowsRegistration::Lookup derivedRowsLookup = nullptr;
 DerivedRowsRegistration::DerivedRowsRegistration(Lookup lookup) { derivedRowsLookup = lookup; }
 
 DerivedRows* derivedRowsOf(VnInstance& vantile) { return derivedRowsLookup(vantile); }
-
-bool showsComputedRows(VnInstance& vantile) {
-  return vantile.processing == crosstabStyle || primaryVantile(vantile).processing == crosstabStyle;
-}
 
 }  // namespace vn

@@ -29,9 +29,6 @@ class DerivedRows {
 // Returns null for a Vantile that displays the fetched rows themselves.
 DerivedRows* derivedRowsOf(VnInstance& vantile);
 
-// Returns whether the Vantile shows the rows of a crosstab. None can be added or removed.
-bool showsComputedRows(VnInstance& vantile);
-
 // The module that implements DerivedRows has one static object of this type.
 struct DerivedRowsRegistration {
   using Lookup = DerivedRows* (*)(VnInstance& vantile);

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "vantile/record/instance.h"
-#include "vantile/rows/database/retrievesql.h"
+#include "vantile/rows/retrievearguments.h"
 
 namespace vn {
 

@@ -11,7 +11,7 @@
 #include "mbcs/mbcs.h"
 #include "platform/files/bytes.h"
 #include "vantile/record/columns.h"
-#include "vantile/rows/store/row.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn {

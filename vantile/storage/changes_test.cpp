@@ -12,7 +12,7 @@
 #include "hostapi/formats/datetime.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/update.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/storage/savedrows.h"

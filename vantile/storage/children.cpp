@@ -20,9 +20,9 @@
 #include <vector>
 
 #include "vantile/record/columns.h"
+#include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
-#include "vantile/rows/operations.h"
 #include "vantile/storage/crosstabrows.h"
 
 namespace vn {

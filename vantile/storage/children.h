@@ -9,7 +9,7 @@
 
 #include "platform/storage/storage.h"
 #include "vantile/record/instance.h"
-#include "vantile/rows/attached.h"
+#include "vantile/rows/transfer/attached.h"
 #include "vantile/storage/rowstreams.h"
 
 namespace vn {

@@ -13,7 +13,7 @@
 #include "platform/text/codepage.h"
 #include "vantile/crosstab/crosstab.h"
 #include "vantile/record/livedocument.h"
-#include "vantile/rows/attached.h"
+#include "vantile/rows/transfer/attached.h"
 #include "vantile/storage/file.h"
 #include "vantile/storage/image/image.h"
 #include "vantile/syntax/compiler.h"

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "vantile/rows/database/update.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/rows/transfer/changes.h"

@@ -11,7 +11,7 @@
 #include "vantile/html/settings.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/rowversion.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/windowmessage.h"

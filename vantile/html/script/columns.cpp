@@ -24,7 +24,7 @@
 #include "vantile/render/usablemask.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/maskkind.h"
-#include "vantile/rows/validation.h"
+#include "vantile/rows/operations/validation.h"
 #include "vantile/syntax/objectstatements.h"
 
 namespace vn::html {

@@ -10,6 +10,7 @@
 #include "vantile/record/datacolumn.h"
 #include "vantile/render/celltext.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/operations/querymode.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/valuekey.h"

@@ -9,9 +9,9 @@
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/gridcolumns.h"
+#include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/connection.h"
-#include "vantile/rows/operations.h"
-#include "vantile/rows/query/querysql.h"
+#include "vantile/rows/database/querysql.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/window/viewport/screentarget.h"
 

@@ -10,7 +10,7 @@
 #include "vantile/render/graphs/graphitems.h"
 #include "vantile/render/graphs/graphsettings.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/ordering/groups.h"
+#include "vantile/rows/store/view.h"
 
 namespace vn {
 

@@ -13,7 +13,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/exactnumber.h"
 #include "vantile/graph/model/data.h"
-#include "vantile/rows/partition.h"
+#include "vantile/rows/arranging/partition.h"
 
 namespace vn {
 

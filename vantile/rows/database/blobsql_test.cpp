@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/testing/seededruns.h"
+#include "vantile/rows/database/reselect.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
 

@@ -158,6 +158,11 @@ DbValue valueForColumn(DbValue value, const VnColumnType& type) {
 
 }  // namespace
 
+const VnUpdateMethod* procedureFor(const VnTable& table, VnSqlKind kind) {
+  const VnUpdateMethod& method = kind == VNK_INSERT ? table.insertMethod : kind == VNK_UPDATE ? table.updateMethod : table.deleteMethod;
+  return method.type == MethodType::procedure && !method.name.empty() ? &method : nullptr;
+}
+
 ProcedureUpdate::ProcedureUpdate(VnInstance& vantile, VnUpdateMethod method, const Rows::Position& position) : name_(method.name) {
   const BufferReader reader(viewOf(vantile), position.buffer);
   Evaluation evaluation(vantile, reader, position.index);

@@ -6,10 +6,14 @@
 #include <vector>
 
 #include "hostapi/database/dbblock.h"
+#include "include/kqvne80.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/store/rows.h"
 
 namespace vn {
+
+// Returns the procedure that the definition names for this kind of statement, or null if a generated statement does the work.
+const VnUpdateMethod* procedureFor(const VnTable& table, VnSqlKind kind);
 
 class ProcedureUpdate {
  public:

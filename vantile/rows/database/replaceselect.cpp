@@ -1,13 +1,15 @@
-// Replaces the SELECT statement of a Vantile. The function is declared in retrieve.h.
+#include "vantile/rows/database/replaceselect.h"
+
 #include <optional>
-#include <string>
 #include <vector>
 
 #include "hostapi/database/kqselect.h"
 #include "hostapi/database/sqltext.h"
 #include "mbcs/mbcs.h"
 #include "platform/window/cursor.h"
-#include "vantile/rows/database/retrieve.h"
+#include "vantile/record/lifetime.h"
+#include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/argumentreferences.h"

@@ -1,4 +1,5 @@
-// Reads a single row from the database again. The function is declared in update.h.
+#include "vantile/rows/database/reselect.h"
+
 #include <cstddef>
 #include <memory>
 #include <optional>
@@ -14,8 +15,6 @@
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/sentrows.h"
-#include "vantile/rows/database/update.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
@@ -76,6 +75,127 @@ void keepChangesUntilCommit(const VnTable& table, int timestampColumn, Rows& row
   if (!row.hasFlag(Row::isNew) && hasOriginalValues(table, rows, row)) rows.acceptChanges(index, Rows::primary);
 }
 
+// The state of one reselect. The owner may move or remove the row in any notification, so it is looked up again after each.
+class Reselection {
+ public:
+  Reselection(VnInstance& vantile, const DatabaseHandle& database, std::shared_ptr<Rows> rows, const TrackedRow& row)
+      : vantile_(vantile), database_(database), rows_(std::move(rows)), row_(row), builder_(*vantile.table, *database) {}
+
+  // Returns false after reporting a failure, or if the row has gone. The row and its changes are then as they were.
+  bool run() {
+    if (!sendStatement() || !fetchOnlyRow() || !readDocuments()) return false;
+    store();
+    return true;
+  }
+
+ private:
+  std::optional<long> locateRow() const { return row_.find(*viewOf(vantile_).rows); }
+
+  bool refuse(Message reason) {
+    reportSelectError(vantile_, *database_, reason, sql_, Message::databaseError);
+    return false;
+  }
+
+  bool sendStatement() {
+    const std::optional<long> index = locateRow();
+    if (!index) return false;
+
+    const Row& row = rows_->row(*index);
+    const RowStatement statement = builder_.reselectStatement(*rows_, row);
+    sql_ = statement.sql;
+    if (!statement.error.empty()) {
+      const bool isInDatabase = !row.hasFlag(Row::isNew) || row.hasFlag(Row::inserted);
+      isInDatabase ? database_->fail(dbFailed, statement.error) : database_->fail(dbRowChanged, message(Message::rowChangedBeforeReselect));
+      return refuse(Message::selectError);
+    }
+
+    previewReselect(vantile_, *index, sql_);
+    const bool isFetched = callForeign(
+        vantile_, [&] { return database_->prepare(sql_) && database_->describe() && database_->execute() && database_->fetch(); });
+    if (isFetched) return true;
+
+    if (database_->returnCode() == dbNoMoreRows) database_->fail(dbRowChanged, message(Message::rowChangedBeforeReselect));
+    return refuse(Message::selectError);
+  }
+
+  // Takes the row that has been fetched if no other follows it.
+  bool fetchOnlyRow() {
+    if (!locateRow()) {
+      database_->cancel();
+      return false;
+    }
+    auto bindings = bindResult(database_->columns(), *vantile_.table, builder_.reselectedColumns());
+    if (!bindings) {
+      reportColumnMismatch(vantile_, *database_, *vantile_.table, builder_.reselectedColumns(), sql_, Message::databaseError);
+      return false;
+    }
+    bindings_ = std::move(*bindings);
+    result_.assign(database_->columns().begin(), database_->columns().end());
+
+    const bool isOnlyRow = !callForeign(vantile_, [&] { return database_->fetch(); });
+    if (!isOnlyRow) {
+      database_->fail(dbFailed, message(Message::keyNotUnique));
+      return refuse(Message::selectError);
+    }
+    database_->cancel();
+    return true;
+  }
+
+  // The documents are read before anything is stored, so that a failure leaves the row and its changes as they were.
+  bool readDocuments() {
+    const std::optional<long> index = locateRow();
+    if (!index) return false;
+
+    blobs_ = blobAccessFor(vantile_, *database_);
+    if (!blobs_) return true;
+
+    values_ = rows_->values(rows_->row(*index));
+    for (const auto& [column, value] : fetchedItems(*index)) values_[std::size_t(column) - 1] = value;
+    const bool isRead = callForeign(vantile_, [&] { return blobs_->read(*database_, values_); });
+    sql_ = blobs_->sql();
+    if (!isRead) return refuse(Message::selectError);
+    return locateRow().has_value();
+  }
+
+  void store() {
+    const long index = *locateRow();
+    std::vector<ReselectedItem> items = fetchedItems(index);
+    if (blobs_)
+      for (const int column : blobs_->columns()) items.push_back({column, values_[std::size_t(column) - 1]});
+    for (const auto& [column, value] : items) rows_->set(index, column, value);
+    rows_->setFlag(index, Row::hasUnsentNulls, false);
+
+    if (hasReadUncommittedChanges(vantile_, rows_->row(index)))
+      keepChangesUntilCommit(*vantile_.table, builder_.timestampColumn(), *rows_, index);
+    else
+      rows_->acceptChanges(index, Rows::primary);
+
+    for (const ReselectedItem& item : items) {
+      const std::optional<long> row = locateRow();
+      if (row) notifyRowsListeners(vantile_, [&](RowsListener& listener) { listener.cellChanged(*row, item.column); });
+    }
+  }
+
+  std::vector<ReselectedItem> fetchedItems(long index) const { return reselectedItems(vantile_, *rows_, index, result_, bindings_); }
+
+  VnInstance& vantile_;
+  const DatabaseHandle database_;
+  const std::shared_ptr<Rows> rows_;
+  const TrackedRow row_;
+  const RowSqlBuilder builder_;
+
+  // The last statement, for error messages.
+  std::string sql_;
+
+  // What has been fetched, and the columns into which it goes.
+  std::vector<DbColumnInfo> result_;
+  std::vector<ColumnBinding> bindings_;
+
+  // The row's values together with its documents, if there are any. The documents belong to `blobs_`.
+  std::optional<BlobAccess> blobs_;
+  std::vector<Cell> values_;
+};
+
 }  // namespace
 
 VnResult reselectRow(VnInstance& vantile, long row) {
@@ -83,84 +203,11 @@ VnResult reselectRow(VnInstance& vantile, long row) {
   if (!vantile.table || vantile.table->retrieve.empty() || vantile.table->updateTable.empty()) return VNE_FAILED;
   if (row < 0 || row >= rows->count()) return VNE_FAILED;
 
-  // The owner may move or remove the row in any notification, so the row is looked up after each.
   const TrackedRow trackedRow(*rows, row);
-  const auto locateRow = [&] { return trackedRow.find(*viewOf(vantile).rows); };
-
   const platform::WaitCursor waitCursor;
   const DatabaseHandle database = connectDatabase(vantile);
-  std::optional<long> index = locateRow();
-  if (!database || !index) return VNE_FAILED;
-
-  const RowSqlBuilder builder(*vantile.table, *database);
-  RowStatement statement = builder.reselectStatement(*rows, rows->row(*index));
-  const auto refuse = [&](Message reason) {
-    reportSelectError(vantile, *database, reason, statement.sql, Message::databaseError);
-    return VNE_FAILED;
-  };
-  const Row& reselected = rows->row(*index);
-  if (!statement.error.empty()) {
-    const bool isInDatabase = !reselected.hasFlag(Row::isNew) || reselected.hasFlag(Row::inserted);
-    isInDatabase ? database->fail(dbFailed, statement.error) : database->fail(dbRowChanged, message(Message::rowChangedBeforeReselect));
-    return refuse(Message::selectError);
-  }
-
-  previewReselect(vantile, *index, statement.sql);
-  const bool isFetched = callForeign(
-      vantile, [&] { return database->prepare(statement.sql) && database->describe() && database->execute() && database->fetch(); });
-  if (!isFetched) {
-    if (database->returnCode() == dbNoMoreRows) database->fail(dbRowChanged, message(Message::rowChangedBeforeReselect));
-    return refuse(Message::selectError);
-  }
-
-  index = locateRow();
-  if (!index) {
-    database->cancel();
-    return VNE_FAILED;
-  }
-  const auto bindings = bindResult(database->columns(), *vantile.table, builder.reselectedColumns());
-  if (!bindings) {
-    reportColumnMismatch(vantile, *database, *vantile.table, builder.reselectedColumns(), statement.sql, Message::databaseError);
-    return VNE_FAILED;
-  }
-
-  const std::vector<DbColumnInfo> result(database->columns().begin(), database->columns().end());
-  const bool isOnlyRow = !callForeign(vantile, [&] { return database->fetch(); });
-  if (!isOnlyRow) {
-    database->fail(dbFailed, message(Message::keyNotUnique));
-    return refuse(Message::selectError);
-  }
-  database->cancel();
-  index = locateRow();
-  if (!index) return VNE_FAILED;
-
-  // The documents are read before anything is stored, so that a failure leaves the row and its changes as they were.
-  std::optional<BlobAccess> blobs = blobAccessFor(vantile, *database);
-  std::vector<Cell> values = rows->values(rows->row(*index));
-  if (blobs) {
-    for (const auto& [column, value] : reselectedItems(vantile, *rows, *index, result, *bindings)) values[std::size_t(column) - 1] = value;
-    const bool isRead = callForeign(vantile, [&] { return blobs->read(*database, values); });
-    statement.sql = blobs->sql();
-    if (!isRead) return refuse(Message::selectError);
-
-    index = locateRow();
-    if (!index) return VNE_FAILED;
-  }
-
-  std::vector<ReselectedItem> items = reselectedItems(vantile, *rows, *index, result, *bindings);
-  if (blobs)
-    for (const int column : blobs->columns()) items.push_back({column, values[std::size_t(column) - 1]});
-  for (const auto& [column, value] : items) rows->set(*index, column, value);
-  rows->setFlag(*index, Row::hasUnsentNulls, false);
-  if (hasReadUncommittedChanges(vantile, rows->row(*index)))
-    keepChangesUntilCommit(*vantile.table, builder.timestampColumn(), *rows, *index);
-  else
-    rows->acceptChanges(*index, Rows::primary);
-  for (const ReselectedItem& item : items) {
-    index = locateRow();
-    if (index) notifyRowsListeners(vantile, [&](RowsListener& listener) { listener.cellChanged(*index, item.column); });
-  }
-  return VN_DONE;
+  if (!database || !trackedRow.find(*viewOf(vantile).rows)) return VNE_FAILED;
+  return Reselection(vantile, database, rows, trackedRow).run() ? VN_DONE : VNE_FAILED;
 }
 
 }  // namespace vn

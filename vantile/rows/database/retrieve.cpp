@@ -11,10 +11,10 @@
 #include "platform/window/cursor.h"
 #include "platform/window/typeahead.h"
 #include "vantile/expr/aggregateslots.h"
+#include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
@@ -91,7 +91,7 @@ bool presentFetchedRows(VnInstance& vantile, const std::optional<RowMapping>& ke
   if (keptRows) {
     arrangeReceivedRows(vantile, *keptRows);
   } else {
-    arrangeRows(vantile);
+    arrangeCompleteRows(vantile);
   }
   return true;
 }
@@ -152,9 +152,15 @@ void dropRemainingRows(VnInstance& vantile) {
   callForeign(vantile, [&] { retrievalOf(primaryVantile(vantile)).finish(); });
 }
 
+void discardRows(VnInstance& vantile) {
+  dropRemainingRows(vantile);
+  viewOf(vantile).rows->clear();
+  notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });
+}
+
 long Retrieval::start(RetrieveArguments arguments, bool yields) {
   acceptTypedCriterion(vantile_);
-  if (state_ == fetching || connectionOf(vantile_).isUpdating() || !hasDataSource(vantile_)) return VNE_FAILED;
+  if (state() == fetching || connectionOf(vantile_).isUpdating() || !hasDataSource(vantile_)) return VNE_FAILED;
   const bool willAskUser = arguments.empty() && promptsFor(vantile_);
   if (const auto problem = checkRetrieveArguments(arguments, vantile_.table->arguments); problem && !willAskUser) {
     showMessageBox(vantile_, *problem);
@@ -168,16 +174,16 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
 
   const platform::WaitCursor waitCursor;
   yields_ = yields;
-  isFirstBatch_ = true;
   isCancelled_ = false;
   const std::shared_ptr<const Rows> rows = viewOf(vantile_).rows;
-  keptRows_.reset();
-  if (rows->count() > 0) keptRows_.emplace(*rows);
+  const auto batch = std::make_shared<Batch>();
+  batch->isFirst = true;
+  if (rows->count() > 0) batch->keptRows.emplace(*rows);
+  batch_ = batch;
 
-  phase_ = Phase::reading;
-  const long endedBatchCount = endedBatchCount_;
+  step_ = Step::reading;
   const bool isFetched = openResultSet(arguments) && fetchRows(batchSize(vantile_));
-  const bool succeeded = endedBatchCount == endedBatchCount_ ? completeFirstBatch(isFetched) : hasLastBatchSucceeded_;
+  const bool succeeded = batch->hasEnded ? hasLastBatchSucceeded_ : completeFirstBatch(isFetched);
 
   letWindowsFetch();
 
@@ -192,44 +198,42 @@ long Retrieval::start(RetrieveArguments arguments, bool yields) {
 // The first rows can change the scroll bars, and the owner can change the layout when a retrieve starts, so that more rows fit into a
 // window. Now that more can be fetched, the windows check.
 void Retrieval::letWindowsFetch() {
-  if (state_ == pending) notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
+  if (step_ == Step::pending) notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
 }
 
-// Sends VNN_RETRIEVESTART and asks the user for what is missing. Unless one of them cancels, this ends an earlier retrieve and leaves the
-// state at `fetching`. Otherwise the rows stay as they are, and so does an earlier retrieve that has more to fetch.
+// Sends VNN_RETRIEVESTART and asks the user for what is missing. Unless one of them cancels, this ends an earlier retrieve and
+// returns true. Otherwise the rows stay as they are, and so does an earlier retrieve that has more to fetch.
 bool Retrieval::prepareToStart(RetrieveArguments& arguments) {
-  const State previousState = std::exchange(state_, fetching);
-  phase_ = Phase::preparing;
-  isAskingOwner_ = true;
+  const Step previousStep = std::exchange(step_, Step::askingOwner);
   const int reply = notify(vantile_, retrieveStart);
-  isAskingOwner_ = false;
   if (reply == VNR_RETRIEVE_CANCEL) {
-    state_ = previousState;
+    step_ = previousStep;
     return false;
   }
 
+  step_ = Step::askingUser;
   if (!askForMissingArguments(arguments) || !askForCriteria(arguments)) {
-    state_ = previousState;
+    step_ = previousStep;
     notifyEnd();
     return false;
   }
 
   const bool keepsRows = reply != VNR_RETRIEVE_REPLACE;
-  if (previousState == pending && !endEarlierRetrieve(keepsRows)) {
+  if (previousStep == Step::pending && !endEarlierRetrieve(keepsRows)) {
     becomeIdle();
     return false;
   }
 
+  step_ = Step::arranging;
   if (!keepsRows) discardFetchedRows(vantile_);
   return true;
 }
 
 // Rows that are kept must be complete before others follow them. Returns false if the database fails.
 bool Retrieval::endEarlierRetrieve(bool keepsRows) {
-  state_ = pending;
+  step_ = Step::pending;
   const bool succeeded = !keepsRows || fetchMore(/*all=*/true);
   finish();
-  state_ = fetching;
   return succeeded;
 }
 
@@ -261,14 +265,13 @@ bool Retrieval::askForCriteria(const RetrieveArguments& arguments) {
 }
 
 bool Retrieval::fetchMore(bool all) {
-  if (state_ != pending) return false;
-  state_ = fetching;
-  phase_ = Phase::reading;
-  isFirstBatch_ = false;
+  if (step_ != Step::pending) return false;
+  step_ = Step::reading;
+  batch_ = std::make_shared<Batch>();
 
   const platform::WaitCursor waitCursor;
   const bool succeeded = fetchRows(all ? unlimitedRows : batchSize(vantile_));
-  phase_ = Phase::arranging;
+  step_ = Step::arranging;
   arrangeAppendedRows(vantile_);
   endBatch(succeeded);
   return succeeded;
@@ -276,45 +279,44 @@ bool Retrieval::fetchMore(bool all) {
 
 bool Retrieval::fetchRemaining() {
   // The rows that the owner still has while it is asked for a new retrieve can be the first ones of an earlier one.
-  const bool hasEarlierResult = state_ == fetching && phase_ == Phase::preparing && database_;
+  const bool hasEarlierResult = (step_ == Step::askingOwner || step_ == Step::askingUser) && database_;
   if (hasEarlierResult || !finishRunningBatch()) return false;
-  return state_ != pending || fetchMore(/*all=*/true);
+  return step_ != Step::pending || fetchMore(/*all=*/true);
 }
 
 bool Retrieval::finishRunningBatch() {
-  if (state_ != fetching) return true;
-  if (phase_ != Phase::dispatching) return phase_ == Phase::preparing || phase_ == Phase::arranging;
+  if (step_ != Step::dispatching) return step_ != Step::reading && step_ != Step::finishing;
 
   const platform::WaitCursor waitCursor;
-  phase_ = Phase::finishing;
+  step_ = Step::finishing;
   return completeFirstBatch(fetchRestOfBatch());
 }
 
 void Retrieval::cancel() {
   isCancelled_ = true;
   // This interrupts the database if the call comes while the driver is waiting for it.
-  if (state_ == fetching && database_) database_->cancel();
+  if (isReceivingRows()) database_->cancel();
   finish();
 }
 
 void Retrieval::finish() {
-  if (state_ == pending) becomeIdle();
+  if (step_ == Step::pending) becomeIdle();
 }
 
 // Returns whether the batch has succeeded.
 bool Retrieval::completeFirstBatch(bool isFetched) {
-  phase_ = Phase::arranging;
-  const bool succeeded = presentFetchedRows(vantile_, keptRows_) && isFetched;
-  keptRows_.reset();
+  step_ = Step::arranging;
+  const bool succeeded = presentFetchedRows(vantile_, batch_->keptRows) && isFetched;
+  batch_->keptRows.reset();
   endBatch(succeeded);
   return succeeded;
 }
 
 void Retrieval::endBatch(bool succeeded) {
-  endedBatchCount_++;
+  batch_->hasEnded = true;
   hasLastBatchSucceeded_ = succeeded;
   if (succeeded && database_ && !isCancelled_)
-    state_ = pending;
+    step_ = Step::pending;
   else
     becomeIdle();
 }
@@ -322,8 +324,8 @@ void Retrieval::endBatch(bool succeeded) {
 void Retrieval::becomeIdle() {
   if (const DatabaseHandle database = std::exchange(database_, {})) database->cancel();
   filledRows_ = nullptr;
-  state_ = idle;
-  isFirstBatch_ = false;
+  batch_ = nullptr;
+  step_ = Step::idle;
   notifyEnd();
 }
 
@@ -409,8 +411,8 @@ bool Retrieval::fetchRows(long maxCount) {
 
   // A window that needs all rows is still to show the first ones early.
   constexpr long maxRowsBeforeProgress = 100;
-  nextProgressCount_ = filledRows_->count() + std::clamp(rowsInLargestWindow(*filledRows_), 1L, maxRowsBeforeProgress);
-  remainingInBatch_ = maxCount;
+  batch_->nextProgressCount = filledRows_->count() + std::clamp(rowsInLargestWindow(*filledRows_), 1L, maxRowsBeforeProgress);
+  batch_->remainingCount = maxCount;
   return fetchRestOfBatch();
 }
 
@@ -418,7 +420,7 @@ bool Retrieval::fetchRestOfBatch() {
   const DatabaseHandle database = database_;
   const LifetimeToken lifetime = lifetimeOf(vantile_);
   const std::shared_ptr<Rows> rows = filledRows_;
-  const long endedBatchCount = endedBatchCount_;
+  const std::shared_ptr<Batch> batch = batch_;
 
   // Between two rows or two batches the owner may have discarded the rows, changed the columns, or made the Vantile display another one's
   // rows.
@@ -429,13 +431,13 @@ bool Retrieval::fetchRestOfBatch() {
   bool wantsMore = !isCancelled_ && rowsStillMatch();
 
   // The owner does not know the row yet after which the message was dispatched.
-  if (wantsMore && phase_ == Phase::finishing)
+  if (wantsMore && step_ == Step::finishing)
     wantsMore = notify(vantile_, retrieveRow, rows->count()) == 0 && !isCancelled_ && rowsStillMatch();
 
   std::optional<BlobAccess> blobs = blobAccessFor(vantile_, *database);
   std::vector<Cell> cells(static_cast<std::size_t>(boundColumnCount_));
   while (wantsMore) {
-    if (remainingInBatch_ == 0) return true;
+    if (batch->remainingCount == 0) return true;
 
     // This is callForeign by hand, which saves obtaining the token for every row.
     const bool hasRow = database->fetch();
@@ -453,7 +455,7 @@ bool Retrieval::fetchRestOfBatch() {
     readResultRow(database->columns(), bindings_, cells);
     const bool hasBlobs = !blobs || callForeign(vantile_, [&] { return blobs->read(*database, cells); });
     rows->append(cells);
-    remainingInBatch_--;
+    batch->remainingCount--;
     if (isCancelled_) break;
     if (!hasBlobs) {
       sql_ = blobs->sql();
@@ -463,7 +465,7 @@ bool Retrieval::fetchRestOfBatch() {
     if (!yields_) continue;
 
     wantsMore = yieldAfterRow(*rows);
-    if (endedBatchCount != endedBatchCount_) return hasLastBatchSucceeded_;
+    if (batch->hasEnded) return hasLastBatchSucceeded_;
     wantsMore = wantsMore && rowsStillMatch();
   }
 
@@ -476,25 +478,25 @@ bool Retrieval::fetchRestOfBatch() {
 bool Retrieval::yieldAfterRow(const Rows& rows) {
   // The windows learn of the rows when they are full and whenever the number has doubled, because each time they lay out all rows.
   const long count = rows.count();
-  if (count >= nextProgressCount_ && &rows == viewOf(vantile_).rows.get()) {
-    nextProgressCount_ = count * 2;
+  if (count >= batch_->nextProgressCount && &rows == viewOf(vantile_).rows.get()) {
+    batch_->nextProgressCount = count * 2;
     notifyRowsListeners(vantile_, [](RowsListener& listener) { listener.rowsAppended(); });
   }
 
   // All other fetches are made in the middle of a scroll, key or button message, and further input must not overtake that message.
-  if (isFirstBatch_ && phase_ == Phase::reading && !dispatchMessages()) return false;
+  if (batch_->isFirst && step_ == Step::reading && !dispatchMessages()) return false;
   return !isCancelled_ && notify(vantile_, retrieveRow, count) == 0 && !isCancelled_;
 }
 
 // Returns false if the application quits, or if a handler has finished the batch.
 bool Retrieval::dispatchMessages() {
-  const long endedBatchCount = endedBatchCount_;
-  phase_ = Phase::dispatching;
+  const std::shared_ptr<const Batch> batch = batch_;
+  step_ = Step::dispatching;
   const auto keysMustWait = [displayed = viewOf(vantile_).displayedRows()] { return isFirstCellAwaited(*displayed); };
   const bool isQuitting = !callForeign(vantile_, [&] { return platform::pumpMessagesExceptKeys(keysMustWait); });
-  if (endedBatchCount != endedBatchCount_) return false;
+  if (batch->hasEnded) return false;
 
-  phase_ = Phase::reading;
+  step_ = Step::reading;
   return !isQuitting;
 }
 

@@ -15,6 +15,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/retrievesql.h"
+#include "vantile/rows/store/rowslistener.h"
 
 namespace vn {
 
@@ -30,17 +31,20 @@ class Retrieval {
 
   explicit Retrieval(VnInstance& vantile) : vantile_(vantile) {}
 
-  State state() const { return state_; }
+  State state() const {
+    if (step_ == Step::idle) return idle;
+    return step_ == Step::pending ? pending : fetching;
+  }
 
   // Returns whether the rows that `start` itself fetches are still coming. They will be sorted and filtered at the end.
-  bool isFetchingFirstBatch() const { return state_ == fetching && isFirstBatch_; }
+  bool isFetchingFirstBatch() const { return state() == fetching && batch_ && batch_->isFirst; }
 
   // Returns whether `start` or `fetchMore` is in the middle of a result set.
-  bool isReceivingRows() const { return state_ == fetching && database_; }
+  bool isReceivingRows() const { return state() == fetching && database_; }
 
   // Returns whether an update has to wait for the end of `start` or `fetchMore`. While the owner is still being asked whether to retrieve,
   // it may save the changes that would be discarded. A user may save between two rows, which finishes the batch first.
-  bool blocksUpdates() const { return state_ == fetching && !isAskingOwner_ && phase_ != Phase::dispatching; }
+  bool blocksUpdates() const { return state() == fetching && step_ != Step::askingOwner && step_ != Step::dispatching; }
 
   // Runs the definition's statement. If `yields` is true, waiting window messages are dispatched and VNN_RETRIEVEROW is sent after each
   // row. A message whose handler needs all rows gets them by fetchRemaining. Returns the number of rows in the primary buffer, even if the
@@ -70,7 +74,46 @@ class Retrieval {
   void finish();
 
  private:
-  // The steps of a retrieve. Those with a result return false if the retrieve must not go on.
+  // What the retrieve is doing. All steps but the first and the last are parts of `start` or `fetchMore`.
+  enum class Step {
+    idle,
+
+    // The owner decides whether to retrieve, and the user enters what is missing. An earlier result may still be open.
+    askingOwner,
+    askingUser,
+
+    reading,
+
+    // `start` dispatches window messages between two rows.
+    dispatching,
+
+    // The handler of such a message has called finishRunningBatch, which reads the rest.
+    finishing,
+
+    // The rows of the batch are sorted, filtered and displayed, or those from before are discarded.
+    arranging,
+
+    pending
+  };
+
+  // The rows that one call of `start` or `fetchMore` fetches. These functions hold the batch, and learn from it that the handler of a
+  // window message has finished it for them.
+  struct Batch {
+    // Whether the batch is that of `start`.
+    bool isFirst = false;
+    bool hasEnded = false;
+
+    // How many rows may still be fetched.
+    long remainingCount = 0;
+
+    // A yielding retrieve notifies the listeners again when there are this many rows.
+    long nextProgressCount = 0;
+
+    // Where the rows from before `start` were, which keeps them alive. It is empty if there were none.
+    std::optional<RowMapping> keptRows{};
+  };
+
+  // The parts of a retrieve. Those with a result return false if the retrieve must not go on.
   bool prepareToStart(RetrieveArguments& arguments);
   bool endEarlierRetrieve(bool keepsRows);
   bool askForMissingArguments(RetrieveArguments& arguments);
@@ -89,25 +132,17 @@ class Retrieval {
   void notifyEnd();
 
   VnInstance& vantile_;
-  State state_ = idle;
   RetrieveArguments lastArguments_;
-
-  // What is being done while the state is `fetching`.
-  enum class Phase {
-    preparing,
-    reading,
-    // `start` dispatches window messages between two rows.
-    dispatching,
-    // The handler of such a message has called finishRunningBatch.
-    finishing,
-    arranging
-  };
-  Phase phase_ = Phase::preparing;
-
-  bool isAskingOwner_ = false;
   bool yields_ = false;
-  bool isFirstBatch_ = false;
+
+  Step step_ = Step::idle;
   bool isCancelled_ = false;
+
+  // The last batch. It is null while the retrieve is idle.
+  std::shared_ptr<Batch> batch_;
+
+  // A handler that finishes the batch of `start` can fetch another one, which then decides whether `start` succeeds.
+  bool hasLastBatchSucceeded_ = false;
 
   // The handle is empty as soon as no more rows can come.
   DatabaseHandle database_;
@@ -121,19 +156,6 @@ class Retrieval {
   // The rows that the open result fills, with their Rows::idEpoch, which changes when they are discarded.
   std::shared_ptr<Rows> filledRows_;
   long filledIdEpoch_ = 0;
-
-  // How many rows the running batch may still fetch.
-  long remainingInBatch_ = 0;
-
-  // These show a function whose batch has been finished by finishRunningBatch meanwhile that it must not go on, and how that has ended.
-  long endedBatchCount_ = 0;
-  bool hasLastBatchSucceeded_ = false;
-
-  // The rows from before the running `start`, which keeps them alive. It is empty if there were none.
-  std::optional<RowMapping> keptRows_;
-
-  // A yielding retrieve notifies the listeners again when there are this many rows.
-  long nextProgressCount_ = 0;
 };
 
 Retrieval& retrievalOf(VnInstance& vantile);
@@ -158,6 +180,9 @@ bool fetchRemainingRows(VnInstance& vantile);
 
 void dropRemainingRows(VnInstance& vantile);
 
+// Ends a retrieve that has not brought all rows yet, and empties all three buffers.
+void discardRows(VnInstance& vantile);
+
 // Where the rows of a result go.
 struct RetrieveTarget {
   std::shared_ptr<Rows> rows;
@@ -173,10 +198,5 @@ void prepareRetrieve(Transaction& database, const VnTable& table, const std::str
 
 // Converts the first `declaredCount` arguments for View::arguments. Expressions cannot use a list, so it becomes null.
 std::vector<DbValue> valuesForExpressions(const RetrieveArguments& arguments, std::size_t declaredCount);
-
-// Replaces the table's SELECT. If the Vantile is updatable, the database checks that the new statement has matching columns, and its table
-// becomes the update table; a statement with several tables ends the updatability. Returns false and changes nothing if the statement is
-// empty or fails that check, or if the old one uses arguments.
-bool replaceSelect(VnInstance& vantile, const std::string& sql);
 
 }  // namespace vn

@@ -1,10 +1,7 @@
 #pragma once
-// Writes a Vantile's changed rows back to the database, with one statement or procedure call for each row, and reads single rows again.
+// Writes a Vantile's changed rows back to the database, with one statement or procedure call for each row.
 //
 // The owner is notified of every statement and may change the rows meanwhile. These functions may throw VantileGone.
-
-#include <string>
-#include <vector>
 
 #include "include/kqvne80.h"
 #include "vantile/record/instance.h"
@@ -32,13 +29,5 @@ VnResult acceptAllChanges(VnInstance& vantile);
 // Interrupts the statement that is running and makes the update fail without sending another. Returns VN_DONE, VNE_NOTRUNNING if there is
 // no update, or VNE_CANCELFAILED.
 VnResult cancelUpdate(VnInstance& vantile);
-
-// Returns the names of the columns that hold changes which an update does not save, because the definition does not let it write them. What
-// the database computes by itself in a new row is none. A lent connection is asked for that, so this may throw VantileGone.
-std::vector<std::string> unsavedColumns(VnInstance& vantile);
-
-// Reads the updatable and timestamp columns of a row, counted from 0, from the database again, and marks the row as unmodified. A changed
-// key gets its original value back; all other columns keep their values. A new row stays new. Returns VN_DONE or VNE_FAILED.
-VnResult reselectRow(VnInstance& vantile, long row);
 
 }  // namespace vn

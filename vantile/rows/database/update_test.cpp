@@ -14,6 +14,9 @@
 #include "hostapi/database/driver.h"
 #include "platform/testing/seededruns.h"
 #include "platform/text/testing/scopedcodepage.h"
+#include "vantile/rows/database/reselect.h"
+#include "vantile/rows/database/unsavedcolumns.h"
+#include "vantile/rows/operations/sharerows.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/rows/textvalue.h"
 

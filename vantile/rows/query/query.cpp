@@ -2,72 +2,21 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <utility>
 
 #include "hostapi/database/kqselect.h"
 #include "hostapi/database/sqltext.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
-#include "platform/window/messages.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
-#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/dateformat.h"
-#include "vantile/rows/operations.h"
-#include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn {
 
 namespace {
-
-constexpr long criteriaRowCount = 24;
-
-// The rows belong to no database table, so a deleted one is simply gone.
-std::shared_ptr<Rows> makeTextRows(const VnInstance& vantile, long count) {
-  VnTable plainTable;
-  plainTable.columns.resize(vantile.table->columns.size());
-
-  const auto rows = std::make_shared<Rows>(plainTable);
-  for (long row = 0; row < count; row++) appendValues(*rows, {}, Row::isNew);
-  return rows;
-}
-
-void replaceTexts(VnInstance& vantile, std::shared_ptr<Rows> texts) {
-  if (isInQueryMode(vantile)) viewOf(vantile).showCriteria(texts);
-  queryOf(vantile)->texts = std::move(texts);
-}
-
-void addSortRow(Rows& texts) {
-  const std::vector<DbValue> directions(std::size_t(texts.columnCount()), message(Message::notSorted));
-  appendValues(texts, directions, Row::isNew);
-  texts.move(Rows::primary, texts.count() - 1, texts.count(), Rows::primary, 0);
-}
-
-// Sends the window to the first cell of the rows that it now displays.
-void restartWindow(VnInstance& vantile) {
-  notifyDisplayListeners(vantile, &RowsListener::rowsReplaced);
-  callForeign(vantile, [&] { windowOf(vantile).sendMessage(platform::WM_HSCROLL, platform::SB_LEFT); });
-}
-
-void acceptTypedText(VnInstance& vantile) {
-  notifyDisplayListeners(vantile, [](RowsListener& listener) { listener.acceptText(); });
-}
-
-bool canEnterQueryMode(VnInstance& vantile) { return supportsQueryMode(vantile) && canChangeQueryMode(vantile); }
-
-// The window is not notified yet.
-bool enterQueryMode(VnInstance& vantile) {
-  if (isInQueryMode(vantile)) return true;
-  if (!canEnterQueryMode(vantile)) return false;
-
-  Query& query = vantile.state.get<Query>();
-  if (!query.texts) query.texts = makeTextRows(vantile, criteriaRowCount);
-  viewOf(vantile).showCriteria(query.texts);
-  return true;
-}
 
 bool isSimpleSelect(const std::string& statement) {
   const auto find = [&](std::string_view keyword, std::size_t from) {
@@ -119,16 +68,6 @@ CriteriaCell lastFilledCell(const Query& query, int column) {
 
 }  // namespace
 
-std::string_view Query::textAt(long row, int column) const {
-  const bool exists = row < texts->count() && column <= texts->columnCount();
-  return exists ? texts->row(row).cells()[column].text() : std::string_view();
-}
-
-Query* queryOf(const VnInstance& vantile) {
-  Query* const query = vantile.state.find<Query>();
-  return query && query->texts ? query : nullptr;
-}
-
 bool isInQueryMode(const VnInstance& vantile) {
   const View* const view = vantile.state.find<View>();
   return view && view->criteria;
@@ -138,8 +77,6 @@ bool isSortRow(const VnInstance& vantile, long row) {
   const Query* const query = row == 0 && isInQueryMode(vantile) ? queryOf(vantile) : nullptr;
   return query && query->sort != QuerySort::off;
 }
-
-// ---- Switching ----
 
 bool supportsQueryMode(const VnInstance& vantile) {
   constexpr int stylesWithoutCells[] = {crosstabStyle, labelStyle, graphStyle, richTextStyle};
@@ -153,67 +90,13 @@ bool takesCriteria(VnInstance& vantile) {
   return vantile.table && isSimpleSelect(vantile.table->retrieve);
 }
 
-bool canChangeQueryMode(VnInstance& vantile) { return takesCriteria(vantile) && retrievalOf(vantile).state() != Retrieval::fetching; }
-
-bool setQueryMode(VnInstance& vantile, bool on) {
-  if (on == isInQueryMode(vantile)) return true;
-  if (on && !callForeign(vantile, [&] { return retrievalOf(primaryVantile(vantile)).finishRunningBatch(); })) return false;
-  if (on && !canEnterQueryMode(vantile)) return false;
-
-  acceptTypedText(vantile);
-  if (on && !(fetchRemainingRows(vantile) && enterQueryMode(vantile))) return false;
-  if (!on) viewOf(vantile).showCriteria(nullptr);
-  restartWindow(vantile);
-  return true;
-}
-
-bool setQuerySort(VnInstance& vantile, QuerySort sort) {
-  const bool needsSortRow = sort != QuerySort::off;
-  if (needsSortRow && !setQueryMode(vantile, true)) return false;
-  acceptTypedCriterion(vantile);
-
-  Query* const query = queryOf(vantile);
-  if (!query) return !needsSortRow;
-  const bool hadSortRow = std::exchange(query->sort, sort) != QuerySort::off;
-  if (needsSortRow == hadSortRow) return true;
-
-  if (needsSortRow) {
-    addSortRow(*query->texts);
-  } else {
-    query->texts->remove(0);
-  }
-  if (isInQueryMode(vantile)) restartWindow(vantile);
-  return true;
-}
-
-void clearCriteria(VnInstance& vantile) {
-  if (!queryOf(vantile)) return;
-
-  queryOf(vantile)->sort = QuerySort::off;
-  replaceTexts(vantile, makeTextRows(vantile, criteriaRowCount));
-  if (isInQueryMode(vantile)) restartWindow(vantile);
-}
-
 void acceptTypedCriterion(VnInstance& vantile) {
-  if (isInQueryMode(vantile)) acceptTypedText(vantile);
+  if (isInQueryMode(vantile)) notifyDisplayListeners(vantile, [](RowsListener& listener) { listener.acceptText(); });
 }
 
 void discardQuery(VnInstance& vantile) {
   viewOf(vantile).showCriteria(nullptr);
   if (Query* const query = queryOf(vantile)) *query = {};
-}
-
-void adoptQueryColumns(VnInstance& vantile) {
-  const Query* const query = queryOf(vantile);
-  if (!query || query->texts->columnCount() == std::ssize(vantile.table->columns)) return;
-
-  const std::shared_ptr<Rows> widened = makeTextRows(vantile, query->texts->count());
-  for (long row = 0; row < widened->count(); row++) {
-    for (int column = 1; column <= widened->columnCount(); column++) {
-      if (const std::string_view text = query->textAt(row, column); !text.empty()) widened->set(row, column, Cell::text(text));
-    }
-  }
-  replaceTexts(vantile, widened);
 }
 
 DataRowsScope::DataRowsScope(VnInstance& vantile)

@@ -1,57 +1,25 @@
 #pragma once
-// Query mode, in which the user asks for rows by example. The view then displays a second set of rows, whose items are the texts of search
-// criteria (criterion.h), whatever the types of the columns. The texts outlast the mode and restrict every later retrieve (querysql.h).
+// The criteria of query mode, in which the user asks for rows by example. The view then displays a second set of rows, whose items are the
+// texts of search criteria (criterion.h), whatever the types of the columns. The texts outlast the mode and restrict every later retrieve.
 //
-// Rows are indexes into those texts, from 0; columns are numbered from 1. The functions that switch the mode notify the window, and so may
-// throw VantileGone.
+// Rows are indexes into those texts, from 0; columns are numbered from 1.
 
-#include <functional>
-#include <memory>
 #include <optional>
-#include <string>
 #include <string_view>
-#include <vector>
 
 #include "hostapi/formats/datetime.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/query/criterion.h"
+#include "vantile/rows/store/querytexts.h"
 #include "vantile/rows/store/rows.h"
 
 namespace vn {
-
-// Whether the user can also choose a sort order, and how the ORDER BY clause then refers to the columns.
-enum class QuerySort { off, byNumber, byName };
-
-// Returns the item that a criterion ":name" of a nested report stands for, or nullopt if the parent has no such column.
-using ParentValue = std::function<std::optional<DbValue>(std::string_view column)>;
-
-struct Query {
-  // With a query sort, the first row holds the direction of each column instead of a criterion. It is called the sort row.
-  std::shared_ptr<Rows> texts{};
-  QuerySort sort = QuerySort::off;
-
-  // If this is set, a criterion ":name" is accepted only for these names.
-  std::optional<std::vector<std::string>> argumentNames{};
-
-  // This is set only in a nested report.
-  ParentValue parentValue{};
-
-  long firstCriteriaRow() const { return sort == QuerySort::off ? 0 : 1; }
-
-  // Returns an empty text for a null item and for one that does not exist.
-  std::string_view textAt(long row, int column) const;
-};
-
-// Returns null if the Vantile has never been in query mode.
-Query* queryOf(const VnInstance& vantile);
 
 bool isInQueryMode(const VnInstance& vantile);
 
 // Returns whether the Vantile is in query mode and `row` is its sort row.
 bool isSortRow(const VnInstance& vantile, long row);
-
-// ---- Switching ----
 
 // Returns whether the presentation style and the source of the rows allow query mode at all.
 bool supportsQueryMode(const VnInstance& vantile);
@@ -60,24 +28,11 @@ bool supportsQueryMode(const VnInstance& vantile);
 // from another Vantile.
 bool takesCriteria(VnInstance& vantile);
 
-// Returns whether the Vantile takes criteria and is not retrieving.
-bool canChangeQueryMode(VnInstance& vantile);
-
-// These accept the typed text first. They return false if query mode would have to be entered, as it is by a query sort, but cannot be.
-bool setQueryMode(VnInstance& vantile, bool on);
-bool setQuerySort(VnInstance& vantile, QuerySort sort);
-
-// Empties all criteria and switches the query sort off. The Vantile stays in query mode, or outside it.
-void clearCriteria(VnInstance& vantile);
-
 // Stores the criterion that the user is typing, if there is one.
 void acceptTypedCriterion(VnInstance& vantile);
 
 // Leaves query mode and forgets the criteria without notifying the window, for a caller that is about to give it other rows.
 void discardQuery(VnInstance& vantile);
-
-// Gives the criteria an empty column for each column that the table has gained.
-void adoptQueryColumns(VnInstance& vantile);
 
 // Makes the view display its data rows while the object exists, also in query mode. The window is not notified.
 class DataRowsScope {

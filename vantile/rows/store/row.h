@@ -3,9 +3,8 @@
 
 #include <cstdint>
 
-#include "hostapi/database/dbblock.h"
-#include "vantile/record/table.h"
 #include "vantile/record/value.h"
+#include "vantile/rows/cells.h"
 
 namespace vn {
 
@@ -62,11 +61,5 @@ class Row {
 // Convert between Row::Flag values and the status word that files and blobs hold. It has isNew, modified, keyChanged and sent.
 std::uint16_t statusWordOf(unsigned flags);
 unsigned flagsOfStatusWord(std::uint16_t status);
-
-// Converts a value to a cell. A cell with a long text points into `value` and must not outlive it.
-Cell cellOf(const DbValue& value);
-
-// Compares two values of a column of the given type. Two nulls are equal.
-bool cellsEqual(const Cell& a, const Cell& b, VnValueType type);
 
 }  // namespace vn

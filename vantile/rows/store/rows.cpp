@@ -496,4 +496,6 @@ void Rows::notifyListeners(const std::function<void(RowsListener&)>& notificatio
     if (const auto alive = listener.lock()) notification(*alive);
 }
 
+void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags) { rows.append(cellsOf(values, rows.columnCount()), flags); }
+
 }  // namespace vn

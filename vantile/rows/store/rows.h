@@ -2,7 +2,7 @@
 // The storage of a Vantile's rows: three buffers, and the original values of the rows that have been modified. Vantiles that share their
 // data use one Rows object, each through its own View.
 //
-// The methods here only change the storage. Use the functions of operations.h for changes that the windows must learn about.
+// The methods here only change the storage. Use the functions of operations/ for changes that the windows must learn about.
 // Rows are addressed by their index in a buffer, from 0, and columns by their number, from 1. They must exist,
 // which only builds with tests check.
 //
@@ -32,10 +32,11 @@
 #include "vantile/rows/store/blobstore.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/store/rowmemory.h"
-#include "vantile/rows/store/rowslistener.h"
 #include "vantile/rows/store/sources.h"
 
 namespace vn {
+
+class RowsListener;
 
 // The part of the primary buffer to which some changes were confined. A cache that knows how many rows there were before can replace what
 // it has derived from this part, and move along the rest.
@@ -54,6 +55,7 @@ class Rows {
  public:
   enum Buffer { primary = VNB_PRIMARY, deleted = VNB_DELETED, filtered = VNB_FILTERED };
   static constexpr Buffer allBuffers[] = {primary, deleted, filtered};
+  static constexpr Buffer undeletedBuffers[] = {primary, filtered};
 
   struct Position {
     Buffer buffer;
@@ -311,5 +313,8 @@ inline std::optional<Rows::Buffer> toRowBuffer(long code) {
   if (code < Rows::primary || code > Rows::filtered) return std::nullopt;
   return Rows::Buffer(code);
 }
+
+// Appends a row without notifying any listener. Columns beyond the end of `values` are null.
+void appendValues(Rows& rows, std::span<const DbValue> values, unsigned flags = 0);
 
 }  // namespace vn

@@ -2,8 +2,6 @@
 
 #include <cstddef>
 
-#include "vantile/rows/store/rows.h"
-
 namespace vn {
 
 RowMapping::RowMapping(const Rows& rows) : rows_(rows), idEpoch_(rows.idEpoch()) {

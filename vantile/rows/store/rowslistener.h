@@ -1,15 +1,13 @@
 #pragma once
 // How a window learns that the rows it displays have changed. A window registers a RowsListener with its View, and the functions that
-// change rows (operations.h, database/) call the listeners of all windows that share those rows.
+// change rows (arranging/, database/, operations/) call the listeners of all windows that share those rows.
 
 #include <optional>
 #include <vector>
 
-#include "vantile/rows/store/row.h"
+#include "vantile/rows/store/rows.h"
 
 namespace vn {
-
-class Rows;
 
 // Translates row indexes from before a move to after it. Construct it before the rows move; `rows` must outlive it.
 class RowMapping {

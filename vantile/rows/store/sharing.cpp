@@ -4,11 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
-#include "vantile/rows/operations.h"
-#include "vantile/rows/owner.h"
-#include "vantile/rows/query/query.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -74,12 +70,6 @@ class CrosstabOfPrimary : public CrosstabInfo {
 // Columns can be shared if their storage types are equal. A date is stored like a datetime.
 VnValueType storageType(const VnColumn& column) { return column.type.type == VnValueType::date ? VnValueType::dateTime : column.type.type; }
 
-VnResult checkSharing(const VnInstance& primary, const VnInstance& secondary) {
-  if (&primary == &secondary || !primary.table || !secondary.table) return VNE_BADARGUMENT;
-  if (primary.table->columns.size() != secondary.table->columns.size()) return VNE_COLUMNSDIFFER;
-  return std::ranges::equal(primary.table->columns, secondary.table->columns, {}, storageType, storageType) ? VN_OK : VNE_BADARGUMENT;
-}
-
 }  // namespace
 
 VnInstance& primaryVantile(VnInstance& vantile) {
@@ -87,26 +77,22 @@ VnInstance& primaryVantile(VnInstance& vantile) {
   return sharing && sharing->primary ? *sharing->primary->vantile : vantile;
 }
 
-VnResult shareRows(VnInstance& source, VnInstance& secondary) {
-  if (const VnResult problem = checkSharing(primaryVantile(source), secondary); problem != VN_OK) return problem;
-  if (&primaryVantile(secondary) == &primaryVantile(source)) return VN_OK;
+bool showsComputedRows(VnInstance& vantile) {
+  return vantile.processing == crosstabStyle || primaryVantile(vantile).processing == crosstabStyle;
+}
 
-  // The secondary gives up its own rows, and with them a retrieve that has not brought them all. Its drop-down lists are filled before it
-  // displays the new rows. Its owner is notified of all that, and may change both Vantiles.
-  callForeign(source, [&] {
-    callForeign(secondary, [&] { retrievalOf(secondary).finish(); });
-    notifyDisplayListeners(secondary, [](RowsListener& listener) { listener.retrieveStarting(); });
-  });
-  VnInstance& primary = primaryVantile(source);
-  if (const VnResult problem = checkSharing(primary, secondary); problem != VN_OK) return problem;
+VnResult checkSharing(const VnInstance& primary, const VnInstance& secondary) {
+  if (&primary == &secondary || !primary.table || !secondary.table) return VNE_BADARGUMENT;
+  if (primary.table->columns.size() != secondary.table->columns.size()) return VNE_COLUMNSDIFFER;
+  return std::ranges::equal(primary.table->columns, secondary.table->columns, {}, storageType, storageType) ? VN_OK : VNE_BADARGUMENT;
+}
 
-  discardQuery(secondary);
+void linkRows(VnInstance& primary, VnInstance& secondary) {
   stopSharingRows(secondary);
   sharingOf(secondary).primary = &sharingOf(primary);
   sharingOf(primary).secondaries->push_back(&sharingOf(secondary));
   secondary.state.set<CrosstabInfo>(std::make_shared<CrosstabOfPrimary>(secondary));
   viewOf(secondary).setRows(viewOf(primary).rows);
-  return VN_OK;
 }
 
 void stopSharingRows(VnInstance& vantile) {

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "vantile/rows/operations/sharerows.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/fixtures.h"
 

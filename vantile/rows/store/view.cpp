@@ -1,10 +1,10 @@
 #include "vantile/rows/store/view.h"
 
-#include <cstddef>
 #include <utility>
 
-#include "vantile/rows/ordering/groups.h"
-#include "vantile/rows/query/query.h"
+#include "vantile/record/lifetime.h"
+#include "vantile/rows/store/groups.h"
+#include "vantile/rows/store/querytexts.h"
 
 namespace vn {
 
@@ -22,7 +22,7 @@ const VnTable& tableOrEmpty(const VnInstance& vantile) {
 
 }  // namespace
 
-View::View(const VnInstance& vantile, std::shared_ptr<Rows> rows) : rows(std::move(rows)), vantile_(&vantile) {}
+View::View(const VnInstance& vantile, std::shared_ptr<Rows> rows) : ViewedRows(vantile, std::move(rows)) {}
 View::~View() = default;
 
 void View::setListener(std::weak_ptr<RowsListener> listener) {
@@ -50,7 +50,7 @@ void View::setRows(std::shared_ptr<Rows> newRows) {
 
 const Groups& View::groups() const {
   const long rowsVersion = displayed().version();
-  const long currentDefinition = definitionVersion(*vantile_);
+  const long currentDefinition = definitionVersion(vantile());
   const bool isDefinitionCurrent = groups_ && (groupsDefinitionVersion_ == currentDefinition || isSameForGroups());
   if (!isDefinitionCurrent || !updateGroups()) groups_ = std::make_shared<Groups>(*this);
   groupsRowsVersion_ = rowsVersion;
@@ -59,7 +59,7 @@ const Groups& View::groups() const {
 }
 
 // Returns whether only the look of objects has changed since the groups were made. Even then a new color can come with a new aggregate.
-bool View::isSameForGroups() const { return groupsDefinitionVersion_ >= structureVersion(*vantile_) && groups_->hasCurrentAggregates(); }
+bool View::isSameForGroups() const { return groupsDefinitionVersion_ >= structureVersion(vantile()) && groups_->hasCurrentAggregates(); }
 
 // Makes the cached groups reflect the current rows. Returns false if they have to be built anew.
 bool View::updateGroups() const {
@@ -76,10 +76,6 @@ Cell View::aggregateValue(const Aggregate& aggregate, long row) const {
   const Cell value = groups->value(aggregate, row);
   if (groups != groups_) replacedGroups_ = groups;
   return value;
-}
-
-Cell View::retrievalArgument(int index) const {
-  return index >= 0 && index < int(arguments.size()) ? cellOf(arguments[std::size_t(index)]) : Cell();
 }
 
 void View::dropStaleIds() {
@@ -136,6 +132,16 @@ void View::setCustomHeight(long row, std::optional<int> height) {
     heightById_.erase(id);
 }
 
+RowSpan rowsOfGroup(const View& view, int level, long row) {
+  const Groups& groups = view.groups();
+  if (groups.levelCount() == 0) return {0, view.rowCount()};
+
+  const std::span<const long> starts = groups.firstRows(std::min(level, groups.levelCount() - 1));
+  const auto next = std::ranges::upper_bound(starts, row);
+  if (next == starts.begin()) return {};
+  return {next[-1], next == starts.end() ? view.rowCount() : *next};
+}
+
 View& viewOf(VnInstance& vantile) {
   if (View* view = vantile.state.find<View>()) return *view;
 
@@ -144,6 +150,23 @@ View& viewOf(VnInstance& vantile) {
   // Expressions find the rows under this type, because their layer does not know View.
   vantile.state.set<CellReader>(view);
   return *view;
+}
+
+bool acceptTextInAllWindows(VnInstance& vantile) {
+  bool isAccepted = true;
+  notifyRowsListeners(vantile, [&](RowsListener& listener) { isAccepted = isAccepted && listener.acceptText(); });
+  return isAccepted;
+}
+
+void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
+  // The copy keeps the rows alive even if a listener destroys the Vantile.
+  const std::shared_ptr<Rows> rows = viewOf(vantile).rows;
+  callForeign(vantile, [&] { rows->notifyListeners(notification); });
+}
+
+void notifyDisplayListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification) {
+  const std::shared_ptr<Rows> rows = viewOf(vantile).displayedRows();
+  callForeign(vantile, [&] { rows->notifyListeners(notification); });
 }
 
 void markAppearanceChanged(VnInstance& vantile) {
@@ -157,6 +180,7 @@ void markDefinitionChanged(VnInstance& vantile) {
   version.structure = version.value;
   if (&primaryVantile(vantile) == &vantile) viewOf(vantile).rows->adoptTable(tableOrEmpty(vantile));
   adoptQueryColumns(vantile);
+  if (const Query* const query = queryOf(vantile); query && viewOf(vantile).criteria) viewOf(vantile).showCriteria(query->texts);
 }
 
 long definitionVersion(const VnInstance& vantile) {

@@ -4,6 +4,7 @@
 //
 // Rows are addressed by their index in the primary buffer, from 0.
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -15,37 +16,21 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 #include "vantile/rows/store/rows.h"
+#include "vantile/rows/store/rowslistener.h"
+#include "vantile/rows/store/viewedrows.h"
 
 namespace vn {
 
 class Groups;
 
-// The rows with the indexes [first, end).
-struct RowSpan {
-  long first = 0;
-  long end = 0;
-  bool operator==(const RowSpan&) const = default;
-};
-
-class View : public CellReader {
+class View : public ViewedRows {
  public:
   View(const VnInstance& vantile, std::shared_ptr<Rows> rows);
   ~View() override;
   View(const View&) = delete;
 
-  // This pointer is never null. Copy it to keep the rows alive across a call of foreign code.
-  std::shared_ptr<Rows> rows;
-
-  // In query mode the view displays these rows of search criteria instead of `rows`. Otherwise the pointer is null.
-  std::shared_ptr<Rows> criteria;
-
-  // The arguments of the last retrieve, for use in expressions. A list counts as null.
-  std::vector<DbValue> arguments;
-
   // Higher layers cache here what they derive from these rows, such as the layout.
   platform::StateSlots state;
-
-  const VnInstance& vantile() const { return *vantile_; }
 
   // Makes the view display other rows. The listener moves along to them and receives `rowsReplaced`.
   void setRows(std::shared_ptr<Rows> newRows);
@@ -53,19 +38,12 @@ class View : public CellReader {
   // Makes the view display these criteria, or its own rows again if the pointer is null. The listener moves along, but is not notified.
   void showCriteria(std::shared_ptr<Rows> newCriteria);
 
-  // Returns the rows that the user sees and edits: the criteria in query mode, otherwise `rows`.
-  const std::shared_ptr<Rows>& displayedRows() const { return criteria ? criteria : rows; }
-
   // Replaces the view's only listener. It listens to the displayed rows.
   void setListener(std::weak_ptr<RowsListener> listener);
 
   // Returns the group breaks and aggregates, which are computed on demand. They are valid until the rows, the selection or the definition
   // change.
   const Groups& groups() const;
-
-  // Sets the rows that an aggregate "for page" covers.
-  void setPageRows(long first, long end) { pageRows_ = {first, end}; }
-  RowSpan pageRows() const { return pageRows_; }
 
   // Rows of criteria can neither be selected nor have heights of their own.
   bool isSelected(long row) const;
@@ -85,33 +63,16 @@ class View : public CellReader {
   // Changes whenever a custom height is set. It is 0 if none ever was.
   long heightsVersion() const { return heightsVersion_; }
 
-  // Returns whether aggregates must leave the row out because it is about to be deleted or no longer exists.
-  bool isBeingDeleted(long row) const { return row >= rowCount() || displayed().row(row).hasFlag(Row::beingDeleted); }
-
-  // ---- CellReader ----
-
-  long rowCount() const override { return displayed().count(); }
-  const Cell* cells(long row) const override {
-    const Rows& source = displayed();
-    return row >= 0 && row < source.count() ? source.row(row).cells() : nullptr;
-  }
-  const Cell& originalCell(long row, int column) const override { return displayed().original(displayed().row(row), column); }
+  // Takes the value from the groups.
   Cell aggregateValue(const Aggregate& aggregate, long row) const override;
-  Cell retrievalArgument(int index) const override;
-  bool isNew(long row) const override { return displayed().row(row).hasFlag(Row::isNew); }
-  bool isModified(long row) const override { return displayed().row(row).hasFlag(Row::modified); }
-  long version() const override { return displayed().version(); }
 
  private:
-  const Rows& displayed() const { return criteria ? *criteria : *rows; }
   bool isSameForGroups() const;
   bool updateGroups() const;
   bool areIdsCurrent() const { return idEpoch_ == rows->idEpoch(); }
   void dropStaleIds();
 
-  const VnInstance* vantile_;
   std::weak_ptr<RowsListener> listener_;
-  RowSpan pageRows_;
 
   // The selection and the heights are stored by row id, so they follow their rows through every sort. The ids belong to `idEpoch_`.
   long idEpoch_ = 0;
@@ -128,8 +89,25 @@ class View : public CellReader {
   mutable std::shared_ptr<const Groups> replacedGroups_;
 };
 
+// Returns the rows of the group that contains `row`. A level that does not exist stands for the innermost one, and a view without groups is
+// a single group. If the row lies before the first group, there are none.
+RowSpan rowsOfGroup(const View& view, int level, long row);
+
 // Returns the Vantile's view. The first call creates it, with no rows.
 View& viewOf(VnInstance& vantile);
+
+// ---- Notifying the windows. The listeners run application code, so these functions may throw VantileGone. ----
+
+// Calls `notification` for every listener of the Vantile's rows.
+void notifyRowsListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification);
+
+// Does the same for the displayed rows, which differ in query mode.
+void notifyDisplayListeners(VnInstance& vantile, const std::function<void(RowsListener&)>& notification);
+
+// Stores the text that the user is typing in any window on these rows. Returns false if a text was rejected.
+bool acceptTextInAllWindows(VnInstance& vantile);
+
+// ---- Changes of the definition ----
 
 // Call this after changing the definition. It invalidates everything that is cached by `definitionVersion`, and discards the rows if the
 // number of columns has changed.
@@ -149,8 +127,15 @@ long structureVersion(const VnInstance& vantile);
 // Returns the Vantile whose rows this one displays, which is the Vantile itself unless it is a secondary.
 VnInstance& primaryVantile(VnInstance& vantile);
 
-// Makes `secondary` display the rows that `source` displays. The result is that of vnShareData.
-VnResult shareRows(VnInstance& source, VnInstance& secondary);
+// Returns whether the Vantile shows the rows of a crosstab. None can be added or removed.
+bool showsComputedRows(VnInstance& vantile);
+
+// Returns VN_OK if `secondary` can display the rows of `primary`, and otherwise what vnShareData returns.
+VnResult checkSharing(const VnInstance& primary, const VnInstance& secondary);
+
+// Makes `secondary` display the rows of `primary` in place of its own, which it loses. Use shareRows, which first ends what depends on
+// them.
+void linkRows(VnInstance& primary, VnInstance& secondary);
 
 // Ends the sharing: for a secondary its own, for a primary that of all its secondaries. A former secondary is left without rows.
 // The same happens when a Vantile is destroyed.

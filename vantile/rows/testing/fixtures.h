@@ -12,7 +12,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/parser.h"
 #include "vantile/record/instance.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/compiler.h"

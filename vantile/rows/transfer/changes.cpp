@@ -12,10 +12,10 @@
 #include <utility>
 #include <vector>
 
+#include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/sentrows.h"
-#include "vantile/rows/operations.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
 

@@ -9,7 +9,7 @@
 #include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "platform/window/testing/byclock.h"
-#include "vantile/rows/hostrows.h"
+#include "vantile/rows/transfer/hostrows.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"

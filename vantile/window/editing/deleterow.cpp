@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"

@@ -12,8 +12,8 @@
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 #include "vantile/render/border.h"
+#include "vantile/rows/operations/validation.h"
 #include "vantile/rows/textvalue.h"
-#include "vantile/rows/validation.h"
 #include "vantile/window/cellposition.h"
 #include "vantile/window/editing/popup.h"
 

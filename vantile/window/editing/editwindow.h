@@ -11,7 +11,7 @@
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
-#include "vantile/rows/validation.h"
+#include "vantile/rows/operations/validation.h"
 #include "vantile/window/cellposition.h"
 
 namespace vn {

@@ -1,7 +1,7 @@
 #include "vantile/window/editing/lettercase.h"
 
 #include "mbcs/mbcs.h"
-#include "vantile/rows/validation.h"
+#include "vantile/rows/operations/validation.h"
 #include "vantile/window/currentcell.h"
 
 namespace vn {

@@ -1,8 +1,8 @@
 #include "vantile/window/editing/typedtext.h"
 
-#include "vantile/rows/operations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/rowslistener.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/rows/typingwindow.h"
 
 namespace vn {

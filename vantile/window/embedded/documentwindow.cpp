@@ -14,7 +14,7 @@
 #include "vantile/render/print.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/embedded/controldocument.h"

@@ -9,7 +9,7 @@
 #include "platform/files/profile.h"
 #include "vantile/expr/layoutinfo.h"
 #include "vantile/rows/owner.h"
-#include "vantile/rows/saveas.h"
+#include "vantile/rows/transfer/saveas.h"
 
 namespace vn {
 

@@ -18,7 +18,7 @@
 #include "vantile/record/livedocument.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
-#include "vantile/rows/operations.h"
+#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/editing/celleditor.h"

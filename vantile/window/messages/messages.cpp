@@ -12,7 +12,6 @@
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/print.h"
-#include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/drag.h"
