@@ -9,9 +9,9 @@
 #include "vantile/host/withvantile.h"
 #include "vantile/props/props.h"
 #include "vantile/render/appearance.h"
-#include "vantile/render/celltext.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/painters/dropdown.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/scrolling/screentarget.h"
 

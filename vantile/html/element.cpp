@@ -11,8 +11,8 @@
 #include "platform/draw/lengthunits.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/appearance.h"
-#include "vantile/render/celltext.h"
 #include "vantile/render/fittingtext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/window/editing/taborder.h"
 

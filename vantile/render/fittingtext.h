@@ -5,7 +5,7 @@
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/objects.h"
 #include "vantile/render/appearance.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 
 namespace vn {
 

@@ -14,7 +14,7 @@
 #include "vantile/render/painters/checkmarks.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/dropdown.h"
-#include "vantile/render/repeatedvalues.h"
+#include "vantile/render/texts/repeatedvalues.h"
 
 namespace vn {
 

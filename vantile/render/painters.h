@@ -10,9 +10,9 @@
 #include "vantile/record/objects.h"
 #include "vantile/record/value.h"
 #include "vantile/render/appearance.h"
-#include "vantile/render/cellselection.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/target.h"
+#include "vantile/render/texts/cellselection.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {

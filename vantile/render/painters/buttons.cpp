@@ -10,9 +10,9 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/buttonaction.h"
 #include "vantile/render/border.h"
-#include "vantile/render/celltext.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/pictures.h"
+#include "vantile/render/texts/celltext.h"
 
 namespace vn {
 

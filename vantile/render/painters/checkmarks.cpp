@@ -7,9 +7,9 @@
 
 #include "platform/controls/controls.h"
 #include "vantile/render/border.h"
-#include "vantile/render/celltext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/painters/common.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/codetable.h"
 
 namespace vn {

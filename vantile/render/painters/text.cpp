@@ -11,13 +11,13 @@
 #include "hostapi/masks/maskedit.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/border.h"
-#include "vantile/render/celltext.h"
 #include "vantile/render/dividedtext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/dropdown.h"
 #include "vantile/render/painters/pictures.h"
+#include "vantile/render/texts/celltext.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "vantile/render/cellselection.h"
+#include "vantile/render/texts/cellselection.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -10,7 +10,7 @@
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/evaluation.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {

@@ -1,4 +1,4 @@
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 
 #include <gtest/gtest.h>
 

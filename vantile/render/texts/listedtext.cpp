@@ -1,9 +1,9 @@
-#include "vantile/render/listedtext.h"
+#include "vantile/render/texts/listedtext.h"
 
 #include "vantile/children/child.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "vantile/render/usablemask.h"
+#include "vantile/render/texts/usablemask.h"
 
 #include <variant>
 
@@ -6,7 +6,7 @@
 #include "hostapi/masks/editmask.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/maskkind.h"
 

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "vantile/record/instance.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 
 namespace vn {
 

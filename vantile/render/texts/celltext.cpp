@@ -1,4 +1,4 @@
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,4 +1,4 @@
-#include "vantile/render/repeatedvalues.h"
+#include "vantile/render/texts/repeatedvalues.h"
 
 #include <algorithm>
 #include <charconv>
@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "vantile/render/editedtext.h"
+#include "vantile/render/texts/editedtext.h"
 
 #include <algorithm>
 #include <string>
