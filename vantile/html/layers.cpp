@@ -10,9 +10,9 @@
 #include "vantile/html/controls.h"
 #include "vantile/html/placing.h"
 #include "vantile/render/appearance.h"
+#include "vantile/render/appearance/markrects.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/labels.h"
-#include "vantile/render/painters/checkmarks.h"
 
 namespace vn::html {
 

@@ -8,9 +8,9 @@
 
 #include "platform/draw/lengthunits.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/render/appearance/dropdownrects.h"
 #include "vantile/render/border.h"
 #include "vantile/render/gridcolumns.h"
-#include "vantile/render/painters/dropdown.h"
 
 namespace vn {
 
@@ -221,6 +221,11 @@ std::uint8_t pitchAndFamilyOf(int pitch, int family) {
   const int familyBits = family > 0 && family <= lastFamily ? family << 4 : 0;
   const int pitchBits = pitch > 0 && pitch <= lastPitch ? pitch : 0;
   return std::uint8_t(familyBits | pitchBits);
+}
+
+int lineSpacingOf(const Font& font) {
+  const TextMetrics& metrics = font.getTextMetrics();
+  return metrics.height + metrics.externalLeading;
 }
 
 bool showsText(const VnObject& object) {

@@ -37,6 +37,9 @@ int fontHeightInPixels(int height, const Scale& scale);
 int fontWidthInPixels(int width, const Scale& scale);
 std::uint8_t pitchAndFamilyOf(int pitch, int family);
 
+// The distance in pixels from one line of text to the next.
+int lineSpacingOf(const Font& font);
+
 // Whether the object is a field: a column, a computed field or a text.
 bool showsText(const VnObject& object);
 

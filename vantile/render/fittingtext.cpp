@@ -11,7 +11,6 @@
 #include "hostapi/text.h"
 #include "platform/draw/constants.h"
 #include "vantile/record/columns.h"
-#include "vantile/render/painters/dropdown.h"
 
 namespace vn {
 

@@ -10,11 +10,11 @@
 #include "vantile/children/child.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
+#include "vantile/render/appearance/markrects.h"
 #include "vantile/render/dividedtext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/nestedlayout.h"
-#include "vantile/render/painters/checkmarks.h"
 #include "vantile/render/texts/celltext.h"
 #include "vantile/rows/store/view.h"
 

@@ -7,13 +7,13 @@
 #include <vector>
 
 #include "vantile/expr/attributes.h"
+#include "vantile/render/appearance/dropdownrects.h"
+#include "vantile/render/appearance/markrects.h"
 #include "vantile/render/border.h"
 #include "vantile/render/gridlines.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/objectplacer.h"
-#include "vantile/render/painters/checkmarks.h"
 #include "vantile/render/painters/common.h"
-#include "vantile/render/painters/dropdown.h"
 #include "vantile/render/texts/repeatedvalues.h"
 
 namespace vn {

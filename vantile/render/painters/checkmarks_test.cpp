@@ -1,9 +1,8 @@
-#include "vantile/render/painters/checkmarks.h"
-
 #include <gtest/gtest.h>
 
 #include <string>
 
+#include "vantile/render/appearance/markrects.h"
 #include "vantile/render/testing/paintedvantile.h"
 
 namespace vn {

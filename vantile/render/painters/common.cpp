@@ -38,11 +38,6 @@ TextColors textColorsOf(const PaintContext& context, const VnObject& object, con
   return {formatColor ? formatColor : appearance.color, appearance.opaque ? std::optional(appearance.background) : std::nullopt};
 }
 
-int lineSpacingOf(const Font& font) {
-  const TextMetrics& metrics = font.getTextMetrics();
-  return metrics.height + metrics.externalLeading;
-}
-
 unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect) {
   // A field that grows divides the words that are wider than it.
   const bool hasSeveralLines = rect.height() >= lineSpacingOf(appearance.font) * 3 / 2;

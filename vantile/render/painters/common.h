@@ -49,9 +49,6 @@ struct TextColors {
 // The colours of an object, allowing for the selection. A nonzero `formatColor` replaces the object's own text colour.
 TextColors textColorsOf(const PaintContext& context, const VnObject& object, const Appearance& appearance, Color formatColor = 0);
 
-// The distance in pixels from one line of text to the next.
-int lineSpacingOf(const Font& font);
-
 // The DT_ flags that wrap the text if `rect` is tall enough for more than one line, and otherwise keep it on a single line.
 unsigned lineBreakFlags(const PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);
 

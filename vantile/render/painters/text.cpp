@@ -10,12 +10,12 @@
 
 #include "hostapi/masks/maskedit.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/render/appearance/dropdownrects.h"
 #include "vantile/render/border.h"
 #include "vantile/render/dividedtext.h"
 #include "vantile/render/fittingtext.h"
 #include "vantile/render/gridcolumns.h"
 #include "vantile/render/painters/common.h"
-#include "vantile/render/painters/dropdown.h"
 #include "vantile/render/painters/pictures.h"
 #include "vantile/render/texts/celltext.h"
 

@@ -7,7 +7,7 @@
 
 #include "vantile/record/checkboxvalues.h"
 #include "vantile/record/columns.h"
-#include "vantile/render/painters/checkmarks.h"
+#include "vantile/render/appearance/markrects.h"
 #include "vantile/render/texts/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/owner.h"

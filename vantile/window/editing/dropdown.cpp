@@ -13,7 +13,7 @@
 #include "platform/window/messages.h"
 #include "platform/window/queue.h"
 #include "vantile/children/child.h"
-#include "vantile/render/painters/dropdown.h"
+#include "vantile/render/appearance/dropdownrects.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"

@@ -14,6 +14,9 @@ namespace vn {
 // Whether an object is a column with the check box or radio buttons style.
 bool hasMarks(const VnObject& object);
 
+// The distance from a radio button's circle to the edge of its cell and to its dot, in pixels of an unzoomed screen.
+inline constexpr int radioButtonInset = 3;
+
 struct MarkRects {
   // The square of a check box or the circle of a radio button.
   Rect mark;

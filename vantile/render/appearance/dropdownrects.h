@@ -26,6 +26,9 @@ struct DropDownRects {
   // This is empty if the list is always open.
   Rect button;
 
+  // The part of `button` inside its bevel, in which the arrow is drawn.
+  Rect arrowArea;
+
   // The part of `field` in which the text is drawn.
   Rect textArea;
 };
