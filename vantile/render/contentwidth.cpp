@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "vantile/expr/attributes.h"
-#include "vantile/render/border.h"
-#include "vantile/render/gridcolumns.h"
+#include "vantile/render/appearance/border.h"
+#include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/nestedlayout.h"
 #include "vantile/rows/store/view.h"

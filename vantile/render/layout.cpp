@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "vantile/children/nestedrows.h"
-#include "vantile/render/gridcolumns.h"
+#include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/render/layoutbuilder.h"
 
 namespace vn {

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "vantile/expr/attributes.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/render/appearance/dropdownrects.h"
 #include "vantile/render/appearance/markrects.h"
-#include "vantile/render/border.h"
 #include "vantile/render/gridlines.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/objectplacer.h"

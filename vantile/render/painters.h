@@ -9,7 +9,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
 #include "vantile/record/value.h"
-#include "vantile/render/appearance.h"
+#include "vantile/render/appearance/appearance.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/target.h"
 #include "vantile/render/texts/cellselection.h"

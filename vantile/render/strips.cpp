@@ -6,7 +6,7 @@
 #include "vantile/children/child.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
-#include "vantile/render/appearance.h"
+#include "vantile/render/appearance/appearance.h"
 #include "vantile/render/contentwidth.h"
 #include "vantile/render/nestedlayout.h"
 

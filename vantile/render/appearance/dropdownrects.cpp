@@ -5,7 +5,7 @@
 
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
-#include "vantile/render/border.h"
+#include "vantile/render/appearance/border.h"
 
 namespace vn {
 

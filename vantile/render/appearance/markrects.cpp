@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <variant>
 
-#include "vantile/render/border.h"
+#include "vantile/render/appearance/border.h"
 
 namespace vn {
 

@@ -6,7 +6,7 @@
 
 #include "vantile/record/objects.h"
 #include "vantile/record/value.h"
-#include "vantile/render/appearance.h"
+#include "vantile/render/appearance/appearance.h"
 #include "vantile/render/target.h"
 
 namespace vn {

@@ -8,7 +8,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
-#include "vantile/render/appearance.h"
+#include "vantile/render/appearance/appearance.h"
 
 namespace vn {
 

@@ -9,7 +9,7 @@
 #include "platform/files/library.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/buttonaction.h"
-#include "vantile/render/border.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/pictures.h"
 #include "vantile/render/texts/celltext.h"

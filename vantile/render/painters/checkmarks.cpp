@@ -6,8 +6,8 @@
 #include <variant>
 
 #include "platform/controls/controls.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/render/appearance/markrects.h"
-#include "vantile/render/border.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/texts/celltext.h"
 #include "vantile/rows/codetable.h"

@@ -4,9 +4,9 @@
 
 #include "platform/window/messages.h"
 #include "platform/window/window.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/render/appearance/dropdownrects.h"
-#include "vantile/render/border.h"
-#include "vantile/render/fittingtext.h"
+#include "vantile/render/appearance/fittingtext.h"
 #include "vantile/render/painters/common.h"
 
 namespace vn {

@@ -1,6 +1,6 @@
 // Paints graph objects.
 #include "vantile/record/lifetime.h"
-#include "vantile/render/border.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/render/graphs/graphcache.h"
 #include "vantile/render/painters/common.h"
 

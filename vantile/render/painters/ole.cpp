@@ -1,6 +1,6 @@
 // Paints OLE objects.
 #include "vantile/ole/objectdocuments.h"
-#include "vantile/render/border.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/render/painters/common.h"
 
 namespace vn {

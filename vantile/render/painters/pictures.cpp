@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "vantile/render/animations.h"
-#include "vantile/render/border.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/render/painters/common.h"
 
 namespace vn {

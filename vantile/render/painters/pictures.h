@@ -5,7 +5,7 @@
 
 #include "hostapi/picture.h"
 #include "vantile/expr/attributes.h"
-#include "vantile/render/appearance.h"
+#include "vantile/render/appearance/appearance.h"
 #include "vantile/render/painters.h"
 
 namespace vn {

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "vantile/render/border.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/render/nestedlayout.h"
 #include "vantile/render/pageinfo.h"
 #include "vantile/render/paintbands.h"

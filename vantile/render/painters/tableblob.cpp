@@ -10,7 +10,7 @@
 #include "platform/com/olepicture.h"
 #include "vantile/ole/celldocuments.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/render/border.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/rows/owner.h"
 

@@ -5,7 +5,7 @@
 
 #include "include/kqvne80.h"
 #include "vantile/ole/objectdocuments.h"
-#include "vantile/render/appearance.h"
+#include "vantile/render/appearance/appearance.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/dragging/drag.h"

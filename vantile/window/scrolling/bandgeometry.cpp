@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "vantile/expr/attributes.h"
-#include "vantile/render/border.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/render/objectplacer.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/scrolling/childbars.h"

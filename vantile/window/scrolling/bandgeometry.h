@@ -9,7 +9,7 @@
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
-#include "vantile/render/appearance.h"
+#include "vantile/render/appearance/appearance.h"
 #include "vantile/render/pagegeometry.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/panes.h"

@@ -4,7 +4,7 @@
 #include "hostapi/fittingtext.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/objects.h"
-#include "vantile/render/appearance.h"
+#include "vantile/render/appearance/appearance.h"
 #include "vantile/render/texts/celltext.h"
 
 namespace vn {

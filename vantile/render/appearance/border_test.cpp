@@ -1,4 +1,4 @@
-#include "vantile/render/border.h"
+#include "vantile/render/appearance/border.h"
 
 #include <gtest/gtest.h>
 

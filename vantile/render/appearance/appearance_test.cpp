@@ -1,4 +1,4 @@
-#include "vantile/render/appearance.h"
+#include "vantile/render/appearance/appearance.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "vantile/render/gridcolumns.h"
+#include "vantile/render/appearance/gridcolumns.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "vantile/render/appearance.h"
+#include "vantile/render/appearance/appearance.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -8,9 +8,9 @@
 
 #include "platform/draw/lengthunits.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/render/appearance/dropdownrects.h"
-#include "vantile/render/border.h"
-#include "vantile/render/gridcolumns.h"
+#include "vantile/render/appearance/gridcolumns.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "vantile/render/fittingtext.h"
+#include "vantile/render/appearance/fittingtext.h"
 
 #include <algorithm>
 #include <cstddef>
