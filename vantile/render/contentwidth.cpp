@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <vector>
 
+#include "vantile/children/child.h"
+#include "vantile/children/nestedrows.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/record/gridtable.h"
 #include "vantile/render/appearance/border.h"
 #include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/render/labels.h"
-#include "vantile/render/nestedlayout.h"
+#include "vantile/render/nestedtarget.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -100,6 +103,32 @@ int definedWidth(const VnInstance& vantile, const Scale& scale) {
     width = std::max(width, definedRightEdge(object, scale) + border);
   });
   return width;
+}
+
+int reportWidth(const VnReport& report, const Target& parent, int objectWidth) {
+  VnInstance* const child = childOf(report);
+  if (!child || !(isGrid(*child) || hasNestedReports(*child))) return objectWidth;
+
+  Target target = nestedTarget(report, *child, parent);
+  if (child->processing == crosstabStyle) return contentWidth(*child, target) + 1;
+  if (target.page.cx == 0) return objectWidth;
+
+  // The object becomes wider by as much as the columns of a grid, at any depth, have moved to avoid the edges of the sheets.
+  const int widthOnSheets = contentWidth(*child, target);
+  target.page.cx = 0;
+  return objectWidth + widthOnSheets - contentWidth(*child, target);
+}
+
+int drawnReportWidth(const VnReport& report, const Target& parent, int objectWidth) {
+  VnInstance* const child = childOf(report);
+  if (!child) return 0;
+
+  const int width = reportWidth(report, parent, objectWidth);
+  if (fillsObject(*child) || report.border.integer() != 0) return width;
+
+  const Target target = nestedTarget(report, *child, parent);
+  const NewspaperColumns columns = newspaperColumnsOf(report, *child, parent, target);
+  return std::min(width, (columns.count - 1) * columns.width + contentWidth(*child, target));
 }
 
 }  // namespace vn

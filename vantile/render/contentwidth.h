@@ -1,7 +1,8 @@
-// Measures how wide a Vantile is. The result decides how far a window can scroll horizontally, and over how many sheets a page is printed.
+// Measures how wide a Vantile is, and the nested reports in it. The result decides how far a window can scroll horizontally, and over how many sheets a page is printed.
 #pragma once
 
 #include "vantile/record/instance.h"
+#include "vantile/record/objects.h"
 #include "vantile/render/target.h"
 
 namespace vn {
@@ -15,5 +16,9 @@ int contentWidth(VnInstance& vantile, const Target& target);
 // The right edge, in pixels, of the rightmost object including its border. Only the constants of the definition count, and invisible
 // objects count too.
 int definedWidth(const VnInstance& vantile, const Scale& scale);
+
+// The width in pixels of the area to which the child is clipped, and the width of what it draws there.
+int reportWidth(const VnReport& report, const Target& parent, int objectWidth);
+int drawnReportWidth(const VnReport& report, const Target& parent, int objectWidth);
 
 }  // namespace vn

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "vantile/render/layout.h"
+#include "vantile/render/pageposition.h"
 
 namespace vn {
 

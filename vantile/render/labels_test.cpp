@@ -5,6 +5,7 @@
 #include <string>
 
 #include "vantile/render/contentwidth.h"
+#include "vantile/render/layoutcache.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/testing/paintedvantile.h"
 

@@ -7,14 +7,13 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <span>
 #include <vector>
 
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
+#include "vantile/render/pageposition.h"
 #include "vantile/render/rowpositions.h"
-#include "vantile/render/target.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -34,23 +33,6 @@ struct VisibleRows {
   long end = -1;
 
   bool operator==(const VisibleRows&) const = default;
-};
-
-// Says where the origin of some coordinates lies on the pages, which from there on are exactly `pageHeight` apart.
-struct PagePosition {
-  // The distance of the origin below the top of a page. It may be negative or exceed a page.
-  int y = 0;
-
-  // This is 0 where nothing breaks.
-  int pageHeight = 0;
-
-  // The top of the band in those coordinates.
-  int bandTop = 0;
-
-  int offsetInBand(int position) const { return position - bandTop; }
-
-  // The distance from a position to the next edge of a page, from 1 to `pageHeight`.
-  int spaceBelow(int position) const { return pageHeight - ((y + position) % pageHeight + pageHeight) % pageHeight; }
 };
 
 // A layout never changes. Functions that take a row require 0 <= row < rowCount().
@@ -138,22 +120,8 @@ class Layout {
   std::vector<std::uint16_t> firstHeaderLevels_;
 };
 
-// Lays out the rows of `view` without using the cache of layoutOf.
-Layout buildLayout(const VnInstance& vantile, const View& view, const Target& target);
-
-// Returns the layout of the Vantile's rows. One layout is cached for each mode and rebuilt when the rows, the definition or the target
-// have changed. An expression that calls this while the layout is being built gets a layout without rows.
-std::shared_ptr<const Layout> layoutOf(VnInstance& vantile, const Target& target);
-
-// Does the same for one of the views of a nested report, which also caches a layout on an endless page.
-std::shared_ptr<const Layout> layoutOf(const VnInstance& vantile, View& view, const Target& target);
-
 // Sets the rows that aggregates "for page" cover.
 void setRowsOfPage(View& view, const VisibleRows& rows);
-
-// Whether a changed item can move rows or columns, because it may start a new group, change the height of its row or the width of a grid's
-// column, or load a nested report.
-bool layoutDependsOnItems(const VnInstance& vantile);
 
 // Whether all rows have the height of the detail band.
 bool rowsHaveEqualHeight(const VnInstance& vantile, const View& view);

@@ -8,6 +8,8 @@
 #include <vector>
 
 #include "platform/print/printer.h"
+#include "vantile/render/layoutbuilder.h"
+#include "vantile/render/layoutcache.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {

@@ -14,6 +14,7 @@
 #include "vantile/expr/ownrow.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/objectplacer.h"
+#include "vantile/render/pageposition.h"
 #include "vantile/rows/ordering/groups.h"
 
 namespace vn {

@@ -1,6 +1,6 @@
 #pragma once
-// Brings the layout of a window up to date after some of its rows have changed, without looking at the others. `buildLayout` (layout.h)
-// makes a layout from scratch; the result is the same.
+// Makes a layout from scratch, or brings that of a window up to date after some of its rows have changed, without looking at the others. The
+// result is the same.
 
 #include "vantile/record/instance.h"
 #include "vantile/render/layout.h"
@@ -9,6 +9,9 @@
 #include "vantile/rows/store/view.h"
 
 namespace vn {
+
+// Lays out the rows of `view`.
+Layout buildLayout(const VnInstance& vantile, const View& view, const Target& target);
 
 // Whether `updateLayout` can be used: the target is a window, and each row by itself decides how high it is and whether it starts a group.
 // It is false, for example, if a height depends on the current row or on a function of the host.

@@ -11,6 +11,8 @@
 #include "platform/files/file.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/render/contentwidth.h"
+#include "vantile/render/layout.h"
+#include "vantile/render/layoutcache.h"
 #include "vantile/render/nestedpages.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/rows/database/retrieve.h"

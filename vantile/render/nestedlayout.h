@@ -11,24 +11,10 @@
 #include "vantile/record/instance.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/pagegeometry.h"
+#include "vantile/render/pageposition.h"
 #include "vantile/render/target.h"
 
 namespace vn {
-
-// Whether the report takes the height of its rows. A graph or a document always has the size of the object.
-bool growsWithRows(const VnReport& report);
-
-bool breaksAcrossPages(const VnReport& report);
-
-// Whether the report of a composite Vantile begins a page of its own because of "newpage".
-bool startsNewPage(const VnInstance& parent, const VnReport& report, const Target& target);
-
-// The target for the rows of the child, with an endless page.
-Target nestedTarget(const VnReport& report, const VnInstance& child, const Target& parent);
-
-// The width in pixels of the area to which the child is clipped, and the width of what it draws there.
-int reportWidth(const VnReport& report, const Target& parent, int objectWidth);
-int drawnReportWidth(const VnReport& report, const Target& parent, int objectWidth);
 
 // The result is a pure function of the constructor's arguments, so measuring and painting agree. Placing a report at the rectangle that it
 // was given before changes nothing.

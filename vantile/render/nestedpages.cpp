@@ -7,6 +7,7 @@
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/render/layout.h"
+#include "vantile/render/layoutcache.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/rows/attached.h"
 

@@ -8,6 +8,7 @@
 
 #include "platform/testing/seededruns.h"
 #include "vantile/render/layout.h"
+#include "vantile/render/layoutbuilder.h"
 #include "vantile/render/testing/paintedvantile.h"
 #include "vantile/rows/testing/fixtures.h"
 

@@ -7,6 +7,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 #include "vantile/render/layout.h"
+#include "vantile/render/layoutcache.h"
 
 namespace vn {
 

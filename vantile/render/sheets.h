@@ -14,6 +14,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
 #include "vantile/render/layout.h"
+#include "vantile/render/layoutcache.h"
 #include "vantile/render/pagegeometry.h"
 #include "vantile/render/painters.h"
 #include "vantile/render/target.h"

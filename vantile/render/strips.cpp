@@ -8,7 +8,7 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/render/appearance/appearance.h"
 #include "vantile/render/contentwidth.h"
-#include "vantile/render/nestedlayout.h"
+#include "vantile/render/nestedtarget.h"
 
 namespace vn {
 

@@ -7,6 +7,7 @@
 #include "vantile/children/child.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/render/layout.h"
+#include "vantile/render/layoutcache.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/popup.h"

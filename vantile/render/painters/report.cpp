@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "vantile/render/appearance/border.h"
+#include "vantile/render/contentwidth.h"
 #include "vantile/render/nestedlayout.h"
 #include "vantile/render/pageinfo.h"
 #include "vantile/render/paintbands.h"

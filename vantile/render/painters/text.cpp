@@ -15,6 +15,7 @@
 #include "vantile/render/appearance/fittingtext.h"
 #include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/render/dividedtext.h"
+#include "vantile/render/pageposition.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/painters/pictures.h"
 #include "vantile/render/texts/celltext.h"
