@@ -1,15 +1,12 @@
 #include "vantile/render/nestedpages.h"
 
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/render/layout.h"
 #include "vantile/render/layoutcache.h"
-#include "vantile/render/printersettings.h"
-#include "vantile/rows/attached.h"
 
 namespace vn {
 
@@ -19,17 +16,6 @@ namespace {
 struct LoadedPages {
   std::weak_ptr<const Layout> layout{};
 };
-
-// A saved report must print without the database.
-void loadReportsToSave(VnInstance& root) {
-  if (!hasNestedReports(root)) return;
-
-  loadRowReports(root, WithoutConnection::report);
-  const std::optional<Printer> printer = hasPageReports(root) ? printerOf(root) : std::nullopt;
-  if (printer) loadNestedReports(root, paperTarget(root, printer->deviceFor(paperSettings(root))));
-}
-
-const AttachedLoader nestedReportsToSave(loadReportsToSave);
 
 void loadReportsOfPages(VnInstance& root, const Target& target) {
   if (!hasPageReports(root) || isLoadingNestedReports(root)) return;
