@@ -53,28 +53,6 @@ std::optional<Rect> cutToLabel(const VnObject& object, const Rect& rect, const V
   return cut.isRectEmpty() ? std::nullopt : std::optional(cut);
 }
 
-void paintLabelOutlines(PaintContext& context, Point origin) {
-  const VnLabel& label = context.vantile.label;
-  const Scale& scale = context.target.scale;
-  const int sheetBottom = origin.y + bandHeight(context.vantile.detail, scale);
-  Dc& dc = context.dc;
-  dc.selectObject(platform::blackPen);
-  dc.selectObject(platform::nullBrush);
-
-  for (long index = 0; index < context.vantile.rowsPerDetail; index++) {
-    Rect rect = labelRect(label, index, scale).offsetRect(origin.x, origin.y);
-    rect.bottom = std::min(rect.bottom, sheetBottom);
-    if (!context.dirtyRegion.rectInRegion(rect)) continue;
-
-    if (label.shape == LabelShape::oval)
-      dc.ellipse(rect);
-    else if (label.shape == LabelShape::rectangle)
-      dc.rectangle(rect);
-    else
-      dc.roundRect(rect, scale.toPixelsX(label.ellipseWidth), scale.toPixelsY(label.ellipseHeight));
-  }
-}
-
 std::optional<int> continuousPaperLength(const VnInstance& vantile) {
   if (vantile.processing != labelStyle || vantile.label.sheet) return std::nullopt;
 

@@ -7,8 +7,8 @@
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/labelsettings.h"
+#include "vantile/record/objects.h"
 #include "vantile/record/units.h"
-#include "vantile/render/painters.h"
 
 namespace vn {
 
@@ -27,9 +27,6 @@ int labelSheetWidth(const VnLabel& label, const Scale& scale);
 
 // Cuts the rectangle of an object, which is relative to its label, to that label. Returns nullopt if nothing is left to paint.
 std::optional<Rect> cutToLabel(const VnObject& object, const Rect& rect, const VnLabel& label, const Scale& scale);
-
-// Draws the outlines of all labels of a sheet whose detail band begins at `origin`. Only the preview shows them.
-void paintLabelOutlines(PaintContext& context, Point origin);
 
 // The length of paper in tenths of a millimeter that one sheet of labels takes with its margins, or nullopt unless the labels are on
 // continuous paper.

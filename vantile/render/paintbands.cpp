@@ -13,6 +13,7 @@
 #include "vantile/render/gridlines.h"
 #include "vantile/render/labels.h"
 #include "vantile/render/objectplacer.h"
+#include "vantile/render/pageposition.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/texts/repeatedvalues.h"
 
@@ -93,6 +94,29 @@ void BandPainter::paintBand(const PlacedBand& placed, const Rect& bounds) {
     paintLabels(placed, clip);
   else
     paintObjects(placed);
+}
+
+// Draws the outlines of all labels of a sheet whose detail band begins at `origin`.
+void paintLabelOutlines(PaintContext& context, Point origin) {
+  const VnLabel& label = context.vantile.label;
+  const Scale& scale = context.target.scale;
+  const int sheetBottom = origin.y + bandHeight(context.vantile.detail, scale);
+  Dc& dc = context.dc;
+  dc.selectObject(blackPen);
+  dc.selectObject(nullBrush);
+
+  for (long index = 0; index < context.vantile.rowsPerDetail; index++) {
+    Rect rect = labelRect(label, index, scale).offsetRect(origin.x, origin.y);
+    rect.bottom = std::min(rect.bottom, sheetBottom);
+    if (!context.dirtyRegion.rectInRegion(rect)) continue;
+
+    if (label.shape == LabelShape::oval)
+      dc.ellipse(rect);
+    else if (label.shape == LabelShape::rectangle)
+      dc.rectangle(rect);
+    else
+      dc.roundRect(rect, scale.toPixelsX(label.ellipseWidth), scale.toPixelsY(label.ellipseHeight));
+  }
 }
 
 // Each label is painted as if it were a detail band with a single row. A text that overflows its object must not reach the next label.
