@@ -10,7 +10,7 @@
 #include "vantile/host/withvantile.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/record/messages.h"
-#include "vantile/render/labels.h"
+#include "vantile/render/layout/labels.h"
 #include "vantile/render/metafile.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/target.h"

@@ -12,7 +12,7 @@
 #include "vantile/render/appearance/appearance.h"
 #include "vantile/render/appearance/fittingtext.h"
 #include "vantile/render/appearance/markrects.h"
-#include "vantile/render/labels.h"
+#include "vantile/render/layout/labels.h"
 
 namespace vn::html {
 

@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "vantile/render/pagegeometry.h"
+#include "vantile/render/layout/pagegeometry.h"
 #include "vantile/render/painters.h"
 
 namespace vn {

@@ -11,9 +11,9 @@
 #include "vantile/render/appearance/dropdownrects.h"
 #include "vantile/render/appearance/markrects.h"
 #include "vantile/render/gridlines.h"
-#include "vantile/render/labels.h"
-#include "vantile/render/objectplacer.h"
-#include "vantile/render/pageposition.h"
+#include "vantile/render/layout/labels.h"
+#include "vantile/render/layout/objectplacer.h"
+#include "vantile/render/layout/pageposition.h"
 #include "vantile/render/painters/common.h"
 #include "vantile/render/texts/repeatedvalues.h"
 

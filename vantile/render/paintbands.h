@@ -1,8 +1,8 @@
 // The entry point for painting a Vantile on any device: it walks the visible bands and calls the painter of each object.
 #pragma once
 
-#include "vantile/render/layout.h"
-#include "vantile/render/pagegeometry.h"
+#include "vantile/render/layout/layout.h"
+#include "vantile/render/layout/pagegeometry.h"
 #include "vantile/render/painters.h"
 
 namespace vn {

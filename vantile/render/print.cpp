@@ -16,7 +16,7 @@
 #include "platform/window/typeahead.h"
 #include "vantile/children/nestedloader.h"
 #include "vantile/record/messages.h"
-#include "vantile/render/nestedpages.h"
+#include "vantile/render/layout/nestedpages.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/sheets.h"
 #include "vantile/rows/database/retrieve.h"

@@ -7,7 +7,7 @@
 
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
-#include "vantile/render/labels.h"
+#include "vantile/render/layout/labels.h"
 
 namespace vn {
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "vantile/render/pageinfo.h"
+#include "vantile/render/layout/pageinfo.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/render/strips.h"
 

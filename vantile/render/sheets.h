@@ -13,9 +13,9 @@
 #include "platform/draw/region.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
-#include "vantile/render/layout.h"
-#include "vantile/render/layoutcache.h"
-#include "vantile/render/pagegeometry.h"
+#include "vantile/render/layout/layout.h"
+#include "vantile/render/layout/layoutcache.h"
+#include "vantile/render/layout/pagegeometry.h"
 #include "vantile/render/painters.h"
 #include "vantile/render/target.h"
 

@@ -7,8 +7,8 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/appearance/appearance.h"
-#include "vantile/render/contentwidth.h"
-#include "vantile/render/nestedtarget.h"
+#include "vantile/render/layout/contentwidth.h"
+#include "vantile/render/layout/nestedtarget.h"
 
 namespace vn {
 

@@ -15,7 +15,7 @@
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
 #include "vantile/record/livedocument.h"
-#include "vantile/render/labels.h"
+#include "vantile/render/layout/labels.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"

@@ -8,7 +8,7 @@
 #include <string>
 
 #include "platform/testing/seededruns.h"
-#include "vantile/render/layoutcache.h"
+#include "vantile/render/layout/layoutcache.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/render/testing/paintedvantile.h"
 #include "vantile/render/testing/visibletexts.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "vantile/render/contentwidth.h"
+#include "vantile/render/layout/contentwidth.h"
 #include "vantile/render/testing/paintedvantile.h"
 
 namespace vn {

@@ -5,9 +5,9 @@
 #include <string_view>
 
 #include "vantile/render/appearance/border.h"
-#include "vantile/render/contentwidth.h"
-#include "vantile/render/nestedlayout.h"
-#include "vantile/render/pageinfo.h"
+#include "vantile/render/layout/contentwidth.h"
+#include "vantile/render/layout/nestedlayout.h"
+#include "vantile/render/layout/pageinfo.h"
 #include "vantile/render/paintbands.h"
 #include "vantile/render/painters/common.h"
 

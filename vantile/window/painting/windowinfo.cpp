@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "hostapi/formats/datetime.h"
-#include "vantile/render/pageinfo.h"
+#include "vantile/render/layout/pageinfo.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/screentarget.h"

@@ -6,7 +6,7 @@
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/appearance/border.h"
-#include "vantile/render/objectplacer.h"
+#include "vantile/render/layout/objectplacer.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/scrolling/childbars.h"
 #include "vantile/window/scrolling/screentarget.h"

@@ -10,7 +10,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
 #include "vantile/render/appearance/appearance.h"
-#include "vantile/render/pagegeometry.h"
+#include "vantile/render/layout/pagegeometry.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/panes.h"
 

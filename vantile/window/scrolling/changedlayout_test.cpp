@@ -8,7 +8,7 @@
 #include <string>
 
 #include "platform/testing/seededruns.h"
-#include "vantile/render/layoutbuilder.h"
+#include "vantile/render/layout/layoutbuilder.h"
 #include "vantile/syntax/writer.h"
 #include "vantile/window/scrolling/screentarget.h"
 #include "vantile/window/testing/testtable.h"

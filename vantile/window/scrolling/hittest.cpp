@@ -7,7 +7,7 @@
 #include "platform/window/window.h"
 #include "vantile/children/child.h"
 #include "vantile/record/gridtable.h"
-#include "vantile/render/objectplacer.h"
+#include "vantile/render/layout/objectplacer.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/window/editing/selectedcells.h"
 #include "vantile/window/editing/taborder.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "vantile/render/contentwidth.h"
+#include "vantile/render/layout/contentwidth.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/lifecycle.h"

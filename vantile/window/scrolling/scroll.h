@@ -6,7 +6,7 @@
 #pragma once
 
 #include "vantile/record/instance.h"
-#include "vantile/render/layout.h"
+#include "vantile/render/layout/layout.h"
 #include "vantile/window/rowschange.h"
 #include "vantile/window/scrolling/panes.h"
 

@@ -13,7 +13,7 @@
 #include "vantile/expr/dependents.h"
 #include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/layout.h"
+#include "vantile/render/layout/layout.h"
 #include "vantile/window/scrolling/scroll.h"
 
 namespace vn {

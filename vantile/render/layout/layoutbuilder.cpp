@@ -1,4 +1,4 @@
-#include "vantile/render/layoutbuilder.h"
+#include "vantile/render/layout/layoutbuilder.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -12,9 +12,9 @@
 
 #include "vantile/children/nestedrows.h"
 #include "vantile/expr/ownrow.h"
-#include "vantile/render/labels.h"
-#include "vantile/render/objectplacer.h"
-#include "vantile/render/pageposition.h"
+#include "vantile/render/layout/labels.h"
+#include "vantile/render/layout/objectplacer.h"
+#include "vantile/render/layout/pageposition.h"
 #include "vantile/rows/ordering/groups.h"
 
 namespace vn {

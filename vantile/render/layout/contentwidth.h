@@ -1,4 +1,5 @@
-// Measures how wide a Vantile is, and the nested reports in it. The result decides how far a window can scroll horizontally, and over how many sheets a page is printed.
+// Measures how wide a Vantile is, and the nested reports in it. The result decides how far a window can scroll horizontally, and over how
+// many sheets a page is printed.
 #pragma once
 
 #include "vantile/record/instance.h"

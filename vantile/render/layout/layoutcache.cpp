@@ -1,4 +1,4 @@
-#include "vantile/render/layoutcache.h"
+#include "vantile/render/layout/layoutcache.h"
 
 #include <map>
 #include <optional>
@@ -7,7 +7,7 @@
 
 #include "vantile/children/nestedrows.h"
 #include "vantile/render/appearance/gridcolumns.h"
-#include "vantile/render/layoutbuilder.h"
+#include "vantile/render/layout/layoutbuilder.h"
 
 namespace vn {
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "vantile/render/pageposition.h"
+#include "vantile/render/layout/pageposition.h"
 
 namespace vn {
 

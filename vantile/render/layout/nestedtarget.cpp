@@ -1,4 +1,4 @@
-#include "vantile/render/nestedtarget.h"
+#include "vantile/render/layout/nestedtarget.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "vantile/render/objectplacer.h"
+#include "vantile/render/layout/objectplacer.h"
 
 #include <algorithm>
 #include <array>
@@ -12,11 +12,11 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/render/appearance/fittingtext.h"
 #include "vantile/render/appearance/markrects.h"
-#include "vantile/render/contentwidth.h"
-#include "vantile/render/dividedtext.h"
-#include "vantile/render/labels.h"
-#include "vantile/render/nestedlayout.h"
-#include "vantile/render/nestedtarget.h"
+#include "vantile/render/layout/contentwidth.h"
+#include "vantile/render/layout/dividedtext.h"
+#include "vantile/render/layout/labels.h"
+#include "vantile/render/layout/nestedlayout.h"
+#include "vantile/render/layout/nestedtarget.h"
 #include "vantile/render/texts/celltext.h"
 #include "vantile/rows/store/view.h"
 

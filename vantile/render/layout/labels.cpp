@@ -1,4 +1,4 @@
-#include "vantile/render/labels.h"
+#include "vantile/render/layout/labels.h"
 
 #include <algorithm>
 

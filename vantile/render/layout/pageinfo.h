@@ -6,8 +6,8 @@
 #include "vantile/expr/layoutinfo.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
-#include "vantile/render/layout.h"
-#include "vantile/render/layoutcache.h"
+#include "vantile/render/layout/layout.h"
+#include "vantile/render/layout/layoutcache.h"
 
 namespace vn {
 

@@ -1,12 +1,12 @@
-#include "vantile/render/nestedpages.h"
+#include "vantile/render/layout/nestedpages.h"
 
 #include <memory>
 #include <vector>
 
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
-#include "vantile/render/layout.h"
-#include "vantile/render/layoutcache.h"
+#include "vantile/render/layout/layout.h"
+#include "vantile/render/layout/layoutcache.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "vantile/render/layout.h"
+#include "vantile/render/layout/layout.h"
 
 #include <algorithm>
 #include <iterator>

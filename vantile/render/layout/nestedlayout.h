@@ -9,9 +9,9 @@
 
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/layout.h"
-#include "vantile/render/pagegeometry.h"
-#include "vantile/render/pageposition.h"
+#include "vantile/render/layout/layout.h"
+#include "vantile/render/layout/pagegeometry.h"
+#include "vantile/render/layout/pageposition.h"
 #include "vantile/render/target.h"
 
 namespace vn {

@@ -1,4 +1,4 @@
-#include "vantile/render/pageinfo.h"
+#include "vantile/render/layout/pageinfo.h"
 
 #include <algorithm>
 #include <cstddef>

@@ -1,4 +1,4 @@
-#include "vantile/render/pagegeometry.h"
+#include "vantile/render/layout/pagegeometry.h"
 
 #include <algorithm>
 #include <cstddef>

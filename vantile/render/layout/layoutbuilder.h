@@ -1,9 +1,9 @@
 #pragma once
-// Makes a layout from scratch, or brings that of a window up to date after some of its rows have changed, without looking at the others. The
-// result is the same.
+// Makes a layout from scratch, or brings that of a window up to date after some of its rows have changed, without looking at the others.
+// The result is the same.
 
 #include "vantile/record/instance.h"
-#include "vantile/render/layout.h"
+#include "vantile/render/layout/layout.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/store/rows.h"
 #include "vantile/rows/store/view.h"

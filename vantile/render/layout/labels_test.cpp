@@ -1,11 +1,11 @@
-#include "vantile/render/labels.h"
+#include "vantile/render/layout/labels.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "vantile/render/contentwidth.h"
-#include "vantile/render/layoutcache.h"
+#include "vantile/render/layout/contentwidth.h"
+#include "vantile/render/layout/layoutcache.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/testing/paintedvantile.h"
 

@@ -1,4 +1,4 @@
-#include "vantile/render/objectplacer.h"
+#include "vantile/render/layout/objectplacer.h"
 
 #include <gtest/gtest.h>
 
@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "platform/testing/seededruns.h"
-#include "vantile/render/layout.h"
-#include "vantile/render/layoutbuilder.h"
+#include "vantile/render/layout/layout.h"
+#include "vantile/render/layout/layoutbuilder.h"
 #include "vantile/render/testing/paintedvantile.h"
 #include "vantile/rows/testing/fixtures.h"
 

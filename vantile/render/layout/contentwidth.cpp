@@ -1,4 +1,4 @@
-#include "vantile/render/contentwidth.h"
+#include "vantile/render/layout/contentwidth.h"
 
 #include <algorithm>
 #include <vector>
@@ -9,8 +9,8 @@
 #include "vantile/record/gridtable.h"
 #include "vantile/render/appearance/border.h"
 #include "vantile/render/appearance/gridcolumns.h"
-#include "vantile/render/labels.h"
-#include "vantile/render/nestedtarget.h"
+#include "vantile/render/layout/labels.h"
+#include "vantile/render/layout/nestedtarget.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {

@@ -12,8 +12,8 @@
 
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"
-#include "vantile/render/pageposition.h"
-#include "vantile/render/rowpositions.h"
+#include "vantile/render/layout/pageposition.h"
+#include "vantile/render/layout/rowpositions.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {

@@ -1,4 +1,4 @@
-#include "vantile/render/layout.h"
+#include "vantile/render/layout/layout.h"
 
 #include <gtest/gtest.h>
 
@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "platform/print/printer.h"
-#include "vantile/render/layoutbuilder.h"
-#include "vantile/render/layoutcache.h"
+#include "vantile/render/layout/layoutbuilder.h"
+#include "vantile/render/layout/layoutcache.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {

@@ -13,7 +13,7 @@
 #include "vantile/record/objects.h"
 #include "vantile/record/value.h"
 #include "vantile/render/appearance/appearance.h"
-#include "vantile/render/pageposition.h"
+#include "vantile/render/layout/pageposition.h"
 #include "vantile/render/target.h"
 
 namespace vn {

@@ -1,4 +1,4 @@
-#include "vantile/render/nestedlayout.h"
+#include "vantile/render/layout/nestedlayout.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -7,8 +7,8 @@
 #include "vantile/children/child.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
-#include "vantile/render/layoutcache.h"
-#include "vantile/render/nestedtarget.h"
+#include "vantile/render/layout/layoutcache.h"
+#include "vantile/render/layout/nestedtarget.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "vantile/render/dividedtext.h"
+#include "vantile/render/layout/dividedtext.h"
 
 namespace vn {
 
