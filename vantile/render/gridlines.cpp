@@ -8,6 +8,7 @@
 
 #include "vantile/crosstab/headers.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/render/appearance/appearance.h"
 #include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/render/texts/repeatedvalues.h"
 #include "vantile/rows/store/view.h"

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "vantile/render/layout/pagegeometry.h"
-#include "vantile/render/painters.h"
+#include "vantile/render/paintcontext.h"
 
 namespace vn {
 

@@ -10,6 +10,7 @@
 #include "platform/files/bytes.h"
 #include "platform/files/file.h"
 #include "vantile/children/nestedrows.h"
+#include "vantile/render/appearance/appearance.h"
 #include "vantile/render/layout/contentwidth.h"
 #include "vantile/render/layout/layout.h"
 #include "vantile/render/layout/layoutcache.h"

@@ -14,7 +14,7 @@
 #include "vantile/render/layout/labels.h"
 #include "vantile/render/layout/objectplacer.h"
 #include "vantile/render/layout/pageposition.h"
-#include "vantile/render/painters/common.h"
+#include "vantile/render/painters.h"
 #include "vantile/render/texts/repeatedvalues.h"
 
 namespace vn {

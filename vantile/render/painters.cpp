@@ -1,16 +1,6 @@
 #include "vantile/render/painters.h"
 
-#include "vantile/render/painters/common.h"
-#include "vantile/rows/owner.h"
-
 namespace vn {
-
-// The application may already have had the window painted, so it is not enough that this paint goes on with the new rows.
-void paintAgainIfRowsChanged(PaintContext& context, long rowsVersion) {
-  if (context.view.version() == rowsVersion) return;
-  context.evaluation.moveTo(context.evaluation.row());
-  if (const Window window = windowOf(context.vantile); window.isWindow()) window.invalidateRect();
-}
 
 Painter painterOf(VnObjectType type) {
   switch (type) {

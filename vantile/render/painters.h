@@ -1,75 +1,38 @@
-// Each type of object has a painter: a function that draws one object on one row. The painters themselves are in the folder painters/.
-// A painter sets everything that it needs in the device context, and keeps no state between calls.
+// Each type of object has a painter: a function that draws one object on one row. It sets everything that it needs in the device context,
+// and keeps no state between calls.
 #pragma once
 
-#include "platform/draw/dc.h"
-#include "platform/draw/geometry.h"
-#include "platform/draw/region.h"
-#include "vantile/expr/evaluation.h"
-#include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
-#include "vantile/record/value.h"
 #include "vantile/render/appearance/appearance.h"
-#include "vantile/render/layout/pageposition.h"
-#include "vantile/render/target.h"
-#include "vantile/render/texts/cellselection.h"
-#include "vantile/rows/store/view.h"
+#include "vantile/render/paintcontext.h"
 
 namespace vn {
-
-// Identifies one occurrence of an object by the row whose values it displays.
-struct ObjectOnRow {
-  const VnObject* object = nullptr;
-  long row = -1;
-
-  bool operator==(const ObjectOnRow&) const = default;
-};
-
-// Everything that one pass of painting works with.
-struct PaintContext {
-  Dc& dc;
-  VnInstance& vantile;
-  View& view;
-  const Target& target;
-
-  // When a painter is called, this is positioned on the row to paint.
-  Evaluation& evaluation;
-
-  // The strip of a wide page that is being painted.
-  int strip = 0;
-
-  // The position on the device where the nested report ends, or the first of those around it.
-  int reportRight = Scale::maxPixels;
-
-  // The part of the device that has to be painted.
-  Region dirtyRegion;
-
-  ObjectOnRow focusedCell{};
-
-  // The button on which the user has pressed the mouse. It looks pushed in only while the pointer is still over it.
-  ObjectOnRow pressedButton{};
-  bool isButtonDown = false;
-
-  // Only a window has selected cells.
-  const CellSelection* selectedCells = nullptr;
-
-  // The visible part of the band being painted, and the position of the device's origin on the pages. Nested reports need both.
-  Rect bandArea{};
-  PagePosition deviceOrigin{};
-
-  // The position on the device where the text of the object ends at the latest.
-  int endOfText = Scale::maxPixels;
-};
 
 // `rect` is the object's final rectangle in device coordinates.
 using PainterFunction = void(PaintContext& context, const VnObject& object, const Appearance& appearance, const Rect& rect);
 using Painter = PainterFunction*;
 
-// Call this after foreign code has run, with the version that the rows had before. If they have changed, the rest of this paint is out of
-// date, and the window is invalidated.
-void paintAgainIfRowsChanged(PaintContext& context, long rowsVersion);
-
 // Returns null for the types that are not painted.
 Painter painterOf(VnObjectType type);
+
+PainterFunction paintColumn;
+PainterFunction paintCompute;
+PainterFunction paintText;
+PainterFunction paintLine;
+PainterFunction paintRectangle;
+PainterFunction paintEllipse;
+PainterFunction paintRoundRectangle;
+PainterFunction paintBitmap;
+PainterFunction paintButton;
+PainterFunction paintGroupBox;
+PainterFunction paintGraph;
+PainterFunction paintReport;
+PainterFunction paintTableBlob;
+PainterFunction paintOle;
+
+// paintColumn passes columns with these edit styles on to a painter of their own.
+void paintCheckBox(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);
+void paintRadioButtons(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);
+void paintDropDown(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);
 
 }  // namespace vn

@@ -7,7 +7,8 @@
 #include "vantile/render/appearance/border.h"
 #include "vantile/render/appearance/dropdownrects.h"
 #include "vantile/render/appearance/fittingtext.h"
-#include "vantile/render/painters/common.h"
+#include "vantile/render/painters.h"
+#include "vantile/render/textdrawing.h"
 
 namespace vn {
 

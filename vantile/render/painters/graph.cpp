@@ -2,7 +2,7 @@
 #include "vantile/record/lifetime.h"
 #include "vantile/render/appearance/border.h"
 #include "vantile/render/graphs/graphcache.h"
-#include "vantile/render/painters/common.h"
+#include "vantile/render/painters.h"
 
 namespace vn {
 

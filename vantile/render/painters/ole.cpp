@@ -1,7 +1,8 @@
 // Paints OLE objects.
 #include "vantile/ole/objectdocuments.h"
 #include "vantile/render/appearance/border.h"
-#include "vantile/render/painters/common.h"
+#include "vantile/render/painters.h"
+#include "vantile/render/textdrawing.h"
 
 namespace vn {
 

@@ -9,7 +9,7 @@
 
 #include "vantile/render/animations.h"
 #include "vantile/render/appearance/border.h"
-#include "vantile/render/painters/common.h"
+#include "vantile/render/painters.h"
 
 namespace vn {
 

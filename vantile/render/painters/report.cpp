@@ -9,7 +9,7 @@
 #include "vantile/render/layout/nestedlayout.h"
 #include "vantile/render/layout/pageinfo.h"
 #include "vantile/render/paintbands.h"
-#include "vantile/render/painters/common.h"
+#include "vantile/render/painters.h"
 
 namespace vn {
 

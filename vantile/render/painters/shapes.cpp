@@ -1,6 +1,6 @@
 // The painters of rectangles, ellipses and lines.
 
-#include "vantile/render/painters/common.h"
+#include "vantile/render/painters.h"
 
 namespace vn {
 

@@ -1,43 +1,16 @@
-// Declares all painters, and the helpers that they share for drawing text.
+// What the painters share for drawing text.
 #pragma once
 
 #include <optional>
 #include <string_view>
 
-#include "vantile/render/painters.h"
+#include "vantile/render/appearance/appearance.h"
+#include "vantile/render/paintcontext.h"
 
 namespace vn {
 
-PainterFunction paintColumn;
-PainterFunction paintCompute;
-PainterFunction paintText;
-PainterFunction paintLine;
-PainterFunction paintRectangle;
-PainterFunction paintEllipse;
-PainterFunction paintRoundRectangle;
-PainterFunction paintBitmap;
-PainterFunction paintButton;
-PainterFunction paintGroupBox;
-PainterFunction paintGraph;
-PainterFunction paintReport;
-PainterFunction paintTableBlob;
-PainterFunction paintOle;
-
-// paintColumn passes columns with these edit styles on to a painter of their own.
-void paintCheckBox(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);
-void paintRadioButtons(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);
-void paintDropDown(PaintContext& context, const VnColumnObject& column, const Appearance& appearance, const Rect& rect);
-
-bool isOnPaper(const PaintContext& context);
-
 // The font for the name of a document that cannot be drawn.
 Font documentNameFont(const PaintContext& context);
-
-// Returns the edit style that the column has on the row being painted. Query mode may replace the column's own.
-const VnEditStyle& editStyleOf(const PaintContext& context, const VnColumnObject& column);
-
-// Whether a row is painted as selected, which happens only on the screen. The row need not exist.
-bool isSelected(const PaintContext& context, long row);
 
 struct TextColors {
   Color text = 0;

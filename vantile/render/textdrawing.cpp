@@ -1,27 +1,14 @@
-#include "vantile/render/painters/common.h"
+#include "vantile/render/textdrawing.h"
 
 #include <algorithm>
-
-#include "vantile/rows/query/querystyle.h"
 
 namespace vn {
 
 using namespace platform;
 
-bool isOnPaper(const PaintContext& context) { return context.target.scale.printing; }
-
 Font documentNameFont(const PaintContext& context) {
   constexpr int points = 8;
   return Font({.height = fontHeightInPixels(-points, context.target.scale), .faceName = "Arial"});
-}
-
-const VnEditStyle& editStyleOf(const PaintContext& context, const VnColumnObject& column) {
-  return editStyleOn(context.vantile, column, context.evaluation.row());
-}
-
-bool isSelected(const PaintContext& context, long row) {
-  const View& view = context.view;
-  return context.target.mode == Target::screen && row >= 0 && row < view.rowCount() && view.isSelected(row);
 }
 
 TextColors textColorsOf(const PaintContext& context, const VnObject& object, const Appearance& appearance, Color formatColor) {
