@@ -11,7 +11,7 @@
 #include "vantile/record/livedocument.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/layout/labels.h"
-#include "vantile/render/metafile.h"
+#include "vantile/render/painting/metafile.h"
 #include "vantile/render/printersettings.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "vantile/render/layout/pageinfo.h"
-#include "vantile/render/paintbands.h"
+#include "vantile/render/painting/paintbands.h"
 #include "vantile/render/strips.h"
 
 namespace vn {

@@ -16,7 +16,7 @@
 #include "vantile/render/layout/layout.h"
 #include "vantile/render/layout/layoutcache.h"
 #include "vantile/render/layout/pagegeometry.h"
-#include "vantile/render/paintcontext.h"
+#include "vantile/render/painting/paintcontext.h"
 #include "vantile/render/target.h"
 
 namespace vn {

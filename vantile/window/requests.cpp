@@ -17,7 +17,7 @@
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/livedocument.h"
-#include "vantile/render/graphs/graphcache.h"
+#include "vantile/render/painting/graphs/graphcache.h"
 #include "vantile/render/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"

@@ -9,7 +9,7 @@
 
 #include "platform/testing/seededruns.h"
 #include "vantile/render/layout/layoutcache.h"
-#include "vantile/render/paintbands.h"
+#include "vantile/render/painting/paintbands.h"
 #include "vantile/render/testing/paintedvantile.h"
 #include "vantile/render/testing/visibletexts.h"
 

@@ -6,7 +6,7 @@
 
 #include "platform/draw/bitmap.h"
 #include "vantile/render/layout/layoutcache.h"
-#include "vantile/render/paintbands.h"
+#include "vantile/render/painting/paintbands.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {

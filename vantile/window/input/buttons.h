@@ -7,7 +7,7 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/paintcontext.h"
+#include "vantile/render/painting/paintcontext.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/window/dragging/handles.h"
 #include "vantile/window/editing/cellposition.h"

@@ -6,7 +6,7 @@
 #include "include/kqvne80.h"
 #include "vantile/ole/objectdocuments.h"
 #include "vantile/render/appearance/appearance.h"
-#include "vantile/render/paintbands.h"
+#include "vantile/render/painting/paintbands.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/dragging/drag.h"
 #include "vantile/window/editing/celleditor.h"

@@ -16,9 +16,9 @@
 #include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/render/layout/dividedtext.h"
 #include "vantile/render/layout/pageposition.h"
-#include "vantile/render/painters.h"
-#include "vantile/render/painters/pictures.h"
-#include "vantile/render/textdrawing.h"
+#include "vantile/render/painting/painters.h"
+#include "vantile/render/painting/pictures.h"
+#include "vantile/render/painting/textdrawing.h"
 #include "vantile/render/texts/celltext.h"
 
 namespace vn {

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "vantile/render/layout/pagegeometry.h"
-#include "vantile/render/paintcontext.h"
+#include "vantile/render/painting/paintcontext.h"
 
 namespace vn {
 

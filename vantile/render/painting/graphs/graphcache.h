@@ -6,7 +6,7 @@
 
 #include "vantile/graph/live.h"
 #include "vantile/record/objects.h"
-#include "vantile/render/paintcontext.h"
+#include "vantile/render/painting/paintcontext.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "vantile/render/paintbands.h"
+#include "vantile/render/painting/paintbands.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -10,11 +10,11 @@
 #include "vantile/render/appearance/border.h"
 #include "vantile/render/appearance/dropdownrects.h"
 #include "vantile/render/appearance/markrects.h"
-#include "vantile/render/gridlines.h"
 #include "vantile/render/layout/labels.h"
 #include "vantile/render/layout/objectplacer.h"
 #include "vantile/render/layout/pageposition.h"
-#include "vantile/render/painters.h"
+#include "vantile/render/painting/gridlines.h"
+#include "vantile/render/painting/painters.h"
 #include "vantile/render/texts/repeatedvalues.h"
 
 namespace vn {

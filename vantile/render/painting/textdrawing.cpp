@@ -1,4 +1,4 @@
-#include "vantile/render/textdrawing.h"
+#include "vantile/render/painting/textdrawing.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "vantile/render/gridlines.h"
+#include "vantile/render/painting/gridlines.h"
 
 #include <algorithm>
 #include <cstddef>

@@ -1,4 +1,4 @@
-#include "vantile/render/metafile.h"
+#include "vantile/render/painting/metafile.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -15,7 +15,7 @@
 #include "vantile/render/layout/layout.h"
 #include "vantile/render/layout/layoutcache.h"
 #include "vantile/render/layout/nestedpages.h"
-#include "vantile/render/paintbands.h"
+#include "vantile/render/painting/paintbands.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 

@@ -1,4 +1,4 @@
-#include "vantile/render/animations.h"
+#include "vantile/render/painting/animations.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "vantile/render/graphs/graphitems.h"
+#include "vantile/render/painting/graphs/graphitems.h"
 
 #include <algorithm>
 #include <cmath>

@@ -7,8 +7,8 @@
 #include "vantile/render/appearance/border.h"
 #include "vantile/render/appearance/dropdownrects.h"
 #include "vantile/render/appearance/fittingtext.h"
-#include "vantile/render/painters.h"
-#include "vantile/render/textdrawing.h"
+#include "vantile/render/painting/painters.h"
+#include "vantile/render/painting/textdrawing.h"
 
 namespace vn {
 

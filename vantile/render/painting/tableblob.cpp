@@ -11,8 +11,8 @@
 #include "vantile/ole/celldocuments.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/render/appearance/border.h"
-#include "vantile/render/painters.h"
-#include "vantile/render/textdrawing.h"
+#include "vantile/render/painting/painters.h"
+#include "vantile/render/painting/textdrawing.h"
 #include "vantile/rows/owner.h"
 
 namespace vn {

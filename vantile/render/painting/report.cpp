@@ -8,8 +8,8 @@
 #include "vantile/render/layout/contentwidth.h"
 #include "vantile/render/layout/nestedlayout.h"
 #include "vantile/render/layout/pageinfo.h"
-#include "vantile/render/paintbands.h"
-#include "vantile/render/painters.h"
+#include "vantile/render/painting/paintbands.h"
+#include "vantile/render/painting/painters.h"
 
 namespace vn {
 

@@ -6,7 +6,7 @@
 #include "hostapi/picture.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/render/appearance/appearance.h"
-#include "vantile/render/paintcontext.h"
+#include "vantile/render/painting/paintcontext.h"
 
 namespace vn {
 

@@ -1,8 +1,8 @@
 // Paints OLE objects.
 #include "vantile/ole/objectdocuments.h"
 #include "vantile/render/appearance/border.h"
-#include "vantile/render/painters.h"
-#include "vantile/render/textdrawing.h"
+#include "vantile/render/painting/painters.h"
+#include "vantile/render/painting/textdrawing.h"
 
 namespace vn {
 

@@ -10,9 +10,9 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/buttonaction.h"
 #include "vantile/render/appearance/border.h"
-#include "vantile/render/painters.h"
-#include "vantile/render/painters/pictures.h"
-#include "vantile/render/textdrawing.h"
+#include "vantile/render/painting/painters.h"
+#include "vantile/render/painting/pictures.h"
+#include "vantile/render/painting/textdrawing.h"
 #include "vantile/render/texts/celltext.h"
 
 namespace vn {

@@ -1,4 +1,4 @@
-#include "vantile/render/paintcontext.h"
+#include "vantile/render/painting/paintcontext.h"
 
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/querystyle.h"

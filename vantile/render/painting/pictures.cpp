@@ -1,4 +1,4 @@
-#include "vantile/render/painters/pictures.h"
+#include "vantile/render/painting/pictures.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -7,9 +7,9 @@
 #include <unordered_map>
 #include <utility>
 
-#include "vantile/render/animations.h"
 #include "vantile/render/appearance/border.h"
-#include "vantile/render/painters.h"
+#include "vantile/render/painting/animations.h"
+#include "vantile/render/painting/painters.h"
 
 namespace vn {
 

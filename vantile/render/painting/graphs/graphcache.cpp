@@ -1,4 +1,4 @@
-#include "vantile/render/graphs/graphcache.h"
+#include "vantile/render/painting/graphs/graphcache.h"
 
 #include <map>
 #include <string>
@@ -7,8 +7,8 @@
 
 #include "vantile/expr/attributes.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/render/graphs/graphitems.h"
-#include "vantile/render/graphs/graphsettings.h"
+#include "vantile/render/painting/graphs/graphitems.h"
+#include "vantile/render/painting/graphs/graphsettings.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/ordering/groups.h"
 

@@ -1,4 +1,4 @@
-#include "vantile/render/graphs/graphsettings.h"
+#include "vantile/render/painting/graphs/graphsettings.h"
 
 #include <initializer_list>
 #include <iterator>

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "vantile/render/appearance/appearance.h"
-#include "vantile/render/paintcontext.h"
+#include "vantile/render/painting/paintcontext.h"
 
 namespace vn {
 

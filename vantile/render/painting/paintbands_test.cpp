@@ -1,4 +1,4 @@
-#include "vantile/render/paintbands.h"
+#include "vantile/render/painting/paintbands.h"
 
 #include <gtest/gtest.h>
 

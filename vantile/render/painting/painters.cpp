@@ -1,4 +1,4 @@
-#include "vantile/render/painters.h"
+#include "vantile/render/painting/painters.h"
 
 namespace vn {
 

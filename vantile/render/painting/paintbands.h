@@ -3,7 +3,7 @@
 
 #include "vantile/render/layout/layout.h"
 #include "vantile/render/layout/pagegeometry.h"
-#include "vantile/render/paintcontext.h"
+#include "vantile/render/painting/paintcontext.h"
 
 namespace vn {
 

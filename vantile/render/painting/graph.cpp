@@ -1,8 +1,8 @@
 // Paints graph objects.
 #include "vantile/record/lifetime.h"
 #include "vantile/render/appearance/border.h"
-#include "vantile/render/graphs/graphcache.h"
-#include "vantile/render/painters.h"
+#include "vantile/render/painting/graphs/graphcache.h"
+#include "vantile/render/painting/painters.h"
 
 namespace vn {
 

@@ -4,7 +4,7 @@
 
 #include "vantile/record/objects.h"
 #include "vantile/render/appearance/appearance.h"
-#include "vantile/render/paintcontext.h"
+#include "vantile/render/painting/paintcontext.h"
 
 namespace vn {
 

@@ -8,8 +8,8 @@
 #include "platform/controls/controls.h"
 #include "vantile/render/appearance/border.h"
 #include "vantile/render/appearance/markrects.h"
-#include "vantile/render/painters.h"
-#include "vantile/render/textdrawing.h"
+#include "vantile/render/painting/painters.h"
+#include "vantile/render/painting/textdrawing.h"
 #include "vantile/render/texts/celltext.h"
 #include "vantile/rows/codetable.h"
 

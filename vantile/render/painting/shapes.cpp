@@ -1,6 +1,6 @@
 // The painters of rectangles, ellipses and lines.
 
-#include "vantile/render/painters.h"
+#include "vantile/render/painting/painters.h"
 
 namespace vn {
 
