@@ -10,7 +10,7 @@
 #include "bench/support.h"
 #include "vantile/render/layout/layout.h"
 #include "vantile/render/layout/layoutbuilder.h"
-#include "vantile/render/print.h"
+#include "vantile/render/printing/print.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/ordering/sort.h"
 #include "vantile/rows/testing/fixtures.h"

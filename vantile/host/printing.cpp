@@ -12,7 +12,7 @@
 #include "vantile/record/messages.h"
 #include "vantile/render/layout/labels.h"
 #include "vantile/render/painting/metafile.h"
-#include "vantile/render/printersettings.h"
+#include "vantile/render/printing/printersettings.h"
 #include "vantile/render/target.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/window/document/controllink.h"

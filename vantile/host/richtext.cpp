@@ -18,7 +18,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/units.h"
-#include "vantile/render/printersettings.h"
+#include "vantile/render/printing/printersettings.h"
 #include "vantile/render/texts/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"

@@ -11,7 +11,7 @@
 #include "platform/window/input.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/livedocument.h"
-#include "vantile/render/print.h"
+#include "vantile/render/printing/print.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"

@@ -18,7 +18,7 @@
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/painting/graphs/graphcache.h"
-#include "vantile/render/print.h"
+#include "vantile/render/printing/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/update.h"

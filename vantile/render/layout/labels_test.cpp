@@ -6,7 +6,7 @@
 
 #include "vantile/render/layout/contentwidth.h"
 #include "vantile/render/layout/layoutcache.h"
-#include "vantile/render/printersettings.h"
+#include "vantile/render/printing/printersettings.h"
 #include "vantile/render/testing/paintedvantile.h"
 
 namespace vn {

@@ -8,7 +8,7 @@
 #include "platform/draw/sheetdc.h"
 #include "platform/window/messages.h"
 #include "vantile/record/livedocument.h"
-#include "vantile/render/printersettings.h"
+#include "vantile/render/printing/printersettings.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/dragging/drag.h"

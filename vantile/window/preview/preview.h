@@ -11,8 +11,8 @@
 #include "platform/draw/geometry.h"
 #include "platform/draw/region.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/previewframe.h"
-#include "vantile/render/sheets.h"
+#include "vantile/render/printing/previewframe.h"
+#include "vantile/render/printing/sheets.h"
 #include "vantile/window/scrolling/scroll.h"
 
 namespace vn {

@@ -1,4 +1,4 @@
-#include "vantile/render/previewframe.h"
+#include "vantile/render/printing/previewframe.h"
 
 #include <algorithm>
 #include <cmath>

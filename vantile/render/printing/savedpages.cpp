@@ -5,7 +5,7 @@
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/render/layout/nestedpages.h"
-#include "vantile/render/printersettings.h"
+#include "vantile/render/printing/printersettings.h"
 #include "vantile/rows/attached.h"
 
 namespace vn {

@@ -1,4 +1,4 @@
-#include "vantile/render/print.h"
+#include "vantile/render/printing/print.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -23,8 +23,8 @@
 #include "platform/testing/seededruns.h"
 #include "platform/window/display.h"
 #include "platform/window/testing/messagelog.h"
-#include "vantile/render/printersettings.h"
-#include "vantile/render/sheets.h"
+#include "vantile/render/printing/printersettings.h"
+#include "vantile/render/printing/sheets.h"
 #include "vantile/render/testing/printedwords.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/testing/fixtures.h"

@@ -1,4 +1,4 @@
-#include "vantile/render/strips.h"
+#include "vantile/render/printing/strips.h"
 
 #include <algorithm>
 #include <optional>

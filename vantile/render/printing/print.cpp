@@ -1,4 +1,4 @@
-#include "vantile/render/print.h"
+#include "vantile/render/printing/print.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -17,8 +17,8 @@
 #include "vantile/children/nestedloader.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/layout/nestedpages.h"
-#include "vantile/render/printersettings.h"
-#include "vantile/render/sheets.h"
+#include "vantile/render/printing/printersettings.h"
+#include "vantile/render/printing/sheets.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
 

@@ -1,4 +1,4 @@
-#include "vantile/render/printersettings.h"
+#include "vantile/render/printing/printersettings.h"
 
 #include <algorithm>
 #include <initializer_list>

@@ -1,4 +1,4 @@
-#include "vantile/render/sheets.h"
+#include "vantile/render/printing/sheets.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -9,7 +9,7 @@
 
 #include "vantile/render/layout/pageinfo.h"
 #include "vantile/render/painting/paintbands.h"
-#include "vantile/render/strips.h"
+#include "vantile/render/printing/strips.h"
 
 namespace vn {
 
