@@ -1,7 +1,8 @@
 // Places a nested report in the band of its parent. The child is laid out like any Vantile, on pages that are the parent's less the
 // child's own headers and footer, and of which the first is partly used. What the child shows on one page of the parent is a "fragment".
 //
-// Only a report with "height.autosize" in a detail band with "height.autosize" grows and breaks. Any other shows its first page only.
+// A row is as high as the reports in it, and a report as high as its rows. So layoutOf, LayoutBuilder, ObjectPlacer and PlacedReport call
+// each other, once for each level of nesting.
 #pragma once
 
 #include <memory>
