@@ -8,7 +8,6 @@
 
 #include "bench/bench.h"
 #include "bench/support.h"
-#include "vantile/render/layout/layout.h"
 #include "vantile/render/layout/layoutbuilder.h"
 #include "vantile/render/printing/print.h"
 #include "vantile/rows/notifications.h"

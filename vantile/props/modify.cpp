@@ -17,7 +17,7 @@
 #include "vantile/record/livedocument.h"
 #include "vantile/record/messages.h"
 #include "vantile/render/layout/labels.h"
-#include "vantile/render/layout/layout.h"
+#include "vantile/render/layout/layoutcache.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/editing/celleditor.h"

@@ -6,6 +6,7 @@
 
 #include "vantile/expr/attributes.h"
 #include "vantile/render/appearance/border.h"
+#include "vantile/render/layout/layoutcache.h"
 #include "vantile/render/layout/objectplacer.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/scrolling/childbars.h"

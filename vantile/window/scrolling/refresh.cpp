@@ -12,6 +12,7 @@
 #include "vantile/ole/objectdocuments.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/appearance/gridcolumns.h"
+#include "vantile/render/layout/layoutcache.h"
 #include "vantile/render/painting/graphs/graphcache.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"

@@ -1,5 +1,6 @@
 #include "vantile/window/scrolling/screentarget.h"
 
+#include "vantile/render/layout/layoutcache.h"
 #include "vantile/window/preview/preview.h"
 #include "vantile/window/scrolling/childbars.h"
 
