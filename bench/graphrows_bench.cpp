@@ -6,7 +6,7 @@
 
 #include "bench/bench.h"
 #include "bench/support.h"
-#include "vantile/render/graphs/graphcache.h"
+#include "vantile/render/painting/graphs/graphcache.h"
 #include "vantile/render/testing/paintedvantile.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include "platform/draw/pixels.h"
 #include "platform/draw/testing/encodepicture.h"
 #include "platform/testing/seededruns.h"
-#include "vantile/render/print.h"
+#include "vantile/render/printing/print.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace {

@@ -8,8 +8,8 @@
 
 #include "bench/bench.h"
 #include "bench/support.h"
-#include "vantile/render/layout.h"
-#include "vantile/render/print.h"
+#include "vantile/render/layout/layoutbuilder.h"
+#include "vantile/render/printing/print.h"
 #include "vantile/rows/arranging/sort.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/testing/fixtures.h"

@@ -4,7 +4,7 @@
 
 #include "bench/bench.h"
 #include "vantile/html/page.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/fixtures.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "vantile/graph/model/labels.h"
+#include "vantile/graph/paint/layoutbuilder.h"
 #include "vantile/graph/paint/legend.h"
 #include "vantile/graph/paint/titles.h"
 #include "vantile/graph/plots/plot.h"

@@ -12,7 +12,7 @@
 #include "include/kqvne80.h"
 #include "mbcs/mbcs.h"
 #include "vantile/host/withvantile.h"
-#include "vantile/render/layout.h"
+#include "vantile/render/layout/layoutcache.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/scrolling/refresh.h"

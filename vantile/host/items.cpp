@@ -14,7 +14,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/record/columns.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/giventext.h"
 #include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/operations/validation.h"

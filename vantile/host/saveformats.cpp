@@ -4,7 +4,7 @@
 #include "hostapi/tablewriter.h"
 #include "include/kqvne80.h"
 #include "vantile/html/savepage.h"
-#include "vantile/render/metafile.h"
+#include "vantile/render/painting/metafile.h"
 #include "vantile/rows/transfer/saveas.h"
 #include "vantile/storage/whole.h"
 

@@ -13,7 +13,7 @@
 #include "vantile/html/escape.h"
 #include "vantile/record/buttonaction.h"
 #include "vantile/record/columns.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/textvalue.h"

@@ -10,9 +10,9 @@
 #include "platform/draw/device.h"
 #include "platform/draw/lengthunits.h"
 #include "vantile/expr/attributes.h"
-#include "vantile/render/appearance.h"
-#include "vantile/render/celltext.h"
-#include "vantile/render/fittingtext.h"
+#include "vantile/render/appearance/appearance.h"
+#include "vantile/render/appearance/fittingtext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/query/querystyle.h"
 #include "vantile/window/taborder.h"
 

@@ -9,10 +9,10 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/html/controls.h"
 #include "vantile/html/placing.h"
-#include "vantile/render/appearance.h"
-#include "vantile/render/fittingtext.h"
-#include "vantile/render/labels.h"
-#include "vantile/render/painters/checkmarks.h"
+#include "vantile/render/appearance/appearance.h"
+#include "vantile/render/appearance/fittingtext.h"
+#include "vantile/render/appearance/markrects.h"
+#include "vantile/render/layout/labels.h"
 
 namespace vn::html {
 

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "vantile/html/layout.h"
-#include "vantile/render/objectplacer.h"
+#include "vantile/render/layout/objectplacer.h"
 
 namespace vn::html {
 

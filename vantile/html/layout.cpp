@@ -2,7 +2,7 @@
 
 #include "vantile/expr/attributes.h"
 #include "vantile/html/script/rows.h"
-#include "vantile/render/appearance.h"
+#include "vantile/render/appearance/appearance.h"
 
 namespace vn::html {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "vantile/expr/attributes.h"
-#include "vantile/render/labels.h"
+#include "vantile/render/layout/labels.h"
 
 namespace vn::html {
 

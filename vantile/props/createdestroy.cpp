@@ -6,7 +6,7 @@
 #include "vantile/crosstab/crosstab.h"
 #include "vantile/props/modification.h"
 #include "vantile/record/columns.h"
-#include "vantile/render/graphs/graphcache.h"
+#include "vantile/render/painting/graphs/graphcache.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/query/query.h"

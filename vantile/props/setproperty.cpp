@@ -17,7 +17,7 @@
 #include "vantile/props/props.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/livedocument.h"
-#include "vantile/render/graphs/graphcache.h"
+#include "vantile/render/painting/graphs/graphcache.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"

@@ -30,15 +30,15 @@ struct Target {
   // A web page has no nested reports, so those that grow with their rows take no space.
   bool hasReports = true;
 
-  // A page that is wider than the paper is divided into strips of the same width, each for a sheet of its own (strips.h). These are their
-  // left edges, in pixels from the left edge of the page.
+  // A page that is wider than the paper is divided into strips of the same width, each for a sheet of its own (printing/strips.h). These
+  // are their left edges, in pixels from the left edge of the page.
   std::vector<int> stripLefts{};
   int stripWidth = 0;
 
   // The width of the newspaper columns in which fields end, or 0 if there is a single column.
   int columnWidth = 0;
 
-  // The remaining members describe the place of a nested report (nestedlayout.h).
+  // The remaining members describe the place of a nested report (layout/nestedtarget.h).
   bool isNested = false;
 
   // With this as `page.cy` nothing breaks, not even for a group with "newpage".

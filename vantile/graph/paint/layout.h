@@ -1,9 +1,7 @@
 #pragma once
-// Divides the picture of a graph into rectangles for its title, its legend, the titles and labels of its axes, and the plot. The layout
-// measures the real texts, and shrinks automatic fonts until they fit.
+// The rectangles into which the picture of a graph is divided: for its title, its legend, the titles and labels of its axes, and the plot.
 
 #include <array>
-#include <functional>
 
 #include "vantile/graph/model/graph.h"
 #include "vantile/graph/model/labels.h"
@@ -77,12 +75,5 @@ int verticalAxisOf(const Graph& graph);
 // Returns whether the labels of an axis are names, which are still useful if their ends are missing. Numbers, dates and times would turn
 // into others, so they are shown whole or not at all.
 bool canCutLabels(const Graph& graph, const Labels& labels, int axisCode);
-
-// Returns the largest width and height among the labels of an axis, with the font that the graph has at that moment.
-using AxisLabelMeter = std::function<Size(int axisCode)>;
-
-// The automatic fonts must have their initial heights for this size. They are left as the picture needs them: the titles and the labels of
-// a pie shrunk to fit, and the axis labels of a 3-D graph scaled with its box.
-Layout layOut(Graph& graph, Size size, Labels& labels, const AxisLabelMeter& largestLabel);
 
 }  // namespace vn::graph

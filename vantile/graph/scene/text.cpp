@@ -95,6 +95,12 @@ std::string expandEscapes(std::string_view text) {
   return expanded;
 }
 
+void shrinkFont(TextFormat& format, const std::function<bool(const TextStyle&)>& fits) {
+  constexpr int smallestHeight = 4;
+  int& height = format.font.height;
+  while (format.autoSize && std::abs(height) > smallestHeight && !fits(TextStyle(format))) height += height > 0 ? -1 : 1;
+}
+
 Size largerOf(Size a, Size b) { return {std::max(a.cx, b.cx), std::max(a.cy, b.cy)}; }
 
 TextStyle::TextStyle(const TextFormat& format)

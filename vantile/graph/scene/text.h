@@ -2,6 +2,7 @@
 // Measuring, placing and drawing the texts of a graph. A text may have several lines and may be rotated by any angle. Every function that
 // takes a text expands its escapes itself, so pass it as Labels returned it.
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -67,6 +68,9 @@ class TextStyle {
   int alignment_;
   VerticalAnchor anchor_;
 };
+
+// Makes an automatic font smaller until its texts fit.
+void shrinkFont(TextFormat& format, const std::function<bool(const TextStyle&)>& fits);
 
 // Returns the smallest size that contains both.
 Size largerOf(Size a, Size b);

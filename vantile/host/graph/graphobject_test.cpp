@@ -16,7 +16,7 @@
 #include "vantile/graph/model/labels.h"
 #include "vantile/host/graph/access.h"
 #include "vantile/host/graph/testing/graphfixture.h"
-#include "vantile/render/metafile.h"
+#include "vantile/render/painting/metafile.h"
 #include "vantile/window/testing/scriptcalls.h"
 #include "vantile/window/testing/windowfixture.h"
 

@@ -5,7 +5,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
-#include "vantile/render/graphs/graphcache.h"
+#include "vantile/render/painting/graphs/graphcache.h"
 #include "vantile/window/entervantile.h"
 
 namespace vn::graph {

@@ -16,7 +16,7 @@
 #include "vantile/host/graph/filedialogs.h"
 #include "vantile/host/graph/scriptcall.h"
 #include "vantile/host/withvantile.h"
-#include "vantile/render/graphs/graphcache.h"
+#include "vantile/render/painting/graphs/graphcache.h"
 #include "vantile/window/viewport/bandgeometry.h"
 #include "vantile/window/viewport/hittest.h"
 

@@ -5,7 +5,7 @@
 #include "include/kqvne80info.h"
 #include "vantile/host/inspect/members.h"
 #include "vantile/host/withvantile.h"
-#include "vantile/render/contentwidth.h"
+#include "vantile/render/layout/contentwidth.h"
 #include "vantile/rows/truncate.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/window/viewport/screentarget.h"

@@ -21,7 +21,7 @@
 #include "vantile/html/script/forms.h"
 #include "vantile/html/script/translate.h"
 #include "vantile/record/columns.h"
-#include "vantile/render/usablemask.h"
+#include "vantile/render/texts/usablemask.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/maskkind.h"
 #include "vantile/rows/operations/validation.h"

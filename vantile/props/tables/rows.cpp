@@ -8,7 +8,7 @@
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/datacolumn.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations/querymode.h"
 #include "vantile/rows/query/query.h"

@@ -8,7 +8,7 @@
 #include "hostapi/database/kqselect.h"
 #include "vantile/props/runtimeproperty.h"
 #include "vantile/record/columns.h"
-#include "vantile/render/gridcolumns.h"
+#include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/querysql.h"

@@ -5,7 +5,7 @@
 
 #include "vantile/children/child.h"
 #include "vantile/props/runtimeproperty.h"
-#include "vantile/render/printersettings.h"
+#include "vantile/render/printing/printersettings.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/columnsettings.h"

@@ -5,7 +5,8 @@
 #include <string>
 
 #include "platform/draw/bitmap.h"
-#include "vantile/render/paintbands.h"
+#include "vantile/render/layout/layoutcache.h"
+#include "vantile/render/painting/paintbands.h"
 #include "vantile/rows/testing/fixtures.h"
 
 namespace vn {

@@ -5,7 +5,7 @@
 
 #include "vantile/record/checkboxvalues.h"
 #include "vantile/record/columns.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"

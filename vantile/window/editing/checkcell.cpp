@@ -4,8 +4,8 @@
 #include <cstddef>
 #include <string>
 
-#include "vantile/render/celltext.h"
-#include "vantile/render/painters/checkmarks.h"
+#include "vantile/render/appearance/markrects.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"

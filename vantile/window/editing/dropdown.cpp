@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "platform/window/messages.h"
-#include "vantile/render/painters/dropdown.h"
+#include "vantile/render/appearance/dropdownrects.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/editorstate.h"

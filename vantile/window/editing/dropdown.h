@@ -11,7 +11,7 @@
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/painters/dropdown.h"
+#include "vantile/render/appearance/dropdownrects.h"
 
 namespace vn {
 

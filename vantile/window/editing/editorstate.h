@@ -11,7 +11,7 @@
 #include "platform/draw/geometry.h"
 #include "platform/window/window.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/border.h"
+#include "vantile/render/appearance/border.h"
 #include "vantile/rows/operations/validation.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/window/cellposition.h"

@@ -11,7 +11,7 @@
 #include "platform/window/clipboard.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/window/editing/imemode.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"

@@ -12,7 +12,7 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/render/fittingtext.h"
+#include "vantile/render/appearance/fittingtext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/querystyle.h"

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "vantile/record/instance.h"
-#include "vantile/render/cellselection.h"
+#include "vantile/render/texts/cellselection.h"
 
 namespace vn {
 

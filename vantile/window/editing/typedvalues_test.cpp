@@ -15,7 +15,7 @@
 #include "platform/testing/seededruns.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/input.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"

@@ -11,7 +11,7 @@
 #include "platform/controls/controls.h"
 #include "platform/storage/testing/storagetools.h"
 #include "platform/window/input.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"

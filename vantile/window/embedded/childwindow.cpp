@@ -6,7 +6,7 @@
 #include "platform/window/messages.h"
 #include "vantile/children/child.h"
 #include "vantile/record/lifetime.h"
-#include "vantile/render/layout.h"
+#include "vantile/render/layout/layoutcache.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/entervantile.h"

@@ -13,7 +13,7 @@
 #include "vantile/expr/layoutinfo.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/record/units.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/describefunction.h"
 #include "vantile/window/embedded/controllink.h"

@@ -16,7 +16,7 @@
 #include "platform/draw/bitmap.h"
 #include "platform/files/file.h"
 #include "platform/testing/seededruns.h"
-#include "vantile/render/metafile.h"
+#include "vantile/render/painting/metafile.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/storage/savedrows.h"
 #include "vantile/window/testing/nestedfixture.h"

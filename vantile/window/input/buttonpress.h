@@ -5,7 +5,7 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/painters.h"
+#include "vantile/render/painting/paintcontext.h"
 #include "vantile/window/input/buttons.h"
 #include "vantile/window/input/handle.h"
 

@@ -11,7 +11,7 @@
 #include "vantile/crosstab/expand.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/objectnames.h"
-#include "vantile/render/gridcolumns.h"
+#include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"

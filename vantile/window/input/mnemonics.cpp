@@ -8,7 +8,7 @@
 
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
-#include "vantile/render/celltext.h"
+#include "vantile/render/texts/celltext.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"

@@ -7,7 +7,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/record/lengths.h"
-#include "vantile/render/objectplacer.h"
+#include "vantile/render/layout/objectplacer.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "vantile/render/gridcolumns.h"
+#include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/input/keyboard.h"
 #include "vantile/window/viewport/bandgeometry.h"

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "vantile/children/lists.h"
-#include "vantile/render/layout.h"
+#include "vantile/render/layout/layoutcache.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"

@@ -11,7 +11,7 @@
 #include "include/kqvne80.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/livedocument.h"
-#include "vantile/render/print.h"
+#include "vantile/render/printing/print.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/drag.h"

@@ -5,8 +5,8 @@
 
 #include "include/kqvne80.h"
 #include "vantile/ole/objectdocuments.h"
-#include "vantile/render/appearance.h"
-#include "vantile/render/paintbands.h"
+#include "vantile/render/appearance/appearance.h"
+#include "vantile/render/painting/paintbands.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/drag.h"

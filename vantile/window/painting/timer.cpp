@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/window/queue.h"
-#include "vantile/render/animations.h"
+#include "vantile/render/painting/animations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/drag.h"

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "hostapi/formats/datetime.h"
-#include "vantile/render/pageinfo.h"
+#include "vantile/render/layout/pageinfo.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/describefunction.h"
 #include "vantile/window/editing/accepttext.h"

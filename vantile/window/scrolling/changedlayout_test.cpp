@@ -8,6 +8,7 @@
 #include <string>
 
 #include "platform/testing/seededruns.h"
+#include "vantile/render/layout/layoutbuilder.h"
 #include "vantile/syntax/writer.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"

@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "vantile/render/gridcolumns.h"
+#include "vantile/render/appearance/gridcolumns.h"
 
 namespace vn {
 

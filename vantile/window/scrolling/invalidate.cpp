@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "vantile/ole/objectdocuments.h"
-#include "vantile/render/graphs/graphcache.h"
+#include "vantile/render/painting/graphs/graphcache.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/viewport/bandgeometry.h"

@@ -16,7 +16,7 @@
 #include "platform/window/messages.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/gridcolumns.h"
+#include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/storage/olebytes.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"

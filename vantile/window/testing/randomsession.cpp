@@ -17,7 +17,7 @@
 #include "platform/window/messages.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/gridtable.h"
-#include "vantile/render/print.h"
+#include "vantile/render/printing/print.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/query/query.h"

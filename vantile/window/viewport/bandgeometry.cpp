@@ -5,8 +5,9 @@
 #include <vector>
 
 #include "vantile/expr/attributes.h"
-#include "vantile/render/border.h"
-#include "vantile/render/objectplacer.h"
+#include "vantile/render/appearance/border.h"
+#include "vantile/render/layout/layoutcache.h"
+#include "vantile/render/layout/objectplacer.h"
 #include "vantile/rows/owner.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/viewport/contentarea.h"

@@ -9,8 +9,8 @@
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
-#include "vantile/render/appearance.h"
-#include "vantile/render/pagegeometry.h"
+#include "vantile/render/appearance/appearance.h"
+#include "vantile/render/layout/pagegeometry.h"
 #include "vantile/window/viewport/panes.h"
 #include "vantile/window/viewport/preview.h"
 

@@ -7,7 +7,7 @@
 #include "platform/window/window.h"
 #include "vantile/children/child.h"
 #include "vantile/record/gridtable.h"
-#include "vantile/render/objectplacer.h"
+#include "vantile/render/layout/objectplacer.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/window/taborder.h"
 #include "vantile/window/viewport/bandgeometry.h"

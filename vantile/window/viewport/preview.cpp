@@ -6,7 +6,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
-#include "vantile/render/printersettings.h"
+#include "vantile/render/printing/printersettings.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/viewport/contentarea.h"
 #include "vantile/window/windowstyle.h"

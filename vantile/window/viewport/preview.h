@@ -9,8 +9,8 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/previewframe.h"
-#include "vantile/render/sheets.h"
+#include "vantile/render/printing/previewframe.h"
+#include "vantile/render/printing/sheets.h"
 #include "vantile/window/viewport/scrollposition.h"
 
 namespace vn {

@@ -1,5 +1,6 @@
 #include "vantile/window/viewport/screentarget.h"
 
+#include "vantile/render/layout/layoutcache.h"
 #include "vantile/window/viewport/contentarea.h"
 #include "vantile/window/viewport/preview.h"
 #include "vantile/window/windowstyle.h"

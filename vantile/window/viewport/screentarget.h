@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "vantile/record/instance.h"
-#include "vantile/render/layout.h"
+#include "vantile/render/layout/layout.h"
 #include "vantile/render/target.h"
 
 namespace vn {

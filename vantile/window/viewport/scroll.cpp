@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "vantile/render/contentwidth.h"
+#include "vantile/render/layout/contentwidth.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/viewport/contentarea.h"

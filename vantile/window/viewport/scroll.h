@@ -7,7 +7,7 @@
 #pragma once
 
 #include "vantile/record/instance.h"
-#include "vantile/render/layout.h"
+#include "vantile/render/layout/layout.h"
 #include "vantile/window/viewport/rowschange.h"
 #include "vantile/window/viewport/scrollposition.h"
 

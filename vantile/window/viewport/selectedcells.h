@@ -3,7 +3,7 @@
 // keys do not change the current cell.
 
 #include "vantile/record/instance.h"
-#include "vantile/render/cellselection.h"
+#include "vantile/render/texts/cellselection.h"
 
 namespace vn {
 

@@ -8,7 +8,7 @@
 #include "vantile/expr/dependents.h"
 #include "vantile/record/effects.h"
 #include "vantile/record/instance.h"
-#include "vantile/render/layout.h"
+#include "vantile/render/layout/layout.h"
 #include "vantile/window/viewport/scrollposition.h"
 
 namespace vn {

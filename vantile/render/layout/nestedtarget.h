@@ -1,0 +1,40 @@
+// A nested report is laid out like any Vantile, on a target that its object in the band of the parent leaves to it.
+//
+// Only a report with "height.autosize" in a detail band with "height.autosize" grows and breaks. Any other shows its first page only.
+#pragma once
+
+#include "vantile/record/instance.h"
+#include "vantile/record/objects.h"
+#include "vantile/render/target.h"
+
+namespace vn {
+
+// Whether a child always has the size of its object, as a graph and a document do.
+bool fillsObject(const VnInstance& child);
+
+// Whether the report takes the height of its rows.
+bool growsWithRows(const VnReport& report);
+
+bool breaksAcrossPages(const VnReport& report);
+
+// Whether this is a composite Vantile that is not nested itself.
+bool isCompositeRoot(const VnInstance& vantile);
+
+// Whether the report of a composite Vantile begins a page of its own because of "newpage".
+bool startsNewPage(const VnInstance& parent, const VnReport& report, const Target& target);
+
+// The target for the rows of the child, with an endless page.
+Target nestedTarget(const VnReport& report, const VnInstance& child, const Target& parent);
+
+struct NewspaperColumns {
+  int count = 1;
+
+  // The distance in pixels from one column to the next, or 0 if there is a single column.
+  int width = 0;
+};
+
+// The newspaper columns of a report on `target`, which is its nestedTarget. Columns that would begin beyond the edge of the object are not
+// used, because their rows would be lost.
+NewspaperColumns newspaperColumnsOf(const VnReport& report, const VnInstance& child, const Target& parent, const Target& target);
+
+}  // namespace vn

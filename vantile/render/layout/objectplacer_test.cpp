@@ -1,0 +1,200 @@
+#include "vantile/render/layout/objectplacer.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/testing/seededruns.h"
+#include "vantile/render/layout/layout.h"
+#include "vantile/render/layout/layoutbuilder.h"
+#include "vantile/render/testing/paintedvantile.h"
+#include "vantile/rows/testing/fixtures.h"
+
+namespace vn {
+
+using platform::forEachSeed;
+using platform::RandomSource;
+
+namespace {
+
+constexpr Target pixelScreen{.scale = {.units = 1}, .page = {1000, 1000}};
+
+// A column object that is 16 pixels high. A line of its font takes 15 pixels.
+std::string addressColumn(int id, const std::string& name, const std::string& keywords) {
+  return " column(id=" + std::to_string(id) + " name=" + name + " " + keywords + " height='16' font.face='Arial' font.height='-10')";
+}
+
+// The second row has no street, and the third has a name that needs two lines.
+std::unique_ptr<VnInstance> makeAddresses(const std::string& objects, int detailHeight = 100) {
+  return makeVantile("release 8; vantile(units=1) detail(height=" + std::to_string(detailHeight) +
+                     " height.autosize=yes) table(column=(type=char(99) name=name dbname='n') "
+                     "column=(type=char(99) name=street dbname='s') column=(type=char(9) name=city dbname='c')) "
+                     "data('Ann','Elm Road','Ely', 'Ann','','Ely', 'Bartholomew Featherstone','Elm Road','Ely')" +
+                     objects);
+}
+
+// Lists "left,top-bottom" for each object of a row, followed by the height of the row.
+std::string placementOf(VnInstance& vantile, long row) {
+  BandObjects objects(vantile, vantile.detail, pixelScreen);
+  Evaluation evaluation(vantile, viewOf(vantile), row);
+  objects.placer.placeObjects(evaluation, row + 1);
+
+  std::string text;
+  for (const auto& object : vantile.detail.objects) {
+    const Rect rect = objects.placer.rectOf(*object, objects.appearances.of(*object, evaluation));
+    text += std::to_string(rect.left) + "," + std::to_string(rect.top) + "-" + std::to_string(rect.bottom) + " ";
+  }
+  return text + std::to_string(objects.placer.heightNeeded(evaluation, row + 1));
+}
+
+TEST(ObjectPlacer, ObjectsSlideUpBelowTextThatGrowsOrIsEmpty) {
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='80' height.autosize=yes") +
+                                     addressColumn(2, "street", "x='10' y='30' width='60' height.autosize=yes slideup=directlyabove") +
+                                     addressColumn(3, "city", "x='10' y='50' width='60' slideup=directlyabove") +
+                                     addressColumn(3, "beside", "x='90' y='50' width='60' slideup=directlyabove"));
+  EXPECT_EQ(placementOf(*vantile, 0), "10,10-25 10,29-44 10,48-64 90,50-66 100");
+  EXPECT_EQ(placementOf(*vantile, 1), "10,10-25 10,29-29 10,29-45 90,50-66 100");
+
+  // The 34 pixels below the lowest object stay free when the row grows.
+  EXPECT_EQ(placementOf(*vantile, 2), "10,10-40 10,44-59 10,63-79 90,50-66 113");
+
+  const Layout layout = buildLayout(*vantile, viewOf(*vantile), pixelScreen);
+  EXPECT_EQ(layout.rowHeight(1), 100);
+  EXPECT_EQ(layout.height(), 313);
+}
+
+TEST(ObjectPlacer, GrowingTextNeverCoversTheFieldDirectlyBelow) {
+  forEachSeed(200, [](RandomSource& random) {
+    const int top = random.between(0, 400);
+    const int height = random.between(100, 400);
+    const auto place = [](int y, int rowHeight) { return " x='0' y='" + std::to_string(y) + "' height='" + std::to_string(rowHeight); };
+    const auto vantile =
+        makeVantile("release 8; vantile(units=" + std::to_string(random.between(0, 3)) +
+                    ") detail(height=2000 height.autosize=yes) table(column=(type=char(99) name=a dbname='a')) data('1\r\n2\r\n3\r\n4')" +
+                    "column(id=1 width='2000' font.height='-30' height.autosize=yes name=a" + place(top, height) +
+                    "') text(band=detail text='x' width='2000' slideup=directlyabove name=b" + place(top + height, height) + "')");
+    const int resolution = random.pick(std::vector{96, 300, 600});
+    const Target paper{.mode = Target::paper,
+                       .scale = {.units = vantile->units, .deviceDpiX = resolution, .deviceDpiY = resolution, .printing = true},
+                       .page = {10000, 100000}};
+    BandObjects objects(*vantile, vantile->detail, paper);
+    Evaluation evaluation(*vantile, viewOf(*vantile), 0);
+    objects.placer.placeObjects(evaluation, 1);
+    const auto rectOf = [&](const char* name) {
+      const VnObject& object = *vantile->findObject(name);
+      return objects.placer.rectOf(object, objects.appearances.of(object, evaluation));
+    };
+
+    EXPECT_GE(rectOf("b").top, rectOf("a").bottom) << top << " + " << height;
+  });
+}
+
+// Programs that convert pixels to other units make such definitions.
+TEST(ObjectPlacer, FieldsThatOverlapByLessThanAPixelOfTheScreenStayBelowEachOther) {
+  const auto vantile = makeVantile(
+      "release 8; vantile(units=2) detail(height=2000 height.autosize=yes) table(column=(type=char(99) name=a dbname='a')) "
+      "data('1\r\n2\r\n3\r\n4') column(id=1 name=a x='0' y='469' width='999' height='167' font.height='-10' height.autosize=yes)"
+      "text(band=detail text='x' name=b x='0' y='635' width='999' height='167' slideup=directlyabove)");
+  for (const int resolution : {96, 300, 600}) {
+    const Target paper{.mode = Target::paper,
+                       .scale = {.units = 2, .deviceDpiX = resolution, .deviceDpiY = resolution, .printing = true},
+                       .page = {10000, 100000}};
+    BandObjects objects(*vantile, vantile->detail, paper);
+    Evaluation evaluation(*vantile, viewOf(*vantile), 0);
+    objects.placer.placeObjects(evaluation, 1);
+    const auto rectOf = [&](const char* name) {
+      const VnObject& object = *vantile->findObject(name);
+      return objects.placer.rectOf(object, objects.appearances.of(object, evaluation));
+    };
+    EXPECT_GE(rectOf("b").top, rectOf("a").bottom) << resolution;
+  }
+}
+
+TEST(ObjectPlacer, ObjectsSlideLeftAfterShortText) {
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='80'") +
+                                     addressColumn(3, "city", "x='95' y='10' width='40' slideleft=yes") +
+                                     addressColumn(2, "street", "x='140' y='10' width='40' slideleft=yes"));
+  const Font font({.height = -13, .faceName = "Arial"});
+  constexpr int gap = 5;
+  const int cityWidth = font.getTextExtent("Ely").cx;
+  const int cityLeft = 10 + font.getTextExtent("Ann").cx + gap;
+  EXPECT_EQ(placementOf(*vantile, 0),
+            "10,10-26 " + std::to_string(cityLeft) + ",10-26 " + std::to_string(cityLeft + cityWidth + gap) + ",10-26 100");
+
+  // A name that is too long does not push the city to the right.
+  EXPECT_EQ(placementOf(*vantile, 2), "10,10-26 95,10-26 " + std::to_string(95 + cityWidth + gap) + ",10-26 100");
+}
+
+TEST(ObjectPlacer, NothingSlidesToFieldsThatItTouchesOrThatLeaveNoSpace) {
+  const struct {
+    const char* neighbour;
+    int left;
+  } cases[] = {{"", 90}, {"alignment='1'", 91}, {"checkbox.text='A' checkbox.on='Ann' checkbox.off=''", 91}};
+  for (const auto& [neighbour, left] : cases) {
+    const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='80' " + std::string(neighbour)) +
+                                       addressColumn(3, "city", "x='" + std::to_string(left) + "' y='10' width='40' slideleft=yes"));
+    EXPECT_EQ(placementOf(*vantile, 0), "10,10-26 " + std::to_string(left) + ",10-26 100") << neighbour;
+  }
+}
+
+TEST(ObjectPlacer, AutosizeBandHoldsEveryVisibleObject) {
+  const std::string name = addressColumn(1, "name", "x='0' y='0' width='60'");
+  const struct {
+    int detailHeight;
+    std::string objects;
+    const char* rowHeights;
+  } cases[] = {
+      {0, name, "16 16 16"},
+      {20, name + addressColumn(3, "city", "x='0' y='40' width='60'"), "56 56 56"},
+      {20, name + addressColumn(3, "city", "x='0' y='40' width='60' visible='0'"), "20 20 20"},
+      {20, name + addressColumn(2, "street", "x='0' y='40' width='60' visible='1~tlen(street)'"), "56 20 56"},
+  };
+  for (const auto& [detailHeight, objects, rowHeights] : cases) {
+    const auto vantile = makeAddresses(objects, detailHeight);
+    const Layout layout = buildLayout(*vantile, viewOf(*vantile), pixelScreen);
+    EXPECT_EQ(std::to_string(layout.rowHeight(0)) + " " + std::to_string(layout.rowHeight(1)) + " " + std::to_string(layout.rowHeight(2)),
+              rowHeights)
+        << objects;
+  }
+}
+
+TEST(ObjectPlacer, LineIsAsTallAsLongestTextOfItsRows) {
+  const auto vantile = makeVantile(
+      "release 8; vantile(units=1 rows_per_detail=2) detail(height=16 height.autosize=yes) "
+      "table(column=(type=char(99) name=name dbname='n')) data('Ann','Bartholomew Featherstone','Bea')" +
+      addressColumn(1, "left", "x='0' y='0' width='80' height.autosize=yes") +
+      addressColumn(1, "right", "x='90' y='0' width='80' height.autosize=yes row_in_detail=2"));
+  const Layout layout = buildLayout(*vantile, viewOf(*vantile), pixelScreen);
+  EXPECT_EQ(layout.rowHeight(0), 30);
+  EXPECT_EQ(layout.rowHeight(2), 16);
+}
+
+TEST(ObjectPlacer, GrowingTextWrapsDespiteAutoHScroll) {
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='0' y='0' width='80' edit.autohscroll=yes height.autosize=yes"));
+  removeRow(*vantile, 0);
+  removeRow(*vantile, 0);
+
+  // Some pixels of the second line of text must be painted.
+  constexpr int width = 80;
+  const std::string pixels = pixelsAsText(PaintedVantile(*vantile, {width, 30}).picture, {});
+  EXPECT_NE(pixels.find('?', 16 * (width + 1)), pixels.npos);
+}
+
+TEST(ObjectPlacer, TallRowBreaksBetweenLinesOfText) {
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='0' y='10' width='60' height.autosize=yes"));
+  std::string lines = "1";
+  for (int line = 2; line <= 20; line++) lines += "\r\n" + std::to_string(line);
+  viewOf(*vantile).rows->set(0, 1, Cell::text(lines));
+
+  // Six lines fit on the first page, below the object's top at 10, and seven on the second.
+  constexpr Target paper{.mode = Target::paper, .scale = {.units = 1}, .page = {1000, 110}};
+  const Layout layout = buildLayout(*vantile, viewOf(*vantile), paper);
+  EXPECT_EQ(layout.pages()[1].top, 100);
+  EXPECT_EQ(layout.usedHeightOfPageAt(0), 100);
+  EXPECT_EQ(layout.pages()[2].top, 205);
+}
+
+}  // namespace
+}  // namespace vn
