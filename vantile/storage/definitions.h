@@ -34,8 +34,8 @@ bool putOleBytes(Storage& root, const VnInstance& vantile, int index = topDefini
 // Gives the OLE objects the contents that `oleStorage` holds for them. Those whose stream is missing or damaged stay as they are.
 void takeOleBytes(const Storage& oleStorage, VnInstance& vantile, int index = topDefinition);
 
-// Writes the definitions and OLE contents of all descendants of the Vantile (see attached.h), each name once, into a new "vnstg". Returns
-// false if `root` has no "olestg", or if the file cannot hold one of the definitions. This may call foreign code.
+// Writes the definitions and OLE contents of all descendants of the Vantile (see rows/transfer/attached.h), each name once, into a new
+// "vnstg". Returns false if `root` has no "olestg", or if the file cannot hold one of the definitions. This may call foreign code.
 bool putNestedDefinitions(Storage& root, VnInstance& vantile);
 
 // Loads the top definition with its OLE contents, or returns null. The nested definitions stay in memory with it for loadNamed.

@@ -7,7 +7,6 @@
 #include "vantile/children/nestedrows.h"
 #include "vantile/render/layout/layout.h"
 #include "vantile/render/layout/layoutcache.h"
-#include "vantile/rows/transfer/attached.h"
 
 namespace vn {
 

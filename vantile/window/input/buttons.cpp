@@ -16,7 +16,6 @@
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations/querymode.h"
-#include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"

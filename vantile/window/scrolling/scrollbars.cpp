@@ -4,7 +4,6 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/messages.h"
-#include "vantile/render/layout/layoutcache.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/window/scrolling/gridscroll.h"
 #include "vantile/window/scrolling/paging.h"
