@@ -1,5 +1,5 @@
-// The pages that a print job prints, as a user writes them in a print dialog: a list of pages and intervals, and a choice of even or odd.
 #pragma once
+// The pages that a print job prints, as a user writes them in a print dialog: a list of pages and intervals, and a choice of even or odd.
 
 #include <string_view>
 #include <vector>

@@ -1,5 +1,5 @@
-// The dialog in which the user chooses a printer, its paper and the orientation.
 #pragma once
+// The dialog in which the user chooses a printer, its paper and the orientation.
 
 #include <optional>
 

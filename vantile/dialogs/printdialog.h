@@ -1,5 +1,5 @@
-// The Print dialog, in which the user chooses the printer, the number of copies and the pages before a job starts.
 #pragma once
+// The Print dialog, in which the user chooses the printer, the number of copies and the pages before a job starts.
 
 #include "vantile/record/instance.h"
 

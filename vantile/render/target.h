@@ -1,6 +1,6 @@
+#pragma once
 // A Target describes the surface that a Vantile is laid out for and painted on: a window, a print preview, paper or a picture.
 // Layout and painting take it as an argument, so the same code serves every device.
-#pragma once
 
 #include <cstddef>
 #include <vector>

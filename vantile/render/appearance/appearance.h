@@ -1,6 +1,6 @@
+#pragma once
 // An Appearance holds the visual properties of an object, evaluated for one row and converted for one target: rectangle, font, colours,
 // pen and brush. BandAppearances caches them for the objects of a band and re-evaluates only the properties that are expressions.
-#pragma once
 
 #include <cstdint>
 #include <optional>

@@ -1,6 +1,6 @@
+#pragma once
 // Draws the borders around objects, and the shaded bevels that make a rectangle look raised or lowered.
 // A border lies outside the rectangle of its object.
-#pragma once
 
 #include "include/kqvne80.h"
 #include "platform/draw/dc.h"

@@ -1,6 +1,6 @@
+#pragma once
 // The geometry of a drop-down cell, which consists of a text field and an arrow button. The painter, the edit window and the mouse
 // handling all take it from here.
-#pragma once
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/objects.h"

@@ -1,6 +1,6 @@
+#pragma once
 // Says where the columns of a grid are on a target. The definition holds only their positions on the unzoomed screen (see
 // record/gridtable.h). With a zoom the gaps keep their width, and on paper a column moves to the next sheet rather than being cut.
-#pragma once
 
 #include <span>
 #include <vector>

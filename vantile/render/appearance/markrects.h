@@ -1,6 +1,6 @@
+#pragma once
 // The geometry of check boxes and radio buttons inside their cell. The painters, the mouse handling and the focus rectangle all take it
 // from here.
-#pragma once
 
 #include <vector>
 

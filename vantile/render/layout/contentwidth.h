@@ -1,6 +1,6 @@
+#pragma once
 // Measures how wide a Vantile is, and the nested reports in it. The result decides how far a window can scroll horizontally, and over how
 // many sheets a page is printed.
-#pragma once
 
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"

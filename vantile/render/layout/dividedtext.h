@@ -1,6 +1,6 @@
+#pragma once
 // A text that no page can hold is divided between its lines. In a row with nested reports the pages are a fixed distance apart (see
 // PagePosition), and so the rest of each page below the last line that fits stays empty. This "gap" is part of the object's rectangle.
-#pragma once
 
 #include <vector>
 

@@ -1,6 +1,6 @@
+#pragma once
 // The label style prints each row on one label. The detail band describes a single label. It is made as high as `label.rows` labels below
 // each other, so that one line of the layout holds a block of labels, and its objects are painted once for each row of that line.
-#pragma once
 
 #include <optional>
 

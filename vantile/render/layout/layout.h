@@ -1,10 +1,10 @@
+#pragma once
 // A Layout gives every row its vertical position and divides the rows into pages. Positions are pixels of the target, measured from the
 // top of the first page, as if all pages were glued together without their header and footer bands.
 //
 // Rows are indexes into the primary buffer, from 0.
 // A "line" is a set of rows that share a position because they are displayed side by side; usually it is a single row.
 // A row's "block" is its detail band together with the group headers above it.
-#pragma once
 
 #include <cstdint>
 #include <span>

@@ -1,5 +1,5 @@
-// The layout in which a Vantile is displayed. It is made when somebody asks for it, and used until something changes on which it depends.
 #pragma once
+// The layout in which a Vantile is displayed. It is made when somebody asks for it, and used until something changes on which it depends.
 
 #include <memory>
 

@@ -1,6 +1,6 @@
+#pragma once
 // Loads the nested reports that the pages of a target show. Whoever prints a Vantile or makes a picture of it calls this first; a save
 // does so by itself.
-#pragma once
 
 #include "vantile/record/instance.h"
 #include "vantile/render/target.h"

@@ -1,7 +1,7 @@
+#pragma once
 // A nested report is laid out like any Vantile, on a target that its object in the band of the parent leaves to it.
 //
 // Only a report with "height.autosize" in a detail band with "height.autosize" grows and breaks. Any other shows its first page only.
-#pragma once
 
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"

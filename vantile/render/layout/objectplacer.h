@@ -1,7 +1,7 @@
+#pragma once
 // Some objects move or grow depending on the row: a text with "height.autosize" is as tall as its content, an object with "slideup"
 // follows the objects above it, and an object with "slideleft" moves into the space that a short text leaves free.
 // ObjectPlacer computes the resulting rectangles, for one line of rows at a time.
-#pragma once
 
 #include <memory>
 #include <unordered_map>

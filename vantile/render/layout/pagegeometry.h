@@ -1,6 +1,6 @@
+#pragma once
 // PageGeometry stacks the bands of a Vantile on a device: the headers at the top, the footer at the bottom, and between them the rows with
 // their group headers, group trailers and summary. Painting and hit testing both take their positions from here, so they cannot disagree.
-#pragma once
 
 #include <optional>
 #include <vector>

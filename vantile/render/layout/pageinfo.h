@@ -1,5 +1,5 @@
-// The part of LayoutInfo that a window and a print job have in common: page numbers, row heights and the selection.
 #pragma once
+// The part of LayoutInfo that a window and a print job have in common: page numbers, row heights and the selection.
 
 #include <memory>
 

@@ -1,5 +1,5 @@
-// Where something stands on pages of equal height, so that it can avoid their edges.
 #pragma once
+// Where something stands on pages of equal height, so that it can avoid their edges.
 
 namespace vn {
 

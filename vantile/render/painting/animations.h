@@ -1,6 +1,6 @@
+#pragma once
 // The moving pictures that a window shows. A painter draws the current frame of an animation, and the window runs a timer for each, which
 // advances the frame and invalidates the places where it was drawn. Rows that show the same file in the same object move in step.
-#pragma once
 
 #include <memory>
 #include <optional>

@@ -1,5 +1,5 @@
-// Paints the lines between the cells of a grid.
 #pragma once
+// Paints the lines between the cells of a grid.
 
 #include <span>
 

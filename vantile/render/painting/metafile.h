@@ -1,5 +1,5 @@
-// Draws a whole Vantile as one picture that stays sharp at any size: all rows on a single page, as a window would show them.
 #pragma once
+// Draws a whole Vantile as one picture that stays sharp at any size: all rows on a single page, as a window would show them.
 
 #include <optional>
 #include <string_view>

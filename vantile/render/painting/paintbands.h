@@ -1,5 +1,5 @@
-// The entry point for painting a Vantile on any device: it walks the visible bands and calls the painter of each object.
 #pragma once
+// The entry point for painting a Vantile on any device: it walks the visible bands and calls the painter of each object.
 
 #include "vantile/render/layout/layout.h"
 #include "vantile/render/layout/pagegeometry.h"

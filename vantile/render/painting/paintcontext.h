@@ -1,5 +1,5 @@
-// Everything that one pass of painting works with, and what its painters ask about it.
 #pragma once
+// Everything that one pass of painting works with, and what its painters ask about it.
 
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"

@@ -1,6 +1,6 @@
+#pragma once
 // Each type of object has a painter: a function that draws one object on one row. It sets everything that it needs in the device context,
 // and keeps no state between calls.
-#pragma once
 
 #include "vantile/record/objects.h"
 #include "vantile/render/appearance/appearance.h"

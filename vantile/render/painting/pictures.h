@@ -1,5 +1,5 @@
-// Loads and draws the pictures of bitmap objects, of buttons, and of columns and computed fields whose value is a file name.
 #pragma once
+// Loads and draws the pictures of bitmap objects, of buttons, and of columns and computed fields whose value is a file name.
 
 #include <string>
 

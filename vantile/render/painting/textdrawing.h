@@ -1,5 +1,5 @@
-// What the painters share for drawing text.
 #pragma once
+// What the painters share for drawing text.
 
 #include <optional>
 #include <string_view>

@@ -1,6 +1,6 @@
+#pragma once
 // The frame in which the print preview displays a sheet: the white paper, the line along its margins, and the rulers around it with a
 // marker for each margin. All lengths are pixels of the screen, and points are measured from the frame's top left corner.
-#pragma once
 
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"

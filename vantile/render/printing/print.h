@@ -1,6 +1,6 @@
+#pragma once
 // Prints a Vantile. A print job lays the rows out for the paper and paints one sheet after the other. It notifies the owner of its start,
 // of every page and of its end, and dispatches window messages between pages so that the user can cancel it.
-#pragma once
 
 #include <optional>
 

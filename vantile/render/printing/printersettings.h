@@ -1,5 +1,5 @@
-// Chooses the printer of a Vantile, and translates the print settings of its definition into the printer's terms.
 #pragma once
+// Chooses the printer of a Vantile, and translates the print settings of its definition into the printer's terms.
 
 #include <optional>
 #include <string>

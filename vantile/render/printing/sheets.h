@@ -1,9 +1,9 @@
+#pragma once
 // Sheets distributes the pages of a layout over sheets of paper and paints them. The print job and the print preview both use it, so a
 // previewed sheet is the printed one.
 //
 // A page that is wider than the paper is divided into "strips", each on a sheet of its own. With newspaper columns it is the other way
 // round: one printed page holds several pages of the layout side by side. Printed pages and strips are counted from 0.
-#pragma once
 
 #include <memory>
 #include <vector>

@@ -1,6 +1,6 @@
+#pragma once
 // Divides the pages of a Vantile that is wider than the paper into strips, each for a sheet of its own. The definition alone decides, so
 // that all pages are divided alike, whatever the rows hold.
-#pragma once
 
 #include <vector>
 

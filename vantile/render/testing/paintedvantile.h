@@ -1,5 +1,5 @@
-// Support for tests that paint a Vantile without a window and compare the pixels with a drawing made of characters.
 #pragma once
+// Support for tests that paint a Vantile without a window and compare the pixels with a drawing made of characters.
 
 #include <map>
 #include <string>

@@ -1,5 +1,5 @@
-// Reads from a recorded picture what a person reads on it.
 #pragma once
+// Reads from a recorded picture what a person reads on it.
 
 #include <cstddef>
 #include <cstdint>

@@ -1,6 +1,6 @@
+#pragma once
 // Rectangular ranges of selected cells, which are painted white on black. They are independent of the selection of whole rows.
 // The text form, "vantile.selected", lists the first row, the last row and the columns of each range: "3/5/name/salary;8/8/id".
-#pragma once
 
 #include <optional>
 #include <string>

@@ -1,6 +1,6 @@
+#pragma once
 // Converts values to text. A value has up to three texts: the raw text ignores all settings, the item text applies the object's format,
 // and the display text is what gets painted, after edit masks, code tables, lists and passwords have been applied too.
-#pragma once
 
 #include <optional>
 #include <string>

@@ -1,6 +1,6 @@
+#pragma once
 // The "sparse" statement lists objects that are left blank where they would repeat the value of the row above. RepeatedValues decides,
 // row by row, which of them to suppress. The list is hierarchical: once one object has changed, all later ones are displayed too.
-#pragma once
 
 #include <cstddef>
 #include <vector>

@@ -1,5 +1,5 @@
-// Opens the document in a cell of a blob column, after a double click or on request of the application. An empty cell gets a new document.
 #pragma once
+// Opens the document in a cell of a blob column, after a double click or on request of the application. An empty cell gets a new document.
 
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"

@@ -1,5 +1,5 @@
-// Lets the user change a margin in the print preview by dragging its marker along a ruler. The owner gets VNN_PRINTMARGINCHANGED.
 #pragma once
+// Lets the user change a margin in the print preview by dragging its marker along a ruler. The owner gets VNN_PRINTMARGINCHANGED.
 
 #include <optional>
 

@@ -1,5 +1,5 @@
-// Chooses the mouse pointer: that of a drag, of a handle at which one can begin, or that which the definition gives to the spot.
 #pragma once
+// Chooses the mouse pointer: that of a drag, of a handle at which one can begin, or that which the definition gives to the spot.
 
 #include "platform/draw/geometry.h"
 #include "platform/window/cursor.h"

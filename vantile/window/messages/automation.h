@@ -1,6 +1,6 @@
+#pragma once
 // Lets a test tool question a Vantile without the help of its application. The tool writes a request into the settings file hvqavni.ini
 // and sends VNM_AUTOMATION; the answer goes to the file that the settings name. kqvne80.h lists the keys and the results.
-#pragma once
 
 #include "vantile/record/instance.h"
 

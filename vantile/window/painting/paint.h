@@ -1,5 +1,5 @@
-// Paints a Vantile's window: the background, the bands, and on top of them the marks of the current row and the current cell.
 #pragma once
+// Paints a Vantile's window: the background, the bands, and on top of them the marks of the current row and the current cell.
 
 #include "platform/draw/dc.h"
 #include "platform/draw/region.h"

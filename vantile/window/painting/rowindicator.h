@@ -1,5 +1,5 @@
-// Marks the current row with a focus rectangle or a picture.
 #pragma once
+// Marks the current row with a focus rectangle or a picture.
 
 #include <optional>
 

@@ -1,5 +1,5 @@
-// The timers of a window. One of them repaints the objects whose expressions depend on the time of day, and others move pictures.
 #pragma once
+// The timers of a window. One of them repaints the objects whose expressions depend on the time of day, and others move pictures.
 
 #include "vantile/record/instance.h"
 #include "vantile/record/value.h"

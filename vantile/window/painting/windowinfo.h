@@ -1,5 +1,5 @@
-// Gives expressions access to what only a window knows, such as the current row, the text being typed and the properties.
 #pragma once
+// Gives expressions access to what only a window knows, such as the current row, the text being typed and the properties.
 
 #include "vantile/record/instance.h"
 

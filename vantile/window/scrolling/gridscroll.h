@@ -1,5 +1,5 @@
-// A grid scrolls horizontally so that a column starts at the left edge of the view, unless that would be too large a step.
 #pragma once
+// A grid scrolls horizontally so that a column starts at the left edge of the view, unless that would be too large a step.
 
 #include <span>
 

@@ -1,6 +1,6 @@
+#pragma once
 // Moves through the sheets of the print preview, for the vertical scroll bar, the keys and the VNM_SCROLL messages. The current cell does
 // not move. During a retrieve as needed, rows are fetched until the sheet that is wanted is full. The owner may be notified.
-#pragma once
 
 #include "vantile/record/instance.h"
 #include "vantile/window/scrolling/navigationaction.h"

@@ -1,7 +1,7 @@
+#pragma once
 // Says where rows, cells and other objects are in a window. All rectangles are pixels of the client area, and come from the same
 // PageGeometry and ObjectPlacer that the painting uses. Where rows are displayed side by side, any row of a line stands for that line.
 // Rows are counted from 0.
-#pragma once
 
 #include <memory>
 #include <optional>

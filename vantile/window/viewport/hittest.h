@@ -1,5 +1,5 @@
-// Finds the band, the row and the object at a point of a window.
 #pragma once
+// Finds the band, the row and the object at a point of a window.
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"

@@ -1,7 +1,7 @@
+#pragma once
 // A pane is a part of a window that scrolls horizontally on its own. A split window has two, and every other window has one.
 // Painting, hit testing and scrolling work on panes and need not know whether the window is split. In the print preview the newspaper
 // columns of the sheet take the place of the panes.
-#pragma once
 
 #include <vector>
 

@@ -1,9 +1,9 @@
+#pragma once
 // In the print preview a window displays one sheet of the printout in place of its rows. No cell can be edited there and the window is not
 // split, but the current cell, the split and the scroll position of the rows are all kept for the time after the preview.
 //
 // The sheets are numbered from 0 in the order in which they are printed. The vertical scroll position runs through all of them: it is the
 // number of the sheet times the height of the frame, plus the part of the frame that is scrolled out of view.
-#pragma once
 
 #include <memory>
 

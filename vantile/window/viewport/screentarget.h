@@ -1,5 +1,5 @@
-// Describes a Vantile's window as a Target, and lays out the rows for it.
 #pragma once
+// Describes a Vantile's window as a Target, and lays out the rows for it.
 
 #include <memory>
 

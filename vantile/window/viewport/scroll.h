@@ -1,10 +1,10 @@
+#pragma once
 // The scroll position of a window, its limits, and the rows that are in view. All positions are pixels of the screen layout.
 // scrolling/scrollto.h scrolls the window.
 //
 // Normally the window scrolls through the rows. If a single row is taller than the window, as in a long form, the window displays only the
 // current row, and the vertical scroll bar moves within that row. In the print preview these functions apply to the sheets instead; see
 // preview.h.
-#pragma once
 
 #include "vantile/record/instance.h"
 #include "vantile/render/layout/layout.h"
