@@ -1,7 +1,10 @@
 #pragma once
-// RTF as a sequence of events. The reader turns text into reports, and the writer turns requests into text. Both use the same records,
-// which travel by address and are valid only during the call. The converter window (window/files/converter.h) passes these codes and
-// records on unchanged. Lengths are in twips, of which an inch has 1440.
+// RTF as a sequence of events. The reader (import/reader.h) turns text into reports, and the writer (export/writer.h) turns requests into
+// text. Both use the same records, which travel by address and are valid only during the call. The converter window
+// (window/files/converter.h) passes these codes and records on unchanged. Lengths are in twips, of which an inch has 1440.
+//
+// The folders build on each other in the order state/ (what the reader knows at a place of the text), words/ (its control words), import/
+// and export/.
 
 #include <functional>
 #include <optional>

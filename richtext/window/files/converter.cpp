@@ -7,8 +7,8 @@
 #include "platform/controls/control.h"
 #include "platform/files/file.h"
 #include "platform/support/cstring.h"
-#include "richtext/formats/rtf/reader.h"
-#include "richtext/formats/rtf/writer.h"
+#include "richtext/formats/rtf/export/writer.h"
+#include "richtext/formats/rtf/import/reader.h"
 
 namespace richtext {
 namespace {

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "platform/window/cursor.h"
-#include "richtext/formats/rtf/exporter.h"
-#include "richtext/formats/rtf/importer.h"
+#include "richtext/formats/rtf/export/exporter.h"
+#include "richtext/formats/rtf/import/importer.h"
 #include "richtext/window/fields/fieldedit.h"
 #include "richtext/window/files/converter.h"
 #include "richtext/window/files/files.h"

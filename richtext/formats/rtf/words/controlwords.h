@@ -11,7 +11,7 @@
 #include <initializer_list>
 #include <string_view>
 
-#include "richtext/formats/rtf/groups.h"
+#include "richtext/formats/rtf/state/groups.h"
 
 namespace richtext::rtf {
 

@@ -8,32 +8,31 @@ namespace richtext::rtf {
 namespace {
 
 void onPicture(ReaderState& reader, int) {
-  reader.picture = {};
-  reader.hasReadPicture = false;
+  reader.graphic.beginPicture();
   openContent(reader, Destination::picture, Report::pictureBegin, {GroupContent::picture});
 }
 
 // The same picture follows for programs that could not read the first form.
 void onOlderPicture(ReaderState& reader, int) {
-  if (std::exchange(reader.hasReadPicture, false)) skipGroup(reader);
+  if (std::exchange(reader.graphic.isRead, false)) skipGroup(reader);
 }
 
 void onEncodedPicture(ReaderState& reader, int) {
-  reader.picture.kind = Report::bitmap;
-  reader.picture.isEncoded = true;
+  reader.graphic.picture.kind = Report::bitmap;
+  reader.graphic.picture.isEncoded = true;
 }
 
 WordAction setsKind(Report kind) {
-  return [kind](ReaderState& reader, int) { reader.picture.kind = kind; };
+  return [kind](ReaderState& reader, int) { reader.graphic.picture.kind = kind; };
 }
 
 template <class Record>
 WordAction setsPicture(Record PictureData::*record, int Record::*member) {
-  return [=](ReaderState& reader, int number) { reader.picture.record.*record.*member = number; };
+  return [=](ReaderState& reader, int number) { reader.graphic.picture.record.*record.*member = number; };
 }
 
 WordAction setsBitmap(int PictureGroup::*member) {
-  return [member](ReaderState& reader, int number) { reader.picture.*member = number; };
+  return [member](ReaderState& reader, int number) { reader.graphic.picture.*member = number; };
 }
 
 const WordTable pictureWords{
@@ -63,7 +62,7 @@ const WordTable pictureWords{
 // ---- Shapes. Each has its properties, such as its picture, and its text. Older programs have a drawn object with a text in their place.
 
 void onShape(ReaderState& reader, int) {
-  reader.hasReadPicture = false;
+  reader.graphic.isRead = false;
   if (reader.group.isDeleted) skipGroup(reader);
 }
 
@@ -71,7 +70,7 @@ void onShapeProperties(ReaderState& reader, int) {
   takeOptionalGroup(reader);
   reader.group.destination = Destination::nowhere;
   reader.group.isInShape = true;
-  reader.shape = {};
+  reader.graphic.shape = {};
   reader.group.contents.push_back({GroupContent::shape});
 }
 
@@ -83,12 +82,12 @@ void onDrawnObject(ReaderState& reader, int) {
 }
 
 void onShapePropertyName(ReaderState& reader, int) {
-  reader.shape.property.clear();
+  reader.graphic.shape.property.clear();
   reader.group.destination = Destination::shapeProperty;
 }
 
 void onShapePropertyValue(ReaderState& reader, int) {
-  if (!reader.shape.isOnPicture()) return skipGroup(reader);
+  if (!reader.graphic.shape.isOnPicture()) return skipGroup(reader);
   reader.group.destination = Destination::shapeValue;
 }
 
@@ -97,12 +96,12 @@ void onShapeText(ReaderState& reader, int) {
   reader.resetFormat();
   reader.group.isInShape = false;
   reader.group.isInPane = true;
-  reader.hasReadPicture = true;
+  reader.graphic.isRead = true;
   openContent(reader, Destination::text, Report::frameBegin, {GroupContent::part, Report::frameEnd});
 }
 
 WordAction setsShape(int Rect::*side) {
-  return [side](ReaderState& reader, int number) { reader.shape.place.*side = static_cast<std::int16_t>(number); };
+  return [side](ReaderState& reader, int number) { reader.graphic.shape.place.*side = static_cast<std::int16_t>(number); };
 }
 
 const WordTable shapeWords{
@@ -110,7 +109,7 @@ const WordTable shapeWords{
     {"dptxbxtext", onShapeText},
     {"shp", onShape},
     {"shpbottom", setsShape(&Rect::bottom)},
-    {"shpbxpage", [](ReaderState& reader, int) { reader.shape.isOnSheet = true; }},
+    {"shpbxpage", [](ReaderState& reader, int) { reader.graphic.shape.isOnSheet = true; }},
     {"shpinst", onShapeProperties},
     {"shpleft", setsShape(&Rect::left)},
     {"shppict", [](ReaderState& reader, int) { takeOptionalGroup(reader); }},
@@ -118,7 +117,7 @@ const WordTable shapeWords{
     {"shprslt", onOlderPicture},
     {"shptop", setsShape(&Rect::top)},
     {"shptxt", onShapeText},
-    {"shpwr", [](ReaderState& reader, int number) { reader.shape.wrapping = number; }},
+    {"shpwr", [](ReaderState& reader, int number) { reader.graphic.shape.wrapping = number; }},
     {"sn", onShapePropertyName},
     {"sv", onShapePropertyValue},
 };

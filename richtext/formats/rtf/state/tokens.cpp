@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/tokens.h"
+#include "richtext/formats/rtf/state/tokens.h"
 
 #include <algorithm>
 #include <array>

@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "richtext/formats/rtf/readerstate.h"
+#include "richtext/formats/rtf/state/readerstate.h"
 
 namespace richtext::rtf {
 

@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/exporter.h"
+#include "richtext/formats/rtf/export/exporter.h"
 
 #include <algorithm>
 #include <charconv>
@@ -11,9 +11,9 @@
 #include "mbcs/mbcs.h"
 #include "richtext/formats/lines.h"
 #include "richtext/formats/rtf/characters.h"
+#include "richtext/formats/rtf/export/writer.h"
 #include "richtext/formats/rtf/fieldinstruction.h"
 #include "richtext/formats/rtf/fontstyles.h"
-#include "richtext/formats/rtf/writer.h"
 #include "richtext/layout/pictures.h"
 #include "richtext/model/image.h"
 

@@ -1,11 +1,11 @@
-#include "richtext/formats/rtf/picture.h"
+#include "richtext/formats/rtf/state/picture.h"
 
 #include <cstddef>
 #include <cstdint>
 #include <utility>
 #include <vector>
 
-#include "richtext/formats/rtf/tokens.h"
+#include "richtext/formats/rtf/state/tokens.h"
 
 namespace richtext::rtf {
 

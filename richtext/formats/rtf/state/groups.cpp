@@ -1,6 +1,7 @@
-#include "richtext/formats/rtf/groups.h"
+#include "richtext/formats/rtf/state/groups.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -22,26 +23,8 @@ void addToFontName(ReaderState& reader, std::string_view text) {
   }
 }
 
-void reportPicture(ReaderState& reader, PictureGroup& finished) {
-  if (const std::optional<Event> event = finished.finish()) {
-    reader.report(*event);
-    reader.hasReadPicture = true;
-  }
-}
-
-void finishPicture(ReaderState& reader) {
-  if (reader.group.isInShape) {
-    reader.shape.picture = std::move(reader.picture);
-  } else {
-    reportPicture(reader, reader.picture);
-  }
-  reader.picture = {};
-}
-
-void finishShape(ReaderState& reader) {
-  reader.shape.fitPicture();
-  reportPicture(reader, reader.shape.picture);
-  reader.shape = {};
+void reportGraphic(ReaderState& reader, const std::optional<Event>& report) {
+  if (report) reader.report(*report);
 }
 
 // A footnote stands in brackets where its mark was.
@@ -83,9 +66,9 @@ void finish(ReaderState& reader, const GroupContent& content) {
     case GroupContent::footnote:
       return finishFootnote(reader);
     case GroupContent::picture:
-      return finishPicture(reader);
+      return reportGraphic(reader, reader.graphic.finishPicture(reader.group.isInShape));
     case GroupContent::shape:
-      return finishShape(reader);
+      return reportGraphic(reader, reader.graphic.finishShape());
     case GroupContent::formField:
       return finishFormField(reader);
   }
@@ -146,14 +129,14 @@ void takeText(ReaderState& reader, std::string_view text) {
     case Destination::fontTable:
       return addToFontName(reader, text);
     case Destination::picture:
-      return reader.picture.addHexText(text);
+      return reader.graphic.picture.addHexText(text);
     case Destination::colorTable:
       reader.color.index += static_cast<int>(std::ranges::count(text, ';'));
       return;
     case Destination::shapeValue:
-      return reader.shape.setProperty(text);
+      return reader.graphic.shape.setProperty(text);
     case Destination::shapeProperty:
-      reader.shape.property += text;
+      reader.graphic.shape.property += text;
       return;
     case Destination::formName:
       reader.form.name += text;

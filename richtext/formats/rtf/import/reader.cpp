@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/reader.h"
+#include "richtext/formats/rtf/import/reader.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -8,7 +8,7 @@
 
 #include "platform/text/foreigntext.h"
 #include "richtext/formats/rtf/characters.h"
-#include "richtext/formats/rtf/groups.h"
+#include "richtext/formats/rtf/state/groups.h"
 #include "richtext/formats/rtf/words/controlwords.h"
 
 namespace richtext::rtf {

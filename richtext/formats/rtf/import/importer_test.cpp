@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/importer.h"
+#include "richtext/formats/rtf/import/importer.h"
 
 #include <gtest/gtest.h>
 

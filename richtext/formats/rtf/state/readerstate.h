@@ -8,11 +8,10 @@
 #include <vector>
 
 #include "richtext/formats/rtf/events.h"
-#include "richtext/formats/rtf/fonts.h"
-#include "richtext/formats/rtf/formfield.h"
-#include "richtext/formats/rtf/picture.h"
-#include "richtext/formats/rtf/shape.h"
-#include "richtext/formats/rtf/tokens.h"
+#include "richtext/formats/rtf/state/fonts.h"
+#include "richtext/formats/rtf/state/formfield.h"
+#include "richtext/formats/rtf/state/graphic.h"
+#include "richtext/formats/rtf/state/tokens.h"
 
 namespace richtext::rtf {
 
@@ -140,9 +139,6 @@ struct ReaderState {
   // The text that follows belongs to another section, on a new page.
   bool beginsPage = false;
 
-  // The last picture or shape could be read.
-  bool hasReadPicture = false;
-
   // ---- The records that are being filled
 
   // The name of a font or a style, an information text, or the text of a footnote.
@@ -151,8 +147,7 @@ struct ReaderState {
   ColorParts color{};
   StyleEntry style{};
   DateTime time{};
-  PictureGroup picture{};
-  ShapeGroup shape{};
+  Graphic graphic{};
   FormField form{};
 
  private:

@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/shape.h"
+#include "richtext/formats/rtf/state/shape.h"
 
 #include <algorithm>
 #include <charconv>

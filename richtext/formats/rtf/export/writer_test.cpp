@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/writer.h"
+#include "richtext/formats/rtf/export/writer.h"
 
 #include <gtest/gtest.h>
 

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "richtext/formats/formats.h"
-#include "richtext/formats/rtf/fieldimport.h"
-#include "richtext/formats/rtf/sectionimport.h"
+#include "richtext/formats/rtf/import/fieldimport.h"
+#include "richtext/formats/rtf/import/sectionimport.h"
 
 namespace richtext::rtf {
 

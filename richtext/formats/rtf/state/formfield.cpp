@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/formfield.h"
+#include "richtext/formats/rtf/state/formfield.h"
 
 #include "richtext/formats/rtf/characters.h"
 

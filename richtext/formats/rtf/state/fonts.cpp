@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/fonts.h"
+#include "richtext/formats/rtf/state/fonts.h"
 
 #include <algorithm>
 

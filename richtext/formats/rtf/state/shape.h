@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "richtext/formats/rtf/picture.h"
+#include "richtext/formats/rtf/state/picture.h"
 
 namespace richtext::rtf {
 

@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/sectionimport.h"
+#include "richtext/formats/rtf/import/sectionimport.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -12,7 +12,7 @@
 #include "mbcs/mbcs.h"
 #include "platform/text/codepage.h"
 #include "richtext/formats/rtf/fontstyles.h"
-#include "richtext/formats/rtf/pictureimport.h"
+#include "richtext/formats/rtf/import/pictureimport.h"
 #include "richtext/model/tabedits.h"
 
 namespace richtext::rtf {

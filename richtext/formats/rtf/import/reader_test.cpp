@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/reader.h"
+#include "richtext/formats/rtf/import/reader.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@
 
 #include "platform/draw/testing/samplepictures.h"
 #include "platform/text/testing/scopedcodepage.h"
-#include "richtext/formats/rtf/groups.h"
+#include "richtext/formats/rtf/state/groups.h"
 #include "richtext/formats/rtf/testing/hextext.h"
 
 namespace richtext::rtf {

@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/pictureimport.h"
+#include "richtext/formats/rtf/import/pictureimport.h"
 
 #include <algorithm>
 #include <cstdlib>

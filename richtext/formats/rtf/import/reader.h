@@ -17,7 +17,7 @@ enum class Ending {
   // The text does not begin with "{\rtf". Nothing has been reported.
   notRtf,
 
-  // The listener has returned stopReading, or more groups were open than maxOpenGroups (groups.h) allows.
+  // The listener has returned stopReading, or more groups were open than maxOpenGroups (state/groups.h) allows.
   stopped,
 };
 

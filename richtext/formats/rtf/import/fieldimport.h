@@ -11,7 +11,7 @@
 #include <utility>
 #include <vector>
 
-#include "richtext/formats/rtf/sectionimport.h"
+#include "richtext/formats/rtf/import/sectionimport.h"
 
 namespace richtext::rtf {
 

@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/importer.h"
+#include "richtext/formats/rtf/import/importer.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -8,7 +8,7 @@
 #include <utility>
 #include <variant>
 
-#include "richtext/formats/rtf/reader.h"
+#include "richtext/formats/rtf/import/reader.h"
 
 namespace richtext::rtf {
 namespace {

@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/fieldimport.h"
+#include "richtext/formats/rtf/import/fieldimport.h"
 
 #include <algorithm>
 #include <optional>

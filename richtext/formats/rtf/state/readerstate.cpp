@@ -1,4 +1,4 @@
-#include "richtext/formats/rtf/readerstate.h"
+#include "richtext/formats/rtf/state/readerstate.h"
 
 #include <utility>
 
