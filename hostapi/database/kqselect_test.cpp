@@ -66,3 +66,26 @@ TEST(Kqselect, TranslatesValidTextsAndRejectsOthers) {
   EXPECT_FALSE(vm::kqselectToSql(deeplyNested, database));
   vm::dbInterfaceUnregister("blanks");
 }
+
+// In the WHERE clause, such a condition would exclude the customers without orders.
+TEST(Kqselect, OuterJoinTakesTheConditionsThatNameItsTable) {
+  vm::dbInterfaceRegister("BLANKS", "Blanks", driverThatQuotesBlanks);
+  const vm::Transaction database({.dbms = "BLANKS"});
+  const std::string join = "SELECT customers.name FROM customers LEFT OUTER JOIN orders ON ";
+  const struct {
+    std::string condition;
+    bool namesOrders;
+  } cases[] = {
+      {"orders.amount", true},       {"[orders].amount", true},     {"~\"Orders~\".amount", true},
+      {"dbo.orders . amount", true}, {"[customers].orders", false}, {"'orders.amount'", false},
+  };
+  for (const auto& [condition, namesOrders] : cases) {
+    const std::string text =
+        R"~(KQSELECT(TABLE(NAME="customers") TABLE(NAME="orders") COLUMN(NAME="customers.name")
+            JOIN(LEFT="customers.id" OP="=" RIGHT="orders.customer" PRESERVE="customers.id") WHERE(EXP1=")~" +
+        condition + R"~(" OP=">" EXP2="1500")))~";
+    const std::string sql = vm::kqselectToSql(text, database).value_or("(rejected)");
+    EXPECT_EQ(sql.starts_with(join) && sql.find(" WHERE ") == sql.npos, namesOrders) << sql;
+  }
+  vm::dbInterfaceUnregister("blanks");
+}

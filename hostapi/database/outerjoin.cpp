@@ -28,12 +28,12 @@ std::optional<std::size_t> tableOfColumn(std::span<const std::string> tables, st
   return found == tables.end() ? std::nullopt : std::optional(std::size_t(found - tables.begin()));
 }
 
-// Whether a column of the table occurs in the condition.
+// Whether one of the condition's tokens is the table's name, with or without quotes, and a point follows.
 bool namesTable(std::string_view condition, std::string_view table) {
-  const std::string_view name = lastNamePart(table);
-  for (std::size_t offset = 0; offset < condition.size();) {
-    if (isKeywordAt(condition, offset, name) && condition.substr(offset + name.size()).starts_with('.')) return true;
-    offset = std::max(skipQuoted(condition, offset), offset + mbcs::charSize(condition, offset));
+  const std::string name = unquote(lastNamePart(table));
+  const std::vector<std::string_view> tokens = tokensOf(condition);
+  for (std::size_t i = 0; i + 1 < tokens.size(); i++) {
+    if (tokens[i + 1] == "." && mbcs::compareNoCase(unquote(tokens[i]), name) == 0) return true;
   }
   return false;
 }
