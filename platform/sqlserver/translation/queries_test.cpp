@@ -237,6 +237,12 @@ TEST(SqlQueries, WideResultsKeepTheirPlacesOrReportOverflow) {
        "2.68|-0.0001|43.44"},
       {"select convert(decimal(15,0), 12345678901234.45e0), convert(decimal(18,0), 123456789012345678e0)",
        "12345678901234|123456789012345680"},
+
+      // The digits of a float are those of its shortest text.
+      {"select convert(decimal(38,18), 1e10), convert(decimal(38,20), -0.1e0), convert(decimal(38,0), 1e23)",
+       "10000000000.000000000000000000|-0.10000000000000000000|100000000000000000000000"},
+      {"select convert(float, convert(decimal(38,18), '86045.15')), convert(float, convert(decimal(38,30), '-0.7'))", "86045.15|-0.7"},
+      {"select round(12345678901234.567e0, 2), round(5e22, -22), str(1e15, 20, 3)", "12345678901234.57|5e+22|1000000000000000.000"},
       {"select " + largest + " + " + largest, "!8115"},
       {"select -" + largest + " - " + largest, "!8115"},
       {"select sum(" + largest + ") from r", "!8115"},

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <limits>
 
 #include "platform/sqlserver/values/strings.h"
 
@@ -87,6 +89,19 @@ int nextQuotientDigit(Unsigned128& remainder, Unsigned128 divisor) {
   }
   remainder = sum;
   return digit;
+}
+
+// Returns the digits of the shortest text that parses to this number, which has at most 17. Returns nullopt if the number is not finite.
+std::optional<Decimal> shortestDecimal(double number) {
+  if (!std::isfinite(number)) return std::nullopt;
+
+  // The text is like "-1.25e+03".
+  std::array<char, 32> text{};
+  char* const end = std::to_chars(text.begin(), text.end(), number, std::chars_format::scientific).ptr;
+  char* const exponent = std::find(text.begin(), end, 'e');
+  Decimal decimal = *parseDecimal({text.begin(), exponent});
+  decimal.scale -= std::atoi(exponent + 1);
+  return decimal;
 }
 
 // Returns number * 10^places as a whole number. A half may be a little less than one, by the error of a few calculations.
@@ -204,23 +219,30 @@ std::string formatDecimal(const Decimal& number) {
   return {start, buffer.end()};
 }
 
-double toDouble(const Decimal& number) { return double(number.digits) / double(powersOfTen[std::min(number.scale, maxPrecision)]); }
+double toDouble(const Decimal& number) {
+  // The quotient of two exact doubles is the nearest one to the number.
+  constexpr Unsigned128 exactIntegerLimit = Unsigned128(1) << std::numeric_limits<double>::digits;
+  constexpr int largestExactPower = 22;
+  if (magnitude(number.digits) <= exactIntegerLimit && number.scale >= 0 && number.scale <= largestExactPower) {
+    return double(number.digits) / double(powersOfTen[number.scale]);
+  }
+
+  const std::string text = formatDecimal({number.digits, 0}) + "e" + std::to_string(-number.scale);
+  double nearest = 0;
+  std::from_chars(text.data(), text.data() + text.size(), nearest);
+  return nearest;
+}
 
 std::optional<Decimal> fromDouble(double number, int scale) {
-  const long double digits = roundedUnits(number, scale);
-  const bool fits = std::abs(digits) < static_cast<long double>(powersOfTen[maxPrecision]);
-  if (!fits) return std::nullopt;
-  return Decimal{Int128(digits), scale};
+  const std::optional<Decimal> exact = shortestDecimal(number);
+  if (!exact) return std::nullopt;
+  if (exact->scale <= scale) return rescale(*exact, scale);
+  return Decimal{Int128(roundedUnits(number, scale)), scale};
 }
 
 double roundToPlaces(double number, int places) {
-  // A number with more digits than this has none behind the last place.
-  constexpr long double exactLimit = 1e15L;
-  const long double units = roundedUnits(number, places);
-  if (!(std::abs(units) < exactLimit)) return number;
-
-  const auto power = double(powersOfTen[std::abs(places)]);
-  return places < 0 ? double(units) * power : double(units) / power;
+  const std::optional<Decimal> rounded = fromDouble(number, places);
+  return rounded ? toDouble(*rounded) : number;
 }
 
 std::string encodeWideDecimal(Int128 digits) {

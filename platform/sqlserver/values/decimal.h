@@ -43,10 +43,11 @@ std::optional<Decimal> parseDecimal(std::string_view text);
 // Formats the number with all its places, like "-0.50".
 std::string formatDecimal(const Decimal& number);
 
+// Returns the nearest double.
 double toDouble(const Decimal& number);
 
-// These round halves away from zero, as people do who read the number: 2.675 to 2.68, although its double is slightly less. `places` may be
-// negative, but not beyond maxPrecision.
+// The digits of a float are those of its shortest text. These round halves away from zero, as people do who read the number: 2.675 to 2.68,
+// although its double is slightly less. `scale` and `places` may be negative, but not beyond maxPrecision.
 std::optional<Decimal> fromDouble(double number, int scale);
 double roundToPlaces(double number, int places);
 
