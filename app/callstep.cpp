@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <cstdio>
 #include <iterator>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -47,24 +46,6 @@ class CallArguments {
   ScriptObject transaction_{nullptr, vmObjectFree};
   std::vector<ScriptValue> values_;
 };
-
-// Calls the method, and connects to the database if it asks for that.
-int callConnectingOnDemand(Session& session, const VmMethod& method, VmCall* call, int count) {
-  // An exception must not pass through the library.
-  std::optional<Failure> failure;
-  setNotificationListener([&](int notice) {
-    try {
-      if (notice == VNN_NOTRANSACTION && !failure) vnSetTrans(session.window(), session.connection());
-    } catch (const Failure& caught) {
-      failure = caught;
-    }
-  });
-  const int status = method.function(call, count);
-  setNotificationListener({});
-
-  if (failure) throw *failure;
-  return status;
-}
 
 void endTransactionAfterUpdate(Session& session, const VmValue& result) {
   if (!session.isConnected()) return;
@@ -148,8 +129,9 @@ void callMethod(Session& session, const VmMethod& method, Words words) {
   const bool wasComplete = !isPartMissing();
   const ScriptCall frame = prepareCall(object.get(), arguments.values());
 
-  if (callConnectingOnDemand(session, method, frame.get(), int(arguments.values().size())) != VM_CALL_DONE)
-    throw Failure{"the window was closed during the call", "The earlier steps are complete."};
+  const int status = method.function(frame.get(), int(arguments.values().size()));
+  requireConnection();
+  if (status != VM_CALL_DONE) throw Failure{"the window was closed during the call", "The earlier steps are complete."};
   const std::string error = takeDatabaseError();
   if (!error.empty()) std::fprintf(stderr, "%s\n", error.c_str());
 

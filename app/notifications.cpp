@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 #include <utility>
 
 #include "app/encoding.h"
@@ -78,6 +79,8 @@ bool isLogging = false;
 std::string databaseError;
 std::string missingPart;
 std::function<void(int)> listener;
+std::function<void()> connector;
+std::optional<Failure> connectionFailure;
 
 std::string argumentText(VnWindow window, int index) {
   const char* const text = vnGetEventText(window, index);
@@ -122,6 +125,15 @@ void noteMissingPart(VnWindow window) {
   missingPart = withoutEmptyLines(toUtf8(vnGetEventText(window, errorTextIndex)));
 }
 
+// An exception must not pass through the library.
+void connectOnDemand() {
+  try {
+    connector();
+  } catch (const Failure& failure) {
+    connectionFailure = failure;
+  }
+}
+
 void onNotification(VnWindow window, int notice) {
   if (isLogging) {
     logNotification(window, notice);
@@ -130,12 +142,20 @@ void onNotification(VnWindow window, int notice) {
   }
   if (notice == VNN_DATABASEERROR && vnGetEventArg(window, 0) == VNE_INCOMPLETE) return noteMissingPart(window);
   if (notice == VNN_DATABASEERROR) collectDatabaseError(window);
+  if (notice == VNN_NOTRANSACTION) connectOnDemand();
   if (listener) listener(notice);
 }
 
 }  // namespace
 
-void watchNotifications(VnWindow window) { vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(onNotification)); }
+void watchNotifications(VnWindow window, std::function<void()> connect) {
+  connector = std::move(connect);
+  vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(onNotification));
+}
+
+void requireConnection() {
+  if (const std::optional<Failure> failure = std::exchange(connectionFailure, std::nullopt)) throw *failure;
+}
 
 void logNotifications() { isLogging = true; }
 

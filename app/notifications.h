@@ -1,6 +1,6 @@
 #pragma once
-// Receives the notifications of the open Vantile: it collects database errors, shows progress on a terminal, and implements
-// --notifications.
+// Receives the notifications of the open Vantile: it collects database errors, connects on demand, shows progress on a terminal, and
+// implements --notifications.
 
 #include <functional>
 #include <string>
@@ -9,8 +9,12 @@
 
 namespace app {
 
-// Makes this module the owner of the window's notifications.
-void watchNotifications(VnWindow window);
+// Makes this module the owner of the window's notifications. `connect` gives the Vantile a connection as soon as it needs one, for example
+// for a nested report beside stored rows. It may throw Failure.
+void watchNotifications(VnWindow window, std::function<void()> connect);
+
+// Throws the Failure of `connect` if there has been one since the last call.
+void requireConnection();
 
 // From now on every notification is logged to standard error.
 void logNotifications();

@@ -61,6 +61,7 @@ Failure printFailure(const Session& session, const std::string& file, bool hasBe
 
 // Nested reports are retrieved while they are drawn if an item has changed one of their arguments.
 void requireNestedReports() {
+  requireConnection();
   const std::string error = takeDatabaseError();
   if (!error.empty()) throw Failure{"the result is incomplete: " + error, checkSelect};
   requireAllParts();

@@ -134,7 +134,7 @@ void Session::open(const std::string& file) {
   const std::string processing = describe("vantile.processing");
   if (processing == gridProcessing || processing == crosstabProcessing) vnStyleChange(window_, style | VNS_SPLITSCROLL);
   vmChangeFrame(frame_, title().c_str(), width, height);
-  watchNotifications(window_);
+  watchNotifications(window_, [this] { vnSetTrans(window_, connection()); });
 
   if (isLetter()) warnOfUnknownFields();
 
