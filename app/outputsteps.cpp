@@ -134,6 +134,20 @@ void requireText(const Session& session) {
   if (!problem.empty()) throw Failure{"the letter is incomplete", problem};
 }
 
+// Copies a file to the first free name of letter.vn.old, letter.vn.old2 and so on.
+void keepAsOldFile(const std::string& file) {
+  std::error_code error;
+  if (!std::filesystem::exists(file, error)) return;
+
+  std::string copy = file + ".old";
+  for (int number = 2; std::filesystem::exists(copy, error); number++) copy = file + ".old" + std::to_string(number);
+  if (std::filesystem::copy_file(file, copy, error)) return;
+
+  std::error_code ignored;
+  std::filesystem::remove(copy, ignored);
+  throw Failure{"the file as it was could not be kept as " + copy + ": " + error.message(), checkFile};
+}
+
 }  // namespace
 
 std::string lowerCaseExtension(const std::string& file) {
@@ -217,6 +231,9 @@ void saveLetter(Session& session) {
   std::string syntax = session.describe("vantile.syntax") + "\n";
   std::erase(syntax, '\r');
   if (!session.dataStatement().empty()) syntax += session.dataStatement() + "\n";
+
+  // The text that replaces the file lacks its comments, and properties such as message.title.
+  keepAsOldFile(file);
   writeText(file, syntax);
 }
 

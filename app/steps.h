@@ -60,7 +60,8 @@ void paint(Session& session, Words words);
 void print(Session& session, Words words);
 void save(Session& session, Words words);
 
-// Writes the open letter into the file of its definition, with the rows that this had.
+// Writes the open letter into the file of its definition, with the rows that this had. A text file stays beside it as it was, under the
+// first free name of letter.vn.old, letter.vn.old2 and so on.
 void saveLetter(Session& session);
 
 // Returns the extension of a file name, such as ".txt" for "DATA.TXT".

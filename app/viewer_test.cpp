@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -417,11 +418,16 @@ TEST_F(ViewerTest, AsksBeforeItClosesALetterWhoseTextWasChanged) {
   EXPECT_FALSE(frame().isWindow());
   EXPECT_NE(platform::readFile(file)->find("Sent by hand."), std::string::npos);
   std::filesystem::remove(file);
+  std::filesystem::remove(file + ".old");
 }
 
 class LetterWindow : public ViewerTest {
  protected:
-  void TearDown() override { std::filesystem::remove(file); }
+  void SetUp() override {
+    ViewerTest::SetUp();
+    std::filesystem::create_directories(folder);
+  }
+  void TearDown() override { std::filesystem::remove_all(folder); }
 
   void open(app::Session& opened, const std::string& property = "") {
     std::ofstream(file) << R"vn(release 8;
@@ -456,7 +462,8 @@ class LetterWindow : public ViewerTest {
     vnSendMessage(opened.window(), message, 0, 0);
   }
 
-  const std::string file = testing::TempDir() + "fees" + std::to_string(getpid()) + ".vn";
+  const std::string folder = testing::TempDir() + "letters" + std::to_string(getpid());
+  const std::string file = folder + "/fees.vn";
   const std::string question = "You have changed the letter. Do you want to save it in " + file + "?";
 };
 
@@ -528,6 +535,20 @@ TEST_F(LetterWindow, AsksForEachKindOfChangeAndSavesIt) {
     EXPECT_NE(after.find(savedPart), std::string::npos) << what << ": " << after;
     EXPECT_EQ(again.describe("vantile.data"), "Ida\t12.5\r\nMax\t1000") << what;
   }
+}
+
+TEST_F(LetterWindow, EachSaveLeavesTheFileAsItWasBesideIt) {
+  std::map<std::string, std::string> contents;
+  for (const char* const extension : {".old", ".old2", ".old3"}) {
+    app::Session opened;
+    open(opened, "message.title=\"before " + std::string(extension) + '"');
+    contents[extension] = platform::readFile(file).value();
+    person->type("Now ");
+    boxesDuring([&] { Window(opened.frame()).sendMessage(platform::WM_CLOSE); }, {platform::IDYES});
+    EXPECT_NE(platform::readFile(file), contents[extension]);
+    viewer.reset();
+  }
+  for (const auto& [extension, content] : contents) EXPECT_EQ(platform::readFile(file + extension), content);
 }
 
 // The header of the letter has the text of the document, too.
