@@ -4,8 +4,10 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <iterator>
 #include <string>
+#include <system_error>
 #include <vector>
 
 #include "platform/sqlserver/handlers.h"
@@ -116,9 +118,15 @@ std::string replacePlaceholder(std::string text, const std::string& server) {
 
 ServerError unreachable(const std::string& server) {
   ServerError error(ErrorCode::unknownServer);
-  const bool namesInstance = server.find('\\') != server.npos;
-  error.text = "No server '" + server + "' answers on the network, " +
-               (namesInstance ? "or its computer has no such instance." : "and there is no folder '" + folderOf(server) + "'.");
+  error.text = "No server '" + server + "' answers on the network";
+  std::error_code ignored;
+  if (std::filesystem::is_directory(server, ignored)) {
+    error.text += ". For the folder here write './" + server + "'.";
+  } else if (server.find('\\') != server.npos) {
+    error.text += ", or its computer has no such instance.";
+  } else {
+    error.text += ", and there is no folder '" + folderOf(server) + "'.";
+  }
   return error;
 }
 
