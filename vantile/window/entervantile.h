@@ -12,7 +12,7 @@
 
 namespace vn {
 
-// The names of the two window classes that hold a Vantile. That of a letter also holds the rich text control that displays it.
+// The names of the two window classes that hold a Vantile. The second is for rich text Vantiles, which a rich text control displays.
 inline constexpr char vantileClassName[] = "kqvn80";
 inline constexpr char documentClassName[] = "KQRTC80VN";
 

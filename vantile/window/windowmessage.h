@@ -6,8 +6,8 @@
 
 namespace vn {
 
-// Sends a message to the window, which forwards it to the primary Vantile if that one holds the rows. The window of a letter is a rich text
-// control, which also understands the messages of kqrtc80.h. Throws VantileGone if the owner destroys the window meanwhile.
+// Sends a message to the window, which forwards it to the primary Vantile if that one holds the rows. The window of a rich text
+// Vantile is a control that also understands the messages of kqrtc80.h. Throws VantileGone if the owner destroys the window meanwhile.
 inline Param sendToWindow(VnInstance& vantile, unsigned message, Param wParam = 0, Param lParam = 0) {
   return callForeign(vantile, [&] { return windowOf(vantile).sendMessage(message, wParam, lParam); });
 }

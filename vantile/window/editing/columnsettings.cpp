@@ -73,13 +73,13 @@ bool setReadOnly(VnInstance& vantile, bool readOnly) {
   CurrentCell& cell = currentCellState(vantile);
   if (readOnly == cell.isReadOnly) return true;
 
-  // The control that displays a letter has the typed text and the current column.
-  const bool isLetter = liveDocumentOf(vantile) != nullptr;
-  const bool isAccepted = !readOnly || (isLetter ? sendToWindow(vantile, VNM_ACCEPTTEXT) == VN_OK : acceptText(vantile));
+  // The control that displays a rich text Vantile has the typed text and the current column.
+  const bool hasControl = liveDocumentOf(vantile) != nullptr;
+  const bool isAccepted = !readOnly || (hasControl ? sendToWindow(vantile, VNM_ACCEPTTEXT) == VN_OK : acceptText(vantile));
   if (!isAccepted) return false;
 
   cell.isReadOnly = readOnly;
-  if (isLetter) return true;
+  if (hasControl) return true;
 
   TrackedColumn& columnBefore = editorOf(vantile).columnBeforeReadOnly;
   if (readOnly) {

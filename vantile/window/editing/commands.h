@@ -1,12 +1,12 @@
 #pragma once
-// Follows what the user types into the edit window, or chooses from the drop-down list.
+// Handles WM_COMMAND, with which the child windows of a Vantile report what the user does in them.
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 
 namespace vn {
 
-// Handles WM_COMMAND from the edit window, from the drop-down list, and from a Vantile inside this window.
+// The message can come from the edit window, from the drop-down list, or from a Vantile inside this window.
 Param onCommand(VnInstance& vantile, Param idAndCode, Param control);
 
 }  // namespace vn

@@ -61,7 +61,7 @@ int textLimitOfCurrentCell(VnInstance& vantile);
 // Handles the WM_CTLCOLOR messages of the edit window and the list. Returns a brush, or 0 for any other control.
 Param onControlColor(VnInstance& vantile, Param dc, Param control);
 
-// The folder that handles the keys has one static object of this type. Every edit window gets its window procedure.
+// Every edit window gets the window procedure that input/editwindowproc.cpp registers at start-up with a static object of this type.
 struct EditWindowProcRegistration {
   explicit EditWindowProcRegistration(platform::WindowProc proc);
 };

@@ -58,7 +58,7 @@ void forEachControlSetting(Visitor visit) {
 
 std::string pointerOf(const VnInstance& vantile) { return vantile.pointer ? vantile.pointer->source : std::string(); }
 
-// The number of steps that the user can undo in a letter.
+// The number of steps that the user can undo.
 constexpr int undoDepth = 10;
 
 // The messages that direct the control to a part of its document, by RtcBand.

@@ -68,7 +68,7 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
     window_.sendMessage(VNM_SCROLLTOROW, 0, currentRow());
   }
 
-  // A retrieve discards what is being typed into a letter.
+  // A retrieve discards what is being typed into a field.
   bool awaitsFirstCell() const override { return false; }
 
   void discardTypedText(long row, int column, Window otherWindow) override {
@@ -78,7 +78,7 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
 
   bool acceptText() override { return window_.sendMessage(VNM_ACCEPTTEXT) >= 0 || !window_.isWindow(); }
 
-  // The control makes no difference between the two.
+  // The control has one request for both.
   bool acceptTypedText() override { return acceptText(); }
 
   long rowsThatFit() const override {

@@ -246,7 +246,7 @@ Param routingWindowProc(Window window, unsigned message, Param wParam, Param lPa
   return hasControl(window) ? passToControl(window, message, wParam, lParam) : vantileWindowProc(window, message, wParam, lParam);
 }
 
-// A window of the class for letters begins with a control.
+// A window of the class for rich text Vantiles begins with a control.
 Param documentWindowProc(Window window, unsigned message, Param wParam, Param lParam) {
   if (message == WM_CREATE && !enableControl(window)) return VNE_FAILED;
   return routingWindowProc(window, message, wParam, lParam);

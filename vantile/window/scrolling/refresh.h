@@ -20,7 +20,7 @@ void refreshWithoutParent(VnInstance& vantile, Effects effects);
 // Turning redraw on carries out whatever was postponed.
 void setRedraw(VnInstance& vantile, bool on);
 
-// What the higher folders keep in a window, such as the edit window, follows each refresh by means of this interface. The state of a
+// Is notified of each refresh, so that the higher folders can bring the edit window and the nested reports up to date. The state of a
 // Vantile holds at most one listener.
 class RefreshListener {
  public:

@@ -1,6 +1,6 @@
 #pragma once
 // WindowViewport is the whole state of what a window displays: where it is scrolled to, and what it still has to bring up to date. Only the
-// folders viewport/ and scrolling/ change it; other code goes through scroll.h and scrolling/refresh.h.
+// folders viewport/ and scrolling/ change it.
 
 #include <memory>
 #include <optional>

@@ -1,4 +1,4 @@
-#include "vantile/window/painting/windowinfo.h"
+#include "vantile/window/messages/windowinfo.h"
 
 #include <algorithm>
 #include <memory>
