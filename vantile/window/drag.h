@@ -1,6 +1,6 @@
 #pragma once
 // A drag is whatever happens between pressing the left mouse button and releasing it, such as holding a button object down. A window has
-// at most one drag, and captures the mouse while it lasts. The kinds of drags are listed in input/handles.cpp.
+// at most one drag, and captures the mouse while it lasts. The kinds of drags are listed in mouse/handles.cpp.
 
 #include <memory>
 

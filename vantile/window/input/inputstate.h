@@ -1,5 +1,5 @@
 #pragma once
-// What a window remembers from one keyboard or mouse message to the next. Only the sources in this folder use it.
+// What a window remembers from one keyboard or mouse message to the next. Only the folders input/ and mouse/ use it.
 
 #include <optional>
 

@@ -14,7 +14,7 @@
 #include "vantile/window/editing/focusrect.h"
 #include "vantile/window/embedded/nestedwindow.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/input/buttonpress.h"
+#include "vantile/window/mouse/buttonpress.h"
 #include "vantile/window/painting/paintpreview.h"
 #include "vantile/window/painting/rowindicator.h"
 #include "vantile/window/painting/timer.h"

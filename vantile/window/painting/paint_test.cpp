@@ -10,7 +10,7 @@
 
 #include "platform/controls/controls.h"
 #include "vantile/render/testing/paintedvantile.h"
-#include "vantile/window/input/mousepointer.h"
+#include "vantile/window/mouse/mousepointer.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 

@@ -2,7 +2,7 @@
 
 #include "platform/draw/sheetdc.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/input/buttonpress.h"
+#include "vantile/window/mouse/buttonpress.h"
 #include "vantile/window/viewport/preview.h"
 #include "vantile/window/viewport/selectedcells.h"
 

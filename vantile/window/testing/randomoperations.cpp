@@ -20,7 +20,7 @@
 #include "vantile/storage/olebytes.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/entervantile.h"
-#include "vantile/window/input/handles.h"
+#include "vantile/window/mouse/handles.h"
 #include "vantile/window/testing/scriptcalls.h"
 #include "vantile/window/testing/windowfixture.h"
 #include "vantile/window/viewport/childbars.h"

@@ -6,8 +6,8 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
-#include "vantile/window/input/handle.h"
-#include "vantile/window/input/mousepointer.h"
+#include "vantile/window/mouse/handle.h"
+#include "vantile/window/mouse/mousepointer.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 #include "vantile/window/viewport/childbars.h"

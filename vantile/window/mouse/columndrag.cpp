@@ -1,4 +1,4 @@
-#include "vantile/window/input/columndrag.h"
+#include "vantile/window/mouse/columndrag.h"
 
 #include <algorithm>
 #include <cstddef>

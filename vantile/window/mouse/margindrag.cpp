@@ -1,4 +1,4 @@
-#include "vantile/window/input/margindrag.h"
+#include "vantile/window/mouse/margindrag.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "vantile/window/input/rowchoicedrag.h"
+#include "vantile/window/mouse/rowchoicedrag.h"
 
 #include <memory>
 #include <optional>

@@ -1,4 +1,4 @@
-#include "vantile/window/input/rowheightdrag.h"
+#include "vantile/window/mouse/rowheightdrag.h"
 
 #include <algorithm>
 #include <memory>

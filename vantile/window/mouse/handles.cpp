@@ -1,16 +1,16 @@
-#include "vantile/window/input/handles.h"
+#include "vantile/window/mouse/handles.h"
 
 #include <memory>
 #include <optional>
 
-#include "vantile/window/input/buttonpress.h"
-#include "vantile/window/input/columndrag.h"
-#include "vantile/window/input/margindrag.h"
-#include "vantile/window/input/objectdrag.h"
-#include "vantile/window/input/rangedrag.h"
-#include "vantile/window/input/rowchoicedrag.h"
-#include "vantile/window/input/rowheightdrag.h"
-#include "vantile/window/input/splitdrag.h"
+#include "vantile/window/mouse/buttonpress.h"
+#include "vantile/window/mouse/columndrag.h"
+#include "vantile/window/mouse/margindrag.h"
+#include "vantile/window/mouse/objectdrag.h"
+#include "vantile/window/mouse/rangedrag.h"
+#include "vantile/window/mouse/rowchoicedrag.h"
+#include "vantile/window/mouse/rowheightdrag.h"
+#include "vantile/window/mouse/splitdrag.h"
 #include "vantile/window/scrolling/refresh.h"
 
 namespace vn {

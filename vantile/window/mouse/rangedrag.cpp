@@ -1,4 +1,4 @@
-#include "vantile/window/input/rangedrag.h"
+#include "vantile/window/mouse/rangedrag.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "vantile/window/input/mouse.h"
+#include "vantile/window/mouse/mouse.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -20,11 +20,11 @@
 #include "vantile/window/editing/opendocument.h"
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/embedded/activeobject.h"
-#include "vantile/window/input/buttonpress.h"
 #include "vantile/window/input/editwindowproc.h"
-#include "vantile/window/input/handles.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/previewmode.h"
+#include "vantile/window/mouse/buttonpress.h"
+#include "vantile/window/mouse/handles.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/scrolling/scrollbars.h"
 #include "vantile/window/scrolling/split.h"

@@ -1,4 +1,4 @@
-#include "vantile/window/input/splitdrag.h"
+#include "vantile/window/mouse/splitdrag.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "vantile/window/input/mousepointer.h"
+#include "vantile/window/mouse/mousepointer.h"
 
 #include <cstdint>
 #include <optional>
@@ -6,8 +6,8 @@
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/owner.h"
-#include "vantile/window/input/definedpointer.h"
-#include "vantile/window/input/handles.h"
+#include "vantile/window/mouse/definedpointer.h"
+#include "vantile/window/mouse/handles.h"
 
 namespace vn {
 

@@ -1,12 +1,12 @@
-#include "vantile/window/input/rowheightdrag.h"
+#include "vantile/window/mouse/rowheightdrag.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
 #include "include/kqvne80.h"
-#include "vantile/window/input/handles.h"
-#include "vantile/window/input/mousepointer.h"
+#include "vantile/window/mouse/handles.h"
+#include "vantile/window/mouse/mousepointer.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 #include "vantile/window/viewport/bandgeometry.h"

@@ -1,4 +1,4 @@
-#include "vantile/window/input/definedpointer.h"
+#include "vantile/window/mouse/definedpointer.h"
 
 #include <map>
 #include <optional>

@@ -7,7 +7,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/render/painting/paintcontext.h"
 #include "vantile/window/input/buttons.h"
-#include "vantile/window/input/handle.h"
+#include "vantile/window/mouse/handle.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "vantile/window/input/buttonpress.h"
+#include "vantile/window/mouse/buttonpress.h"
 
 #include <memory>
 #include <string>
@@ -7,7 +7,7 @@
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/input/inputstate.h"
-#include "vantile/window/input/objectdrag.h"
+#include "vantile/window/mouse/objectdrag.h"
 #include "vantile/window/viewport/hittest.h"
 
 namespace vn {

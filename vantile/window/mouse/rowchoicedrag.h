@@ -5,7 +5,7 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/window/input/handle.h"
+#include "vantile/window/mouse/handle.h"
 
 namespace vn {
 

@@ -1,4 +1,4 @@
-#include "vantile/window/input/objectdrag.h"
+#include "vantile/window/mouse/objectdrag.h"
 
 #include <memory>
 #include <optional>
@@ -13,8 +13,8 @@
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/input/buttons.h"
-#include "vantile/window/input/definedpointer.h"
 #include "vantile/window/input/inputstate.h"
+#include "vantile/window/mouse/definedpointer.h"
 #include "vantile/window/scrolling/refresh.h"
 #include "vantile/window/viewport/bandgeometry.h"
 #include "vantile/window/viewport/hittest.h"

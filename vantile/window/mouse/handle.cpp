@@ -1,4 +1,4 @@
-#include "vantile/window/input/handle.h"
+#include "vantile/window/mouse/handle.h"
 
 #include <string>
 

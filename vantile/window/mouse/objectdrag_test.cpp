@@ -1,4 +1,4 @@
-#include "vantile/window/input/objectdrag.h"
+#include "vantile/window/mouse/objectdrag.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/window/input.h"
-#include "vantile/window/input/mousepointer.h"
+#include "vantile/window/mouse/mousepointer.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
