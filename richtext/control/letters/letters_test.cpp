@@ -281,6 +281,32 @@ TEST_F(Letters, PartlyFormattedFieldsShowTheRows) {
   }
 }
 
+TEST_F(Letters, FieldsWithinOtherContentsShowTheRows) {
+  const auto field = [](const std::string& instruction, const std::string& result) {
+    return R"({\field{\*\fldinst )" + instruction + R"(}{\fldrslt )" + result + "}}";
+  };
+  const std::string name = field("MERGEFIELD name", "Ann");
+  const std::string link = field("HYPERLINK mailto:ann", "Write to " + name + " now");
+  const struct {
+    std::string text;
+    const char* printed;
+  } cases[] = {
+      {link, "Write to Ida now"},
+      {field("REF clause", "(" + link + ") " + name), "(Write to Ida now) Ida"},
+      {field("REF clause", "for " + field("MERGEFIELD title", "Ms")), "for ??"},
+      {field("MERGEFIELD name", "Ann " + field("HYPERLINK mailto:ann", "Lee") + "!"), "Ida"},
+      {R"({\footnote\pard\plain{\super\chftn} See )" + link + R"(.\par})", "[See Write to Ida now.]"},
+      {R"({\*\footnote\pard\fs16 )" + name + R"(\par\pard\qc See \par})", "[Ida See]"},
+      {R"({\v to )" + name + "}<" + field(R"({\v MERGEFIELD name})", R"({\v Ann})") + ">", "<>"},
+  };
+  for (const auto& [text, expected] : cases) {
+    openLetter(letterDefinition(R"({\rtf1\ansi )" + text + "}"));
+    modify("vantile.print.page.range='1'");
+    ASSERT_EQ(print(), VN_OK);
+    EXPECT_EQ(printed(), std::string(expected) + "|") << text;
+  }
+}
+
 // Other programs would compute these fields again, so they are saved as merge fields.
 TEST_F(Letters, KeepTheWordsOfTheirOwnFieldsWhenTheyAreSaved) {
   const auto field = [](const std::string& name) { return R"({\field{\*\fldinst )" + name + R"(}{\fldrslt )" + name + "}} "; };

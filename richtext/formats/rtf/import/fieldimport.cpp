@@ -36,22 +36,29 @@ bool looksLike(const CharState& run, const CharState& other) {
 
 void FieldImport::begin(SectionImport& section) {
   convertToText(section);
+  if (isOpen() && !isInInstruction() && !rowFields_.empty() && !hasResultOfRow()) enter(/*isBox=*/false);
   if (depth_++ == 0) pending_ = {};
   pending_.fullInstruction += ' ';
 }
 
 void FieldImport::end(SectionImport& section) {
   if (depth_ == 0) return;
+  if (depth_ == 1 && !pending_.isHidden) add(section);
 
-  if (depth_ == 1 && isOfOtherRow()) {
+  if (--depth_ > 0) return;
+
+  pending_ = {};
+  if (!outerFields_.empty() && !outerFields_.back().surroundsBox) leave();
+}
+
+void FieldImport::add(SectionImport& section) {
+  if (isOfOtherRow()) {
     pending_.result = unsetFieldValue;
     pending_.hasResult = true;
-    if (std::exchange(pending_.isText, false) || !hasName() || !addField(section)) convertToText(section);
-    depth_--;
+    if (std::exchange(pending_.isText, false) || !hasName() || !addField(section)) addResult(section);
     return;
   }
   if (const char* const name = pending_.isText || pending_.isLocked ? nullptr : pageFieldName(pending_.instruction)) {
-    depth_--;
     return addPageNumber(section, name);
   }
   if (const std::string name = formTextName(pending_.instruction); !name.empty()) {
@@ -64,17 +71,17 @@ void FieldImport::end(SectionImport& section) {
     if (number) pending_.format.font = *number;
     pending_.result = font && !number ? "?" : ownText;
   }
-
-  if (pending_.isText || pending_.isLocked || !hasName() || !ownText.empty() || !addField(section)) convertToText(section);
-  depth_--;
+  if (pending_.isText || pending_.isLocked || !hasName() || !ownText.empty() || !addField(section)) addResult(section);
 }
 
 void FieldImport::describe(Report report, int number) {
   if (report == Report::instructionBegin) instructionDepth_++;
   if (report == Report::instructionEnd) instructionDepth_ = std::max(instructionDepth_ - 1, 0);
+  if (depth_ > 1) return;
+
   if (report == Report::resultBegin || report == Report::resultEnd) pending_.isInResult = report == Report::resultBegin;
   if (report == Report::resultBegin) pending_.hasResult = true;
-  if (report == Report::resultBegin && depth_ == 1) pending_.isOfOtherRow = isOfOtherRow();
+  if (report == Report::resultBegin) pending_.isOfOtherRow = isOfOtherRow();
   if (report == Report::multiLineField) {
     pending_.hasLines = true;
     pending_.showsAllLines = number != 0;
@@ -84,8 +91,14 @@ void FieldImport::describe(Report report, int number) {
 }
 
 bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
+  const bool isHidden = run.flags & hiddenFlag;
+  if (pending_.resultRuns == 0 && !run.text.empty()) pending_.isHidden = isHidden;
+  if (isHidden && !isInInstruction()) return true;
+
   if (isInInstruction()) pending_.fullInstruction += run.text;
-  if (skipsResult()) {
+  if (isInInstruction() && depth_ > 1) return true;
+
+  if (pending_.isOfOtherRow) {
     if (pending_.resultRuns++ == 0) pending_.format = run;
     pending_.format.text = {};
     return true;
@@ -117,7 +130,7 @@ bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
 }
 
 bool FieldImport::takeSeparator(SectionImport& section, std::string_view separator) {
-  if (isInInstruction() || skipsResult()) return true;
+  if (isInInstruction() || pending_.isOfOtherRow) return true;
 
   if (!isOpen() || !(pending_.hasLines || isFilledByRows() || hasPlainName()) || pending_.isText) {
     convertToText(section);
@@ -130,6 +143,10 @@ bool FieldImport::takeSeparator(SectionImport& section, std::string_view separat
 }
 
 void FieldImport::convertToText(SectionImport& section) {
+  if (!hasResultOfRow()) addResult(section);
+}
+
+void FieldImport::addResult(SectionImport& section) {
   if (!isOpen() || std::exchange(pending_.isText, true) || pending_.result.empty()) return;
 
   section.setFormat(pending_.format);
@@ -149,6 +166,11 @@ bool FieldImport::hasName() const {
 }
 
 bool FieldImport::isFilledByRows() const { return hasName() && containsName(rowFields_, fieldName()); }
+
+bool FieldImport::hasResultOfRow() const {
+  if (!isOpen() || !pending_.isInResult) return false;
+  return pending_.isOfOtherRow || (!pending_.isText && !pending_.isLocked && isFilledByRows());
+}
 
 bool FieldImport::hasPlainName() const { return hasName() && canNameValueWithLines(withoutBlanksAround(pending_.instruction)); }
 
@@ -188,16 +210,22 @@ void FieldImport::addPageNumber(SectionImport& section, const char* name) {
   section.addObject(Field{.flags = visible | showsValue, .text = name}, id);
 }
 
-void FieldImport::enterBox() {
-  aroundBoxes_.push_back({std::exchange(depth_, 0), std::exchange(instructionDepth_, 0), std::exchange(pending_, {})});
+void FieldImport::enter(bool isBox) {
+  outerFields_.push_back({isBox, std::exchange(depth_, 0), std::exchange(instructionDepth_, 0), std::exchange(pending_, {})});
 }
 
+void FieldImport::leave() {
+  OuterFields& outer = outerFields_.back();
+  depth_ = outer.depth;
+  instructionDepth_ = outer.instructionDepth;
+  pending_ = std::move(outer.pending);
+  outerFields_.pop_back();
+}
+
+// Fields that the box has left open end with it.
 void FieldImport::leaveBox() {
-  OpenFields& around = aroundBoxes_.back();
-  depth_ = around.depth;
-  instructionDepth_ = around.instructionDepth;
-  pending_ = std::move(around.pending);
-  aroundBoxes_.pop_back();
+  while (!outerFields_.back().surroundsBox) leave();
+  leave();
 }
 
 }  // namespace richtext::rtf

@@ -2,8 +2,8 @@
 // Turns the \field groups of an import into input fields. A field is named after its instruction in braces, and its result is the value. If
 // the instruction has several runs or the result several formats, and neither the field is marked as one with lines nor rows fill it, or if
 // the result holds anything but text, it becomes ordinary text. Fields of one name show one value, so a result that differs from an earlier
-// one of that name becomes text too, unless rows fill that field. Where rows fill fields, a result that another program has made from a row
-// of its own would be wrong for all others, so that field has no value.
+// one of that name becomes text too, unless rows fill that field. A hidden field is left out. Where rows fill fields, a result that another
+// program has made from a row of its own would be wrong for all others, so that field has no value.
 
 #include <string>
 #include <string_view>
@@ -22,7 +22,8 @@ class FieldImport {
 
   void noteProgramVersion(int version) { isOfThisEngine_ = version >= firstEngineVersion; }
 
-  // A field within another one always becomes text, and so does the outer one.
+  // A field within another one always becomes text, and so does the outer one. But where rows fill fields, one within a result is a field
+  // of its own.
   void begin(SectionImport& section);
   void end(SectionImport& section);
 
@@ -36,14 +37,15 @@ class FieldImport {
   bool takeRun(SectionImport& section, const CharState& run);
   bool takeSeparator(SectionImport& section, std::string_view separator);
 
-  // Returns whether the open field shows what belongs to a row of another program. Its result is left out.
-  bool skipsResult() const { return isOpen() && pending_.isOfOtherRow; }
+  // Returns whether a row decides what the open field shows, so that nothing of its result belongs into the text.
+  bool hasResultOfRow() const;
 
-  // Adds the result so far to the text, so that other content can follow it. The open field does not become an input field then.
+  // Adds the result so far to the text, so that other content can follow it. The open field does not become an input field then, unless a
+  // row decides what it shows.
   void convertToText(SectionImport& section);
 
   // The text of a box has fields of its own, whatever is open around it.
-  void enterBox();
+  void enterBox() { enter(/*isBox=*/true); }
   void leaveBox();
 
   FieldTable finish() { return std::move(fields_); }
@@ -77,8 +79,17 @@ class FieldImport {
     bool hasResult = false;
     bool endsWithSeparator = false;
     bool isText = false;
+
+    // The result is left out, because another program has made it from a row of its own.
     bool isOfOtherRow = false;
+
+    // The first text of the result, or else that of the instruction, is hidden.
+    bool isHidden = false;
   };
+
+  // Adds the open field to the text, as a field or as its result.
+  void add(SectionImport& section);
+  void addResult(SectionImport& section);
 
   // Returns the name that the open field gets, in braces.
   std::string fieldName() const;
@@ -108,14 +119,19 @@ class FieldImport {
   int instructionDepth_ = 0;
   Pending pending_;
 
-  struct OpenFields {
+  // What is open around a box, or around a field of its own.
+  struct OuterFields {
+    bool surroundsBox = false;
     int depth = 0;
     int instructionDepth = 0;
     Pending pending{};
   };
 
-  // What is open around each box, the innermost last.
-  std::vector<OpenFields> aroundBoxes_;
+  void enter(bool isBox);
+  void leave();
+
+  // The innermost is the last.
+  std::vector<OuterFields> outerFields_;
 };
 
 }  // namespace richtext::rtf

@@ -178,7 +178,7 @@ bool Importer::handleGroup(const Event& event) {
   } else if (report == optionalBegin || report == optionalEnd) {
     optionalDepth_ = std::max(optionalDepth_ + (report == optionalBegin ? 1 : -1), 0);
   } else if (report == frameBegin) {
-    beginFrame(destinations_.back());
+    beginFrame(fields_.hasResultOfRow() ? nullptr : destinations_.back());
   } else if (report == frameEnd) {
     endFrame();
   } else if (report == numberTextBegin || report == numberTextEnd) {
@@ -285,7 +285,7 @@ bool Importer::handleField(SectionImport& section, Report report, Param value) {
       fields_.describe(report, static_cast<std::int16_t>(value));
       return true;
     case text:
-      if (!fields_.isInInstruction() && (optionalDepth_ > 0 || (object<CharState>(value).flags & hiddenFlag))) return true;
+      if (!fields_.isInInstruction() && optionalDepth_ > 0) return true;
       return fields_.takeRun(section, object<CharState>(value));
     default:
       return false;
@@ -380,7 +380,7 @@ void Importer::handleContent(SectionImport& section, Report report, Param value)
       break;
     case bitmap:
     case metafile:
-      if (fields_.skipsResult()) return;
+      if (fields_.hasResultOfRow()) return;
       hasNumber_ = true;
       fields_.convertToText(section);
       section.addPicture(object<PictureData>(value), isBehindPage(object<PictureData>(value)));

@@ -67,6 +67,8 @@ TEST(RtfImport, PutsOnlyRunningTextIntoTheDocument) {
       {R"({\field{\*\fldinst TOC \\h}{\fldrslt a\par b\tab}}{\field{\*\fldinst INDEX}{\fldrslt c\par d}})", "a|b\tc|d"},
       {R"({\field{\*\fldinst if{\field{\*\fldinst x}{\fldrslt y}}}{\fldrslt a{\field{\fldinst z}{\fldrslt b}}c}}d)", "abcd"},
       {R"({{{\field{\*\fldinst n}{\fldrslt cut off)", "cut off"},
+      {R"(a{\v b{\field{\fldinst n}{\fldrslt c}}}{\field{\fldinst{\v m}}{\fldrslt d{\v e}}}{\footnote{\field{\fldinst o}}}.)",
+       "a[11{m}=d] [[12{o}=]]."},
 
       {R"(a\u1\'01b\'1fc\u9?d)", "a b c\td"},
       {R"({\field{\*\fldinst EQ \\* jc3 \\* "Font:A" \\* hps24 \\o\\al(\\s\\up 11(above),word)}{\fldrslt }})", "word(above)"},

@@ -27,15 +27,16 @@ void reportGraphic(ReaderState& reader, const std::optional<Event>& report) {
   if (report) reader.report(*report);
 }
 
-// A footnote stands in brackets where its mark was.
-void finishFootnote(ReaderState& reader) {
-  const std::string& name = reader.collectedText;
-  const std::size_t start = std::min(name.find_first_not_of(' '), name.size());
-  const std::string text = " [" + name.substr(start, name.find_last_not_of(' ') + 1 - start) + "]";
-  reader.group.destination = Destination::text;
-  reader.group.chars = reader.outerGroups.back().chars;
-  reader.group.chars.raise = reader.group.chars.lower = 0;
-  if (start < name.size()) reader.reportText(text);
+// Reports what the footnote has said since its last field.
+void reportFootnote(ReaderState& reader, bool isAtEnd) {
+  std::string text = std::exchange(reader.collectedText, {});
+  if (!reader.footnote.hasText) text.erase(0, text.find_first_not_of(' '));
+  if (isAtEnd) text.erase(text.find_last_not_of(' ') + 1);
+  if (isAtEnd && text.empty() && !reader.footnote.hasText) return;
+
+  if (!std::exchange(reader.footnote.hasText, true)) text.insert(0, " [");
+  if (isAtEnd) text += ']';
+  if (!text.empty()) reader.reportText(text, reader.footnote.format);
 }
 
 // The instruction around the group goes on with the description.
@@ -64,7 +65,7 @@ void finish(ReaderState& reader, const GroupContent& content) {
       reader.style.name = text;
       return reader.report(Report::style, pack(&reader.style));
     case GroupContent::footnote:
-      return finishFootnote(reader);
+      return reportFootnote(reader, /*isAtEnd=*/true);
     case GroupContent::picture:
       return reportGraphic(reader, reader.graphic.finishPicture(reader.group.isInShape));
     case GroupContent::shape:
@@ -148,7 +149,7 @@ void takeText(ReaderState& reader, std::string_view text) {
       reader.collectedText += text;
       return;
     case Destination::footnote:
-      if (!reader.group.isDeleted) reader.collectedText += text;
+      if (!reader.group.isDeleted && !(reader.group.chars.flags & hiddenFlag)) reader.collectedText += text;
       return;
     case Destination::styleSheet:
     case Destination::nowhere:
@@ -160,8 +161,9 @@ void openContent(ReaderState& reader, Destination destination, Report begin, Gro
   if (reader.group.isDeleted) return skipGroup(reader);
 
   if (reader.group.destination == Destination::footnote) {
-    if (begin == Report::instructionBegin || begin == Report::pictureBegin) skipGroup(reader);
-    return;
+    if (begin == Report::instructionBegin || begin == Report::pictureBegin) return skipGroup(reader);
+    if (begin != Report::fieldBegin) return;
+    reportFootnote(reader, /*isAtEnd=*/false);
   }
   reader.group.destination = destination;
   reader.group.contents.push_back(content);

@@ -20,8 +20,8 @@ void skipGroup(ReaderState& reader);
 // Passes a text on to the destination of the current group.
 void takeText(ReaderState& reader, std::string_view text);
 
-// Gives the rest of the current group another destination, in which `content` begins. Deleted contents are skipped, and a footnote has
-// only text.
+// Gives the rest of the current group another destination, in which `content` begins. Deleted contents are skipped, and so are pictures in
+// a footnote.
 void openContent(ReaderState& reader, Destination destination, Report begin, GroupContent content);
 
 // Gives the rest of the current group to a record, which is reported when the group ends.

@@ -1,5 +1,6 @@
 #include "richtext/formats/rtf/state/readerstate.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "mbcs/mbcs.h"
@@ -13,29 +14,36 @@ bool isContent(Report report) {
          report == metafile;
 }
 
+bool isOfFootnote(Report report) {
+  using enum Report;
+  constexpr Report reports[] = {text,       fieldBegin, fieldEnd,       instructionBegin, instructionEnd, resultBegin, resultEnd,
+                                fieldDirty, fieldWidth, multiLineField, fieldLocked,      optionalBegin,  optionalEnd};
+  return std::ranges::count(reports, report) > 0;
+}
+
 }  // namespace
 
-// Only the text of a footnote is taken, in which a blank stands between two paragraphs.
 void ReaderState::report(const Event& event) {
+  const bool isSeparator = event.report == Report::paragraphEnd || event.report == Report::lineBreak || event.report == Report::tab;
   if (group.isDeleted && isContent(event.report)) return;
 
-  if (group.destination != Destination::footnote || event.report == Report::optionalBegin || event.report == Report::optionalEnd) {
+  if (!group.isInFootnote || isOfFootnote(event.report)) {
     isStopped = isStopped || listener_(event) == stopReading;
-  } else if (event.report == Report::paragraphEnd || event.report == Report::lineBreak || event.report == Report::tab) {
+  } else if (isSeparator && group.destination == Destination::footnote) {
     collectedText += ' ';
+  } else if (isSeparator) {
+    reportText(" ");
   }
 }
 
-void ReaderState::reportText(std::string_view text) {
+void ReaderState::reportText(std::string_view text, CharState format) {
   if (!group.isInPane && std::exchange(beginsPage, false)) report(Report::pageBreak);
 
-  CharState run = group.chars;
-  run.text = text;
-
   std::string converted;
-  if (!text.empty() && (run.flags & capsFlag)) run.text = converted = mbcs::upper(text);
-  if (!text.empty() && (run.flags & smallCapsFlag) && isOfThisEngine) run.text = converted = mbcs::lower(text);
-  report(Report::text, pack(&run));
+  format.text = text;
+  if (!text.empty() && (format.flags & capsFlag)) format.text = converted = mbcs::upper(text);
+  if (!text.empty() && (format.flags & smallCapsFlag) && isOfThisEngine) format.text = converted = mbcs::lower(text);
+  report(Report::text, pack(&format));
 }
 
 void ReaderState::resetFormat() {
@@ -44,7 +52,16 @@ void ReaderState::resetFormat() {
   chars = {.font = fonts.defaultFont(), .size = plainSize, .doubleByte = chars.doubleByte, .charSetKind = chars.charSetKind};
 }
 
+CharState ReaderState::format() const {
+  if (!group.isInFootnote) return group.chars;
+
+  CharState format = footnote.format;
+  format.flags |= group.chars.flags & hiddenFlag;
+  return format;
+}
+
 Encoding ReaderState::encoding() const {
+  if (group.isInFootnote) return {fonts.ofText(group.chars.font).source, fonts.ofText(footnote.format.font).target};
   if (group.destination == Destination::text) return fonts.ofText(group.chars.font);
   return group.destination == Destination::fontTable ? fonts.ofEntryName() : fonts.ofOtherText();
 }

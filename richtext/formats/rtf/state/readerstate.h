@@ -74,6 +74,9 @@ struct Group {
   // The text belongs to a header, a footer or a box, which have no pages.
   bool isInPane = false;
 
+  // The text belongs to a footnote.
+  bool isInFootnote = false;
+
   // The text is the number or the bullet of a list item.
   bool isInNumberText = false;
 
@@ -85,6 +88,14 @@ struct Group {
 
   // What has begun in this group itself. The innermost is the last.
   std::vector<GroupContent> contents{};
+};
+
+// A footnote stands in brackets where its mark was, in the format of the text there. It has only text and fields.
+struct Footnote {
+  CharState format{};
+
+  // The opening bracket has been reported.
+  bool hasText = false;
 };
 
 // An entry of the color table, which is complete with its blue part.
@@ -101,11 +112,15 @@ struct ReaderState {
   void report(const Event& event);
   void report(Report code, std::optional<Param> value = {}) { report(Event{code, value}); }
 
-  // Reports a text in the current format. An empty one only says what that is.
-  void reportText(std::string_view text);
+  // Reports a text in the current format or another one. An empty text only says what that is.
+  void reportText(std::string_view text) { reportText(text, format()); }
+  void reportText(std::string_view text, CharState format);
 
   // Gives the text the format that it has after \plain.
   void resetFormat();
+
+  // Returns the format that a text gets at this place.
+  CharState format() const;
 
   // Returns the encoding of the text at this place.
   Encoding encoding() const;
@@ -141,9 +156,10 @@ struct ReaderState {
 
   // ---- The records that are being filled
 
-  // The name of a font or a style, an information text, or the text of a footnote.
+  // The name of a font or a style, an information text, or the text of a footnote since its last field.
   std::string collectedText{};
 
+  Footnote footnote{};
   ColorParts color{};
   StyleEntry style{};
   DateTime time{};

@@ -33,8 +33,12 @@ void onPageNumber(ReaderState& reader, int) {
 void onFootnote(ReaderState& reader, int) {
   takeOptionalGroup(reader);
   if (reader.group.isDeleted) return skipGroup(reader);
-  if (reader.group.destination == Destination::text && !reader.outerGroups.empty())
-    collectContent(reader, Destination::footnote, {GroupContent::footnote});
+  if (reader.group.destination != Destination::text || reader.group.isInFootnote || reader.outerGroups.empty()) return;
+
+  reader.footnote = {.format = reader.outerGroups.back().chars};
+  reader.footnote.format.raise = reader.footnote.format.lower = 0;
+  reader.group.isInFootnote = true;
+  collectContent(reader, Destination::footnote, {GroupContent::footnote});
 }
 
 void onBookmark(ReaderState& reader, int) { reader.group.destination = Destination::nowhere; }

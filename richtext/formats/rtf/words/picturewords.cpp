@@ -70,6 +70,7 @@ void onShapeProperties(ReaderState& reader, int) {
   takeOptionalGroup(reader);
   reader.group.destination = Destination::nowhere;
   reader.group.isInShape = true;
+  reader.group.isInFootnote = false;
   reader.graphic.shape = {};
   reader.group.contents.push_back({GroupContent::shape});
 }
@@ -96,6 +97,7 @@ void onShapeText(ReaderState& reader, int) {
   reader.resetFormat();
   reader.group.isInShape = false;
   reader.group.isInPane = true;
+  reader.group.isInFootnote = false;
   reader.graphic.isRead = true;
   openContent(reader, Destination::text, Report::frameBegin, {GroupContent::part, Report::frameEnd});
 }
