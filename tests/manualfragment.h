@@ -6,6 +6,7 @@
 #include <kqvne80info.h>
 #include <stdio.h>
 #include <stdlib.h>
+#include <string.h>
 
 #ifdef __cplusplus
 
