@@ -1,4 +1,5 @@
-// The main function of every test program. Each test gets empty settings, data and home folders, so that tests can run in parallel.
+// The main function of every test program, which runs in the project's folder. Each test gets empty settings, data and home folders, so
+// that tests can run in parallel. They see only the fonts that tools/setup.sh installs.
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
@@ -36,6 +37,7 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfi
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
 
 int main(int count, char** arguments) {
+  setenv("FONTCONFIG_FILE", std::filesystem::absolute("tests/fonts.conf").c_str(), 1);
   testing::InitGoogleTest(&count, arguments);
   testing::UnitTest::GetInstance()->listeners().Append(new TemporaryFolders);
   return RUN_ALL_TESTS();

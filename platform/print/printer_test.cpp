@@ -10,6 +10,7 @@
 #include <iterator>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/draw/pixels.h"
 #include "platform/draw/testing/encodepicture.h"
@@ -249,13 +250,14 @@ TEST_F(Printing, SimulatedItalicLeansToTheRight) {
 
   outputOf("pdftoppm -png -r 60 -singlefile " + file + " " + file);
   const Bitmap page = Bitmap::decode(readFile(file + ".png").value()).at(0).bitmap;
-  const auto findLine = [&](int y) {
+  std::vector<int> leftEdges;
+  for (int y = 0; y < page.size().cy; y++) {
     int x = 0;
     while (x < page.size().cx && page.getPixel({x, y}) == whiteColor) x++;
-    return x;
-  };
-  EXPECT_LT(findLine(130), page.size().cx);
-  EXPECT_GT(findLine(130), findLine(190));
+    if (x < page.size().cx) leftEdges.push_back(x);
+  }
+  ASSERT_FALSE(leftEdges.empty());
+  EXPECT_GT(leftEdges.front(), leftEdges.back() + 10);
 }
 
 TEST_F(Printing, EqualJobsGiveEqualFiles) {

@@ -11,6 +11,7 @@
 #include "platform/window/input.h"
 #include "platform/window/testing/fakedisplay.h"
 #include "richtext/window/testing/enginefixture.h"
+#include "richtext/window/view/caret.h"
 
 namespace richtext {
 namespace {
@@ -297,6 +298,10 @@ TEST_F(Fields, APressThatEndsAnEditMeansTheCharacterThatWasThere) {
 TEST_F(Fields, APressStaysOutsideCharactersThatTheParentMovesMeanwhile) {
   const ScopedCodePage japanese(japaneseCodePage);
   setText("\x83\x41\x83\x41");
+  send(window, msg::goTo, 2, 0);
+  const Rect caret = caretRect(engine());
+  const Point betweenCharacters{caret.left, caret.top + 1};
+
   add({4, 0}, 10, userField, "Al");
   person.type("Bo");
   onNotification = [&](Notification notification) {
@@ -304,7 +309,7 @@ TEST_F(Fields, APressStaysOutsideCharactersThatTheParentMovesMeanwhile) {
     send(window, msg::goToStart);
     return send(window, msg::insertText, 1, "y");
   };
-  person.click(window, {17, 8});  // Between the two characters.
+  person.click(window, betweenCharacters);
   person.type("X");
   EXPECT_EQ(plain(),
             "yX\x83\x41\x83\x41"
