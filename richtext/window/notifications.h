@@ -46,8 +46,8 @@ struct NotificationDetails {
 
 inline NotificationDetails& detailsOf(Engine& engine) { return engine.state.get<NotificationDetails>(); }
 
-// Sends a notification at once, and returns the parent's result. Use it for questions and errors; `mention` (requests.h) is for changes.
-// Notifications of input, and of the first change, are sent only by a window with the style notifiesInput.
+// Sends a notification at once, and returns the parent's result. Use it for questions and errors; `requestNotification` (requests.h) is for
+// changes. Notifications of input, and of the first change, are sent only by a window with the style notifiesInput.
 Param notify(Engine& engine, Notification notification);
 
 // Sends the notification for a key, mouse or focus message with the parameters of that message.

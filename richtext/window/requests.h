@@ -43,7 +43,7 @@ void keepViewInPlace(Engine& engine);
 
 // Has a notification sent, once, although nothing differs. This works for the notifications of the format at the caret (alignmentChanged,
 // spacingChanged, formatChanged, tabsChanged, faceChanged, sizeChanged), and for caretMoved, scrolledX and scrolledY.
-void mention(Engine& engine, Notification notification);
+void requestNotification(Engine& engine, Notification notification);
 
 // Says that the current message scrolls line by line. Only then does the parent receive scrolledY when the view moves; a jump is not
 // reported.

@@ -26,7 +26,7 @@ const LinePosition* returnPosition(Engine& engine, LinePosition position) {
 
 void showCaretMove(Engine& engine) {
   revealCaret(engine);
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
 }
 
 bool goTo(Engine& engine, int column, int line) {
@@ -55,7 +55,7 @@ void goToEnd(Engine& engine) { goToEdge(engine, moveToTextEnd, scrollToEnd); }
 // The caret stays, and the anchor is put `lines` further at `columns`. Within the caret's line, `columns` counts from the caret.
 bool selectFromCaret(Engine& engine, int columns, int lines) {
   Editor& editor = engine.editor;
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
   if (!editor.allowsSelection()) return false;
 
   editor.dropSelection();
@@ -137,7 +137,7 @@ const MessageTable caretMessages{
        [](Engine& engine) {
          return Pair{currentPage(engine), pageCountOf(engine.editor.text())};
        }),
-    on(msg::notifyTabs, Guard::none, Reach::own, [](Engine& engine) { mention(engine, Notification::tabsChanged); }),
+    on(msg::notifyTabs, Guard::none, Reach::own, [](Engine& engine) { requestNotification(engine, Notification::tabsChanged); }),
 };
 
 }  // namespace

@@ -89,7 +89,7 @@ Blocks* copySelectedBlocks(Engine& engine, Blocks* blocks) {
   if (!blocks || !checkSomethingSelected(engine)) return nullptr;
 
   *blocks = blocksOfSelection(engine);
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
   return blocks;
 }
 
@@ -104,7 +104,7 @@ bool insertGivenBlocks(Engine& engine, bool records, const Blocks* given) {
   // The parent may change its blocks when it is notified of the progress.
   const Blocks blocks = *given;
   const UndoKind kind = records ? UndoKind::inserted : UndoKind::none;
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
   if (!blocks.native.empty()) return insertNativeBlocks(engine, blocks, kind);
 
   if (!blocks.text.empty()) insertText(engine.editor, blocks.text.c_str(), kind);
@@ -130,7 +130,7 @@ void copyToClipboard(Engine& engine) {
   if (!checkSomethingSelected(engine)) return;
 
   const Editor& editor = engine.editor;
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
   if (!editor.hasSelection()) return copyPicture(engine, *heldPicture(editor));
 
   copyBlocksToClipboard(engine);
@@ -170,7 +170,7 @@ void pasteFromClipboard(Engine& engine) {
   } else {
     insertNativeBlocks(engine, blocks, UndoKind::inserted);
   }
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
 }
 
 void copyPicture(Engine& engine, const Picture& picture) {

@@ -68,7 +68,7 @@ void typeLineEnd(Engine& engine, End how) {
   // If the lines below have merely moved down by one, the parent learns of that as of a scroll.
   const bool addedOneLine = editor.text().totals().lines == linesBefore + 1;
   if (addedOneLine && engine.view.left == 0 && editor.text().previous(editor.caretLine())->line->height() == heightBefore) {
-    mention(engine, Notification::scrolledY);
+    requestNotification(engine, Notification::scrolledY);
   }
   engine.view.left = 0;
 }

@@ -194,7 +194,7 @@ void setWidthOfListed(Engine& engine, int width, const FieldIds* ids) {
   setWidthOfFields(engine.editor, *ids, fieldWidthOnPrinter(engine, width));
   detailsOf(engine).fieldWidth = lowWordOf(width);
   notify(engine, Notification::fieldWidthSet);
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
 }
 
 // ---- Flags
@@ -211,7 +211,7 @@ Handler listedFlagsRow(Request<bool, int, const FieldIds*> request, FlagChange::
     if (!ids) return false;
 
     changeFlagsOfFields(engine.editor, *ids, {mode, flagsIn(wParam)});
-    mention(engine, Notification::caretMoved);
+    requestNotification(engine, Notification::caretMoved);
     return true;
   });
 }

@@ -23,7 +23,7 @@ void leaveHiddenLine(Engine& engine) {
   Editor& editor = engine.editor;
   const LineView line = editor.caretLine();
   if (line.isHidden()) editor.moveCaret(editor.text().lineAtY(editor.text().before(line.number).height).start);
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
 }
 
 void dropSelectionIfReadOnly(Engine& engine) {

@@ -55,7 +55,7 @@ bool insertGivenText(Engine& engine, int length, const char* text) {
   if (!text || length < 0) return false;
 
   insertText(engine.editor, length == 0 ? std::string_view(text) : std::string_view(text, length));
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
   return true;
 }
 

@@ -33,7 +33,7 @@ int goToNextField(Engine& engine, int options, const FieldIds* ids) {
 
   engine.editor.moveCaret(*place, {.takesObject = true});
   revealCaret(engine);
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
   return fieldRunAt(engine.editor.text(), *place)->type;
 }
 

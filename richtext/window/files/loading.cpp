@@ -146,7 +146,7 @@ bool putOpenedDocument(Engine& engine, Reading reading) {
   }
 
   // The indents at the edges of the text area have moved with the page.
-  mention(engine, Notification::tabsChanged);
+  requestNotification(engine, Notification::tabsChanged);
   if (fontTableFull) notify(engine, Notification::fontTableFull);
   return true;
 }

@@ -53,7 +53,7 @@ bool loadFieldValuesFrom(Engine& engine, int options, const char* name) {
   target.fields = *engine.editor.document.fields;
   if (input.bytes) result = readNative(*input.bytes, options | readsOnlyFields, std::move(target), [](int) {});
 
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
   if (const ReadError* const error = std::get_if<ReadError>(&result)) {
     notify(engine, Notification(*error));
     return false;

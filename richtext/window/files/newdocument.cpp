@@ -82,13 +82,14 @@ void setUpDocument(Engine& engine) {
   resetPaperLayout(engine);
   resetPanes(engine);
 
-  for (const Notification notification : {Notification::faceChanged, Notification::formatChanged}) mention(engine, notification);
+  for (const Notification notification : {Notification::faceChanged, Notification::formatChanged})
+    requestNotification(engine, notification);
   resumeNotifications(engine);
   settleFormat(engine);
   notify(engine, Notification::documentSetUp);
   notify(engine, Notification::documentLoaded);
-  mention(engine, Notification::tabsChanged);
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::tabsChanged);
+  requestNotification(engine, Notification::caretMoved);
 }
 
 void createHiddenPanes(Engine& host) {

@@ -18,7 +18,7 @@ void gainFocus(Engine& engine, Param previous, Param lParam) {
 
   engine.userIsBusy = false;
   notifyInput(engine, Notification::focusGained, previous, lParam);
-  mention(engine, Notification::alignmentChanged);
+  requestNotification(engine, Notification::alignmentChanged);
   settleFormat(engine);
 
   if (engine.isSplit) {
@@ -28,7 +28,7 @@ void gainFocus(Engine& engine, Param previous, Param lParam) {
   } else if (engine.preview) {
     engine.preview.setFocus();
   } else {
-    mention(engine, Notification::caretMoved);
+    requestNotification(engine, Notification::caretMoved);
   }
 }
 

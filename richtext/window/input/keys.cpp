@@ -132,13 +132,13 @@ int handleKeyDown(Engine& engine, int key, Param) {
   if (row == std::end(editingKeys)) return 0;
 
   row->press(engine);
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
   return 0;
 }
 
 void typeAtCaret(Engine& engine, char byte) {
   typeByte(engine, byte);
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
 
   // The caret's move is reported, but releasing the key does not report it again as settled.
   settle(engine);

@@ -188,7 +188,7 @@ void onLeftDown(Engine& engine, Param keys, Param position) {
   }
 
   placeCaretByClick(engine, pressed, keys & MK_SHIFT ? MoveMode::extend : MoveMode::move);
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
 }
 
 void onMouseMove(Engine& engine, Param keys, Param position) {

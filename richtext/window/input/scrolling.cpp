@@ -84,7 +84,7 @@ void scrollWithoutCaret(Engine& engine, int request, int position) {
 // Returns false if the window cannot scroll, because the text of a field was refused.
 bool prepareToScroll(Engine& engine) {
   if (getFocus() != engine.window && !engine.editsField && !drawsIntoOtherDc(engine)) engine.window.setFocus();
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
   return engine.editor.options.scrollsWithoutCaret || endFieldEdit(engine);
 }
 
@@ -176,7 +176,7 @@ void scrollHorizontally(Engine& engine, Pair requestAndPosition) {
 
   view.left = left;
   engine.editor.dropSelection();
-  mention(engine, Notification::scrolledX);
+  requestNotification(engine, Notification::scrolledX);
 }
 
 void setScrollX(Engine& engine, int left) {

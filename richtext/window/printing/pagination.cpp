@@ -154,7 +154,7 @@ void paginateWithPanes(Engine& engine, const Panes* panes) {
   const PaperLayout layout(engine);
   reserveRoomForPanes(engine, panes ? *panes : engine.panes);
   paginateAll(engine);
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
 }
 
 // Returns the caret's page and the number of pages on paper.

@@ -138,8 +138,8 @@ void applyPrinter(Engine& engine) {
   moveRightIndents(editor, page.rightIndentEdge() - (rescales ? page.xFromUnits(formerEdge.units) : formerEdge));
   editor.refit();
 
-  mention(engine, Notification::faceChanged);
-  mention(engine, Notification::tabsChanged);
+  requestNotification(engine, Notification::faceChanged);
+  requestNotification(engine, Notification::tabsChanged);
 }
 
 // ---- Queries

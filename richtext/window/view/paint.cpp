@@ -132,7 +132,7 @@ void resizeView(Engine& engine, int sizeType, SignedPair size) {
   } else if (engine.isSplit) {
     arrangePanes(engine);
   } else {
-    mention(engine, Notification::caretMoved);
+    requestNotification(engine, Notification::caretMoved);
   }
   for (const Window window : {engine.window, engine.panes.header, engine.panes.footer}) giveTextAWidth(window);
 }

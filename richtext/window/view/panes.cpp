@@ -80,7 +80,7 @@ void endSplit(Engine& host) {
 
   reportOtherScrollX(host, paneScrollX, host.view.left);
   for (const Notification changed : {Notification::tabsChanged, Notification::faceChanged, Notification::formatChanged})
-    mention(host, changed);
+    requestNotification(host, changed);
 }
 
 void resetSplit(Engine& host) {

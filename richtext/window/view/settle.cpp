@@ -244,6 +244,8 @@ void settle(Engine& engine) {
   } else {
     forgetScrollRequests(requestsOf(engine));
   }
+
+  // printing/preview.cpp then repaints the page if it has changed.
   if (engine.preview) engine.preview.sendMessage(updatePreviewMessage);
 
   settleFormat(engine);
@@ -286,7 +288,7 @@ void endBatch(Engine& engine) {
   engine.redraws = true;
   repaintView(engine);
   flushNotifications(engine);
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
 }
 
 }  // namespace richtext

@@ -41,7 +41,7 @@ void showProgressText(Engine& engine, std::string_view text) {
 
 void setStatusWindow(Engine& engine, Window window, const StatusLayout* layout) {
   engine.state.get<StatusWindow>() = {window, layout};
-  mention(engine, Notification::caretMoved);
+  requestNotification(engine, Notification::caretMoved);
 }
 
 const MessageTable statusMessages{

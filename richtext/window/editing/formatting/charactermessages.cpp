@@ -21,7 +21,7 @@ bool changeFormatOrNotify(Engine& engine, const FormatChange& change) {
 bool changeStyleOrColor(Engine& engine, const FormatChange& change) {
   if (!changeFormatOrNotify(engine, change)) return false;
 
-  if (engine.editor.hasSelection() || engine.editor.heldObject()) mention(engine, Notification::formatChanged);
+  if (engine.editor.hasSelection() || engine.editor.heldObject()) requestNotification(engine, Notification::formatChanged);
   return true;
 }
 
@@ -59,8 +59,8 @@ bool setFont(Engine& engine, int flags, const FontDescription* description) {
   if (flags & changeSize) change.size = *description;
   if (!changeFormatOrNotify(engine, change)) return false;
 
-  mention(engine, Notification::faceChanged);
-  mention(engine, Notification::formatChanged);
+  requestNotification(engine, Notification::faceChanged);
+  requestNotification(engine, Notification::formatChanged);
   return true;
 }
 

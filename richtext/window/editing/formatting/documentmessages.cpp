@@ -37,7 +37,7 @@ void setTextWidth(Engine& engine, Length width) {
     if (followWindowLater(engine, windowWidth)) return;
     page.followWindow(windowWidth);
   }
-  mention(engine, Notification::tabsChanged);
+  requestNotification(engine, Notification::tabsChanged);
   repaintView(engine);
   if (engine.editor.options.wraps) send(engine.window, msg::reformat);
 }
@@ -81,14 +81,14 @@ void setRightBottomMargins(Engine& engine, Pair margins) {
   changeWidth(engine, [&](PageSetup& changed) { changed.changeDocumentWidth(changed.xFromUnits(width)); });
   engine.editor.modified = true;
   engine.editor.refit();
-  mention(engine, Notification::tabsChanged);
+  requestNotification(engine, Notification::tabsChanged);
 }
 
 void setUnits(Engine& engine, int unitsPerInch) {
   if (unitsPerInch != asPageLength(unitsPerInch) || unitsPerInch == 0 || unitsPerInch == pageOf(engine).unitsPerInch) return;
 
   setDocumentUnits(engine.editor, unitsPerInch);
-  mention(engine, Notification::tabsChanged);
+  requestNotification(engine, Notification::tabsChanged);
 }
 
 void setDefaultTab(Engine& engine, int distance) {

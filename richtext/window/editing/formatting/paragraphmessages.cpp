@@ -22,7 +22,7 @@ Length storedPlace(const Engine& engine, TabStop::Kind kind, Length place) {
 
 // The parent is notified even if the change was refused, so that a ruler can put its marker back.
 bool changeTabsAndReport(Engine& engine, const std::function<bool(TabList&)>& change) {
-  mention(engine, Notification::tabsChanged);
+  requestNotification(engine, Notification::tabsChanged);
   return changeTabLists(engine.editor, change);
 }
 
@@ -35,7 +35,7 @@ int replaceTabs(Engine& engine, const TabList* given) {
   TabList tabs = given ? *given : TabList();
   for (TabStop& stop : tabs) stop.position = storedPlace(engine, stop.kind, placeAt(engine, stop.position)).units;
   setTabList(engine.editor, std::move(tabs));
-  mention(engine, Notification::tabsChanged);
+  requestNotification(engine, Notification::tabsChanged);
   return 1;
 }
 
