@@ -20,7 +20,7 @@ bool closeFieldEdit(Control& control) {
   std::optional<Routed> routed;
   if (send(control.engine, msg::route) != *pane) routed.emplace(control.engine, *pane);
   const bool hasEnded = send(control.engine, msg::endFieldEdit, true);
-  if (hasEnded) control.typingPlace.functionTakesAway();
+  if (hasEnded) control.typingPlace.functionRemovesPlace();
   return hasEnded;
 }
 
@@ -30,13 +30,13 @@ FieldWatch::FieldWatch(Control& control)
       runType_(send(control.engine, msg::runType)),
       wasEditing_(paneInFieldEdit(control)),
       refusedKeys_(control.typingPlace.refusesKeys()) {
-  if (wasEditing_ || runType_ >= firstFieldId) control.typingPlace.functionTakesAway();
+  if (wasEditing_ || runType_ >= firstFieldId) control.typingPlace.functionRemovesPlace();
 }
 
 FieldWatch::~FieldWatch() {
   const Routed routed(control_.engine, pane_);
   const bool isAsBefore = send(control_.engine, msg::runType) == runType_ && paneInFieldEdit(control_).has_value() == wasEditing_;
-  if (isAsBefore) control_.typingPlace.functionGivesBack(refusedKeys_);
+  if (isAsBefore) control_.typingPlace.functionRestoresPlace(refusedKeys_);
 }
 
 FieldEditPause::FieldEditPause(Control& control, bool stores) : watch_(control) {

@@ -4,7 +4,7 @@
 
 namespace richtext::control {
 
-void TypingPlace::userChooses() {
+void TypingPlace::userChoosesPlace() {
   refusesKeys_ = false;
   isTyping_ = false;
 }

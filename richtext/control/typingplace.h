@@ -1,6 +1,7 @@
 #pragma once
-// Decides whether keys are refused. What a user types is meant for the place where he is. If a function takes him away from it, the rest of
-// his text must not end up elsewhere, so his keys are refused until he goes to another place, or until a function selects one for him.
+// Decides whether a control refuses keys. What the user types is meant for the place of the caret. If a function moves the caret away or
+// ends the edit of a field, the rest of the text must not end up elsewhere, so keys are refused until the user chooses another place, or a
+// function selects one.
 
 namespace richtext::control {
 
@@ -13,33 +14,33 @@ class TypingPlace {
 
   // ---- What the user does
 
-  // He has clicked, or has pressed a key that moves the caret.
-  void userChooses();
+  // The user has clicked, or has pressed a key that moves the caret.
+  void userChoosesPlace();
 
-  // He has typed a character of his text, or has pressed a key that ends it.
+  // The user has typed a character, or has pressed a key that ends the text.
   void userTypes() { isTyping_ = true; }
   void userEndsText() { isTyping_ = false; }
 
   // ---- What functions do
 
   // A function has selected the place where the user is to go on.
-  void functionSelects() { refusesKeys_ = false; }
+  void functionSelectsPlace() { refusesKeys_ = false; }
 
   // A function has ended the edit of a field, has taken the caret away from one, or shows another row there.
-  void functionTakesAway() { refusesKeys_ = canRefuse_; }
+  void functionRemovesPlace() { refusesKeys_ = canRefuse_; }
 
   // The place has turned out to be as it was. Keys are refused only if they were before it was taken away.
-  void functionGivesBack(bool refusedKeysBefore) { refusesKeys_ = refusesKeys_ && refusedKeysBefore; }
+  void functionRestoresPlace(bool refusedKeysBefore) { refusesKeys_ = refusesKeys_ && refusedKeysBefore; }
 
-  // The owner has taken the user to a field. If he was in the middle of a text, the rest of it is refused, unless his own key or click has
-  // led him there.
+  // The owner has moved the caret to a field. In the middle of a text the rest of it is refused, unless a key or a click of the user has
+  // caused the move.
   void ownerMovesUser();
 
  private:
   bool canRefuse_;
   bool refusesKeys_ = false;
 
-  // The user has typed a character, and has neither clicked since nor pressed a key that ends his text.
+  // The user has typed a character, and has neither clicked since nor pressed a key that ends the text.
   bool isTyping_ = false;
 };
 

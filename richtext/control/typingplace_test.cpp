@@ -8,35 +8,35 @@ TEST(TypingPlace, RefusesKeysUntilAPlaceIsChosen) {
   TypingPlace place(/*isInVantile=*/true);
   EXPECT_FALSE(place.refusesKeys());
 
-  place.functionTakesAway();
+  place.functionRemovesPlace();
   EXPECT_TRUE(place.refusesKeys());
-  place.userChooses();
+  place.userChoosesPlace();
   EXPECT_FALSE(place.refusesKeys());
 
-  place.functionTakesAway();
-  place.functionSelects();
+  place.functionRemovesPlace();
+  place.functionSelectsPlace();
   EXPECT_FALSE(place.refusesKeys());
 }
 
 TEST(TypingPlace, RefusesNothingOutsideAVantile) {
   TypingPlace place(/*isInVantile=*/false);
-  place.functionTakesAway();
+  place.functionRemovesPlace();
   EXPECT_FALSE(place.refusesKeys());
 }
 
 TEST(TypingPlace, IsAsBeforeIfItIsGivenBack) {
   for (const bool refusedBefore : {false, true}) {
     TypingPlace place(/*isInVantile=*/true);
-    place.functionTakesAway();
-    place.functionGivesBack(refusedBefore);
+    place.functionRemovesPlace();
+    place.functionRestoresPlace(refusedBefore);
     EXPECT_EQ(place.refusesKeys(), refusedBefore);
   }
 
   // What a function has selected meanwhile stays selected.
   TypingPlace place(/*isInVantile=*/true);
-  place.functionTakesAway();
-  place.functionSelects();
-  place.functionGivesBack(/*refusedKeysBefore=*/true);
+  place.functionRemovesPlace();
+  place.functionSelectsPlace();
+  place.functionRestoresPlace(/*refusedKeysBefore=*/true);
   EXPECT_FALSE(place.refusesKeys());
 }
 

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "hostapi/quoting.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/crosstab/pivot.h"
@@ -20,7 +21,6 @@
 #include "vantile/record/lengths.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/objectstatements.h"
-#include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/sourcenames.h"
 
 namespace vn::crosstab {
@@ -219,7 +219,7 @@ void Definer::addHeadingOverLastColumn(std::string_view text) {
 }
 
 void Definer::addSubtotals(const ColumnKey& key, std::size_t level) {
-  const std::string header = quoteWithTildes(subtotalHeader(key.headers, level, key.joining), quoteAndTilde);
+  const std::string header = vm::quoteWithTildes(subtotalHeader(key.headers, level, key.joining), vm::quoteAndTilde);
   for (std::size_t value = 0; value < lists_.values.size(); value++) {
     const std::string& text = lists_.values[value].text;
     if (totalFunctionOf(text).empty()) continue;

@@ -6,11 +6,11 @@
 #include <type_traits>
 
 #include "hostapi/formats/number.h"
+#include "hostapi/quoting.h"
 #include "hostapi/tokenizer.h"
 #include "mbcs/mbcs.h"
 #include "vantile/crosstab/words.h"
 #include "vantile/record/instance.h"
-#include "vantile/syntax/propertyvalues.h"
 
 namespace vn::crosstab {
 
@@ -100,7 +100,7 @@ std::string AttributeRewriter::rewriteExpression(std::string_view text, bool rep
     } else if (column > substitution_.rowColumnCount) {
       result += "#" + std::to_string(column + substitution_.columnShift);
     } else if (token.kind == TokenKind::string && replacesPlaceholders && mbcs::find(token.text, '@') != mbcs::npos) {
-      result += quoteWithTildes(literalWithHeaders(seen), quoteAndTilde);
+      result += vm::quoteWithTildes(literalWithHeaders(seen), vm::quoteAndTilde);
     } else {
       result += tokens.slice(token.begin, token.end);
     }

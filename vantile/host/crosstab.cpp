@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "hostapi/quoting.h"
 #include "include/kqvne80.h"
 #include "platform/support/cstring.h"
 #include "platform/window/messages.h"
@@ -121,8 +122,9 @@ bool runCrosstabDialog(VnInstance& vantile) {
   if (!choices) return false;
 
   const auto& [columns, rows, values, sourceNames] = choices->texts;
-  const std::string lists = "vantile.crosstab.columns=" + quoteForStatement(columns) + " vantile.crosstab.rows=" + quoteForStatement(rows) +
-                            " vantile.crosstab.values=" + quoteForStatement(values);
+  const std::string lists = "vantile.crosstab.columns=" + vm::quoteForStatement(columns) +
+                            " vantile.crosstab.rows=" + vm::quoteForStatement(rows) +
+                            " vantile.crosstab.values=" + vm::quoteForStatement(values);
   if (!isDesignedFor(*choices, vantile) && !modify(vantile, lists).ok) return false;
 
   crosstab::Crosstab* const running = crosstab::runningCrosstabOf(vantile);

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "hostapi/quoting.h"
 #include "hostapi/testing/userlocale.h"
 #include "hostapi/text.h"
 #include "include/kqvne80.h"
@@ -21,7 +22,6 @@
 #include "vantile/render/printing/sheets.h"
 #include "vantile/render/testing/visibletexts.h"
 #include "vantile/syntax/ignoredvalues.h"
-#include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/testing/nestedfixture.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -70,10 +70,10 @@ class Crosstabs : public testing::Test {
            bandHeight +
            " table(column=(type=char(90) name=city dbname='city') column=(type=long name=sold dbname='sold') "
            "column=(type=char(30) name=qtr dbname='qtr') column=(type=decimal(2) name=amount dbname='amount') " +
-           lists.source + ") crosstab(band=foreground columns=" + quoteForStatement(lists.columns) +
-           " rows=" + quoteForStatement(lists.rows) + " values=" + quoteForStatement(lists.values) + ") text(band=header text='x' x='" +
-           unitsX(2) + look + " column(id=1 name=city x='" + unitsX(2) + look + " column(id=4 name=amount format='0.0' alignment='1' x='" +
-           unitsX(80) + look;
+           lists.source + ") crosstab(band=foreground columns=" + vm::quoteForStatement(lists.columns) +
+           " rows=" + vm::quoteForStatement(lists.rows) + " values=" + vm::quoteForStatement(lists.values) +
+           ") text(band=header text='x' x='" + unitsX(2) + look + " column(id=1 name=city x='" + unitsX(2) + look +
+           " column(id=4 name=amount format='0.0' alignment='1' x='" + unitsX(80) + look;
   }
 
   static std::string syntaxOf(VnWindow window) {
@@ -116,7 +116,7 @@ class Crosstabs : public testing::Test {
     std::string text;
     for (long row = 1; row <= shown->send(VNM_ROWCOUNT); row++) {
       for (const std::string& expression : expressions)
-        text += shown->describe("evaluate(" + quoteForStatement(expression) + ", " + std::to_string(row) + ")") + ",";
+        text += shown->describe("evaluate(" + vm::quoteForStatement(expression) + ", " + std::to_string(row) + ")") + ",";
       text.back() = ';';
     }
     return text;

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/quoting.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/parser.h"
 #include "vantile/props/lookup.h"
@@ -53,7 +54,7 @@ PropertyValue describeDefinitionProperty(const ResolvedProperty& property) {
 
   // These two are returned in quotes, ready to be used in a modify statement.
   const bool isVantilePointer = property.record == &vantile && entry.name == "pointer";
-  if (isVantilePointer || hasConstantAndExpression(entry, *holder)) return quoteWithTildes(*text, quoteAndTilde);
+  if (isVantilePointer || hasConstantAndExpression(entry, *holder)) return vm::quoteWithTildes(*text, vm::quoteAndTilde);
   return text;
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string>
 
+#include "hostapi/quoting.h"
 #include "hostapi/testing/userlocale.h"
 #include "vantile/expr/expression.h"
 #include "vantile/props/testing/propertyfixture.h"
@@ -67,7 +68,7 @@ TEST(Describe, ReturnsTheTypeOfAComputedField) {
       {"sal * 2", "number"}, {"name", "char(0)"}, {"today()", "date"}, {"now()", "time"}, {"datetime(today(), now())", "datetime"},
   };
   for (const auto& [expression, type] : cases) {
-    ASSERT_EQ(fixture.modify("total.expression=" + quoteForStatement(expression)), "done") << expression;
+    ASSERT_EQ(fixture.modify("total.expression=" + vm::quoteForStatement(expression)), "done") << expression;
     EXPECT_EQ(fixture.describe("total.coltype"), type) << expression;
   }
 }
@@ -116,7 +117,7 @@ TEST(Describe, CodeTableIncludesTheEntriesThatTheApplicationHasSet) {
 TEST(Describe, SqlSelectIsWhatTheDatabaseReceives) {
   const PropertyFixture fixture(staffDefinition);
   const std::string structured = R"(KQSELECT(TABLE(NAME="emp") COLUMN(NAME="emp.name")))";
-  ASSERT_EQ(fixture.modify("vantile.table.select=" + quoteForStatement(structured)), "done");
+  ASSERT_EQ(fixture.modify("vantile.table.select=" + vm::quoteForStatement(structured)), "done");
   EXPECT_EQ(fixture.describe("vantile.table.select"), structured);
   EXPECT_EQ(fixture.describe("vantile.table.sqlselect"), "SELECT emp.name FROM emp");
 }

@@ -19,7 +19,6 @@
 #include "vantile/record/messages.h"
 #include "vantile/render/layout/layoutcache.h"
 #include "vantile/rows/store/view.h"
-#include "vantile/syntax/propertyvalues.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/input/previewmode.h"
 #include "vantile/window/painting/timer.h"
@@ -191,21 +190,6 @@ ModifyResult modify(VnInstance& vantile, std::string_view statements) {
   if (modification.effects != Effects::none) applyEffects(modification, timerBefore);
   if (ok) return {};
   return {.ok = false, .errorOffset = errorOffset, .message = syntaxErrorMessage(statements, errorOffset)};
-}
-
-std::string quoteForStatement(std::string_view text) {
-  std::string quoted;
-  for (const char c : quoteWithTildes(text, quoteAndTilde)) {
-    if (c == '\n')
-      quoted += "~n";
-    else if (c == '\r')
-      quoted += "~r";
-    else if (c == '\t')
-      quoted += "~t";
-    else
-      quoted += c;
-  }
-  return quoted;
 }
 
 }  // namespace vn

@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/quoting.h"
 #include "vantile/props/lookup.h"
 #include "vantile/props/testing/propertyfixture.h"
 #include "vantile/syntax/testing/samplefiles.h"

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "hostapi/quoting.h"
 #include "vantile/expr/expression.h"
 #include "vantile/props/testing/propertyfixture.h"
 
@@ -48,7 +49,7 @@ TEST(NestedExpressions, FieldThatRefersToItselfIsPaintedAndEvaluated) {
   for (const std::string& expression : expressions) {
     SCOPED_TRACE(expression.substr(0, 100));
     PropertyFixture fixture(definitionWithChain("", 0));
-    ASSERT_EQ(fixture.modify("f0.expression=" + quoteForStatement(expression)), "done");
+    ASSERT_EQ(fixture.modify("f0.expression=" + vm::quoteForStatement(expression)), "done");
     EXPECT_TRUE(fixture.matchesFreshPainting());
     EXPECT_EQ(fixture.describe("evaluate('isnull(f0) or not isnull(f0)', 1)"), "true");
   }

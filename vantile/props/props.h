@@ -27,7 +27,4 @@ struct ModifyResult {
 // that fails changes nothing and ends the list; the statements before it stay in effect. May throw VantileGone.
 ModifyResult modify(VnInstance& vantile, std::string_view statements);
 
-// Returns the text as a quoted string that can be used as a value in a modify statement.
-std::string quoteForStatement(std::string_view text);
-
 }  // namespace vn

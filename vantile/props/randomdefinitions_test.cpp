@@ -18,6 +18,7 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/quoting.h"
 #include "hostapi/testing/userlocale.h"
 #include "include/kqvne80info.h"
 #include "platform/testing/seededruns.h"
@@ -425,7 +426,7 @@ void paintAndDescribe(const PropertyFixture& fixture, RandomSource& random) {
   const VnObject* const object = name.find('.') == name.npos ? fixture.vantile().findObject(name) : nullptr;
   if (object) expectAllAttributesDescribed(fixture, name, keywordsOf(object));
   expectAllAttributesDescribed(fixture, "vantile", vantileKeywords());
-  fixture.describe("evaluate(" + quoteForStatement(expand("{expression}", fixture.vantile(), random)) + ", 1)");
+  fixture.describe("evaluate(" + vm::quoteForStatement(expand("{expression}", fixture.vantile(), random)) + ", 1)");
 
   const std::string data = fixture.describe("vantile.syntax.data");
   expectSyntaxCompiles(fixture.describe("vantile.syntax") + (data == "?" ? "" : data));

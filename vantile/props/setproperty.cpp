@@ -10,11 +10,11 @@
 #include <variant>
 #include <vector>
 
+#include "hostapi/quoting.h"
 #include "mbcs/mbcs.h"
 #include "vantile/crosstab/crosstab.h"
 #include "vantile/expr/expression.h"
 #include "vantile/props/modification.h"
-#include "vantile/props/props.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/painting/graphs/graphcache.h"
@@ -42,7 +42,7 @@ bool takesList(const PropertyEntry& entry) {
 bool parseAndAssign(VnInstance& vantile, const PropertyEntry& entry, Record& record, std::string_view text) {
   // A statement may put link arguments in parentheses like any other list, but a definition gives them without.
   if (entry.hasType<VnLinkArguments>() && text.starts_with('(') && text.ends_with(')')) text = text.substr(1, text.size() - 2);
-  return assignProperty(vantile, entry, record, isQuoted(entry) ? quoteForStatement(text) : std::string(text));
+  return assignProperty(vantile, entry, record, isQuoted(entry) ? vm::quoteForStatement(text) : std::string(text));
 }
 
 // Returns whether the number that was just stored is compatible with the rest of the definition.

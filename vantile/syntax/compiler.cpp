@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/quoting.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/parser.h"
 #include "vantile/record/messages.h"
@@ -51,7 +52,7 @@ void renewExpressions(VnInstance& vantile, const PropertyTable& table, Record& r
     const PropertyEntry& property = table.entries()[index];
     const auto value = property.hasType<std::vector<VnColumn>>() ? std::nullopt : formatProperty(vantile, property, record);
     if (!value || mbcs::lower(*value).find(mbcs::lower(name)) == std::string::npos) continue;
-    assignProperty(vantile, property, record, isQuoted(property) ? quoteWithTildes(*value, quoteAndTilde) : *value);
+    assignProperty(vantile, property, record, isQuoted(property) ? vm::quoteWithTildes(*value, vm::quoteAndTilde) : *value);
   }
 }
 

@@ -7,13 +7,13 @@
 #include <string_view>
 #include <utility>
 
+#include "hostapi/quoting.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/nameresolver.h"
 #include "vantile/expr/parser.h"
 #include "vantile/record/columns.h"
 #include "vantile/syntax/propertylist.h"
-#include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/wordchoices.h"
 #include "vantile/syntax/writer.h"
 
@@ -146,11 +146,11 @@ bool parseUpdateArgument(SyntaxContext& context, VnUpdateArgument& argument) {
 }
 
 std::string formatUpdateArgument(const VnUpdateArgument& argument) {
-  std::string text = "( " + quoteWithTildes(argument.name) + ", ";
+  std::string text = "( " + vm::quoteWithTildes(argument.name) + ", ";
   text += wordFor(updateKindWords, argument.kind);
   if (argument.kind == VnUpdateArgument::Kind::unused) return text + ")";
 
-  text += "=(" + quoteWithTildes(argument.expression ? argument.expression->source : argument.source);
+  text += "=(" + vm::quoteWithTildes(argument.expression ? argument.expression->source : argument.source);
   if (argument.kind == VnUpdateArgument::Kind::column) {
     text.append(", ").append(wordFor(versionWords, argument.version));
     text.append(", ").append(wordFor(directionWords, argument.direction));
@@ -308,7 +308,7 @@ bool parseValue(SyntaxContext& context, const PropertyEntry&, VnGroupBy& by) {
 
 std::string formatValue(const VnInstance&, const PropertyEntry&, const VnGroupBy& by) {
   std::string text = "(";
-  for (const AnyAttr& key : by.keys) text += quoteWithTildes(key->source) + " ";
+  for (const AnyAttr& key : by.keys) text += vm::quoteWithTildes(key->source) + " ";
   return text + " )";
 }
 
@@ -334,7 +334,7 @@ std::string formatValue(const VnInstance&, const PropertyEntry&, const VnNestArg
   std::string text;
   for (const AnyAttr& value : arguments.values) {
     text += text.empty() ? "(" : ",";
-    text += "(" + quoteWithTildes(value->source) + ")";
+    text += "(" + vm::quoteWithTildes(value->source) + ")";
   }
   return text.empty() ? text : text + ")";
 }
@@ -391,7 +391,7 @@ std::string formatValue(const VnInstance&, const PropertyEntry& property, const 
   for (std::size_t index = 0; index < texts.size(); ++index) {
     text += property.name;
     if (index > 0) text += "(" + std::to_string(index) + ")";
-    text += "=" + quoteWithTildes(texts[index]) + " ";
+    text += "=" + vm::quoteWithTildes(texts[index]) + " ";
   }
   return text;
 }
@@ -404,7 +404,7 @@ std::string formatValue(const VnInstance&, const PropertyEntry&, const std::vect
   std::string text;
   for (const VnRetrieveArgument& argument : arguments) {
     text += text.empty() ? "(" : ", ";
-    text += "(" + quoteWithTildes(argument.name, quoteAndTilde) + ", ";
+    text += "(" + vm::quoteWithTildes(argument.name, vm::quoteAndTilde) + ", ";
     text += wordFor(argument.isList ? listArgumentWords : singleArgumentWords, argument.type);
     text += ")";
   }

@@ -16,9 +16,9 @@
 #include "hostapi/formats/decimal.h"
 #include "hostapi/formats/isodate.h"
 #include "hostapi/formats/number.h"
+#include "hostapi/quoting.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/datacolumn.h"
-#include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
 
@@ -147,7 +147,7 @@ bool parseDataRows(SyntaxContext& context) {
 
 std::string dataLiteral(const Cell& item, VnValueType type) {
   if (item.isNull()) return "null";
-  if (type == VnValueType::character) return quoteWithTildes(item.text());
+  if (type == VnValueType::character) return vm::quoteWithTildes(item.text());
   if (item.isDecimal()) return item.decimal().toString();
   if (isNumericType(type)) return numberLiteral(item.number());
   if (isDateTimeType(type)) return dateTimeLiteral(item.dateTime(), type);

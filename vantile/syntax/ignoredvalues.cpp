@@ -7,6 +7,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "hostapi/quoting.h"
 #include "hostapi/text.h"
 #include "vantile/expr/expression.h"
 #include "vantile/record/columns.h"
@@ -116,7 +117,7 @@ class IgnoredValueCollector {
 
       if (owner == Owner::settings && awaitsColumnOfKey(*text)) continue;
 
-      const std::string value = isQuoted(property) ? quoteWithTildes(*text, quoteAndTilde) : *text;
+      const std::string value = isQuoted(property) ? vm::quoteWithTildes(*text, vm::quoteAndTilde) : *text;
       if (const std::string error = errorIn(property, value); !error.empty())
         lines_.push_back(label + ": " + property.name + "=" + withVisibleTabs(value) + ": " + error);
     }
@@ -139,7 +140,7 @@ class IgnoredValueCollector {
   void addIfNestedTooDeeply(const VnCompute& field) {
     const ExpressionPtr expression = field.expression ? field.expression->expression : nullptr;
     if (expression && nesting_.levelsOf(*expression) >= maxExpressionDepth)
-      lines_.push_back(labelOf(field) + ": expression=" + quoteWithTildes(field.expression->source, quoteAndTilde) + ": " +
+      lines_.push_back(labelOf(field) + ": expression=" + vm::quoteWithTildes(field.expression->source, vm::quoteAndTilde) + ": " +
                        message(Message::fieldNestedTooDeeply));
   }
 

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <string>
 
+#include "hostapi/quoting.h"
 #include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
@@ -116,7 +117,7 @@ std::string mistakeIn(const SyntaxContext& context, const PropertyEntry& propert
     return parseProperty(valueContext, property, nullptr);
   };
   if (isValid(std::string(value.text))) return name + " must have no quotes";
-  return name + (isValid("(" + quoteWithTildes(value.text) + ")") ? " needs parentheses" : " cannot have this value");
+  return name + (isValid("(" + vm::quoteWithTildes(value.text) + ")") ? " needs parentheses" : " cannot have this value");
 }
 
 // Explains why a list of properties ends before a token that is no keyword.

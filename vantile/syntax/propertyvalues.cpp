@@ -218,20 +218,4 @@ bool hasDefaultValue(const PropertyEntry& property, const Record& record) {
   });
 }
 
-std::string quoteWithTildes(std::string_view text, std::string_view escaped) {
-  std::string quoted = "\"";
-  if (text.find_first_of(escaped) == std::string_view::npos) {
-    quoted += text;
-  } else {
-    for (std::size_t offset = 0; offset < text.size();) {
-      const std::size_t size = mbcs::charSize(text, offset);
-      if (size == 1 && escaped.find(text[offset]) != std::string_view::npos) quoted += '~';
-      quoted += text.substr(offset, size);
-      offset += size;
-    }
-  }
-  quoted += '"';
-  return quoted;
-}
-
 }  // namespace vn

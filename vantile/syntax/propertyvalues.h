@@ -35,11 +35,4 @@ bool isQuoted(const PropertyEntry& property);
 // Returns whether the property is a scalar that has its default value.
 bool hasDefaultValue(const PropertyEntry& property, const Record& record);
 
-// Inside a quoted string a tilde escapes the next character. Most strings of the written syntax escape all three of these characters.
-constexpr std::string_view quoteTildeAndBackslash = "\"~\\";
-constexpr std::string_view quoteAndTilde = "\"~";
-
-// Returns the text between double quotes, with a tilde before each of the `escaped` characters. Double-byte characters are copied whole.
-std::string quoteWithTildes(std::string_view text, std::string_view escaped = quoteTildeAndBackslash);
-
 }  // namespace vn

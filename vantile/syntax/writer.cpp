@@ -3,6 +3,7 @@
 #include <string_view>
 #include <variant>
 
+#include "hostapi/quoting.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/syntax/compoundvalues.h"
@@ -28,7 +29,8 @@ void writeProperty(std::string& out, const VnInstance& vantile, const PropertyEn
   auto value = formatProperty(vantile, property, record, ColumnNumbers::written);
   if (!value && !isMandatory) return;
   if (isQuoted(property))
-    value = quoteWithTildes(value.value_or(""), options.has(PropertyFlag::plainBackslashes) ? quoteAndTilde : quoteTildeAndBackslash);
+    value = vm::quoteWithTildes(value.value_or(""),
+                                options.has(PropertyFlag::plainBackslashes) ? vm::quoteAndTilde : vm::quoteTildeAndBackslash);
 
   for (const char c : std::string_view(options.writePattern)) {
     if (c == '@')

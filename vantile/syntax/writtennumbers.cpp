@@ -7,9 +7,9 @@
 #include <utility>
 
 #include "hostapi/formats/number.h"
+#include "hostapi/quoting.h"
 #include "hostapi/tokenizer.h"
 #include "vantile/record/columns.h"
-#include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
 
@@ -66,7 +66,7 @@ void WrittenNumbers::operator()(VnLinkArguments& arguments) const {
     (*this)(argument.value);
     isChanged |= argument.value != before;
     if (!source.empty()) source += "|";
-    source += argument.name + "=" + quoteWithTildes(argument.value->source, quoteAndTilde);
+    source += argument.name + "=" + vm::quoteWithTildes(argument.value->source, vm::quoteAndTilde);
   }
   if (isChanged) arguments.source = std::move(source);
 }

@@ -13,7 +13,8 @@
 #include "richtext/control/operations/designer.h"
 #include "richtext/control/operations/editing.h"
 #include "richtext/control/operations/files.h"
-#include "richtext/control/operations/view.h"
+#include "richtext/control/operations/preview.h"
+#include "richtext/control/operations/scrolling.h"
 #include "richtext/control/panes.h"
 
 namespace richtext::control {

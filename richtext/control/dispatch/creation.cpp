@@ -19,7 +19,7 @@
 #include "richtext/control/operations/bars.h"
 #include "richtext/control/operations/editing.h"
 #include "richtext/control/operations/files.h"
-#include "richtext/control/operations/view.h"
+#include "richtext/control/operations/pages.h"
 #include "richtext/control/panes.h"
 
 namespace richtext::control {

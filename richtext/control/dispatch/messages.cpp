@@ -16,8 +16,10 @@
 #include "richtext/control/operations/designer.h"
 #include "richtext/control/operations/editing.h"
 #include "richtext/control/operations/files.h"
+#include "richtext/control/operations/pages.h"
+#include "richtext/control/operations/preview.h"
+#include "richtext/control/operations/scrolling.h"
 #include "richtext/control/operations/selection.h"
-#include "richtext/control/operations/view.h"
 #include "richtext/control/panes.h"
 
 namespace richtext::control {
@@ -138,7 +140,7 @@ const TextMessageTable editingMessages{
     toEngine(RTCM_CANUNDO, msg::canUndo.number),
     on(RTCM_GOTO,
        [](Control& control, int column, int line) {
-         control.typingPlace.functionSelects();
+         control.typingPlace.functionSelectsPlace();
          return send(control.engine, msg::goTo, column, line);
        }),
     toEngine(RTCM_SETSTYLE, msg::setStyleAndColor.number),

@@ -8,7 +8,7 @@
 #include "richtext/control/events.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/operations/files.h"
-#include "richtext/control/operations/view.h"
+#include "richtext/control/operations/pages.h"
 
 namespace richtext::control {
 namespace {

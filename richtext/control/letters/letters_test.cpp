@@ -28,8 +28,8 @@
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/letters/testing/letterfixture.h"
+#include "richtext/control/operations/pages.h"
 #include "richtext/control/operations/selection.h"
-#include "richtext/control/operations/view.h"
 #include "richtext/control/testing/dialogsteps.h"
 #include "richtext/control/tools/iconbar.h"
 

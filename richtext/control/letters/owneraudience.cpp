@@ -13,8 +13,8 @@
 #include "richtext/control/boundrows.h"
 #include "richtext/control/fieldedit.h"
 #include "richtext/control/fields.h"
+#include "richtext/control/operations/pages.h"
 #include "richtext/control/operations/selection.h"
-#include "richtext/control/operations/view.h"
 #include "richtext/control/panes.h"
 
 namespace richtext::control {
@@ -56,14 +56,14 @@ class OwnerAudience : public Audience {
         notifyMouse(VNN_DOUBLECLICKED, caretPoint(), noColumn);
         break;
       case Notification::leftDown:
-        control_.typingPlace.userChooses();
+        control_.typingPlace.userChoosesPlace();
         break;
       case Notification::leftUp:
-        control_.typingPlace.userChooses();
+        control_.typingPlace.userChoosesPlace();
         notifyClick();
         break;
       case Notification::rightDown:
-        control_.typingPlace.userChooses();
+        control_.typingPlace.userChoosesPlace();
         notifyMouse(VNN_RIGHTBUTTONDOWN, send(control_.engine, msg::notifiedPoint), columnAtCaret());
         break;
       case Notification::fieldActivated:
@@ -103,7 +103,7 @@ class OwnerAudience : public Audience {
     if (movesCaret(key, shiftState)) {
       // A stored text can hide the line of its field, which refuses keys until the user moves.
       if (key != platform::VK_ESCAPE) closeFieldEdit(control_);
-      control_.typingPlace.userChooses();
+      control_.typingPlace.userChoosesPlace();
     }
     return control_.typingPlace.refusesKeys() && changesText(key) ? refuseKey() : 0;
   }

@@ -26,7 +26,8 @@
 #include "richtext/control/letters/owneraudience.h"
 #include "richtext/control/messagetable.h"
 #include "richtext/control/operations/files.h"
-#include "richtext/control/operations/view.h"
+#include "richtext/control/operations/pages.h"
+#include "richtext/control/operations/preview.h"
 #include "richtext/control/panes.h"
 
 extern "C" {

@@ -15,7 +15,8 @@
 #include "richtext/control/letters/sourcerows.h"
 #include "richtext/control/messagetable.h"
 #include "richtext/control/operations/files.h"
-#include "richtext/control/operations/view.h"
+#include "richtext/control/operations/preview.h"
+#include "richtext/control/operations/scrolling.h"
 
 namespace richtext::control {
 namespace {

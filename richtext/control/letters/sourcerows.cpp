@@ -196,7 +196,7 @@ void SourceRows::showCurrentRow() {
       fillComputes();
     }
   });
-  if (heldField && !fields.idAtCaret()) control_.typingPlace.functionTakesAway();
+  if (heldField && !fields.idAtCaret()) control_.typingPlace.functionRemovesPlace();
 
   if (!send(control_.engine, msg::isPreviewing)) return;
   send(control_.engine, msg::paginate, nullptr);
@@ -294,7 +294,7 @@ void SourceRows::fill(const std::string& name, const ShownText& shown) {
 }
 
 void refuseKeysForFormerRow(Control& control) {
-  if (Fields(control.engine).idAtCaret()) control.typingPlace.functionTakesAway();
+  if (Fields(control.engine).idAtCaret()) control.typingPlace.functionRemovesPlace();
 }
 
 int bindRows(Control& control, Window source) {

@@ -11,8 +11,9 @@
 #include "richtext/control/fieldedit.h"
 #include "richtext/control/messagetable.h"
 #include "richtext/control/operations/bars.h"
+#include "richtext/control/operations/pages.h"
 #include "richtext/control/operations/pointer.h"
-#include "richtext/control/operations/view.h"
+#include "richtext/control/operations/preview.h"
 #include "richtext/control/panes.h"
 #include "richtext/control/tools/iconbar.h"
 

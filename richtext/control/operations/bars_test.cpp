@@ -8,7 +8,7 @@
 #include "platform/testing/seededruns.h"
 #include "platform/window/input.h"
 #include "richtext/control/operations/attributes.h"
-#include "richtext/control/operations/view.h"
+#include "richtext/control/operations/preview.h"
 #include "richtext/control/panes.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"

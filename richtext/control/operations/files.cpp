@@ -9,8 +9,8 @@
 #include "richtext/control/fields.h"
 #include "richtext/control/messagetable.h"
 #include "richtext/control/operations/designer.h"
+#include "richtext/control/operations/pages.h"
 #include "richtext/control/operations/pointer.h"
-#include "richtext/control/operations/view.h"
 
 namespace richtext::control {
 namespace {

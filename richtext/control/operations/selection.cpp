@@ -16,7 +16,7 @@ struct ScriptSearch {
 
 // The user goes on with what a function selects for him.
 void beginSelection(Control& control) {
-  control.typingPlace.functionSelects();
+  control.typingPlace.functionSelectsPlace();
   focusText(control);
 }
 
@@ -40,7 +40,7 @@ int searchWith(Control& control, const std::string& pattern, int options) {
   const SearchResult result = send(control.engine, msg::find, options, pattern.c_str());
   if (result != SearchResult::found) return result == SearchResult::notFound ? 0 : failed;
 
-  control.typingPlace.functionSelects();
+  control.typingPlace.functionSelectsPlace();
   return lengthOfMatch(control, pattern, options);
 }
 
@@ -131,7 +131,7 @@ int selectText(Control& control, LinePosition from, LinePosition to) {
     to.column = std::min(to.column, lengthOf(to.line));
   }
 
-  control.typingPlace.functionSelects();
+  control.typingPlace.functionSelectsPlace();
   if (!send(control.engine, msg::goTo, from.column - 1, from.line - 1)) return failed;
   if (onlyMoves) return succeeded;
   return selectRange(control, to.line == from.line ? to.column - from.column + 1 : to.column, to.line - from.line);

@@ -9,8 +9,10 @@
 #include "richtext/control/letters/sourcerows.h"
 #include "richtext/control/operations/editing.h"
 #include "richtext/control/operations/files.h"
+#include "richtext/control/operations/pages.h"
+#include "richtext/control/operations/preview.h"
+#include "richtext/control/operations/scrolling.h"
 #include "richtext/control/operations/selection.h"
-#include "richtext/control/operations/view.h"
 #include "richtext/control/script/binding.h"
 
 using namespace richtext;
@@ -203,7 +205,7 @@ RTC_FUNCTION(rtcInputFieldChangeData, integerResult, [](Control& control, std::s
 
 RTC_FUNCTION(rtcInputFieldLocate, textOrNullResult, [](Control& control, Code where, std::optional<std::string> name) {
   if (const auto location = decode(locationsByCode, where)) {
-    control.typingPlace.functionSelects();
+    control.typingPlace.functionSelectsPlace();
     Fields(control.engine).locate(*location, name);
   }
   return nameAtCaret(control);

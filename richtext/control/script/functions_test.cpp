@@ -10,7 +10,7 @@
 #include "platform/files/testing/fulldisk.h"
 #include "platform/window/clipboard.h"
 #include "richtext/control/operations/attributes.h"
-#include "richtext/control/operations/view.h"
+#include "richtext/control/operations/pages.h"
 #include "richtext/control/panes.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/scriptcalls.h"

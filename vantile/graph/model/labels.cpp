@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "hostapi/formats/arithmetic.h"
+#include "hostapi/quoting.h"
 #include "mbcs/mbcs.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/expr/exactnumber.h"
@@ -12,7 +13,6 @@
 #include "vantile/graph/model/data.h"
 #include "vantile/rows/ordering/accumulators.h"
 #include "vantile/syntax/compiler.h"
-#include "vantile/syntax/propertyvalues.h"
 
 namespace vn::graph {
 
@@ -134,8 +134,8 @@ std::string columnSyntax(const FactColumn& column, const Graph& graph) {
 }
 
 std::string fieldSyntax(const TextFormat& text, std::string_view name) {
-  return std::string(fieldStart) + " format=" + quoteWithTildes(text.displayFormat) + " expression=" + quoteWithTildes(text.expression) +
-         " name=" + std::string(name) + std::string(fieldEnd);
+  return std::string(fieldStart) + " format=" + vm::quoteWithTildes(text.displayFormat) +
+         " expression=" + vm::quoteWithTildes(text.expression) + " name=" + std::string(name) + std::string(fieldEnd);
 }
 
 bool isDefaultFormat(std::string_view displayFormat) {

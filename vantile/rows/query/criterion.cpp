@@ -5,10 +5,10 @@
 
 #include "hostapi/formats/localesettings.h"
 #include "hostapi/formats/number.h"
+#include "hostapi/quoting.h"
 #include "hostapi/text.h"
 #include "hostapi/tokenizer.h"
 #include "vantile/record/columns.h"
-#include "vantile/syntax/propertyvalues.h"
 
 namespace vn {
 
@@ -99,7 +99,7 @@ bool takeValueList(Tokenizer& tokens, VnValueType type, Criterion& criterion) {
 }
 
 std::string inQuotes(std::string_view text) {
-  return text.find_first_of("'~") == text.npos ? "'" + std::string(text) + "'" : quoteWithTildes(text, quoteAndTilde);
+  return text.find_first_of("'~") == text.npos ? "'" + std::string(text) + "'" : vm::quoteWithTildes(text, vm::quoteAndTilde);
 }
 
 // Returns the name if the text is exactly ":name", otherwise an empty text.

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "hostapi/quoting.h"
 #include "vantile/expr/opcode.h"
 #include "vantile/storage/image/offsets.h"
 #include "vantile/syntax/compoundvalues.h"
@@ -66,7 +67,7 @@ void FieldReader::readProperty(std::string& out, const Block& block, const Field
   if (*value == property.defaultValue && !isDefaultWritten) return;
 
   const std::string text = formatScalar(anyVantile_, property, *value);
-  append(isQuoted(property) ? quoteWithTildes(text) : text);
+  append(isQuoted(property) ? vm::quoteWithTildes(text) : text);
 }
 
 // Returns nullopt for a clear bit of an enumeration, which says nothing about the value.
@@ -102,16 +103,16 @@ std::string FieldReader::referencedValue(const Block& block, const Field& field)
   if (property.hasType<std::string>() || property.hasType<VnLinkArguments>()) {
     const bool isLink = property.hasType<VnLinkArguments>();
     const std::string text = isLink ? linkArguments(block, field.offset).source : std::string(block.text(field.offset));
-    return isQuoted(property) ? quoteWithTildes(text) : text;
+    return isQuoted(property) ? vm::quoteWithTildes(text) : text;
   }
 
   const Block target = block.follow(field.offset);
-  if (property.hasType<VnSortList>() || property.hasType<VnGroupSort>()) return quoteWithTildes(sortText(target));
+  if (property.hasType<VnSortList>() || property.hasType<VnGroupSort>()) return vm::quoteWithTildes(sortText(target));
   if (property.hasType<VnNestArguments>()) return formatValue(anyVantile_, property, nestArguments(target));
   if (property.hasType<std::vector<VnRetrieveArgument>>()) return formatValue(anyVantile_, property, retrieveArguments(target));
   if (property.hasType<std::vector<VnUpdateArgument>>()) return formatValue(anyVantile_, property, updateArguments(target));
   return property.visitMember([&]<class T>(T Record::*) -> std::string {
-    if constexpr (std::is_base_of_v<VnAttr, T>) return quoteWithTildes(uncompiled<T>(target)->source);
+    if constexpr (std::is_base_of_v<VnAttr, T>) return vm::quoteWithTildes(uncompiled<T>(target)->source);
     blocks_.fail();
     return {};
   });

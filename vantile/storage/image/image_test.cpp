@@ -13,6 +13,7 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/quoting.h"
 #include "platform/files/file.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/expr/operations/table.h"
@@ -203,7 +204,7 @@ std::string callOf(const Operation& function) {
 }
 
 std::string computeStatement(std::string_view expression) {
-  return "compute(band=detail" + position + "expression=" + quoteWithTildes(expression) + ")";
+  return "compute(band=detail" + position + "expression=" + vm::quoteWithTildes(expression) + ")";
 }
 
 // The 15 types of objects, the edit styles, a SELECT with arguments, and data rows of every type.

@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostapi/quoting.h"
 #include "vantile/record/columns.h"
 #include "vantile/storage/image/fieldreader.h"
 #include "vantile/storage/image/image.h"
@@ -19,7 +20,6 @@
 #include "vantile/storage/values.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/syntax/compoundvalues.h"
-#include "vantile/syntax/propertyvalues.h"
 
 namespace vn::image {
 
@@ -166,7 +166,7 @@ class ImageReader {
     if (richText_) {
       const std::string_view document = documentOffset != 0 ? richText_->text(documentOffset) : "";
       text_ += name + "(height=" + std::to_string(band.get<std::int32_t>(band_record::height));
-      text_ += " text=" + quoteWithTildes(document) + ")\n";
+      text_ += " text=" + vm::quoteWithTildes(document) + ")\n";
     } else {
       readStatement(name, band, layouts().band);
     }
@@ -191,7 +191,7 @@ class ImageReader {
       readBehind(group, group_record::breakKeys.entry(keyCount), layouts().newerOfGroup);
       text_ += "by=(";
       for (std::size_t i = 0; i < keyCount; ++i)
-        text_ += quoteWithTildes(fields_.keyText(group.follow(group_record::breakKeys.entry(i)))) + " ";
+        text_ += vm::quoteWithTildes(fields_.keyText(group.follow(group_record::breakKeys.entry(i)))) + " ";
       text_ += "))\n";
     }
   }
@@ -257,8 +257,8 @@ class ImageReader {
     using table_record::Source;
     const auto source = table.get<Source>(table_record::source);
     if (source == Source::unbound) text_ += "unbound=\"yes\" ";
-    if (source == Source::select) text_ += "retrieve=" + quoteWithTildes(sqlOf(table)) + " ";
-    if (source == Source::procedure) text_ += "procedure=" + quoteWithTildes(sqlOf(table)) + " ";
+    if (source == Source::select) text_ += "retrieve=" + vm::quoteWithTildes(sqlOf(table)) + " ";
+    if (source == Source::procedure) text_ += "procedure=" + vm::quoteWithTildes(sqlOf(table)) + " ";
   }
 
   // Puts the names of the retrieval arguments back in the places of their marks.

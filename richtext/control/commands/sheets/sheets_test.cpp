@@ -13,7 +13,7 @@
 #include "richtext/control/fields.h"
 #include "richtext/control/operations/designer.h"
 #include "richtext/control/operations/editing.h"
-#include "richtext/control/operations/view.h"
+#include "richtext/control/operations/pages.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"
 

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <string_view>
 
+#include "hostapi/quoting.h"
 #include "mbcs/mbcs.h"
 #include "platform/support/cstring.h"
 #include "richtext/control/audience.h"
@@ -12,7 +13,8 @@
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
 #include "richtext/control/operations/designer.h"
-#include "richtext/control/operations/view.h"
+#include "richtext/control/operations/pages.h"
+#include "richtext/control/operations/preview.h"
 
 namespace richtext::control {
 namespace {
@@ -54,16 +56,6 @@ constexpr FlagProperty flagProperties[] = {
     {multiLine, ".multiline=", "yes", "no"},
     {fixedWidth, ".width.autosize=", "no", "yes"},
 };
-
-// Returns the text as a value for vnModify, in which a tilde escapes a quote or a tilde.
-std::string quoteForModify(std::string_view text) {
-  std::string quoted = "\"";
-  for (std::size_t offset = 0; offset < text.size(); offset += mbcs::charSize(text, offset)) {
-    if (text[offset] == '"' || text[offset] == '~') quoted += '~';
-    quoted += text.substr(offset, mbcs::charSize(text, offset));
-  }
-  return quoted + '"';
-}
 
 std::optional<std::string> expressionInVantile(VnWindow vantile, const std::string& name) {
   for (VnEntry* compute = vnrte_first_compute(vantile); compute; compute = vnrte_next_compute(compute)) {
@@ -143,7 +135,7 @@ class ControlStore : public SettingsStore {
 
   void setPointer(const std::string& name) override {
     control_.window.sendMessage(RTCM_SETPOINTER, 0, pack(name.c_str()));
-    if (control_.inVantile) vnModify(vantile(), ("vantile.pointer=" + quoteForModify(name)).c_str());
+    if (control_.inVantile) vnModify(vantile(), ("vantile.pointer=" + vm::quoteForStatement(name)).c_str());
   }
 
   FieldSettings field(const std::string& name) override {
@@ -183,6 +175,7 @@ class ControlStore : public SettingsStore {
     if (hasNewWidth) statements += " " + field.name + ".width=" + std::to_string(field.width);
     if (!statements.empty()) vnModify(vantile(), statements.c_str());
   }
+
   std::uint32_t attribute(RtcAttributeId id) const { return std::uint32_t(control_.window.sendMessage(RTCM_GETATTRIBUTE, id)); }
 
   // Setting an attribute has side effects even if its value stays: the color of the fields, for one, turns their shading on.

@@ -1,4 +1,6 @@
 // The page of a control's document: its margins, its pages, and what a print makes of them.
+#include "richtext/control/operations/pages.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
@@ -8,7 +10,6 @@
 #include "platform/files/file.h"
 #include "platform/window/input.h"
 #include "richtext/control/letters/testing/letterfixture.h"
-#include "richtext/control/operations/view.h"
 
 namespace richtext::control {
 namespace {

@@ -1,10 +1,9 @@
 #pragma once
-// The operations that change what a control shows: scrolling, the current row, pages and margins, the preview, and header and footer.
+// The pages of a control's text: their margins and their paper, the width of the lines, and how many pages there are.
 
 #include <optional>
 
 #include "richtext/control/control.h"
-#include "richtext/control/operations/bars.h"
 
 namespace richtext::control {
 
@@ -18,6 +17,9 @@ void setMarginsOfNewText(Control& control);
 
 // Says that the text came with margins of its own, which later settings of the control leave as they are.
 void keepMarginsOfText(Control& control);
+
+// Gives the text the margins that have been set for the control since, unless it came with margins of its own.
+void updateMarginsOfText(Control& control);
 
 // Makes the text as wide as the window, if lines are wrapped and the control does not keep its width. The caret stays.
 void fitTextToWindow(Control& control);
@@ -55,33 +57,5 @@ int pageNumber(Control& control);
 
 // Returns the page of the caret within the current document, counted from 1.
 int caretPage(Control& control);
-
-// A negative number scrolls up.
-void scrollLines(Control& control, int lines);
-
-// These scroll by the height of the view, or turn a page of the preview, and go on to the neighboring row at the end of the document. They
-// return the current row, or 1 while no rows are shown.
-long scrollNextPage(Control& control);
-long scrollPriorPage(Control& control);
-
-// These return the current row, or `failed` while no rows are shown.
-long scrollNextRow(Control& control);
-long scrollPriorRow(Control& control);
-
-// Row 0 stands for the first. Returns `succeeded` or `failed`.
-int scrollToRow(Control& control, long row);
-
-// The bars are removed while the preview is open. The margins that the user sets in it become those of the document and of the control.
-void showPreview(Control& control, bool shows);
-
-// Makes a new text, or an open preview, take margins that were set for the control since.
-void followPageMargins(Control& control);
-
-// Whether the control has a bar. During the preview that is a bar which comes back when the preview is closed.
-bool hasBar(Control& control, Bar bar);
-void setBar(Control& control, Bar bar, bool shows);
-
-// Shows header and footer in place of the body, or the body again. Either closes the preview.
-void showHeaderAndFooter(Control& control, bool shows);
 
 }  // namespace richtext::control

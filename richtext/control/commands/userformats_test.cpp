@@ -9,7 +9,7 @@
 #include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
 #include "platform/window/input.h"
-#include "richtext/control/operations/view.h"
+#include "richtext/control/operations/preview.h"
 #include "richtext/control/panes.h"
 #include "richtext/control/testing/controlfixture.h"
 #include "richtext/control/testing/dialogsteps.h"
