@@ -12,6 +12,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations/rowoperations.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/attached.h"
 #include "vantile/storage/children.h"

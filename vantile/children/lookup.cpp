@@ -14,6 +14,7 @@
 #include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/dateformat.h"
 #include "vantile/rows/query/query.h"

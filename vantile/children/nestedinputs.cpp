@@ -10,6 +10,7 @@
 #include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/messages.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/store/rows.h"

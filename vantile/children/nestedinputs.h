@@ -8,7 +8,7 @@
 #include "hostapi/database/dbblock.h"
 #include "vantile/expr/evaluation.h"
 #include "vantile/record/instance.h"
-#include "vantile/rows/database/retrievesql.h"
+#include "vantile/rows/sql/retrievesql.h"
 
 namespace vn {
 

@@ -17,16 +17,19 @@
 #include "vantile/children/child.h"
 #include "vantile/children/lists.h"
 #include "vantile/children/nestedrows.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
+#include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
 #include "vantile/rows/store/groups.h"
 #include "vantile/rows/store/rows.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/storage/children.h"
 
 namespace vn {
@@ -418,7 +421,7 @@ void NestedLoader::reportFailure(const Place& place, Outcome outcome) {
   callOut([&] {
     const VnTable& table = *place.child.table;
     if (outcome == Outcome::columnsDiffer)
-      reportColumnMismatch(root_, *database, table, databaseColumns(table), sql_);
+      reportColumnMismatch(root_, *database, table, dataColumnsOf(table), sql_);
     else
       reportSelectError(root_, *database, reason, sql_);
   });

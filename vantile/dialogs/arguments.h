@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "vantile/record/instance.h"
-#include "vantile/rows/database/retrievesql.h"
+#include "vantile/rows/sql/retrievesql.h"
 
 namespace vn {
 

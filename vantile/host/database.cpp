@@ -11,6 +11,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/database/unsavedcolumns.h"
 #include "vantile/rows/database/update.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 
 using namespace vn;

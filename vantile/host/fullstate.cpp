@@ -12,6 +12,7 @@
 #include "vantile/record/livedocument.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/sentrows.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changeblob.h"
 #include "vantile/rows/transfer/changes.h"

@@ -16,6 +16,7 @@
 #include "vantile/html/actions.h"
 #include "vantile/props/props.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/transfer/changes.h"
 

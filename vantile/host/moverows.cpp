@@ -7,6 +7,7 @@
 #include "include/kqvne80.h"
 #include "vantile/host/withvantile.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 

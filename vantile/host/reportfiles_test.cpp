@@ -10,6 +10,7 @@
 #include "include/kqvne80.h"
 #include "platform/files/testing/fulldisk.h"
 #include "platform/storage/testing/storagetools.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/transfer/saveas.h"
 #include "vantile/storage/children.h"

@@ -12,6 +12,7 @@
 #include "platform/files/testing/fulldisk.h"
 #include "platform/storage/testing/storagetools.h"
 #include "vantile/host/storagehandle.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/storage/savedrows.h"

@@ -20,6 +20,7 @@
 #include "vantile/rows/operations/validation.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/navigation.h"

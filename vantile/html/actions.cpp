@@ -21,6 +21,7 @@
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"

@@ -10,6 +10,7 @@
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/compiler.h"
 #include "vantile/window/currentcell.h"

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "hostapi/testing/userlocale.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/store/row.h"
 
 namespace vn {

@@ -11,6 +11,7 @@
 
 #include "hostapi/formats/datetime.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/store/view.h"

@@ -23,6 +23,7 @@
 #include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/storage/crosstabrows.h"
 
 namespace vn {

@@ -13,6 +13,7 @@
 #include "platform/files/pagememory.h"
 #include "vantile/expr/exactnumber.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/cells.h"
 #include "vantile/storage/values.h"
 
 namespace vn {

@@ -9,6 +9,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/operations/rowoperations.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/storage/children.h"
 #include "vantile/storage/crosstabrows.h"
 

@@ -8,6 +8,7 @@
 #include "vantile/host/inspect/members.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/datacolumn.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/storage/values.h"
 #include "vantile/syntax/datastatement.h"

@@ -9,6 +9,7 @@
 #include "hostapi/tokenizer.h"
 #include "vantile/html/context/writecontext.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn::html {

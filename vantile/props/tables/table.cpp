@@ -11,7 +11,7 @@
 #include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/connection.h"
-#include "vantile/rows/database/querysql.h"
+#include "vantile/rows/database/selectstatement.h"
 #include "vantile/syntax/argumentreferences.h"
 #include "vantile/window/viewport/screentarget.h"
 

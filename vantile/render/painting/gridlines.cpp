@@ -11,6 +11,7 @@
 #include "vantile/render/appearance/appearance.h"
 #include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/render/texts/repeatedvalues.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {

@@ -14,6 +14,7 @@
 #include "vantile/render/painting/painters.h"
 #include "vantile/render/painting/textdrawing.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/store/sharing.h"
 
 namespace vn {
 

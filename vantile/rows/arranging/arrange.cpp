@@ -19,6 +19,7 @@
 #include "vantile/rows/ordering/radixsort.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/groups.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {

@@ -11,8 +11,8 @@
 #include "mbcs/mbcs.h"
 #include "vantile/record/messages.h"
 #include "vantile/record/objects.h"
-#include "vantile/rows/database/sqlliteral.h"
 #include "vantile/rows/derived.h"
+#include "vantile/rows/sql/sqlliteral.h"
 
 namespace vn {
 

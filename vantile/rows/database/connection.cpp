@@ -2,6 +2,7 @@
 
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {

@@ -12,8 +12,8 @@
 
 #include "platform/sqlserver/testing/testlistener.h"
 #include "platform/text/testing/scopedcodepage.h"
-#include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/update.h"
+#include "vantile/rows/sql/rowsql.h"
 #include "vantile/rows/testing/employeefixture.h"
 
 namespace vn {

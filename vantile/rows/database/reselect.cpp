@@ -10,12 +10,14 @@
 
 #include "platform/window/cursor.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
-#include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/sql/rowsql.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 

@@ -10,6 +10,7 @@
 #include "hostapi/database/dbnumber.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/datacolumn.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/rows/textvalue.h"
 
@@ -110,13 +111,6 @@ std::string describeMismatch(std::span<const DbColumnInfo> result, const VnTable
 
 }  // namespace
 
-std::vector<int> databaseColumns(const VnTable& table) {
-  std::vector<int> columns;
-  for (std::size_t i = 0; i < table.columns.size(); i++)
-    if (isDataColumn(table.columns[i])) columns.push_back(int(i) + 1);
-  return columns;
-}
-
 void noteColumnsOfSelect(VnTable& table) {
   if (table.outdatedSelect == table.retrieve) return;
   table.outdatedSelect = table.retrieve;
@@ -124,7 +118,7 @@ void noteColumnsOfSelect(VnTable& table) {
 }
 
 bool returnsDestroyedColumn(std::span<const DbColumnInfo> result, const VnTable& table) {
-  const std::vector<int> columns = databaseColumns(table);
+  const std::vector<int> columns = dataColumnsOf(table);
   const std::size_t countInFront = columns.empty() ? 0 : std::size_t(columns.back()) - 1;
   const bool hasLostColumn = std::ranges::any_of(std::span(table.columns).first(countInFront), [](const VnColumn& column) {
     return column.dropped && !column.compute && column.type.type != VnValueType::blob;

@@ -14,9 +14,6 @@
 
 namespace vn {
 
-// Returns the numbers, counted from 1, of the columns that appear in SELECT, INSERT and UPDATE statements.
-std::vector<int> databaseColumns(const VnTable& table);
-
 // Says into which column of the table a column of the result set goes, and how its values are converted.
 struct ColumnBinding {
   int column;

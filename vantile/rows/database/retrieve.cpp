@@ -11,12 +11,14 @@
 #include "platform/window/cursor.h"
 #include "platform/window/typeahead.h"
 #include "vantile/expr/aggregateslots.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/prompts.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/typingwindow.h"
 
@@ -119,7 +121,7 @@ std::optional<RetrieveTarget> bindRetrievedRows(std::span<const DbColumnInfo> re
 
   VnInstance& holder = derived ? derived->makeSourceFor(result) : vantile;
   VnTable& table = *holder.table;
-  auto bindings = derived ? bindWholeResult(result, table) : bindResult(result, table, databaseColumns(table));
+  auto bindings = derived ? bindWholeResult(result, table) : bindResult(result, table, dataColumnsOf(table));
   if (!bindings) return std::nullopt;
   return RetrieveTarget{derived ? viewOf(holder).rows : ownRows, std::move(*bindings), int(table.columns.size())};
 }
@@ -395,7 +397,7 @@ bool Retrieval::executeStatement() {
   auto target = bindRetrievedRows(database->columns(), vantile_, viewOf(vantile_).rows);
   if (!target) {
     database_ = {};
-    reportColumnMismatch(vantile_, *database, *vantile_.table, databaseColumns(*vantile_.table), sql_);
+    reportColumnMismatch(vantile_, *database, *vantile_.table, dataColumnsOf(*vantile_.table), sql_);
     return false;
   }
   bindings_ = std::move(target->bindings);

@@ -14,7 +14,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
-#include "vantile/rows/database/retrievesql.h"
+#include "vantile/rows/sql/retrievesql.h"
 #include "vantile/rows/store/rowslistener.h"
 
 namespace vn {

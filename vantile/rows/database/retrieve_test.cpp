@@ -9,7 +9,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/window/testing/person.h"
-#include "vantile/rows/database/replaceselect.h"
+#include "vantile/rows/database/selectstatement.h"
 #include "vantile/rows/database/update.h"
 #include "vantile/rows/testing/employeefixture.h"
 

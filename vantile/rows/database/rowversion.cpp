@@ -10,8 +10,8 @@
 
 #include "hostapi/text.h"
 #include "vantile/record/columns.h"
-#include "vantile/rows/database/resultbinding.h"
-#include "vantile/rows/database/rowsql.h"
+#include "vantile/record/datacolumn.h"
+#include "vantile/rows/sql/rowsql.h"
 
 namespace vn {
 
@@ -104,7 +104,7 @@ void forEachVersionPart(const VnTable& table, const Rows& rows, const Row& row, 
 
   std::optional<ValueHash> alwaysCompared;
   const int timestampColumn = timestampColumnOf(table);
-  for (const int number : databaseColumns(table)) {
+  for (const int number : dataColumnsOf(table)) {
     const Comparison comparison = comparisonOfColumn(table, number, timestampColumn);
     if (comparison == Comparison::never) continue;
 

@@ -4,6 +4,8 @@
 #include <utility>
 #include <vector>
 
+#include "vantile/rows/cells.h"
+
 namespace vn {
 
 namespace {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "hostapi/database/transaction.h"
-#include "vantile/rows/database/rowsql.h"
+#include "vantile/rows/sql/rowsql.h"
 
 namespace vn {
 

@@ -6,11 +6,12 @@
 
 #include "vantile/record/datacolumn.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/procedurecall.h"
-#include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/tablecolumns.h"
 #include "vantile/rows/initialvalues.h"
+#include "vantile/rows/sql/rowsql.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {

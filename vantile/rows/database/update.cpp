@@ -14,6 +14,7 @@
 #include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/database/updaterun.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {

@@ -3,33 +3,19 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <iterator>
 #include <string_view>
 #include <utility>
 #include <variant>
 
 #include "hostapi/database/driver.h"
-#include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/cells.h"
 #include "vantile/rows/database/procedurecall.h"
-#include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/database/tablecolumns.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
-
-namespace {
-
-// Returns the number of bytes to which the connection cuts long texts, or nullopt if it fetches them whole.
-std::optional<long> textLimitOf(Transaction& database) {
-  const vm::DbParm settings = vm::DbParm::parse(database.block().dbParm);
-  const vm::DbParm::Entry* const limit = settings.find("DBTextLimit");
-  return limit && !limit->text.empty() ? std::optional(limit->number) : std::nullopt;
-}
-
-}  // namespace
 
 UpdateRun::UpdateRun(VnInstance& vantile, DatabaseHandle database, std::string target)
     : vantile_(vantile),
@@ -37,7 +23,7 @@ UpdateRun::UpdateRun(VnInstance& vantile, DatabaseHandle database, std::string t
       rows_(viewOf(vantile).rows),
       builder_(*vantile.table, *database_),
       blobs_(blobAccessFor(vantile, *database_)),
-      textLimit_(textLimitOf(*database_)),
+      textLimit_(*rows_, builder_, *database_),
       hadChanges_(hasUncommittedChanges(vantile)),
       transaction_(vantile, database_),
       sentRows_(std::make_shared<SentRows>(rows_, *vantile.table, std::move(target))) {
@@ -171,33 +157,6 @@ Cell UpdateRun::timestampOf(const Row& row) const {
   return (sent ? *sent : row).cells()[column];
 }
 
-// Returns whether saving the row sends the item in the column to the database.
-bool UpdateRun::isSent(int column, const PlannedStatement& planned, const Row& row, const VnUpdateMethod* method) const {
-  if (planned.kind != PlannedStatement::updateRow) return builder_.isWritable(column);
-  if (!method) return builder_.isWritable(column) && rows_->isChanged(row, column);
-  return std::ranges::any_of(method->arguments, [&](const VnUpdateArgument& argument) {
-    return argument.kind == VnUpdateArgument::Kind::column && argument.column == column &&
-           argument.version == VnUpdateArgument::Version::current;
-  });
-}
-
-// Returns whether the retrieve may have fetched only the beginning of the text, so that saving the item would delete the rest. A null is
-// saved, because nobody takes it for the whole text.
-bool UpdateRun::isCut(int column, const Row& row) const {
-  const Cell& original = rows_->original(row, column);
-  return holdsLongTexts(vantile_.table->columns[std::size_t(column) - 1]) && !row.cells()[column].isNull() && !original.isNull() &&
-         std::ssize(original.text()) == *textLimit_;
-}
-
-// Returns a message for the user if saving the row would shorten a text in the database, and otherwise an empty text.
-std::string UpdateRun::findLostText(const PlannedStatement& planned, const Row& row, const VnUpdateMethod* method) const {
-  if (!textLimit_ || planned.kind == PlannedStatement::deleteRow || row.hasFlag(Row::isNew)) return {};
-  for (const int column : databaseColumns(*vantile_.table))
-    if (isSent(column, planned, row, method) && isCut(column, row))
-      return message(Message::textWasCut, {*textLimit_, vantile_.table->columns[std::size_t(column) - 1].name});
-  return {};
-}
-
 UpdateRun::Outcome UpdateRun::sendRow(const PlannedStatement& planned, const Rows::Position& position) {
   ConnectionState& connection = connectionOf(vantile_);
   connection.buffer = position.buffer;
@@ -207,7 +166,7 @@ UpdateRun::Outcome UpdateRun::sendRow(const PlannedStatement& planned, const Row
   const bool isNew = rowAt(position).hasFlag(Row::isNew);
   const VnUpdateMethod* const method = procedureFor(*vantile_.table, sqlKindOf(planned.kind));
   sql_.clear();
-  if (!isSendable(findLostText(planned, rowAt(position), method))) return failed;
+  if (!isSendable(textLimit_.findLostText(*vantile_.table, rowAt(position), planned.kind))) return failed;
 
   const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
   const Outcome written = endsUpdate(sent) ? sent : writeBlobs(planned);

@@ -11,10 +11,11 @@
 #include "vantile/record/table.h"
 #include "vantile/rows/database/blobsql.h"
 #include "vantile/rows/database/connection.h"
-#include "vantile/rows/database/rowsql.h"
 #include "vantile/rows/database/sentrows.h"
+#include "vantile/rows/database/textlimit.h"
 #include "vantile/rows/database/updateplan.h"
 #include "vantile/rows/database/updatetransaction.h"
+#include "vantile/rows/sql/rowsql.h"
 #include "vantile/rows/store/rows.h"
 
 namespace vn {
@@ -69,14 +70,11 @@ class UpdateRun {
   bool needsReinsertion(const Row& row);
   Outcome sendPlannedStatements();
 
-  // ---- One row. A text that the retrieve has cut is not sent, because it would replace the whole one. ----
+  // ---- One row ----
 
   Outcome sendRow(const PlannedStatement& planned, const Rows::Position& position);
   RowStatement buildStatement(PlannedStatement::Kind kind, const Row& row) const;
   Cell timestampOf(const Row& row) const;
-  bool isSent(int column, const PlannedStatement& planned, const Row& row, const VnUpdateMethod* method) const;
-  bool isCut(int column, const Row& row) const;
-  std::string findLostText(const PlannedStatement& planned, const Row& row, const VnUpdateMethod* method) const;
   Outcome leaveNew(const PlannedStatement& planned);
   void confirm(const PlannedStatement& planned, RowId id, Outcome outcome);
   void prepareRow(const PlannedStatement& planned, const Rows::Position& position);
@@ -106,7 +104,7 @@ class UpdateRun {
   const std::shared_ptr<Rows> rows_;
   const RowSqlBuilder builder_;
   std::optional<BlobAccess> blobs_;
-  const std::optional<long> textLimit_;
+  const TextLimit textLimit_;
   const bool hadChanges_;
   UpdateTransaction transaction_;
   const std::shared_ptr<SentRows> sentRows_;

@@ -11,6 +11,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {

@@ -8,6 +8,7 @@
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/initialvalues.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {

@@ -9,6 +9,7 @@
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/giventext.h"
 #include "vantile/rows/notifications.h"

@@ -11,6 +11,7 @@
 #include "vantile/record/lifetime.h"
 #include "vantile/record/messages.h"
 #include "vantile/rows/dateformat.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 

@@ -10,6 +10,7 @@
 #include "vantile/expr/ownrow.h"
 #include "vantile/expr/rowscan.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/ordering/accumulators.h"
 #include "vantile/rows/ordering/sortkey.h"
 

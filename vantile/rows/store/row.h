@@ -4,7 +4,6 @@
 #include <cstdint>
 
 #include "vantile/record/value.h"
-#include "vantile/rows/cells.h"
 
 namespace vn {
 

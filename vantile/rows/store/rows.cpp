@@ -8,6 +8,7 @@
 
 #include "platform/files/pagememory.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/cells.h"
 
 namespace vn {
 

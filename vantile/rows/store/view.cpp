@@ -5,6 +5,7 @@
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/store/groups.h"
 #include "vantile/rows/store/querytexts.h"
+#include "vantile/rows/store/sharing.h"
 
 namespace vn {
 

@@ -122,23 +122,4 @@ long definitionVersion(const VnInstance& vantile);
 // Changes only with `markDefinitionChanged`.
 long structureVersion(const VnInstance& vantile);
 
-// ---- Sharing rows. The primary Vantile retrieves, sorts, filters and updates them; its secondaries only display and edit them. ----
-
-// Returns the Vantile whose rows this one displays, which is the Vantile itself unless it is a secondary.
-VnInstance& primaryVantile(VnInstance& vantile);
-
-// Returns whether the Vantile shows the rows of a crosstab. None can be added or removed.
-bool showsComputedRows(VnInstance& vantile);
-
-// Returns VN_OK if `secondary` can display the rows of `primary`, and otherwise what vnShareData returns.
-VnResult checkSharing(const VnInstance& primary, const VnInstance& secondary);
-
-// Makes `secondary` display the rows of `primary` in place of its own, which it loses. Use shareRows, which first ends what depends on
-// them.
-void linkRows(VnInstance& primary, VnInstance& secondary);
-
-// Ends the sharing: for a secondary its own, for a primary that of all its secondaries. A former secondary is left without rows.
-// The same happens when a Vantile is destroyed.
-void stopSharingRows(VnInstance& vantile);
-
 }  // namespace vn

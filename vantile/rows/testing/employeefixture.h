@@ -11,6 +11,7 @@
 #include <variant>
 
 #include "hostapi/database/transaction.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/testing/fixtures.h"

@@ -11,6 +11,7 @@
 #include "vantile/record/columns.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/operations/rowoperations.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 

@@ -17,6 +17,7 @@
 #include "platform/files/file.h"
 #include "platform/testing/seededruns.h"
 #include "vantile/expr/operations/table.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/storage/image/blocks.h"
 #include "vantile/storage/image/fieldreader.h"

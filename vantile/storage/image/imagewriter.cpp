@@ -11,6 +11,7 @@
 
 #include "vantile/record/columns.h"
 #include "vantile/record/livedocument.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/store/row.h"
 #include "vantile/storage/image/fieldwriter.h"
 #include "vantile/storage/image/image.h"

@@ -8,6 +8,7 @@
 #include "include/kqvne80.h"
 #include "vantile/record/columns.h"
 #include "vantile/render/texts/celltext.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/operations/validation.h"

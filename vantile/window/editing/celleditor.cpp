@@ -10,6 +10,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"

@@ -28,6 +28,7 @@
 #include "vantile/render/texts/celltext.h"
 #include "vantile/render/texts/editedtext.h"
 #include "vantile/render/texts/usablemask.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/maskkind.h"
 #include "vantile/rows/owner.h"

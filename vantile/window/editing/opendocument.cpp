@@ -15,6 +15,7 @@
 #include "vantile/ole/celldocuments.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/lifetime.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/editing/accepttext.h"
 #include "vantile/window/entervantile.h"

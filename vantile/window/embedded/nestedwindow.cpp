@@ -17,6 +17,7 @@
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/embedded/childwindow.h"
 #include "vantile/window/scrolling/refresh.h"

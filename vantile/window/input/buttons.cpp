@@ -17,6 +17,7 @@
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/operations/querymode.h"
 #include "vantile/rows/query/query.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"

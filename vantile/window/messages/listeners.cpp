@@ -7,6 +7,7 @@
 #include "vantile/render/layout/layoutcache.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/typingwindow.h"
 #include "vantile/window/currentcell.h"

@@ -13,6 +13,7 @@
 #include "vantile/record/livedocument.h"
 #include "vantile/render/printing/print.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/drag.h"
 #include "vantile/window/editing/commands.h"

@@ -6,6 +6,7 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
+#include "vantile/rows/store/sharing.h"
 
 namespace vn {
 

@@ -16,6 +16,7 @@
 #include "vantile/record/checkboxvalues.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/datacolumn.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/codetable.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/dateformat.h"

@@ -1,4 +1,4 @@
-#include "vantile/rows/database/retrievesql.h"
+#include "vantile/rows/sql/retrievesql.h"
 
 #include <cstddef>
 #include <utility>
@@ -8,8 +8,8 @@
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
 #include "vantile/rows/cells.h"
-#include "vantile/rows/database/querysql.h"
-#include "vantile/rows/database/sqlliteral.h"
+#include "vantile/rows/sql/querysql.h"
+#include "vantile/rows/sql/sqlliteral.h"
 #include "vantile/rows/textvalue.h"
 #include "vantile/syntax/argumentreferences.h"
 

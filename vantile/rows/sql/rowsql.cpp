@@ -1,4 +1,4 @@
-#include "vantile/rows/database/rowsql.h"
+#include "vantile/rows/sql/rowsql.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -10,9 +10,9 @@
 #include "hostapi/formats/datetime.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/record/messages.h"
-#include "vantile/rows/database/resultbinding.h"
-#include "vantile/rows/database/sqlliteral.h"
+#include "vantile/rows/sql/sqlliteral.h"
 #include "vantile/rows/textvalue.h"
 
 namespace vn {
@@ -66,7 +66,7 @@ Comparison comparisonOf(const VnColumn& column, const VnTable& table) {
 // A join can select several timestamps. That of the update table is preferred, and otherwise the first one is used.
 int timestampColumnOf(const VnTable& table) {
   int found = 0;
-  for (const int number : databaseColumns(table)) {
+  for (const int number : dataColumnsOf(table)) {
     const VnColumn& column = table.columns[std::size_t(number) - 1];
     if (column.type.type != VnValueType::timestamp) continue;
     if (!found || namesUpdateTable(column, table)) found = number;
@@ -79,7 +79,7 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
       tableName_(vm::sqlName(table.updateTable, database)),
       columns_(table.columns.size()),
       hasFineTimes_(database.capability(DbOperation::isVersion7OrLater)) {
-  for (const int number : databaseColumns(table)) {
+  for (const int number : dataColumnsOf(table)) {
     const VnColumn& column = table.columns[std::size_t(number) - 1];
     const bool isTimestamp = column.type.type == VnValueType::timestamp;
     columns_[std::size_t(number) - 1] = {.sqlName = vm::sqlName(vm::lastNamePart(databaseNameOf(column)), database),

@@ -1,4 +1,4 @@
-#include "vantile/rows/database/querysql.h"
+#include "vantile/rows/sql/querysql.h"
 
 #include <gtest/gtest.h>
 

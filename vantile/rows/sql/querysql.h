@@ -17,8 +17,4 @@ namespace vn {
 std::string withCriteria(std::string sql, const VnInstance& vantile, const Query& query, const Transaction& database,
                          const ParentValue& parent = {});
 
-// Does the same with the Vantile's own criteria, if it has any. They are left out if it has neither a connection nor settings for one,
-// because the driver decides how names and dates are written.
-std::string withOwnCriteria(std::string sql, VnInstance& vantile);
-
 }  // namespace vn

@@ -1,4 +1,4 @@
-#include "vantile/rows/database/querysql.h"
+#include "vantile/rows/sql/querysql.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -11,11 +11,11 @@
 #include "mbcs/mbcs.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/record/messages.h"
-#include "vantile/rows/database/connection.h"
-#include "vantile/rows/database/resultbinding.h"
-#include "vantile/rows/database/sqlliteral.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/giventext.h"
+#include "vantile/rows/sql/sqlliteral.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/textvalue.h"
 
@@ -41,7 +41,7 @@ class ClauseWriter {
   ClauseWriter(std::string_view sql, const VnInstance& vantile, const Query& query, const Transaction& database, const ParentValue& parent)
       : sql_(sql), vantile_(vantile), query_(query), database_(database), parent_(parent) {
     int position = 0;
-    for (const int number : databaseColumns(*vantile.table)) {
+    for (const int number : dataColumnsOf(*vantile.table)) {
       const VnColumn& column = *columnAt(vantile, number);
       position++;
       const auto* const object = cast<VnColumnObject>(column.object);
@@ -229,16 +229,6 @@ std::string withCriteria(std::string sql, const VnInstance& vantile, const Query
 
   if (!condition.empty()) sql = withCondition(sql, condition);
   return sortItems.empty() ? sql : withSortItems(sql, sortItems);
-}
-
-std::string withOwnCriteria(std::string sql, VnInstance& vantile) {
-  const Query* const query = queryOf(vantile);
-  if (!query) return sql;
-
-  const ConnectionState& connection = connectionOf(vantile);
-  if (connection.ownerTransaction) return withCriteria(std::move(sql), vantile, *query, *connection.ownerTransaction, query->parentValue);
-  if (connection.ownSettings.dbms.empty()) return sql;
-  return withCriteria(std::move(sql), vantile, *query, Transaction(connection.ownSettings), query->parentValue);
 }
 
 }  // namespace vn

@@ -1,9 +1,11 @@
+#include "vantile/rows/operations/sharerows.h"
+
 #include <gtest/gtest.h>
 
 #include <memory>
 #include <string>
 
-#include "vantile/rows/operations/sharerows.h"
+#include "vantile/rows/store/sharing.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/rows/testing/fixtures.h"
 

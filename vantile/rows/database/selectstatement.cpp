@@ -1,4 +1,4 @@
-#include "vantile/rows/database/replaceselect.h"
+#include "vantile/rows/database/selectstatement.h"
 
 #include <optional>
 #include <vector>
@@ -7,10 +7,12 @@
 #include "hostapi/database/sqltext.h"
 #include "mbcs/mbcs.h"
 #include "platform/window/cursor.h"
+#include "vantile/record/datacolumn.h"
 #include "vantile/record/lifetime.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/resultbinding.h"
 #include "vantile/rows/owner.h"
+#include "vantile/rows/sql/querysql.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/syntax/argumentreferences.h"
 
@@ -41,7 +43,7 @@ std::optional<std::string> verifySelect(VnInstance& vantile, const std::string& 
   if (!sql) return refuse(Message::invalidSelectArguments);
   if (!callForeign(vantile, [&] { return database->prepareToDescribe(*sql) && database->describe(); })) return refuse(Message::selectError);
 
-  const std::vector<int> columns = databaseColumns(*vantile.table);
+  const std::vector<int> columns = dataColumnsOf(*vantile.table);
   if (database->columns().size() != columns.size() || !bindResult(database->columns(), *vantile.table, columns)) {
     reportColumnMismatch(vantile, *database, *vantile.table, columns, *sql);
     return std::nullopt;
@@ -57,6 +59,16 @@ std::string soleTableOf(const std::string& sql) {
 }
 
 }  // namespace
+
+std::string withOwnCriteria(std::string sql, VnInstance& vantile) {
+  const Query* const query = queryOf(vantile);
+  if (!query) return sql;
+
+  const ConnectionState& connection = connectionOf(vantile);
+  if (connection.ownerTransaction) return withCriteria(std::move(sql), vantile, *query, *connection.ownerTransaction, query->parentValue);
+  if (connection.ownSettings.dbms.empty()) return sql;
+  return withCriteria(std::move(sql), vantile, *query, Transaction(connection.ownSettings), query->parentValue);
+}
 
 bool replaceSelect(VnInstance& vantile, const std::string& sql) {
   // An empty SELECT would turn the table into one that has none, and no other could be set afterwards.

@@ -1,4 +1,4 @@
-#include "vantile/rows/database/sqlliteral.h"
+#include "vantile/rows/sql/sqlliteral.h"
 
 #include <algorithm>
 #include <charconv>
