@@ -106,6 +106,13 @@ bool appendForeignText(std::string& text, std::string_view utf8, const CodePage&
   return isComplete;
 }
 
+bool convertForeignText(std::string& text, std::string_view bytes, const CodePage& from, const CodePage& to) {
+  if (from.number() != to.number()) return appendForeignText(text, from.toUtf8(bytes), to);
+
+  text += bytes;
+  return true;
+}
+
 std::string fromForeignText(std::string_view utf8) {
   std::string text;
   appendForeignText(text, utf8);

@@ -18,6 +18,9 @@ bool appendForeignCharacter(std::string& text, char32_t character, const CodePag
 // also in that of each byte of invalid UTF-8.
 bool appendForeignText(std::string& text, std::string_view utf8, const CodePage& codePage = CodePage::active());
 
+// Does the same for a text in another code page. If both are the same one, its bytes are copied.
+bool convertForeignText(std::string& text, std::string_view bytes, const CodePage& from, const CodePage& to);
+
 // Returns the whole text in the active code page, with "?" for the characters that it lacks.
 std::string fromForeignText(std::string_view utf8);
 

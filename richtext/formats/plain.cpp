@@ -20,11 +20,15 @@ bool isUtf8(std::string_view bytes) {
   return !mayBeChance && platform::isValidUtf8(bytes);
 }
 
+// A text with letters that the code page lacks is left as it is, because saving it would lose them.
 std::string textInCodePage(std::string_view bytes) {
   constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
   const bool hasMark = bytes.starts_with(byteOrderMark);
-  if (hasMark) bytes.remove_prefix(byteOrderMark.size());
-  return hasMark || isUtf8(bytes) ? platform::fromForeignText(bytes) : std::string(bytes);
+  const std::string_view utf8 = bytes.substr(hasMark ? byteOrderMark.size() : 0);
+
+  std::string text;
+  const bool isConverted = (hasMark || isUtf8(utf8)) && platform::appendForeignText(text, utf8);
+  return isConverted ? text : std::string(bytes);
 }
 
 }  // namespace

@@ -56,6 +56,18 @@ TEST_F(TextFiles, TextsInUtf8AreReadInAnyCodePage) {
   }
 }
 
+// Otherwise saving the text would replace them by question marks.
+TEST_F(TextFiles, TextsWithLettersThatTheCodePageLacksKeepTheirBytes) {
+  for (const int codePage : {1252, 1250, 932}) {
+    const platform::ScopedCodePage scoped(codePage);
+    for (const std::string file : {"\u0141\u00F3d\u017A, \u0411\u0435\u0440\u043B\u0438\u043D \U0001F600", "\uFEFF\u0141 \u05D0"}) {
+      setFile(file);
+      ASSERT_TRUE(send(window, msg::openText, path()) && send(window, msg::saveText, createFile, path()));
+      EXPECT_EQ(fileContents(), file) << codePage;
+    }
+  }
+}
+
 TEST_F(TextFiles, LettersOfOtherProgramsAreTheSameInEachFormat) {
   const std::string files[] = {
       "Jose\u0301 \uFB01nds \u22125 e\u2011mails on web\u00ADsites\u200B.",

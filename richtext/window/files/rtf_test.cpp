@@ -263,9 +263,9 @@ TEST_F(Rtf, ADocumentComesBackFromItsFile) {
 // The program gets the bytes of a text in a font for another script, and other programs its letters. The value of a field has letters of
 // the user's code page.
 TEST_F(Rtf, TextInAFontForAnotherScriptIsItsBytes) {
-  const char* const czech = R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}}\f0 \'f8\'e8{\field{\*\fldinst name}{\fldrslt S\'f8ren}}})";
+  const char* const czech = R"({\rtf1{\fonttbl{\f0\fcharset238 Arial CE;}}\f0 \'f8\'e8{\field{\*\fldinst name}{\fldrslt J\'f6rg}}})";
   ASSERT_TRUE(send(window, msg::openRtf, fileWith(czech)));
-  EXPECT_EQ(text(), "\xF8\xE8S\xF8ren");
+  EXPECT_EQ(text(), "\xF8\xE8J\xF6rg");
   EXPECT_EQ(send(window, msg::find, newSearch, "\xF8\xE8"), SearchResult::found);
 
   // Neither a new field nor another face changes the letters of a value.
@@ -280,6 +280,32 @@ TEST_F(Rtf, TextInAFontForAnotherScriptIsItsBytes) {
     if (!run.endsLine()) faces += document().tables.fontOf(run.format).face() + "/";
   }
   EXPECT_EQ(faces, "Arial CYR/Arial/Arial CYR/Arial/");
+}
+
+// A font such as Arial with the character set of another script becomes the face for that script, which has all its letters.
+TEST_F(Rtf, LettersOfOtherScriptsSurviveOpeningAndSaving) {
+  const struct {
+    std::string charSet;
+    std::string content;
+    const char* shown;
+  } cases[] = {
+      {"238", R"(\'a3\u243\'f3d\'9f \caps \'b3\'bf)", "Łódź ŁŻ"},
+      {"204", R"(\'cc\u1080?\'f0 \caps \'ff)", "Мир Я"},
+      {"161", R"({\footnote \'e1\'f2})", " [ας]"},
+      {"162", R"({\field{\*\fldinst HYPERLINK x}{\fldrslt \'fe\'f0}})", "şğ"},
+
+      // The value of a field has no font for another script, so it becomes text if the code page lacks a letter.
+      {"238", R"({\field{\*\fldinst city}{\fldrslt Pozna\'f1}} {\field{\*\fldinst town}{\fldrslt K\'f6ln}})", "Poznań Köln"},
+      {"238", R"({\field{\*\fldinst EQ \\o(\'e9)}{\fldrslt }})", "é"},
+  };
+  for (const auto& [charSet, content, shown] : cases) {
+    ASSERT_TRUE(send(window, msg::openRtf,
+                     fileWith(R"({\rtf1\ansi{\fonttbl{\f0 Arial;}{\f1\fcharset)" + charSet + " Arial;}}\\f1 " + content + "}")));
+    for (int saved = 0; saved <= 1; saved++) {
+      EXPECT_EQ(shownPlainText(document(), engine().editor.options, document().text.all()), shown) << saved;
+      ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+    }
+  }
 }
 
 TEST_F(Rtf, AFileTellsWhichFontsHaveSymbols) {
@@ -314,9 +340,9 @@ TEST_F(Rtf, AFileNamesItsCodePage) {
     EXPECT_EQ(text(), "\xF8\xDF");
   }
   ASSERT_TRUE(send(window, msg::openRtf, file.c_str()));
-  EXPECT_EQ(text(), "?\xDF");
+  EXPECT_EQ(shownPlainText(document(), engine().editor.options, document().text.all()), "řß");
 
-  // The other way round, a Danish letter is lacking.
+  // The other way round, a Danish letter is lacking, because no face is for Western letters only.
   setText("\xF8\xDF");
   ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()));
   {

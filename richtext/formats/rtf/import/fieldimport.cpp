@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "platform/text/foreigntext.h"
 #include "richtext/edit/fields.h"
 #include "richtext/formats/rtf/fieldinstruction.h"
 
@@ -69,7 +70,9 @@ void FieldImport::add(SectionImport& section) {
   if (pending_.result.empty()) {
     const std::optional<int> number = font ? section.fontNumber(font) : std::nullopt;
     if (number) pending_.format.font = *number;
-    pending_.result = font && !number ? "?" : ownText;
+    const std::string text = font && !number ? "?" : ownText;
+    pending_.result.clear();
+    platform::convertForeignText(pending_.result, text, platform::CodePage::active(), section.codePageOf(pending_.format.font));
   }
   if (pending_.isText || pending_.isLocked || !hasName() || !ownText.empty() || !addField(section)) addResult(section);
 }
@@ -176,15 +179,20 @@ bool FieldImport::hasPlainName() const { return hasName() && canNameValueWithLin
 
 bool FieldImport::addField(SectionImport& section) {
   const std::string name = fieldName();
+  std::string result;
+  const bool hasItsLetters =
+      platform::convertForeignText(result, pending_.result, section.codePageOf(pending_.format.font), platform::CodePage::active());
+  if (!hasItsLetters && !containsName(rowFields_, name)) return false;
+
   const int id = fieldIdForName(fields_, name);
   const bool isNew = !findField(fields_, id);
   if (id < firstFieldId || id > maxFieldWord || !registerField(fields_, id, name.c_str())) return false;
 
   std::optional<std::string>& value = findField(fields_, id)->value;
-  const bool hasValue = pending_.hasResult && pending_.result != unsetFieldValue;
+  const bool hasValue = pending_.hasResult && result != unsetFieldValue;
   if (!idsWithValue_.contains(id)) {
-    if (isNew || pending_.hasResult) value = pending_.result;
-  } else if (hasValue && value != pending_.result && !containsName(rowFields_, name)) {
+    if (isNew || pending_.hasResult) value = result;
+  } else if (hasValue && value != result && !containsName(rowFields_, name)) {
     return false;
   }
   if (hasValue) idsWithValue_.insert(id);

@@ -138,12 +138,10 @@ bool Reader::takeCharacter(const Token& word) {
 // A character that the document's code page lacks becomes "?".
 void Reader::addText(std::string_view text) {
   const auto [source, target, repertoire] = state_.encoding();
-  if (repertoire != Repertoire::letters) {
-    for (const char symbol : text) addSymbol(symbol, repertoire);
-  } else if (source->number() == target->number()) {
-    run_ += text;
+  if (repertoire == Repertoire::letters) {
+    platform::convertForeignText(run_, text, *source, *target);
   } else {
-    platform::appendForeignText(run_, source->toUtf8(text), *target);
+    for (const char symbol : text) addSymbol(symbol, repertoire);
   }
 }
 

@@ -13,6 +13,7 @@
 #include "platform/text/codepage.h"
 #include "richtext/formats/rtf/fontstyles.h"
 #include "richtext/formats/rtf/import/pictureimport.h"
+#include "richtext/formats/rtf/state/fonts.h"
 #include "richtext/model/tabedits.h"
 
 namespace richtext::rtf {
@@ -27,13 +28,6 @@ std::uint8_t styleOfRun(const CharState& run) {
     if (run.flags & pair.flag) style |= pair.style;
   }
   return static_cast<std::uint8_t>(style);
-}
-
-std::string faceNameOf(std::string_view name) {
-  constexpr std::size_t maxLength = 32;
-  name = name.substr(0, name.find_last_not_of(" ;") + 1);
-  name.remove_prefix(std::min(name.find_first_not_of(' '), name.size()));
-  return std::string(name.size() > maxLength ? name.substr(0, mbcs::charStart(name, maxLength)) : name);
 }
 
 }  // namespace
@@ -63,7 +57,7 @@ void SectionImport::addFont(const FontName& font) {
   if (!listedFonts_) return;
 
   // The character set of the active code page is the default one.
-  std::string face = faceNameOf(font.name);
+  std::string face = faceOf(font);
   const bool isForeignJapanese = font.charSet == japaneseCharSet && platform::CodePage::active().number() != japaneseCodePage;
   const std::uint8_t charSet = isForeignJapanese ? japaneseCharSet : charSetOfFace(face);
   listedFonts_->try_emplace(font.number, platform::LogFont{.charSet = charSet,
@@ -79,6 +73,11 @@ std::optional<int> SectionImport::fontNumber(std::string_view face) const {
   const auto hasFace = [&](const auto& font) { return mbcs::compareNoCase(font.second.faceName, face) == 0; };
   const auto found = std::ranges::find_if(*listedFonts_, hasFace);
   return found == listedFonts_->end() ? std::nullopt : std::optional(found->first);
+}
+
+const platform::CodePage& SectionImport::codePageOf(int font) const {
+  const bool isListed = listedFonts_ && listedFonts_->contains(font);
+  return isListed ? codePageOfFace(listedFonts_->at(font).faceName) : platform::CodePage::active();
 }
 
 void SectionImport::addColor(const ColorEntry& entry) {

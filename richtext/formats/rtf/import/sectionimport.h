@@ -51,6 +51,10 @@ class SectionImport {
 
   // Returns the number of a font, or nullopt if the file does not list it.
   std::optional<int> fontNumber(std::string_view face) const;
+
+  // Returns the code page in which the text of a font is shown.
+  const platform::CodePage& codePageOf(int font) const;
+
   void addColor(const ColorEntry& entry);
   void setDefaultTab(int twips);
   void setPaper(Paper paper);

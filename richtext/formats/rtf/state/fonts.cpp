@@ -17,6 +17,23 @@ Repertoire repertoireOf(std::string_view face, int charSet) {
 
 }  // namespace
 
+std::string faceOf(const FontName& font) {
+  constexpr std::size_t maxLength = 32;
+  std::string_view name = font.name.substr(0, font.name.find_last_not_of(" ;") + 1);
+  name.remove_prefix(std::min(name.find_first_not_of(' '), name.size()));
+  const std::string face(name.size() > maxLength ? name.substr(0, mbcs::charStart(name, maxLength)) : name);
+
+  const std::string faceForScript = faceForCharSet(face, font.charSet);
+  const platform::CodePage& codePage = codePageOfFace(faceForScript);
+  const bool isForOtherScript = charSetOfFace(faceForScript) == font.charSet && codePage.number() != platform::CodePage::active().number();
+  return isForOtherScript && faceForScript.size() <= maxLength ? faceForScript : face;
+}
+
+const platform::CodePage& codePageOfFace(std::string_view face) {
+  const platform::CodePage* const codePage = codePageOfCharSet(charSetOfFace(face));
+  return codePage ? *codePage : platform::CodePage::active();
+}
+
 void Fonts::setCodePage(int number) {
   if (const platform::CodePage* const codePage = codePageOfNumber(number)) codePage_ = codePage;
 }
@@ -40,15 +57,11 @@ Encoding Fonts::ofText(int font) const {
 
 Encoding Fonts::ofEntryName() const { return codePageOfEntry_ ? Encoding{codePageOfEntry_, &platform::CodePage::active()} : ofOtherText(); }
 
-// Documents show a face such as "Arial CE" in the code page of its script, and any other one in the active code page.
 Encoding Fonts::encodingOfEntry() const {
-  const std::string_view face = entry_.name.substr(0, entry_.name.find_last_not_of(" ;") + 1);
-  const platform::CodePage* const script = codePageOfCharSet(charSetOfFace(face));
-  return {codePageOfEntry_ ? codePageOfEntry_
-          : script         ? script
-                           : codePage_,
-          script ? script : &platform::CodePage::active(),
-          repertoireOf(face.substr(std::min(face.find_first_not_of(' '), face.size())), entry_.charSet)};
+  const std::string face = faceOf(entry_);
+  const platform::CodePage* const target = &codePageOfFace(face);
+  const platform::CodePage* const source = charSetOfFace(face) == defaultCharSet ? codePage_ : target;
+  return {codePageOfEntry_ ? codePageOfEntry_ : source, target, repertoireOf(face, entry_.charSet)};
 }
 
 }  // namespace richtext::rtf

@@ -1,6 +1,7 @@
 #pragma once
 // The fonts of an RTF text. They decide what its bytes stand for.
 
+#include <string>
 #include <string_view>
 #include <unordered_map>
 
@@ -12,6 +13,13 @@ namespace richtext::rtf {
 // What the bytes of a font stand for: letters, the Greek letters and signs of Symbol, the pictures of Wingdings, or what only the font
 // knows, such as the bars of a bar code.
 enum class Repertoire { letters, symbol, wingdings, unknown };
+
+// Returns the face that a font has in documents. A font with the character set of another script has the face for that script, such as
+// "Arial CE" for Arial, and so keeps all its letters.
+std::string faceOf(const FontName& font);
+
+// Returns the code page in which documents show the text of a face.
+const platform::CodePage& codePageOfFace(std::string_view face);
 
 // Texts are converted from the code page of the file to that in which the document shows them.
 struct Encoding {

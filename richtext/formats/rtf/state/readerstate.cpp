@@ -1,17 +1,27 @@
 #include "richtext/formats/rtf/state/readerstate.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <utility>
-
-#include "mbcs/mbcs.h"
 
 namespace richtext::rtf {
 namespace {
+
+using platform::CodePage;
 
 bool isContent(Report report) {
   using enum Report;
   return report == text || report == tab || report == lineBreak || report == paragraphEnd || report == pageBreak || report == bitmap ||
          report == metafile;
+}
+
+using Case = unsigned (CodePage::*)(unsigned character) const;
+
+std::string inCase(std::string_view text, Case convert, const CodePage& codePage) {
+  std::string result;
+  for (std::size_t offset = 0; offset < text.size(); offset += codePage.charSize(text, offset))
+    CodePage::appendCharacter(result, (codePage.*convert)(codePage.charAt(text, offset)));
+  return result;
 }
 
 bool isOfFootnote(Report report) {
@@ -41,8 +51,9 @@ void ReaderState::reportText(std::string_view text, CharState format) {
 
   std::string converted;
   format.text = text;
-  if (!text.empty() && (format.flags & capsFlag)) format.text = converted = mbcs::upper(text);
-  if (!text.empty() && (format.flags & smallCapsFlag) && isOfThisEngine) format.text = converted = mbcs::lower(text);
+  const auto convert = [&](Case toCase) { format.text = converted = inCase(text, toCase, *encoding().target); };
+  if (!text.empty() && (format.flags & capsFlag)) convert(&CodePage::charUpper);
+  if (!text.empty() && (format.flags & smallCapsFlag) && isOfThisEngine) convert(&CodePage::charLower);
   report(Report::text, pack(&format));
 }
 
@@ -61,8 +72,10 @@ CharState ReaderState::format() const {
 }
 
 Encoding ReaderState::encoding() const {
-  if (group.isInFootnote) return {fonts.ofText(group.chars.font).source, fonts.ofText(footnote.format.font).target};
-  if (group.destination == Destination::text) return fonts.ofText(group.chars.font);
+  const Encoding ofFont = fonts.ofText(group.chars.font);
+  if (group.isInInstruction) return {ofFont.source, &CodePage::active(), ofFont.repertoire};
+  if (group.isInFootnote) return {ofFont.source, fonts.ofText(footnote.format.font).target};
+  if (group.destination == Destination::text) return ofFont;
   return group.destination == Destination::fontTable ? fonts.ofEntryName() : fonts.ofOtherText();
 }
 

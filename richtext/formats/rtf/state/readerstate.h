@@ -77,6 +77,9 @@ struct Group {
   // The text belongs to a footnote.
   bool isInFootnote = false;
 
+  // The text is the instruction of a field, which has no font.
+  bool isInInstruction = false;
+
   // The text is the number or the bullet of a list item.
   bool isInNumberText = false;
 

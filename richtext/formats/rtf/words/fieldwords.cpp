@@ -6,13 +6,15 @@
 namespace richtext::rtf {
 namespace {
 
-constexpr GroupContent fieldInstruction{GroupContent::formattedPart, Report::instructionEnd};
-constexpr GroupContent fieldResult{GroupContent::formattedPart, Report::resultEnd};
+void onFieldInstruction(ReaderState& reader, int) {
+  reader.group.isInInstruction = true;
+  openContent(reader, Destination::text, Report::instructionBegin, {GroupContent::formattedPart, Report::instructionEnd});
+}
 
 // Some programs mark the result as optional, too.
 void onFieldResult(ReaderState& reader, int) {
   takeOptionalGroup(reader);
-  openContent(reader, Destination::text, Report::resultBegin, fieldResult);
+  openContent(reader, Destination::text, Report::resultBegin, {GroupContent::formattedPart, Report::resultEnd});
 }
 
 // A page number without a field around it.
@@ -51,7 +53,7 @@ const WordTable fieldWords{
     {"field", opens(Destination::text, Report::fieldBegin, {GroupContent::part, Report::fieldEnd})},
     {"flddirty", reports(Report::fieldDirty)},
     {"fldedit", doNothing},
-    {"fldinst", opens(Destination::text, Report::instructionBegin, fieldInstruction)},
+    {"fldinst", onFieldInstruction},
     {"fldlock", reports(Report::fieldLocked)},
     {"fldmuli", [](ReaderState& reader, int number) { reader.report(Report::multiLineField, number != 0); }},
     {"fldrslt", onFieldResult},
