@@ -22,8 +22,9 @@ bool deletesToClipboard(const Editor& editor) {
   return (platform::getKeyState(platform::VK_SHIFT) < 0) == editor.options.deleteKeepsClipboard;
 }
 
+// A selection that cannot be deleted as a whole leaves the clipboard as it is.
 void removeSelection(Engine& engine, bool toClipboard) {
-  toClipboard ? cutToClipboard(engine) : beepIfRefused(deleteSelection(engine.editor));
+  toClipboard&& canDeleteSelection(engine.editor) ? cutToClipboard(engine) : beepIfRefused(deleteSelection(engine.editor));
 }
 
 void typeOverSelection(Engine& engine, std::string_view character) {

@@ -14,7 +14,8 @@ void typeByte(Engine& engine, char byte);
 void typeLineEnd(Engine& engine, End how);
 
 // The Delete and Backspace keys. A selection or a picture goes to the clipboard, unless either Shift is down or
-// Options::deleteKeepsClipboard is on.
+// Options::deleteKeepsClipboard is on. A selection with a locked or hidden line is deleted up to that line, and the clipboard stays as it
+// is.
 void pressDelete(Engine& engine);
 void pressBackspace(Engine& engine);
 

@@ -175,6 +175,26 @@ TEST_F(TextMessages, CutCopyAndPaste) {
   EXPECT_EQ(getClipboardData(CF_TEXT), "other");
 }
 
+TEST_F(TextMessages, DeletingKeysRemoveASelectionUpToALockedOrHiddenLine) {
+  for (bool Marks::*const mark : {&Marks::locked, &Marks::hidden}) {
+    for (const int key : {VK_DELETE, VK_BACK}) {
+      setText("one\ntwo\nthree\nfour");
+      engine().editor.changeMarks(2, 2, [&](Marks& marks) { marks.*mark = true; });
+      setClipboardData({{CF_TEXT, "other"}});
+      send(window, msg::goTo, 1, 0);
+      send(window, msg::select, 2, 3);
+      person.beeps = 0;
+      person.press(key);
+      EXPECT_EQ(lines(), (Lines{"o", "three", "four"}));
+      EXPECT_EQ(person.beeps, 1);
+      EXPECT_EQ(getClipboardData(CF_TEXT), "other") << "Nothing that stays in the text is on the clipboard.";
+
+      send(window, msg::undo);
+      EXPECT_EQ(lines(), (Lines{"one", "two", "three", "four"}));
+    }
+  }
+}
+
 TEST_F(TextMessages, CommandsOfTheEditMenuLeaveAReadOnlyDocumentAlone) {
   setText("one two");
   send(window, msg::readOnly.set, true);
