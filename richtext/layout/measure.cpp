@@ -1,7 +1,9 @@
 #include "richtext/layout/measure.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
+#include <string>
 
 #include "platform/draw/lengthunits.h"
 #include "richtext/layout/runwalker.h"
@@ -150,9 +152,8 @@ WrittenLine writtenLineAt(RunWalker& runs, int start) {
   return written;
 }
 
-// Splits a text into lines at each CR, and wraps the lines at `limit` printer pixels. There is at least one line.
-std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view text, int limit) {
-  const CharacterWidths widths(font.printer);
+std::vector<std::string_view> breakText(platform::Font font, std::string_view text, int limit) {
+  const CharacterWidths widths(font);
   std::vector<std::string_view> lines;
   for (;;) {
     const std::size_t end = text.find_first_of("\r\n");
@@ -167,7 +168,35 @@ std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view t
   }
 }
 
+struct BrokenText {
+  platform::Font font{};
+  int limit = 0;
+  std::string text{};
+
+  // These point into `text`.
+  std::vector<std::string_view> lines{};
+};
+
+// Splits a text into lines at each CR, and wraps the lines at `limit` printer pixels. There is at least one line.
+std::vector<std::string_view> wrapText(const FontEntry& font, std::string_view text, int limit) {
+  // Each page that a long field fills asks for all of its lines, so those of the last one are cached.
+  constexpr std::size_t longText = 10000;
+  if (text.size() < longText) return breakText(font.printer, text, limit);
+
+  static BrokenText& last = *new BrokenText;
+  if (last.font != font.printer || last.limit != limit || last.text != text) {
+    last = {font.printer, limit, std::string(text)};
+    last.lines = breakText(font.printer, last.text, limit);
+  }
+
+  std::vector<std::string_view> lines = last.lines;
+  for (std::string_view& line : lines) line = text.substr(line.data() - last.text.data(), line.size());
+  return lines;
+}
+
 }  // namespace
+
+std::string_view firstLineOf(std::string_view text) { return text.substr(0, std::min(text.find('\r'), text.find('\n'))); }
 
 TextMetrics metricsOn(Medium medium, const FontEntry& font) {
   TextMetrics metrics = fontOn(medium, font).getTextMetrics();
@@ -209,7 +238,7 @@ std::vector<std::string_view> linesOfField(const Document& document, const Optio
                                            Medium medium) {
   const Field& field = *run.field();
   std::string_view text = medium == onScreen && options.showsFieldNames ? std::string_view(field.text) : textOfField(document, run);
-  if (!(field.flags & multiLine)) text = text.substr(0, text.find_first_of("\r\n"));
+  if (!(field.flags & multiLine)) text = firstLineOf(text);
 
   const FontEntry& font = document.tables.fontOf(run.format);
   if (!field.hasFixedWidth()) return wrapText(font, text, options.wrapsLines() ? roomForField(document, format, font) : unlimitedWidth);

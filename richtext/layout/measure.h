@@ -48,6 +48,9 @@ Both textWidth(const FontEntry& font, const Options& options, std::string_view t
 
 // ---- Fields and other objects
 
+// Returns a text up to its first CR or LF.
+std::string_view firstLineOf(std::string_view text);
+
 inline constexpr int unlimitedWidth = std::numeric_limits<int>::max();
 
 // Returns the lines that a field shows on a device. Its text is wrapped at the width of the field, or else where the lines of the paragraph

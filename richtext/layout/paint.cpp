@@ -161,16 +161,18 @@ class PiecePainter {
     if (field.hasFixedWidth()) dc_.intersectClipRect(box);
     const int step = fieldLineStep(fontOf(piece), medium_);
     const Rect clip = dc_.getClipBox();
-    int top = box.top;
+    int middle = box.top + step / 2;
+    int baseline = startOf(piece).y;
     for (const std::string_view line : showsNumber ? std::vector<std::string_view>{number} : linesOf(piece, medium_)) {
-      const bool isCut = mustBeWhole && !vm::fitsOnOneLine(space, line);
-      const std::string text = isCut ? vm::filling(font, box.width()) : std::string(line);
-
       // If the field goes on from one page to the next, each shows its own lines.
-      const int middle = top + step / 2;
-      const int x = isRightAligned(field) ? box.right - font.getTextExtent(text).cx : box.left;
-      if (middle >= clip.top && middle < clip.bottom) drawOnBaseline(dc_, font, {x, startOf(piece).y + top - box.top}, text);
-      top += step;
+      if (middle >= clip.top && middle < clip.bottom) {
+        const bool isCut = mustBeWhole && !vm::fitsOnOneLine(space, line);
+        const std::string text = isCut ? vm::filling(font, box.width()) : std::string(line);
+        const int x = isRightAligned(field) ? box.right - font.getTextExtent(text).cx : box.left;
+        drawOnBaseline(dc_, font, {x, baseline}, text);
+      }
+      middle += step;
+      baseline += step;
     }
   }
 
