@@ -1,6 +1,7 @@
 #include "richtext/model/fields.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <utility>
 
 #include "mbcs/mbcs.h"
@@ -22,6 +23,12 @@ bool containsName(const FieldNames& names, std::string_view name) {
 }
 
 const FieldEntry* findField(const FieldTable& fields, int id) {
+  if (fields.empty()) return nullptr;
+
+  // Most tables number their fields without gaps, which spares a search through the others.
+  const auto expected = static_cast<std::size_t>(id - fields.front().id);
+  if (expected < fields.size() && fields[expected].id == id) return &fields[expected];
+
   const auto entry = std::ranges::find(fields, id, &FieldEntry::id);
   return entry == fields.end() ? nullptr : &*entry;
 }

@@ -2,6 +2,8 @@
 // The settings of a window that decide how its document is laid out, shown and edited. Most are named after their Switch in protocol.h.
 // The defaults are those of a new window.
 
+#include <memory>
+
 #include "hostapi/formats/localesettings.h"
 #include "richtext/protocol.h"
 
@@ -56,8 +58,8 @@ struct Options {
   bool fontsAsDescribed = false;
   bool spareOption = false;
 
-  // The names of the fields that the parent fills from rows.
-  FieldNames rowFields{};
+  // The names of the fields that the parent fills from rows, or null. They are shared because each message copies the options.
+  std::shared_ptr<const FieldNames> rowFields{};
 
   // The document is laid out for paper, where nothing may lie beyond the edge.
   bool isOnPaper = false;

@@ -1,5 +1,6 @@
 // The messages that turn the options of a window on and off. Most are rows of one table, because `settle` sees that an option has changed.
 #include <algorithm>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -125,7 +126,9 @@ const MessageTable settingMessages{
     on(msg::setFieldColor, Guard::none, Reach::allPanes,
        [](Engine& engine, Color color) { engine.editor.options.fieldColor = color & platform::whiteColor; }),
     on(msg::setRowFields, Guard::none, Reach::allPanes,
-       [](Engine& engine, const FieldNames* names) { engine.editor.options.rowFields = names ? *names : FieldNames(); }),
+       [](Engine& engine, const FieldNames* names) {
+         engine.editor.options.rowFields = names ? std::make_shared<const FieldNames>(*names) : nullptr;
+       }),
 
     // Callers may still send these three, whose results are fixed.
     on(msg::alwaysZero, Guard::none, Reach::routedPane, [](Engine&) { return 0; }),

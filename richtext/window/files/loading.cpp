@@ -32,6 +32,11 @@ std::optional<Section> emptySectionOf(Window pane) {
   return engine ? std::optional(emptySectionOf(engine->editor)) : std::nullopt;
 }
 
+FieldNames rowFieldsOf(const Engine& engine) {
+  const std::shared_ptr<const FieldNames>& names = engine.editor.options.rowFields;
+  return names ? *names : FieldNames();
+}
+
 ReadResult runReader(Engine& engine, std::string_view bytes, const DocumentReader& read, bool inserts) {
   const DocumentState before = documentStateOf(engine);
   Target target = targetOf(engine, inserts);
@@ -172,7 +177,7 @@ Target targetOf(const Engine& engine, bool inserts) {
           .runType = editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun,
           .marks = editor.caretLine().line->marks,
           .inserts = inserts,
-          .rowFields = editor.options.rowFields,
+          .rowFields = rowFieldsOf(engine),
           .isWithinLine = editor.caretPlace().column > 0,
           .hasTextBefore = selection.caret.offset + selection.beyond > 0,
           .hasTextBehind = selection.caret.offset + 1 < editor.caretLine().paragraph->size()};
@@ -216,7 +221,7 @@ void replaceFieldTable(Engine& engine, FieldTable fields) {
 
 std::optional<Range> insertReading(Engine& engine, Reading reading, UndoKind kind) {
   FieldTable fields = *engine.editor.document.fields;
-  if (!joinFields(reading, fields, engine.editor.options.rowFields)) {
+  if (!joinFields(reading, fields, rowFieldsOf(engine))) {
     notify(engine, Notification::outOfMemory);
     return std::nullopt;
   }
