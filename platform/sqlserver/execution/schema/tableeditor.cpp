@@ -37,6 +37,12 @@ std::vector<int> foreignKeysTo(Sqlite& sqlite, const Table& table) {
   return ids;
 }
 
+// The index over the child's columns, with which the children of a deleted row are found. It is not in the catalog, and the period keeps
+// its name apart from those of the user's indexes.
+Index foreignKeyIndex(const std::string& constraintName, std::vector<std::string> columns = {}) {
+  return {.name = constraintName + ".key", .columns = std::move(columns)};
+}
+
 }  // namespace
 
 TableEditor::TableEditor(const StatementContext& context, Table table)
@@ -240,6 +246,10 @@ void TableEditor::dropConstraint(const std::string& name) {
   if (!object || std::ranges::count(constraintIds(), object->id) == 0) throw ServerError(ErrorCode::notAConstraint, {name, table_.name});
 
   if (object->type == ObjectType::key) removeIndex(object->name);
+  if (object->type == ObjectType::foreignKey) {
+    // The foreign keys of older databases have no index.
+    sqlite_.run("DROP INDEX IF EXISTS " + table_.sqlIndexName(foreignKeyIndex(object->name)));
+  }
   sqlite_.run("UPDATE " + schema_ + ".syscolumns SET cdefault = 0 WHERE id = ? AND cdefault = ?", {table_.id, object->id});
   dropTriggers(sqlite_, table_.database, object->id);
   catalog_.removeObject(table_.database, object->id);
@@ -300,8 +310,10 @@ void TableEditor::addForeignKey(const ConstraintDefinition& constraint) {
   // The key would reveal which values the referenced columns hold.
   for (const std::string& column : key.parentColumns) context_.requireRight(Action::select, parent, &parent.requireColumn(column));
   const int id = recordConstraint(constraint.kind, constraint.name);
-  if (hasOrphanedRows(sqlite_, key)) throw ServerError(ErrorCode::constraintConflict, {catalog_.objectName(table_.database, id)});
+  const std::string name = catalog_.objectName(table_.database, id);
+  if (hasOrphanedRows(sqlite_, key)) throw ServerError(ErrorCode::constraintConflict, {name});
   createForeignKey(sqlite_, id, key);
+  createSqliteIndex(sqlite_, table_, foreignKeyIndex(name, key.childColumns));
 }
 
 int TableEditor::recordConstraint(ConstraintKind kind, const std::string& name, int columnNumber) {
