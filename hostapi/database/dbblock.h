@@ -244,7 +244,7 @@ struct DbTransaction {
   // If this is 0 and there is no connection, DbOperation::createTable derives the type of each column from its value type.
   int tableOptions = 0;
 
-  // An option for the creation of the tables that hold extended attributes.
+  // If set, the driver does not create the tables that hold extended attributes where they are missing, but sets `noCatalog`.
   bool catalogOptions = false;
 
   // An option of the requests that describe a procedure or return its source.
