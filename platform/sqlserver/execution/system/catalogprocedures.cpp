@@ -46,8 +46,9 @@ QueryTranslation catalogResult(std::vector<ResultColumn> columns, const std::vec
 
 // ---- Looking up ----
 
-// Returns the objects of one type, sorted by owner and name.
-std::vector<CatalogObject> objectsOfType(const SystemCall& call, ObjectType type) {
+// Returns the objects of one type, sorted by owner and name. `condition` is empty or SQL that excludes some objects `o`, such as
+// " AND o.id <> 5".
+std::vector<CatalogObject> objectsOfType(const SystemCall& call, ObjectType type, const std::string& condition = "") {
   enum Field { owner, name, id };
   Session& session = *call.connection.session;
   const std::string database = lowerCase(call.connection.state.database);
@@ -56,7 +57,7 @@ std::vector<CatalogObject> objectsOfType(const SystemCall& call, ObjectType type
 
   const std::string schema = quotedSchema(database);
   PreparedStatement row = session.sqlite().query("SELECT u.name, o.name, o.id FROM " + schema + ".sysobjects o JOIN " + schema +
-                                                     ".sysusers u USING (uid) WHERE o.type = ? ORDER BY u.name, o.name",
+                                                     ".sysusers u USING (uid) WHERE o.type = ?" + condition + " ORDER BY u.name, o.name",
                                                  {std::string{char(type)}});
   std::vector<CatalogObject> objects;
   while (row.step()) objects.push_back({database, row.text(owner), row.text(name), int(row.integer(id)), type});
@@ -259,18 +260,20 @@ SystemResult describeForeignKeys(const SystemCall& call) {
   enum Argument { parentName = 0, childName = 2 };
   if (call.isNull(parentName) && call.isNull(childName)) throw ServerError(ErrorCode::missingArgument, {"sp_fkeys", "@pktable_name"});
 
-  const auto tableIdIn = [&](Argument argument) {
+  // Both of these system tables have an index over the column that is compared.
+  const std::string schema = quotedSchema(call.connection.state.database);
+  const auto belongsToTableIn = [&](Argument argument, const std::string& keysOfTable) -> std::string {
+    if (call.isNull(argument)) return "";
     const Table* table = tableInArguments(call, argument);
-    return table ? table->id : 0;
+    return " AND o.id IN (SELECT constid FROM " + schema + "." + keysOfTable + " = " + std::to_string(table ? table->id : 0) + ")";
   };
-  const int parentId = tableIdIn(parentName);
-  const int childId = tableIdIn(childName);
+  const std::string condition =
+      belongsToTableIn(parentName, "sysreferences WHERE rkeyid") + belongsToTableIn(childName, "sysconstraints WHERE id");
 
   std::vector<CatalogRow> rows;
-  for (const CatalogObject& constraint : objectsOfType(call, ObjectType::foreignKey)) {
+  for (const CatalogObject& constraint : objectsOfType(call, ObjectType::foreignKey, condition)) {
     const std::optional<ForeignKey> key = loadForeignKey(call.connection.session->catalog(), constraint.database, constraint.id);
-    if (key && (call.isNull(parentName) || key->parent.id == parentId) && (call.isNull(childName) || key->child.id == childId))
-      appendForeignKeyRows(rows, call.connection.state.database, constraint.name, *key);
+    if (key) appendForeignKeyRows(rows, call.connection.state.database, constraint.name, *key);
   }
   return catalogResult(
       {catalogName("PKTABLE_QUALIFIER"), catalogName("PKTABLE_OWNER"), catalogName("PKTABLE_NAME"), catalogName("PKCOLUMN_NAME"),
