@@ -108,25 +108,47 @@ void resizeWindow(benchmark::State& state) {
   }
 }
 
-// All colors are set by one list of statements. The time must grow with the number of objects, and not with its square.
 template <int objectCount>
-void colorAllObjects(benchmark::State& state) {
-  static const WindowFixture* const fixture = [] {
+const WindowFixture& windowWithTexts() {
+  static const WindowFixture* const shared = [] {
     std::string texts;
     for (int i = 0; i < objectCount; i++) {
       texts += "text(band=header name=t" + std::to_string(i) + " text='x' x='" + std::to_string(i * 10) + "' y='0' width='9' height='9') ";
     }
     return new WindowFixture("release 8; vantile(units=1) header(height=10) detail(height=10) " + texts);
   }();
-  showOnly(*fixture);
+  return *shared;
+}
+
+// All colors are set by one list of statements. The time must grow with the number of objects, and not with its square.
+template <int objectCount>
+void colorAllObjects(benchmark::State& state) {
+  const WindowFixture& texts = windowWithTexts<objectCount>();
+  showOnly(texts);
 
   static bool isRed = false;
   for (auto _ : state) {
     isRed = !isRed;
     std::string statements;
     for (int i = 0; i < objectCount; i++) statements += "t" + std::to_string(i) + (isRed ? ".color=255 " : ".color=0 ");
-    if (!fixture->modify(statements)) state.SkipWithError("the colors were not changed");
-    fixture->window.updateWindow();
+    if (!texts.modify(statements)) state.SkipWithError("the colors were not changed");
+    texts.window.updateWindow();
+  }
+}
+
+// The same with a list of its own for each object, as a program may do it.
+template <int objectCount>
+void colorObjectsOneByOne(benchmark::State& state) {
+  const WindowFixture& texts = windowWithTexts<objectCount>();
+  showOnly(texts);
+
+  static bool isRed = false;
+  for (auto _ : state) {
+    isRed = !isRed;
+    for (int i = 0; i < objectCount; i++) {
+      if (!texts.modify("t" + std::to_string(i) + (isRed ? ".color=255" : ".color=0"))) state.SkipWithError("a color was not changed");
+    }
+    texts.window.updateWindow();
   }
 }
 
@@ -140,6 +162,8 @@ const Compare changeComparisons[] = {
     Compare({"change: a color of a million growing rows", "of ten thousand", 2, changeColor<oneMillion, RowHeight::growsWithText>,
              changeColor<fewRows, RowHeight::growsWithText>}),
     Compare({"change: the colors of 20,000 objects", "of 2,000", 40, colorAllObjects<20'000>, colorAllObjects<2'000>}),
+    Compare(
+        {"change: the colors of 20,000 objects, one by one", "of 2,000", 40, colorObjectsOneByOne<20'000>, colorObjectsOneByOne<2'000>}),
     Compare(
         {"change: the window's size over a million growing rows", "over ten thousand", 3, resizeWindow<oneMillion>, resizeWindow<fewRows>}),
 };

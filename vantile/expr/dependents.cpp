@@ -7,6 +7,15 @@
 #include "vantile/expr/expression.h"
 
 namespace vn {
+namespace {
+
+bool canReadProperties(const Expression& expression) {
+  bool result = expression.code() == OpCode::describe || expression.kind() == NodeKind::hostCall;
+  forEachChild(expression, [&](const Expression& child) { result = result || canReadProperties(child); });
+  return result;
+}
+
+}  // namespace
 
 // Adds one object to all the lists in which it belongs. A null object stands for the bands.
 class Dependents::Collector {
@@ -109,6 +118,9 @@ class Dependents::Collector {
 Dependents::Dependents(const VnInstance& vantile) : byColumn_(vantile.table ? vantile.table->columns.size() + 1 : 0) {
   forEachObject(vantile, [&](VnObject& object) { Collector(*this, vantile, &object).collect(propertiesOf(object.type), object); });
   for (VnBand* band : vantile.bands()) Collector(*this, vantile, nullptr).collect(bandProperties(band->kind), *band);
+
+  forEachExpression(vantile,
+                    [&](const Expression& expression) { canReadProperties_ = canReadProperties_ || vn::canReadProperties(expression); });
 
   for (std::vector<Entry>& list : byColumn_) std::ranges::reverse(list);
   for (std::vector<Entry>* list : {&clock_, &currentRow_, &selection_}) std::ranges::reverse(*list);

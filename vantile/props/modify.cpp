@@ -112,20 +112,6 @@ Effects rearrangeLabels(VnInstance& vantile, Effects effects) {
   return Effects::layout | Effects::bands | (entersPreview ? Effects::device : Effects::none);
 }
 
-// Whether the expression can ask for any property: with DESCRIBE, or in a function of the host.
-bool canReadProperties(const Expression& expression) {
-  bool result = expression.code() == OpCode::describe || expression.kind() == NodeKind::hostCall;
-  forEachChild(expression, [&](const Expression& child) { result = result || canReadProperties(child); });
-  return result;
-}
-
-// A sum or a height can then depend even on a color.
-bool canReadProperties(const VnInstance& vantile) {
-  bool result = false;
-  forEachExpression(vantile, [&](const Expression& expression) { result = result || canReadProperties(expression); });
-  return result;
-}
-
 void applyEffects(const Modification& modification, const TimerSettings& timerBefore) {
   VnInstance& vantile = modification.vantile;
   if (LiveDocument* const document = liveDocumentOf(vantile)) {
@@ -182,7 +168,7 @@ ModifyResult modify(VnInstance& vantile, std::string_view statements) {
   std::size_t errorOffset = 0;
   while (ok && tokens.peek().kind != TokenKind::end) ok = runStatement(modification, tokens, errorOffset);
 
-  if (modification.mayHaveChangedResults && canReadProperties(vantile)) modification.invalidateResults();
+  if (modification.mayHaveChangedResults && dependentsOf(vantile).canReadProperties()) modification.invalidateResults();
   if (hasAny(modification.effects, Effects::crosstab) && !applyCrosstabTexts(vantile, /*isListComplete=*/ok) && ok) {
     ok = false;
     errorOffset = modification.lastCrosstabStatement;

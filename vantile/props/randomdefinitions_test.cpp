@@ -31,6 +31,7 @@
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/testing/samplefiles.h"
 #include "vantile/syntax/writer.h"
+#include "vantile/window/scrolling/invalidate.h"
 #include "vantile/window/testing/randomoperations.h"
 #include "vantile/window/testing/testtable.h"
 
@@ -450,6 +451,7 @@ void modifyAtRandom(const PropertyFixture& fixture, RandomSource& random, bool i
     if (isFirstRefused) {
       EXPECT_EQ(fixture.describe(snapshotRequests), before) << "a failing statement has changed something: " << statement;
     }
+    EXPECT_TRUE(dependentsOf(fixture.vantile()) == Dependents(fixture.vantile())) << statement;
 
     if (random.below(4) == 0) fixture.window.sendMessage(random.pick(windowMessages));
     fixture.window.updateWindow();

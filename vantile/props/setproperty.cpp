@@ -22,6 +22,7 @@
 #include "vantile/syntax/objectstatements.h"
 #include "vantile/syntax/propertyvalues.h"
 #include "vantile/syntax/sourcenames.h"
+#include "vantile/window/scrolling/invalidate.h"
 
 namespace vn {
 
@@ -186,12 +187,25 @@ bool setDefinitionProperty(const ResolvedProperty& property, const AssignedValue
   return isSet;
 }
 
+// Whether the property is an attribute without an expression.
+bool isConstant(const ResolvedProperty& property) {
+  return property.entry && property.record && property.entry->visitMember([&]<class T>(T Record::*member) {
+    if constexpr (std::is_base_of_v<VnAttr, T>) {
+      const Record* const holder = property.entry->holderIn(*property.record);
+      return holder && !(holder->*member && (holder->*member)->expression);
+    } else {
+      return false;
+    }
+  });
+}
+
 }  // namespace
 
 bool setProperty(Modification& modification, const ResolvedProperty& property, const AssignedValue& value) {
   const RuntimeProperty* const runtime = property.runtime;
   const Effects effects = runtime ? runtime->effects : property.entry->effects;
   if (runtime) modification.invalidateResults();
+  const bool wasConstant = isConstant(property);
 
   const bool isSet =
       runtime ? runtime->set && !value.isList && runtime->set(property.subject, value.text) : setDefinitionProperty(property, value);
@@ -202,6 +216,8 @@ bool setProperty(Modification& modification, const ResolvedProperty& property, c
     const bool isMemberOfObject = property.record && property.record == property.subject.object;
     crosstab::runningCrosstabOf(modification.vantile)->designChanged(property.subject.object, isMemberOfObject ? property.entry : nullptr);
     modification.noteChange(effects | Effects::layout | Effects::editWindows);
+  } else if (wasConstant && isConstant(property)) {
+    keepDependents(modification.vantile, [&] { modification.noteChange(effects); });
   } else if (!runtime || runtime->changesDefinition) {
     modification.noteChange(effects);
   }

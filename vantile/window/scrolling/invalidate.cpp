@@ -34,6 +34,13 @@ const Dependents& dependentsOf(VnInstance& vantile) {
   return *viewport.dependents;
 }
 
+void keepDependents(VnInstance& vantile, const std::function<void()>& reportChange) {
+  WindowViewport& viewport = viewportOf(vantile);
+  const bool isCurrent = viewport.dependentsVersion == definitionVersion(vantile);
+  reportChange();
+  if (isCurrent) viewport.dependentsVersion = definitionVersion(vantile);
+}
+
 void invalidateRow(VnInstance& vantile, long row) {
   if (postponePainting(vantile)) return;
   if (isInPreview(vantile)) return windowOf(vantile).invalidateRect();

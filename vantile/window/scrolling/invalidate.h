@@ -1,6 +1,7 @@
 #pragma once
 // Invalidates parts of a window whose contents have changed. While redraw is off (WM_SETREDRAW), this is only recorded.
 
+#include <functional>
 #include <optional>
 
 #include "vantile/expr/dependents.h"
@@ -13,6 +14,9 @@ bool isRedrawOn(VnInstance& vantile);
 
 // Says which objects display which data. The result is valid until the definition changes.
 const Dependents& dependentsOf(VnInstance& vantile);
+
+// Reports a change of the definition after which the same objects display the same data, so that the dependents need not be found again.
+void keepDependents(VnInstance& vantile, const std::function<void()>& reportChange);
 
 // Invalidates a row, counted from 0, if it is visible. The row need not exist.
 void invalidateRow(VnInstance& vantile, long row);
