@@ -39,6 +39,46 @@ constexpr SpecialFunction specialFunctions[] = {
     {"previous", CallSyntax::reserved},
 };
 
+struct Keyword {
+  std::string_view word;
+  enum Use { clause, beforeOperand } use;  // Only the latter can stand in front of a parenthesis.
+};
+
+// The words of expressions and sort specifications that name neither a value nor a function.
+constexpr Keyword keywords[] = {
+    {"a", Keyword::clause},
+    {"all", Keyword::clause},
+    {"and", Keyword::beforeOperand},
+    {"ascending", Keyword::clause},
+    {"between", Keyword::beforeOperand},
+    {"crosstab", Keyword::clause},
+    {"d", Keyword::clause},
+    {"descending", Keyword::clause},
+    {"distinct", Keyword::beforeOperand},
+    {"else", Keyword::beforeOperand},
+    {"escape", Keyword::beforeOperand},
+    {"for", Keyword::clause},
+    {"graph", Keyword::clause},
+    {"group", Keyword::clause},
+    {"in", Keyword::beforeOperand},
+    {"is", Keyword::clause},
+    {"like", Keyword::beforeOperand},
+    {"not", Keyword::beforeOperand},
+    {"object", Keyword::clause},
+    {"or", Keyword::beforeOperand},
+    {"original", Keyword::clause},
+    {"page", Keyword::clause},
+    {"then", Keyword::beforeOperand},
+    {"to", Keyword::beforeOperand},
+    {"when", Keyword::beforeOperand},
+};
+
+// Returns null if the word is not a keyword.
+const Keyword* findKeyword(std::string_view word) {
+  const auto keyword = std::ranges::find(keywords, mbcs::lower(word), &Keyword::word);
+  return keyword == std::end(keywords) ? nullptr : keyword;
+}
+
 // Returns nullopt if the function is not built in.
 std::optional<CallSyntax> callSyntaxOf(std::string_view name) {
   if (!functionsNamed(name).empty()) return CallSyntax::arguments;
@@ -96,9 +136,6 @@ class OverloadSet {
 }  // namespace
 
 std::vector<std::string> hostFunctionsCalledIn(std::string_view text) {
-  // These words may stand in front of an operand in parentheses.
-  constexpr std::string_view keywords[] = {"and", "between", "distinct", "else", "escape", "in", "like", "not", "or", "then", "to", "when"};
-
   std::vector<std::string> names;
   Tokenizer tokens(text);
   while (tokens.peek().kind != TokenKind::end) {
@@ -106,21 +143,19 @@ std::vector<std::string> hostFunctionsCalledIn(std::string_view text) {
     if (token.kind != TokenKind::word || tokens.peek().kind != TokenKind::openParen) continue;
 
     const std::string name = mbcs::lower(token.text);
-    if (!callSyntaxOf(name) && std::ranges::count(keywords, name) == 0) names.push_back(name);
+    const Keyword* const keyword = findKeyword(name);
+    const bool isBeforeOperand = keyword && keyword->use == Keyword::beforeOperand;
+    if (!isBeforeOperand && !callSyntaxOf(name)) names.push_back(name);
   }
   return names;
 }
 
 std::string unknownNameIn(std::string_view text, const NameResolver& names) {
-  constexpr std::string_view keywords[] = {
-      "a",     "all", "and", "ascending", "between", "crosstab", "d",  "descending", "distinct", "else", "escape", "for", "graph",
-      "group", "in",  "is",  "like",      "not",     "object",   "or", "original",   "page",     "then", "to",     "when"};
-
   Tokenizer tokens(text);
   while (tokens.peek().kind != TokenKind::end) {
     const Token token = tokens.next();
     const bool isName = token.kind == TokenKind::word && tokens.peek().kind != TokenKind::openParen;
-    if (!isName || std::ranges::count(keywords, mbcs::lower(token.text)) > 0) continue;
+    if (!isName || findKeyword(token.text)) continue;
 
     // The name of a built-in function gives another error: its parenthesis is missing.
     if (parseExpression(token.text, names).error() == Message::invalidExpression) return std::string(token.text);

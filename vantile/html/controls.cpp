@@ -180,7 +180,7 @@ class ObjectWriter {
  private:
   // The client object receives the events of the controls, and posts their values.
   bool hasClientObject() const { return page_.settings.isInteractive && page_.settings.hasScript; }
-  bool isForNavigator() const { return page_.settings.browser == Browser::navigator; }
+  bool isForMozilla() const { return page_.settings.browser == Browser::mozilla; }
 
   std::string events(std::string_view section, ScriptArguments arguments = {}) const;
   std::string appendedHtml() const;
@@ -268,7 +268,7 @@ void ObjectWriter::writeText(std::string_view text) {
   if (!address.empty()) markup_.beginLink(elementName(page_, object_), address, evalText(html.linkTarget, evaluation_));
 
   // Netscape Navigator joins the blanks in a layer. Texts of several lines need them to wrap, though, and so do the values of columns.
-  const bool keepsBlanks = wrapsElements_ && isForNavigator() && object_.type != VnObjectType::column && !element_.isMultiLine;
+  const bool keepsBlanks = wrapsElements_ && isForMozilla() && object_.type != VnObjectType::column && !element_.isMultiLine;
 
   // Without a line, the border of an empty field would be a bar.
   if (text.empty() && wrapsElements_ && element_.look.border > 0)
@@ -295,7 +295,7 @@ void ObjectWriter::writePicture() {
     markup_.beginLink(elementName(page_, object_), linkAddress(), evalText(html.linkTarget, evaluation_), attributes);
   }
 
-  if (!isForNavigator()) {
+  if (!isForMozilla()) {
     markup_.picture(element_.text, std::nullopt, std::nullopt, &element_);
   } else {
     const std::optional<int> height = element_.height ? std::optional(element_.pictureSize.cy) : std::nullopt;
@@ -342,8 +342,8 @@ void ObjectWriter::writeCompute(const VnCompute& compute) {
 template <class Write>
 void ObjectWriter::writeControl(Write write) {
   // Without a client object, and on an embedded page, all controls must lie in the form that is posted.
-  const bool needsForm = wrapsElements_ && isForNavigator() && page_.settings.isInteractive && !page_.settings.isEmbedded;
-  const bool needsSpan = wrapsElements_ && (hasMarksOn(page_, object_) || isForNavigator());
+  const bool needsForm = wrapsElements_ && isForMozilla() && page_.settings.isInteractive && !page_.settings.isEmbedded;
+  const bool needsSpan = wrapsElements_ && (hasMarksOn(page_, object_) || isForMozilla());
   if (needsSpan) {
     Element place = element_;
     if (hasOwnBorder(page_, object_, element_)) place.look.border = -1;

@@ -223,7 +223,7 @@ TEST(HtmlControls, ButtonsWithoutScriptAreLinksToThePage) {
 TEST(HtmlControls, NetscapeNavigatorHasAFormForEachControlInALayer) {
   Settings layers = interactive;
   layers.styling = Styling::positions;
-  layers.browser = Browser::navigator;
+  layers.browser = Browser::mozilla;
   const std::string page = written("column(id=3 name=note tabsequence=10 edit.autoselect=no", layers);
   const std::size_t form = page.find("<FORM");
   EXPECT_EQ(page.substr(form, page.find("<INPUT") - form), "<FORM  NAME=\"h_dataForm\" METHOD=\"\" ACTION=\"\" STYLE=\"margin:0\">\r\n");

@@ -219,7 +219,7 @@ Rect Elements::readRect(Reader& reader, const VnObject& object) {
 }
 
 void Elements::readFont(Reader& reader, const VnFont& font, Element& element) const {
-  const bool isNavigator = settings_.browser == Browser::navigator;
+  const bool isMozilla = settings_.browser == Browser::mozilla;
   ElementLook& look = element.look;
   look.isItalic = reader.integer(font.italic) != 0;
   look.isUnderlined = reader.integer(font.underline) != 0;
@@ -234,7 +234,7 @@ void Elements::readFont(Reader& reader, const VnFont& font, Element& element) co
   const int size = height > 0 ? Scale{.units = scale_.units, .screenDpiY = dpi}.toPixelsY(height) * platform::pointsPerInch / dpi : -height;
   const int points = std::clamp(size == 0 ? defaultPoints : size, 0, maxPoints);
   const std::string face = fontFace(reader.text(font.face));
-  const std::string quote = isNavigator ? "" : "\"";
+  const std::string quote = isMozilla ? "" : "\"";
   look.font = std::to_string(points) + "pt " + quote + face + quote;
   look.font += genericFont(reader.integer(font.family), reader.integer(font.pitch));
 
@@ -242,7 +242,7 @@ void Elements::readFont(Reader& reader, const VnFont& font, Element& element) co
   for (const int zoom : {scale_.zoom, scale_.previewZoom}) {
     if (zoom) element.fontHeight = element.fontHeight * zoom / 100;
   }
-  element.charWidth = element.fontHeight * (isNavigator ? 90 : 60) / 100;
+  element.charWidth = element.fontHeight * (isMozilla ? 90 : 60) / 100;
 }
 
 void Elements::readLines(Reader& reader, const VnTextual& object, Element& element) const {

@@ -76,7 +76,7 @@ TEST(HtmlElement, FontsDecideHowManyCharactersFit) {
     int fontHeight, charWidth;
   } cases[] = {
       {"font.height='-10' font.face='Arial' font.family='2'", Browser::unknown, 96, 100, "10pt \"Arial\", sans-serif", 13, 7},
-      {"font.height='-10' font.face='Arial' font.family='2'", Browser::navigator, 96, 100, "10pt Arial, sans-serif", 13, 11},
+      {"font.height='-10' font.face='Arial' font.family='2'", Browser::mozilla, 96, 100, "10pt Arial, sans-serif", 13, 11},
       {"font.height='-10' font.face='Arial'", Browser::unknown, 96, 200, "10pt \"Arial\"", 26, 15},
       {"font.height='-10' font.face='Mono' font.pitch='1'", Browser::unknown, 1000, 0, "10pt \"Mono\", monospaced", 138, 82},
 

@@ -84,8 +84,8 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
 }
 
 void LayerLayout::beginPage() {
-  if (!isForNavigator()) return;
-  page_.markup.beginLayer(hasOwnBackground(page_.vantile) ? colorText(Color(page_.vantile.color), Browser::navigator) : "");
+  if (!isForMozilla()) return;
+  page_.markup.beginLayer(hasOwnBackground(page_.vantile) ? colorText(Color(page_.vantile.color), Browser::mozilla) : "");
 }
 
 void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
@@ -157,7 +157,7 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
 }
 
 std::string LayerLayout::complete(std::string written) {
-  if (isForNavigator()) return "\r\n" + std::move(written) + "</ILAYER>\r\n";
+  if (isForMozilla()) return "\r\n" + std::move(written) + "</ILAYER>\r\n";
 
   const VnInstance& vantile = page_.vantile;
   const Browser browser = page_.settings.browser;

@@ -22,7 +22,7 @@ class LayerLayout : public PageLayout {
   void writeBand(const VnBand& band, RowRange line, BandUse use) override;
 
  private:
-  bool isForNavigator() const { return page_.settings.browser == Browser::navigator; }
+  bool isForMozilla() const { return page_.settings.browser == Browser::mozilla; }
 
   // Returns the color of a filled rectangle on which a text lies. All other objects of a page need none.
   std::optional<Color> colorBehindTexts(const VnObject& object, Color bandColor);

@@ -38,7 +38,7 @@ void Markup::style(const Element* element, Use use) {
 
 // Netscape Navigator does not style its input controls.
 void Markup::controlStyle(const Element& element) {
-  if (settings_.browser != Browser::navigator) style(&element, Use::control);
+  if (settings_.browser != Browser::mozilla) style(&element, Use::control);
 }
 
 void Markup::raw(std::string_view markup) { text_ += markup; }
@@ -209,7 +209,7 @@ void Markup::textArea(const InputAttributes& attributes, const Element& element,
 
   // In Netscape Navigator, a layer around the control has its position, and the area gets the same border as the other controls.
   Element area = element;
-  if (settings_.browser == Browser::navigator) {
+  if (settings_.browser == Browser::mozilla) {
     area.x = area.y = 0;
     area.look.border = -1;
   }
@@ -280,8 +280,8 @@ void Markup::submitButton(std::string_view name, std::string_view label, const E
   labelledButton("submit", name, label, {}, element);
 }
 
-void Markup::navigatorPictureButton(std::string_view name, std::string_view source, std::string_view label, std::string_view events,
-                                    const Element& element) {
+void Markup::mozillaPictureButton(std::string_view name, std::string_view source, std::string_view label, std::string_view events,
+                                  const Element& element) {
   raw("<DIV STYLE=\"DISPLAY:block;VISIBILITY:visible;BORDER-WIDTH:3px;BORDER-STYLE:outset;\"><A HREF=\"#\" ");
   raw(events);
   attribute("><IMG NAME=", name);
@@ -295,7 +295,7 @@ void Markup::navigatorPictureButton(std::string_view name, std::string_view sour
 void Markup::pictureButton(std::string_view name, std::string_view source, std::string_view label, std::string_view events,
                            const Element& element) {
   constexpr int raisedBorder = 7;
-  if (settings_.browser == Browser::navigator) return navigatorPictureButton(name, source, label, events, element);
+  if (settings_.browser == Browser::mozilla) return mozillaPictureButton(name, source, label, events, element);
 
   attribute("<INPUT TYPE=\"image\" NAME=", name);
   attribute(" SRC=", source);

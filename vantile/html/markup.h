@@ -132,8 +132,8 @@ class Markup {
   void mark(std::string_view type, const MarkAttributes& attributes);
   void labelledButton(std::string_view type, std::string_view name, std::string_view label, std::string_view events,
                       const Element& element);
-  void navigatorPictureButton(std::string_view name, std::string_view source, std::string_view label, std::string_view events,
-                              const Element& element);
+  void mozillaPictureButton(std::string_view name, std::string_view source, std::string_view label, std::string_view events,
+                            const Element& element);
 
   const Settings& settings_;
   std::string text_;

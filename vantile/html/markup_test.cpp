@@ -62,7 +62,7 @@ TEST(HtmlMarkup, WritesEachTagExactly) {
 
 TEST(HtmlMarkup, NetscapeNavigatorHasItsOwnControls) {
   const VnInstance vantile;
-  const Settings settings{.browser = Browser::navigator, .styling = Styling::classes, .isInteractive = true};
+  const Settings settings{.browser = Browser::mozilla, .styling = Styling::classes, .isInteractive = true};
   Markup page(vantile, settings);
   const Element element{.pictureSize = {20, 10}, .tabIndex = 3};
   page.textInput({.name = "n", .value = "v"}, element);

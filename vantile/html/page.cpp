@@ -45,7 +45,7 @@ bool needsLayers(const Settings& settings) { return settings.styling == Styling:
 // In the layers of Netscape Navigator each control has a form of its own, and the client object posts their values. A page without a client
 // object needs a form around all controls.
 bool hasCommonForm(const Settings& settings) {
-  return !settings.isInteractive || !needsLayers(settings) || settings.browser != Browser::navigator;
+  return !settings.isInteractive || !needsLayers(settings) || settings.browser != Browser::mozilla;
 }
 
 void beginDataForm(PageWriter& page) {

@@ -23,8 +23,8 @@ void writeRuntime(PageWriter& page) {
   if (page.sections.referToFile(page.settings.scriptFiles[Settings::commonFile], /*isInScript=*/false)) return;
 
   std::string runtime;
-  page.sections.expand(runtime, "CommonClassHeader");
-  page.sections.expand(runtime, "CommonClass");
+  for (const std::string_view section : {"CommonClassHeader", "CommonClass", "Editing", "Scripting"})
+    page.sections.expand(runtime, section);
   page.markup.beginScript();
   page.markup.raw(runtime);
   page.markup.endScript();

@@ -26,8 +26,8 @@ struct BrowserVersion {
 
 constexpr BrowserVersion browserVersions[] = {
     {Browser::explorer, '0', '2', false, false, Styling::plain},   {Browser::explorer, '3', '3', true, false, Styling::classes},
-    {Browser::explorer, '4', '9', true, true, Styling::positions}, {Browser::navigator, '1', '3', true, false, Styling::plain},
-    {Browser::navigator, '4', '5', true, true, Styling::classes},  {Browser::opera, '\0', '\xFF', true, false, Styling::plain},
+    {Browser::explorer, '4', '9', true, true, Styling::positions}, {Browser::mozilla, '1', '3', true, false, Styling::plain},
+    {Browser::mozilla, '4', '5', true, true, Styling::classes},    {Browser::opera, '\0', '\xFF', true, false, Styling::plain},
 };
 
 struct DetectedBrowser {
@@ -37,8 +37,7 @@ struct DetectedBrowser {
 
 char firstCharOf(std::string_view text) { return text.empty() ? '\0' : text.front(); }
 
-// Reads a text such as "Mozilla/4.0 (compatible; MSIE 5.0; Windows 98)". Browsers that do not claim to be compatible with another one
-// count as Netscape Navigator, and so do all browsers of today.
+// Reads a text such as "Mozilla/4.0 (compatible; MSIE 5.0; Windows 98)".
 DetectedBrowser detectBrowser(std::string_view userAgent) {
   constexpr std::string_view start = "Mozilla";
   constexpr std::string_view compatible = "compatible;";
@@ -46,7 +45,7 @@ DetectedBrowser detectBrowser(std::string_view userAgent) {
   if (!userAgent.starts_with(start) || parenthesis == mbcs::npos) return {};
 
   std::string_view details = userAgent.substr(parenthesis + 1);
-  if (!details.starts_with(compatible)) return {Browser::navigator, firstCharOf(userAgent.substr(start.size() + 1))};
+  if (!details.starts_with(compatible)) return {Browser::mozilla, firstCharOf(userAgent.substr(start.size() + 1))};
 
   details.remove_prefix(std::min(compatible.size() + 1, details.size()));
   constexpr std::string_view explorer = "MSIE";
@@ -67,7 +66,7 @@ void adaptToBrowser(Settings& settings, std::string_view userAgent, bool wantsNa
     settings.hasScript = version.hasScript;
     settings.hasModernScript = version.hasModernScript;
     settings.styling = version.styling;
-    const bool hasLayers = detected.browser == Browser::navigator && version.hasModernScript;
+    const bool hasLayers = detected.browser == Browser::mozilla && version.hasModernScript;
     if (hasLayers && wantsNavigatorLayers) settings.styling = Styling::positions;
   }
 }

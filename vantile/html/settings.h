@@ -11,7 +11,12 @@
 
 namespace vn::html {
 
-enum class Browser { unknown, explorer, navigator, opera };
+enum class Browser {
+  unknown,
+  explorer,
+  mozilla,  // Netscape Navigator, and every browser of today
+  opera,
+};
 
 enum class Styling {
   plain,      // Tags without any style

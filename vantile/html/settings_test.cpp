@@ -17,7 +17,7 @@ std::string definitionWith(const std::string& options) {
 
 // The flags that a page's script and style depend on, in a short form.
 std::string featuresOf(const Settings& settings) {
-  constexpr const char* browsers[] = {"unknown", "explorer", "navigator", "opera"};
+  constexpr const char* browsers[] = {"unknown", "explorer", "mozilla", "opera"};
   constexpr const char* stylings[] = {" plain", " classes", " positions"};
   std::string text = browsers[int(settings.browser)];
   text += stylings[int(settings.styling)];
@@ -37,11 +37,11 @@ TEST(HtmlSettings, AdaptsToTheBrowser) {
       {"browser='Mozilla/4.0 (compatible; MSIE 5.0; Windows 98)' generatejavascript='no'", "explorer positions script modern"},
       {"browser='Mozilla/2.0 (compatible; MSIE 3.02; Windows 95)'", "explorer classes script"},
       {"browser='Mozilla/1.22 (compatible; MSIE 2.0)'", "explorer plain"},
-      {"browser='Mozilla/4.7 [en] (Win98; I)'", "navigator classes script modern"},
-      {"browser='Mozilla/4.7 [en] (Win98; I)' netscapelayers='yes'", "navigator positions script modern"},
-      {"browser='Mozilla/3.01 (Win95; I)' netscapelayers='yes'", "navigator plain script"},
+      {"browser='Mozilla/4.7 [en] (Win98; I)'", "mozilla classes script modern"},
+      {"browser='Mozilla/4.7 [en] (Win98; I)' netscapelayers='yes'", "mozilla positions script modern"},
+      {"browser='Mozilla/3.01 (Win95; I)' netscapelayers='yes'", "mozilla plain script"},
       {"browser='Mozilla/3.0 (compatible; Opera 3.60; Linux)' htmlversion='4.0'", "opera plain script"},
-      {"browser='Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36'", "navigator classes script modern"},
+      {"browser='Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36'", "mozilla classes script modern"},
       {"browser='Mozilla/5.0 (compatible;'", "unknown plain script"},
       {"browser='Lynx/2.8'", "unknown plain script"},
       {"generatejavascript='no'", "unknown plain"},

@@ -37,7 +37,7 @@ constexpr std::string_view borderRules[] = {"none", "groove", "solid", "double",
 
 void appendFontRules(std::string& out, const std::string& font, Browser browser) {
   const std::size_t blank = font.find(' ');
-  if (browser != Browser::navigator || blank == std::string::npos) {
+  if (browser != Browser::mozilla || blank == std::string::npos) {
     out += ";FONT:" + font;
     return;
   }
@@ -125,7 +125,7 @@ void Styles::appendAttributes(std::string& out, const Element& element, bool isC
   if (isControl && element.growsWithText) position += "; box-sizing:content-box; padding:0; overflow-x:hidden";
 
   // Netscape Navigator places an element only by its id.
-  if (settings_.browser == Browser::navigator) {
+  if (settings_.browser == Browser::mozilla) {
     const std::string id = "layer" + inHexadecimal(vm::uniqueNumber());
     rules_.append("#" + id + " {" + position + "}").append(lineEnd);
     out += " ID=" + id;
@@ -138,7 +138,7 @@ void Styles::appendAttributes(std::string& out, const Element& element, bool isC
 // Netscape Navigator does not style its input controls. Today's browsers count as one, but can give a control the font, the color and the
 // alignment of the element around it. There, a computed field looks like the text that it is.
 std::string Styles::inheritanceRules() const {
-  if (settings_.browser != Browser::navigator || !settings_.isInputForm) return {};
+  if (settings_.browser != Browser::mozilla || !settings_.isInputForm) return {};
 
   const std::string element = "[CLASS^=\"" + classPrefix() + "\"]>";
   const std::string controls = element + ":is(INPUT,SELECT)," + element + "FORM>:is(INPUT,SELECT)";
@@ -156,7 +156,7 @@ std::string Styles::widthRules() const {
 
   // A number has all the width that it has in a window.
   const std::string_view numberRule =
-      settings_.browser == Browser::navigator
+      settings_.browser == Browser::mozilla
           ? "INPUT[onFocus][TABINDEX=\"-1\"]{box-sizing:content-box;padding-inline:0;border-inline-width:0}\r\n"
           : "INPUT[SIZE]{box-sizing:content-box;padding-inline:0}\r\n";
   return ("[CLASS^=\"" + classPrefix() + "\"]>FORM>:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n")

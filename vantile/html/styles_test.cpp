@@ -69,7 +69,7 @@ TEST(HtmlStyles, EachBrowserGetsItsPositions) {
       {Browser::explorer, true, inchUnits, " STYLE=\"; width:12.345in\" READONLY",
        ".#1{;background-color:transparent;empty-cells:hide}\r\n"},
       {Browser::unknown, true, pixelUnits, " STYLE=\"; width:12345px\" READONLY", ".#1{;empty-cells:hide}\r\n"},
-      {Browser::navigator, false, inchUnits, " ID=#2 READONLY",
+      {Browser::mozilla, false, inchUnits, " ID=#2 READONLY",
        ".#1{}\r\n##2 {position:absolute; left:1.234in; top:0.005in; width:12.345in}\r\n"},
   };
   for (const auto& expected : cases) {
@@ -272,7 +272,7 @@ TEST(HtmlStyles, OnlyInternetExplorerKnowsSystemColors) {
   };
   for (const auto& [color, explorer, others] : cases) {
     EXPECT_EQ(colorText(color, Browser::explorer), explorer);
-    EXPECT_EQ(colorText(color, Browser::navigator), others);
+    EXPECT_EQ(colorText(color, Browser::mozilla), others);
   }
 }
 

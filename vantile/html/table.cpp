@@ -243,7 +243,7 @@ const Element& TableLayout::writeCell(BandTable& table, const GridCell& cell, Ro
   } else if (hasOwnBorder(page_, object, element)) {
     // Only Netscape Navigator draws the control with a border that no class can change. Elsewhere the line of a grid shows where to type.
     Element withoutBorder = element;
-    withoutBorder.look.border = page_.settings.browser == Browser::navigator ? noBorder : -1;
+    withoutBorder.look.border = page_.settings.browser == Browser::mozilla ? noBorder : -1;
     beginCell(sharedTag, attributes, &withoutBorder, use);
   } else {
     beginCell(sharedTag, attributes, &element, use);

@@ -68,15 +68,13 @@ class IgnoredValueCollector {
     addSparseNames();
     forEachObject(vantile_, [&](const VnObject& object) {
       // The lists of a crosstab use names that its table does not have; its first retrieve checks them.
-      if (object.type != VnObjectType::crosstab) addRecord(labelOf(object), propertiesOf(object.type), object, Owner::object);
+      if (object.type != VnObjectType::crosstab) addRecord(labelOf(object), propertiesOf(object.type), object);
       if (const auto* const field = cast<VnCompute>(&object)) addIfNestedTooDeeply(*field);
     });
     return std::move(lines_);
   }
 
  private:
-  enum class Owner { settings, object };
-
   static std::string labelOf(const VnObject& object) {
     const std::string label(statementKeyword(object.type));
     return object.name.empty() ? label : label + " " + object.name;
@@ -109,31 +107,16 @@ class IgnoredValueCollector {
     for (const VnColumn& column : table.columns) addRecord("table column " + column.name, columnProperties(), column);
   }
 
-  void addRecord(const std::string& label, const PropertyTable& properties, const Record& record, Owner owner = Owner::settings) {
+  void addRecord(const std::string& label, const PropertyTable& properties, const Record& record) {
     for (const std::size_t index : properties.attributes()) {
       const PropertyEntry& property = properties.entries()[index];
       const auto text = property.hasType<std::vector<VnColumn>>() ? std::nullopt : formatProperty(vantile_, property, record);
       if (!text || vm::trimSurroundingBlanks(*text).empty()) continue;
 
-      if (owner == Owner::settings && awaitsColumnOfKey(*text)) continue;
-
       const std::string value = isQuoted(property) ? vm::quoteWithTildes(*text, vm::quoteAndTilde) : *text;
       if (const std::string error = errorIn(property, value); !error.empty())
         lines_.push_back(label + ": " + property.name + "=" + withVisibleTabs(value) + ": " + error);
     }
-  }
-
-  // Returns whether the value names a column such as "amount_2", which a dynamic crosstab makes from "amount" when it has rows. The
-  // crosstab then compiles its settings once more, but not its objects.
-  bool awaitsColumnOfKey(std::string_view value) const {
-    const bool isDesign = vantile_.crosstabDynamic && vantile_.table && vantile_.table->crosstabData.empty();
-    if (!isDesign) return false;
-
-    const auto resolver = makeNameResolver(vantile_);
-    const std::string name = unknownNameIn(value, *resolver);
-    const std::size_t stemEnd = name.find_last_not_of("0123456789");
-    const bool isNumbered = stemEnd != name.npos && name[stemEnd] == '_' && stemEnd + 1 < name.size();
-    return isNumbered && parseExpression(name.substr(0, stemEnd), *resolver).outcome() == ParseOutcome::compiled;
   }
 
   // An expression that names the field adds at least one level.

@@ -1,3 +1,7 @@
+What only pages with input controls need: numbers, checks and names that the other files use, and how the client object follows the focus, accepts what
+the user enters, and brings the texts that depend on it up to date.
+
+#s Editing
 #ifdef INPUTFORM
 // ---- Names and checks that the functions for dates, numbers and formats share ----
 
@@ -1031,3 +1035,4 @@ HTVN_VantileClass.prototype.getChanges = function ()
 };
 
 #endif
+#es

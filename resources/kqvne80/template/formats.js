@@ -1,4 +1,4 @@
-Display formats. All three functions take the format, the value or null, and the control that shows the value. For a number with more digits than one
+Display formats. All functions take the format, the value or null, and the control that shows the value. For a number with more digits than one
 of the script can hold, VN_FormatNumber also takes its text. What they share is in editing.js.
 
 #s VN_FormatDate
@@ -359,5 +359,15 @@ VN_FormatString.withoutMarks = function (format, text)
     var found = new RegExp("^" + pattern + "$$").exec(text);
     return found ? found.slice(1).join("") : text;
 };
+
+#es
+
+#s VN_ShowCodeTableDisplayValue
+// Returns the text that the list of values has for a value. It is called as a member of an object that displays a column.
+function VN_ShowCodeTableDisplayValue(format, value, control, exactText)
+{
+    var index = this.column.indexOfChoice(value, exactText);
+    return index >= 0 ? this.column.displayValue[index] : HTVN_plainText(value, exactText);
+}
 
 #es

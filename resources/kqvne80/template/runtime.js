@@ -1,5 +1,5 @@
-The client object of a page: it posts actions with the changes of the user, and raises events for the page author's script. The section goes on
-in editing.js and scripting.js.
+The client object of a page: it posts actions with the changes of the user, and raises events for the page author's script. The sections in
+editing.js and scripting.js add to it.
 
 #s CommonClass
 // The status of a row.
@@ -235,3 +235,4 @@ HTVN_VantileClass.prototype.itemClicked = function (row, col, objectName)
 };
 
 #endif
+#es

@@ -1,5 +1,7 @@
+The methods of the client object that scripts of the page call. They count rows from 1.
+
+#s Scripting
 #ifdef CLIENTSCRIPTABLE
-// ---- Methods for scripts of the page, which count rows from 1 ----
 
 // Returns the number of a column that is given by its name or number, or -1.
 HTVN_VantileClass.prototype.getColNum = function (column)
@@ -131,14 +133,4 @@ HTVN_VantileClass.prototype.ScrollNextPage = function () { return this.acceptAnd
 HTVN_VantileClass.prototype.ScrollPriorPage = function () { return this.acceptAndPerform("PagePrior"); };
 
 #endif
-#es // CommonClass
-
-#s VN_ShowCodeTableDisplayValue
-// Returns the text that the list of values has for a value. It is called as a member of an object that displays a column.
-function VN_ShowCodeTableDisplayValue(format, value, control, exactText)
-{
-    var index = this.column.indexOfChoice(value, exactText);
-    return index >= 0 ? this.column.displayValue[index] : HTVN_plainText(value, exactText);
-}
-
 #es

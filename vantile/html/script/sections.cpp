@@ -13,7 +13,6 @@ namespace vn::html {
 
 namespace {
 
-// CommonClass begins in runtime.js and ends in scripting.js.
 constexpr std::string_view templateFiles[] = {"page", "runtime", "editing", "scripting", "dates", "texts", "formats"};
 
 // Pages and script files get the functions without such lines, which would be a fifth of each page. No text in the functions goes over
@@ -108,7 +107,8 @@ struct FileSections {
 
 // The sections with support functions, in the order of the script files that can hold them.
 const FileSections fileSections[] = {
-    {Settings::commonFile, {"CommonClass", "VN_ShowCodeTableDisplayValue", "VN_Between", "VN_BetweenByFunc", "VN_In", "VN_InByFunc"}},
+    {Settings::commonFile,
+     {"CommonClass", "Editing", "Scripting", "VN_ShowCodeTableDisplayValue", "VN_Between", "VN_BetweenByFunc", "VN_In", "VN_InByFunc"}},
     {Settings::dateFile,
      {"DatetimeManagement", "VN_FormatDate", "VN_DaysAfter", "VN_SecondsAfter", "VN_DatetimeToDate", "VN_DatetimeToTime", "VN_MakeDate",
       "VN_RelativeDate", "VN_RelativeTime", "VN_DatetimeCompare", "VN_DatePartsCompare", "VN_DateCompare", "VN_TimeCompare", "VN_DayNumber",

@@ -426,6 +426,7 @@ class TranslatedExpressions {
 
   void addRows() {
     script_.add("CommonClass");
+    script_.add("Editing");
     script_.add("DatetimeManagement");
     sections_.insert("DatetimeManagement");
     script_.addStatements(R"(
