@@ -1,11 +1,16 @@
 #include "vantile/html/controls.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <iterator>
+#include <optional>
+#include <string>
+#include <string_view>
 #include <utility>
 #include <variant>
 #include <vector>
 
+#include "hostapi/text.h"
 #include "vantile/children/lookup.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/expr/formatting.h"
@@ -51,6 +56,16 @@ PageAction pageActionOf(const VnButton& button, Evaluation& evaluation) {
   };
   const auto* const found = std::ranges::find(actions, buttonActionOf(evalInt(button.action, evaluation)), &PageAction::action);
   return found != std::end(actions) ? *found : PageAction{};
+}
+
+// A click must not run a script that somebody has stored in a row.
+bool isSafeLink(std::string_view address) {
+  constexpr std::string_view safeSchemes[] = {"http", "https", "mailto", "ftp"};
+  const std::size_t end = address.find_first_of(":/?#");
+  const bool hasScheme = end != address.npos && address[end] == ':';
+  return !hasScheme || std::ranges::any_of(safeSchemes, [&](std::string_view scheme) {
+    return vm::equalsIgnoringAsciiCase(address.substr(0, end), scheme);
+  });
 }
 
 bool canShow(const PageWriter& page, const VnObject& object, Evaluation& evaluation) {
@@ -185,7 +200,9 @@ class ObjectWriter {
   std::string events(std::string_view section, ScriptArguments arguments = {}) const;
   std::string appendedHtml() const;
   std::string controlHtml() const { return hasClientObject() ? appendedHtml() : ""; }
-  std::string linkAddress() const;
+
+  // Returns nullopt if the object is no link.
+  std::optional<std::string> linkAddress() const;
 
   void writeColumn(const VnColumnObject& column);
   void writeCompute(const VnCompute& compute);
@@ -244,9 +261,10 @@ std::string ObjectWriter::appendedHtml() const {
 }
 
 // Returns the address with its arguments, or an empty text without a link.
-std::string ObjectWriter::linkAddress() const {
+std::optional<std::string> ObjectWriter::linkAddress() const {
   const VnHtml& html = htmlOf(object_);
   std::string address(evalText(html.link, evaluation_));
+  if (!html.link || !isSafeLink(address)) return std::nullopt;
   if (!address.empty() && !html.linkArguments.values.empty()) appendQuery(address, html.linkArguments, evaluation_);
   return address;
 }
@@ -264,7 +282,7 @@ void ObjectWriter::writeText(std::string_view text) {
   const bool isLabel = object_.type == VnObjectType::text || object_.type == VnObjectType::button;
   if (wrapsElements_) markup_.beginSpan(events("TextEvents"), &element_, appendedHtml());
 
-  const std::string address = linkAddress();
+  const std::string address = linkAddress().value_or("");
   if (!address.empty()) markup_.beginLink(elementName(page_, object_), address, evalText(html.linkTarget, evaluation_));
 
   // Netscape Navigator joins the blanks in a layer. Texts of several lines need them to wrap, though, and so do the values of columns.
@@ -290,9 +308,10 @@ void ObjectWriter::writePicture() {
   if (element_.text.empty()) return;
 
   const VnHtml& html = htmlOf(object_);
-  if (html.link) {
+  const std::optional<std::string> address = linkAddress();
+  if (address) {
     const std::string attributes = events("AnchorEvents") + appendedHtml();
-    markup_.beginLink(elementName(page_, object_), linkAddress(), evalText(html.linkTarget, evaluation_), attributes);
+    markup_.beginLink(elementName(page_, object_), *address, evalText(html.linkTarget, evaluation_), attributes);
   }
 
   if (!isForMozilla()) {
@@ -303,7 +322,7 @@ void ObjectWriter::writePicture() {
     markup_.picture(element_.text, element_.pictureSize.cx, height, wrapsElements_ ? nullptr : &element_);
     if (wrapsElements_) markup_.endSpan();
   }
-  if (html.link) markup_.endLink();
+  if (address) markup_.endLink();
 }
 
 void ObjectWriter::writeColumn(const VnColumnObject& column) {
