@@ -1308,7 +1308,7 @@ int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, cons
    Returns the number of the new row for AppendRow and InsertRow, the number of rows for Retrieve, VN_DONE for Update and DeleteRow, VN_DONE
    or 0 for Sort, and 0 for the rest. After a failure the action is not performed:
    - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
-     order has more than 20 keys or calls a function that a browser must not call.
+     order has anything but the names of up to 20 columns.
    - VNE_BADROW: A changed row, or the one to delete, is gone or cannot be told from others; or another user has saved it since the page was
      made, in a column that "updatewhere" compares. All other changes were applied.
    - VNE_NOTEDITABLE, or VNE_ACTIONREFUSED if the reply to VNN_HTMLACTION was 1.

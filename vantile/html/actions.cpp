@@ -10,7 +10,6 @@
 #include "platform/window/window.h"
 #include "vantile/expr/attributepool.h"
 #include "vantile/expr/nameresolver.h"
-#include "vantile/expr/parser.h"
 #include "vantile/html/context/applycontext.h"
 #include "vantile/html/context/readcontext.h"
 #include "vantile/html/context/writecontext.h"
@@ -159,7 +158,7 @@ int retrieveRows(VnInstance& vantile) {
   const int result = retrieveAgain(vantile);
 
   // The user may go back to a page that still shows the discarded changes, and save it.
-  if (result >= 0) vantile.state.get<IssuedPages>().setPendingChangesLost(true);
+  if (result >= 0) vantile.state.get<IssuedPages>().noteLoss();
   return result;
 }
 
@@ -199,46 +198,33 @@ int updateRows(VnInstance& vantile) {
   // The user may go back to an older page and save it again. New rows that the database may have must not come twice.
   auto& issued = vantile.state.get<IssuedPages>();
   if (sent.result < 0 && !sent.hasUnknownOutcome)
-    issued.setPendingChangesLost(true);
+    issued.noteLoss();
   else
-    issued.notePendingChangesSaved();
+    issued.noteUpdate();
   return sent.result;
 }
 
 // ---- Sorting ----
 
-// Returns whether a stranger may have the expression evaluated. The functions that he must not call run code of the application, read its
-// settings, or reveal the definition.
-bool isHarmless(const Expression& expression) {
-  const Reads reads = expression.operation->reads;
-  if (expression.kind() == NodeKind::hostCall || reads == Reads::files || reads == Reads::anyProperty) return false;
-
-  bool isResult = true;
-  forEachChild(expression, [&](const Expression& child) { isResult = isResult && isHarmless(child); });
-  return isResult;
-}
-
-bool isHarmlessSort(VnInstance& vantile, const std::string& text) {
-  VnInstance& primary = primaryVantile(vantile);
-  if (!hostFunctionsCalledIn(text).empty()) return false;
-  AttributePool attributes;
-  const std::optional<VnSortList> sort = parseSort(attributes, text, *makeNameResolver(primary));
-  if (!sort) return true;
-
-  // Thousands of keys would keep the server busy for hours.
-  constexpr std::size_t maxSortKeys = 20;
-  constexpr std::size_t maxSortLength = 2000;
-  if (sort->keys.size() > maxSortKeys || text.size() > maxSortLength) return false;
-  return std::ranges::all_of(sort->keys, [](const VnSortKey& key) {
-    const Expression* const expression = key.expression ? key.expression->expression.get() : nullptr;
-    return !expression || isHarmless(*expression);
-  });
+// A function could run code of the application, read its settings, or keep the server busy. So could thousands of keys.
+bool namesOnlyColumns(const VnSortList& sort) {
+  constexpr std::size_t maxKeyCount = 20;
+  return sort.keys.size() <= maxKeyCount && std::ranges::all_of(sort.keys, [](const VnSortKey& key) {
+           const ExpressionPtr& expression = key.expression->expression;
+           return expression && expression->kind() == NodeKind::column;
+         });
 }
 
 int sortRows(VnInstance& vantile) {
-  if (const std::optional<std::string> text = vantile.state.get<PostedPage>().sort) {
-    if (!isHarmlessSort(vantile, *text)) return VNE_BADARGUMENT;
-    if (const Param result = sendToWindow(vantile, VNM_SETSORT, 0, platform::param(text->c_str())); result < 0) return int(result);
+  // A page posts the order that the Vantile has, until a script of the page sets another one.
+  const VnInstance& primary = primaryVantile(vantile);
+  const std::string oldOrder = primary.table ? primary.table->sort.source : "";
+  const std::optional<std::string> order = vantile.state.get<PostedPage>().sort;
+  if (order && *order != oldOrder) {
+    AttributePool attributes;
+    const std::optional<VnSortList> sort = parseSort(attributes, *order, *makeNameResolver(primary));
+    if (sort && !namesOnlyColumns(*sort)) return VNE_BADARGUMENT;
+    if (const Param result = sendToWindow(vantile, VNM_SETSORT, 0, platform::param(order->c_str())); result < 0) return int(result);
   }
   return int(sendToWindow(vantile, VNM_SORT));
 }

@@ -412,6 +412,30 @@ TEST_F(WebActions, UpdateSavesTheChangesOfAllPages) {
   EXPECT_EQ(database.rows(), "3\tSaw\t40.00|5\tAwl\t7.00");
 }
 
+// Two tabs have posted a change each, and the second page has both.
+TEST_F(WebActions, PageIsRefusedIfOnlyAPartOfItsLostChangesCanComeBack) {
+  const auto makePages = [&] {
+    EXPECT_EQ(post("PageFirst", makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))")), VN_OK);
+    const std::string first = makePage();
+    EXPECT_EQ(post("PageFirst", makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '7')))")), VN_OK);
+    const std::string second = makePage();
+    EXPECT_EQ(post("Retrieve"), 2);
+    return std::pair(first, second);
+  };
+
+  const auto [first, second] = makePages();
+  EXPECT_EQ(post("Update", first), VN_DONE);
+  EXPECT_EQ(post("Update", second), VNE_BADROW) << "Its other change has not come back.";
+  EXPECT_EQ(database.rows(), "3\tSaw\t30.00|5\tAwl\t6.00");
+  EXPECT_EQ(post("Update", makePage("(ModifyRow 1 ((1 0 '5')) ((3 0 '8')))")), VN_DONE);
+
+  const std::string page = makePages().second;
+  database.run("delete tools where id = 5");
+  vmCommit(database.connection);
+  EXPECT_EQ(post("Retrieve"), 1);
+  for (int attempt = 0; attempt < 2; attempt++) EXPECT_EQ(post("Update", page), VNE_BADROW) << attempt;
+}
+
 // A server that makes a Vantile for each request gets the page of another one, and the browser can post it again.
 TEST_F(WebActions, NewRowOfAnotherVantileComesOnce) {
   const std::string page = "(stock 0)(7 (InsertRow 2 ((1 0 '8')(2 0 'Nut'))))";
@@ -419,12 +443,21 @@ TEST_F(WebActions, NewRowOfAnotherVantileComesOnce) {
   EXPECT_EQ(names(), "Saw,Awl,Nut");
 }
 
-TEST_F(WebActions, SortCallsNothingThatRevealsSettingsOrRunsScripts) {
-  for (const char* const order : {"profilestring(~'a~',~'b~',~'c~',~'~') A", "name A, profileint(~'a~',~'b~',~'c~',1) D",
-                                  "max(len(describe(~'vantile.table.select~')) for all) A", "hostfunction(id) A"}) {
-    EXPECT_EQ(post("Sort", makePage("(sortString '" + std::string(order) + "')")), VNE_BADARGUMENT) << order;
+// Anybody can post an order, and everybody would have to wait for a slow one.
+TEST_F(WebActions, PostedSortOrderNamesOnlyColumns) {
+  const auto sortBy = [&](const std::string& order) { return post("Sort", makePage("(sortString '" + order + "')")); };
+  for (const char* const order : {"profilestring(~'a~',~'b~',~'c~',~'~') A", "name A, -price D", "len(fill(name, 30000)) A",
+                                  "max(len(describe(~'vantile.table.select~')) for all) A"}) {
+    EXPECT_EQ(sortBy(order), VNE_BADARGUMENT) << order;
   }
   EXPECT_EQ(form.describe("vantile.table.sort"), "?");
+  EXPECT_EQ(sortBy("price A, #2 D"), VN_DONE);
+  EXPECT_EQ(names(), "Awl,Saw");
+
+  // Each page posts the order of the definition, which may be any.
+  form.send(VNM_SETSORT, 0, platform::param("-price A"));
+  EXPECT_EQ(sortBy("-price A"), VN_DONE);
+  EXPECT_EQ(names(), "Saw,Awl");
 }
 
 // ---- Several visitors ----

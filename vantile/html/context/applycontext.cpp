@@ -259,21 +259,20 @@ class ContextChanges {
 }  // namespace
 
 AppliedContext applyContext(VnInstance& vantile, const Context& context) {
-  // A Vantile that has made the page itself usually still has the pending changes, or has saved them.
   auto& issued = vantile.state.get<IssuedPages>();
   const IssuedPages::Page* const page = issued.find(context.generation);
-  const bool hasPendingChanges = page && !page->hasLostChanges;
+  if (page && page->pendingChanges == IssuedPages::PendingChanges::incomplete) return {.result = VNE_BADROW};
 
-  // Other pages have the same changes, which must not be applied twice.
-  if (page && page->hasLostChanges) issued.setPendingChangesLost(false);
+  // A Vantile that has made the page itself usually still has the pending changes, or has saved them.
+  const bool bringsPendingChanges = !page || page->pendingChanges == IssuedPages::PendingChanges::lost;
 
   AppliedContext applied;
   applied.hasCurrentRowNumbers = !page || page->rowsGeneration == viewOf(vantile).displayedRows()->generation();
   ContextChanges changes(vantile, context, applied.hasCurrentRowNumbers);
-  if (!hasPendingChanges) applied.result = changes.applyPending(context.pendingChanges);
+  if (bringsPendingChanges) applied.result = changes.applyPending(context.pendingChanges);
 
   // The browser can post the page again, but its new rows must come only once.
-  if (!page && context.generation) issued.pages.push_back({*context.generation, IssuedPages::otherVantile});
+  if (bringsPendingChanges && context.generation) issued.noteReturn(*context.generation, applied.result == VN_OK);
 
   // The user's changes may include the key.
   const bool hasKey = !context.currentRowKey.columns.empty();

@@ -132,12 +132,23 @@ const IssuedPages::Page* IssuedPages::find(std::optional<int> generation) const 
   return page != pages.rend() ? &*page : nullptr;
 }
 
-void IssuedPages::setPendingChangesLost(bool areLost) {
-  for (Page& page : pages) page.hasLostChanges = areLost && !page.hasSavedChanges;
+void IssuedPages::noteLoss() { replace(PendingChanges::held, PendingChanges::lost); }
+void IssuedPages::noteUpdate() { replace(PendingChanges::held, PendingChanges::settled); }
+
+void IssuedPages::noteReturn(int generation, bool isComplete) {
+  const PendingChanges outcome = isComplete ? PendingChanges::held : PendingChanges::incomplete;
+  const auto page = std::ranges::find(pages, generation, &Page::generation);
+  if (page == pages.end()) {
+    pages.push_back({generation, otherVantile, outcome});
+    return;
+  }
+  page->pendingChanges = outcome;
+  replace(PendingChanges::lost, PendingChanges::incomplete);
 }
 
-void IssuedPages::notePendingChangesSaved() {
-  for (Page& page : pages) page.hasSavedChanges = !page.hasLostChanges;
+void IssuedPages::replace(PendingChanges before, PendingChanges after) {
+  for (Page& page : pages)
+    if (page.pendingChanges == before) page.pendingChanges = after;
 }
 
 const std::string& contextText(VnInstance& vantile, const Settings& settings) {
@@ -149,13 +160,18 @@ const std::string& contextText(VnInstance& vantile, const Settings& settings) {
 
   constexpr std::size_t maxPageCount = 100000;
   if (pages.size() == maxPageCount) pages.erase(pages.begin(), pages.begin() + maxPageCount / 2);
-  if (isNewPage) pages.push_back({settings.generation, rows.generation()});
   last.rowsVersion = rows.version();
 
   const std::string firstRow = std::to_string(std::max(pageStateOf(vantile).firstRow, 0L));
   last.text = '(' + settings.objectName + ' ' + firstRow + ")(" + std::to_string(settings.generation) + ' ';
+  const std::size_t start = last.text.size();
   appendPendingChanges(last.text, vantile, rows);
+  const bool hasPendingChanges = last.text.size() > start;
   last.text += ')';
+
+  const auto pendingChanges = hasPendingChanges ? IssuedPages::PendingChanges::held : IssuedPages::PendingChanges::settled;
+  if (isNewPage) pages.push_back({settings.generation, rows.generation()});
+  pages.back().pendingChanges = pendingChanges;
   return last.text;
 }
 

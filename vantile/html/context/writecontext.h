@@ -44,17 +44,21 @@ inline constexpr long hiddenRow = -1;
 struct IssuedPages {
   static constexpr long otherVantile = -1;
 
+  // What has become of the changes that were pending when a page was made.
+  enum class PendingChanges {
+    held,        // The Vantile still has them.
+    lost,        // The Vantile has given them up, and gets them back when the page is posted.
+    settled,     // They are in the database, or there were none.
+    incomplete,  // The Vantile has got back only some of the lost changes, so nothing of the page may be called saved.
+  };
+
   struct Page {
     int generation;
 
     // The Rows::generation of that time, or `otherVantile`.
     long rowsGeneration;
 
-    // The Vantile no longer has the changes that were pending at that time.
-    bool hasLostChanges = false;
-
-    // The changes that were pending at that time are in the database, and must never be applied again.
-    bool hasSavedChanges = false;
+    PendingChanges pendingChanges = PendingChanges::held;
   };
 
   // The latest page is the last.
@@ -63,12 +67,16 @@ struct IssuedPages {
   // Returns null for a page that is not known here.
   const Page* find(std::optional<int> generation) const;
 
-  // Notes whether the Vantile has given up the changes that were pending when it made its pages. The next page that is posted then brings
-  // them back.
-  void setPendingChangesLost(bool areLost);
+  // Call one of these when the Vantile has given up all unsaved changes, or has saved them.
+  void noteLoss();
+  void noteUpdate();
 
-  // Call this when an update has succeeded. It has saved the pending changes of all pages except those that the Vantile has given up.
-  void notePendingChangesSaved();
+  // Call this when a page has brought its pending changes back. Those of the other pages that have lost some can overlap with them, so
+  // they do not come back any more.
+  void noteReturn(int generation, bool isComplete);
+
+ private:
+  void replace(PendingChanges before, PendingChanges after);
 };
 
 }  // namespace vn::html
