@@ -220,7 +220,8 @@ struct DbTransaction {
   // The owner of the object named in `argText`.
   std::string ownerText{};
 
-  // DbOperation documents what these mean for each request. After a statement, arg5 holds the number of the server's message, if any.
+  // DbOperation documents what these mean for each request. After a statement that succeeds with a message of the server, such as a COMMIT
+  // without a transaction, arg5 holds the number of that message.
   DbArgument arg1 = 0;
   DbArgument arg2 = 0;
   DbArgument arg3 = 0;

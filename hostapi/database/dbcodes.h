@@ -45,7 +45,8 @@ enum class DbOperation : int {
   countRows = 38,
   // Stores the identity value of the row last inserted into the table named at arg3 in the DbValue at arg2.
   readIdentity = 276,
-  // Returns the timestamp that the last UPDATE gave its row as a hexadecimal literal, or 0 if there is none.
+  // Returns the timestamp that the last UPDATE gave its row as a hexadecimal literal. The result is 0 unless it has changed one row, whose
+  // former timestamp it compared with tsequal.
   readTimestamp = 99,
   // Calls the procedure whose name is the C string at arg3, and drops its rows. arg2 is the address of its std::vector<DbProcArg>, and arg4
   // that of a DbProcArg for the return status; each may be 0. countRows then counts the last INSERT, UPDATE or DELETE of the procedure.
