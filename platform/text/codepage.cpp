@@ -116,6 +116,14 @@ class IconvDecoder {
 
 bool isKnownCodePage(int number) { return number == westernCodePage || number == CodePage::symbolNumber || IconvDecoder(number).isOpen(); }
 
+// Code pages for East Asian languages have some signs only in their full width, and other programs write them in either one.
+struct FullWidthTwin {
+  char16_t character;
+  char16_t fullWidth;
+};
+constexpr FullWidthTwin fullWidthTwins[] = {{0x00A2, 0xFFE0}, {0x00A3, 0xFFE1}, {0x00AC, 0xFFE2},
+                                            {0x2016, 0x2225}, {0x2212, 0xFF0D}, {0x301C, 0xFF5E}};
+
 // An unassigned byte must still survive the round trip through Unicode. It gets the control character with its own number if there is
 // one, and otherwise a character from the private use area.
 char16_t placeholderFor(unsigned byte) {
@@ -237,6 +245,10 @@ void CodePage::buildUnicodeTables(int number) {
     const char16_t unicode = decoder.decode(bytes);
     doubleByteToUnicode_[character] = unicode;
     if (unicode != 0 && fromUnicode_[unicode] == 0) fromUnicode_[unicode] = std::uint16_t(character);
+  }
+
+  for (const auto& [character, fullWidth] : fullWidthTwins) {
+    if (fromUnicode_[character] == 0) fromUnicode_[character] = fromUnicode_[fullWidth];
   }
 }
 

@@ -86,7 +86,7 @@ class CodePage {
   // Returns 0 for a pair of bytes to which the code page assigns no character.
   char16_t toUnicode(unsigned character) const;
 
-  // Returns 0 if the code page lacks the character.
+  // Returns 0 if the code page lacks the character. One that it has only in full width gives that.
   unsigned fromUnicode(char32_t unicode) const;
 
   // Every single byte survives the round trip through UTF-8, even an unassigned one. An unassigned pair of bytes becomes U+FFFD.

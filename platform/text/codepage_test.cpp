@@ -112,6 +112,7 @@ TEST(CodePage, ConvertsToAndFromUtf8) {
   const ScopedCodePage japanese(japaneseCodePage);
   EXPECT_EQ(japanese->toUtf8("\x83\x5C\x5C"), "\u30BD\\");
   EXPECT_EQ(japanese->fromUtf8("\u30BD\\"), "\x83\x5C\x5C");
+  EXPECT_EQ(japanese->fromUtf8("5\u301C9"), "5\x81`9") << "a wave dash, for which the code page has a full-width tilde";
 }
 
 }  // namespace
