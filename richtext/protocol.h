@@ -457,7 +457,8 @@ inline constexpr Request<bool, None, Block> insertNativeBlock{1611};
 // Takes ReadOption flags, and reads only the names and values of fields from a native document. A value other than "??" stays.
 inline constexpr Request<bool, int, Name> loadFieldValues{1612};
 
-// These take createFile or appendToFile, and send the notification overwrite if the file exists. After a failure that file is unchanged.
+// These take createFile or appendToFile, and send the notification overwrite if the file exists. After a failure that file is unchanged. A
+// native document with fields cannot be appended.
 inline constexpr Request<bool, int, Name> saveText{1214};
 inline constexpr Request<bool, int, Name> saveOemText{1216};
 inline constexpr Request<bool, int, Name> saveRtf{1289};

@@ -69,6 +69,9 @@ std::optional<Range> insertReading(Engine& engine, Reading reading, UndoKind kin
 // Returns the window's whole document with its panes. It is valid until the parent is notified.
 Source sourceOf(const Engine& engine);
 
+// Returns whether the mode of a request is appendToFile, however others may use the file meanwhile.
+bool isAppending(int mode);
+
 struct SaveFormat {
   // Returns nullopt if the format cannot hold the document.
   std::function<std::optional<std::string>(const Source&)> write{};

@@ -129,6 +129,21 @@ TEST_F(NativeFiles, WriterOptionsAndAppending) {
   EXPECT_EQ(fontAt(0, 0).face() + fontAt(2, 0).face(), "Courier NewTms Rmn");
 }
 
+// Their ids could be those of other fields in the file.
+TEST_F(NativeFiles, ADocumentWithFieldsIsNotAppended) {
+  const NewField field{11, visible | showsValue, "{city}"};
+  send(window, msg::insertField, &field);
+  send(window, msg::setFieldValue, 11, "Bonn");
+  ASSERT_TRUE(send(window, msg::saveNative, createFile, path()));
+
+  send(window, msg::setFieldValue, 11, "Rome");
+  takeNotifications();
+  EXPECT_FALSE(send(window, msg::saveNative, appendToFile, path()));
+  EXPECT_EQ(takeErrors(), "writeError");
+  ASSERT_TRUE(send(window, msg::openNative, 0, path()));
+  EXPECT_EQ(plain(), "Bonn");
+}
+
 TEST_F(NativeFiles, FieldValuesAloneOrNotAtAll) {
   FieldTable& fields = *editor().document.fields;
   fields = {{11, "city", "Bonn"}, {12, "name", "Ann"}, {13, {}, "new"}};

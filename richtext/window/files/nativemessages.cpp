@@ -1,4 +1,5 @@
 // The messages for native documents, in files and in memory.
+#include <optional>
 #include <string>
 #include <utility>
 #include <variant>
@@ -23,8 +24,10 @@ DocumentReader nativeReader(int options) {
   };
 }
 
-SaveFormat nativeFormat(const Engine& engine, int options) {
-  const auto write = [&engine, options](Source source) {
+// A document with fields cannot be appended, because the ids of its fields may be those of others in the file.
+SaveFormat nativeFormat(const Engine& engine, int mode, int options) {
+  const auto write = [=, &engine](Source source) -> std::optional<std::string> {
+    if (isAppending(mode) && !source.body.fields->empty()) return std::nullopt;
     if (options & selectedLinesOnly) source.range = engine.editor.selection().range();
     return writeNative(source, options);
   };
@@ -32,14 +35,14 @@ SaveFormat nativeFormat(const Engine& engine, int options) {
 }
 
 bool saveNativeFile(Engine& engine, const char* name, int mode, int options) {
-  if (!saveDocument(engine, name, mode, nativeFormat(engine, options))) return false;
+  if (!saveDocument(engine, name, mode, nativeFormat(engine, mode, options))) return false;
 
   engine.state.get<SavedSize>().bytes = 0;
   return true;
 }
 
 bool saveNativeBlock(Engine& engine, std::string* block) {
-  if (!saveDocument(engine, block, nativeFormat(engine, 0))) return false;
+  if (!saveDocument(engine, block, nativeFormat(engine, createFile, 0))) return false;
 
   engine.state.get<SavedSize>().bytes = int(block->size());
   return true;

@@ -15,9 +15,6 @@
 namespace richtext {
 namespace {
 
-// These bits of a mode say how others may use the file meanwhile.
-constexpr int sharingModeBits = 0xF0;
-
 const Document* documentOfPane(Window pane) {
   const std::shared_ptr<Engine> engine = engineOf(pane);
   return engine ? &engine->editor.document : nullptr;
@@ -32,7 +29,7 @@ std::vector<std::shared_ptr<Engine>> enginesToSave(const Engine& engine, const S
 
 bool writeToFile(const char* name, int mode, const SaveFormat& format, std::string_view bytes) {
   platform::FileWriter file(name);
-  if (format.canAppend && (mode & ~sharingModeBits) == appendToFile) {
+  if (format.canAppend && isAppending(mode)) {
     std::optional<std::string> former = platform::readFile(name);
     if (!former) return false;
 
@@ -81,6 +78,11 @@ bool saveWithProgress(Engine& engine, const SaveFormat& format, const std::funct
 }
 
 }  // namespace
+
+bool isAppending(int mode) {
+  constexpr int sharingBits = 0xF0;
+  return (mode & ~sharingBits) == appendToFile;
+}
 
 Source sourceOf(const Engine& engine) {
   return {engine.editor.document, documentOfPane(engine.panes.header), documentOfPane(engine.panes.footer)};
