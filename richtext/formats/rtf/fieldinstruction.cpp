@@ -177,4 +177,9 @@ InstructionText textOfInstruction(std::string_view instruction) {
   return {std::string(words[kind->wordsBefore].data(), words.back().data() + words.back().size())};
 }
 
+bool isBareName(std::string_view instruction) {
+  return nameOfInstruction(instruction) == instruction && !pageFieldName(instruction) && formTextName(instruction).empty() &&
+         textOfInstruction(instruction).text.empty();
+}
+
 }  // namespace richtext::rtf

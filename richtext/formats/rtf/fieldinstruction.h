@@ -37,4 +37,7 @@ struct InstructionText {
 // Returns what a field shows that needs no result, such as the text of a button. The text is empty for any other field.
 InstructionText textOfInstruction(std::string_view instruction);
 
+// Returns whether a field with this instruction becomes an input field of the same name. Some names are instructions of other fields.
+bool isBareName(std::string_view instruction);
+
 }  // namespace richtext::rtf

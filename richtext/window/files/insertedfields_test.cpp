@@ -133,6 +133,23 @@ TEST_F(InsertedFields, PageNumbersStayPageNumbers) {
   }
 }
 
+TEST_F(InsertedFields, HaveTheirValuesWhateverTheirNames) {
+  for (const char* const name : {"{PAGE}", "{NUMPAGES}", "{page}", "{TOC}", "{EQ x(1)}", "{SYMBOL 65}", "{FORMTEXT a}", "{MERGEFIELD a}",
+                                 "{MACROBUTTON a b}", "{date of birth}", R"({DATE \@ "d MMMM"})"}) {
+    for (const Way& way : ways) {
+      SCOPED_TRACE(name + std::string(" on the way through ") + way.name);
+      send(window, msg::newDocument);
+      const NewField field{firstFieldId, visible, name};
+      ASSERT_TRUE(send(window, msg::insertField, &field) && send(window, msg::setFieldValue, firstFieldId, "31 May"));
+      way.take();
+      send(window, msg::newDocument);
+      way.insert();
+      ASSERT_TRUE(runAt(0, 0).field());
+      EXPECT_EQ(runAt(0, 0).field()->text + plain(), name + std::string("31 May"));
+    }
+  }
+}
+
 // Other programs compute some fields that are called like this.
 TEST_F(InsertedFields, KeepTheirValuesInOtherProgramsWhateverTheirNames) {
   const struct {

@@ -227,7 +227,7 @@ void ParagraphExport::exportField(const Run& run) {
   if (field.flags & showsValue) {
     std::string_view name = field.text;
     if (name.starts_with('{') && name.ends_with('}')) name = name.substr(1, name.size() - 2);
-    const bool hasBareName = fieldForm_ == FieldForm::name || (entry && isPageNumber(*entry));
+    const bool hasBareName = (fieldForm_ == FieldForm::name && isBareName(name)) || (entry && isPageNumber(*entry));
     requestPart(Write::fieldInstruction, hasBareName ? std::string(name) : instructionOfField(name, value));
     if (entry && entry->value) requestPart(Write::fieldResult, value);
   } else {
