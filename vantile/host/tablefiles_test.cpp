@@ -100,6 +100,7 @@ TEST(Import, ReadsTextsAndTruthValuesOfDbase) {
       {'\x04', 'T', "Bj\x9Arn", "1: 1,Bj\xF6rn,"},  // that of the Macintosh
       {'\x00', 'y', "Bj\xF6rn", "1: 1,Bj\xF6rn,"},  // no code page
       {'\x00', 'T', "Caf\xE9", "1: 1,Caf\xE9,"},
+      {'\x03', 'T', "web\xADsite", "1: 1,web\xADsite,"},
       {'\x00', 'T', "M\x81ller", "-7: "},                         // The byte has no letter in the active code page.
       {'\x00', 'n', "Bj\xC3\xB6rn", "1: 0,Bj\xF6rn,"},            // UTF-8
       {'\x00', '?', "Bj\xC3\xB6rn \xC3", "1: ,Bj\xF6rn ,"},       // the same, cut to the length of the field
@@ -121,13 +122,30 @@ TEST(Import, ReadsTextsAndTruthValuesOfDbase) {
   }
 }
 
+TEST(Import, ADbaseFileWithoutACodePageIsInUtf8IfAllItsTextsAre) {
+  const struct {
+    const char *secondName, *expected;
+  } cases[] = {
+      {"J\xC3\xB6rg ", "2: 1,Bj\xF6rn,|0,J\xF6rg,"},
+      {"J\xF6rgen", "2: 1,Bj\xC3\xB6rn,|0,J\xF6rgen,"},
+  };
+  const std::string file = scratchFile("mixed.dbf");
+  for (const auto& [secondName, expected] : cases) {
+    std::string bytes = dbaseFileWith('\0', 'T', "Bj\xC3\xB6rn");
+    bytes.pop_back();
+    writeWholeFile(file, bytes + " F" + secondName);
+    WindowFixture fixture(importedTable);
+    EXPECT_EQ(importInto(fixture, fileRequest(file)), expected);
+  }
+}
+
 // Each file has an old record behind its end mark, and a truth value that is not set.
 TEST(Import, ReadsEachTypeOfDbaseField) {
   const struct {
     char fieldType;
     const char *text, *columnType, *expected;
   } cases[] = {
-      {'C', "  Till 1  ", "char(9)", "1: ?,  Till 1"},
+      {'C', "  Till 1  ", "char(9)", "1: ?,Till 1"},
       {'F', "12.5", "decimal(2)", "1: ?,12,5"},
       {'F', "-1.25e+003", "number", "1: ?,-1250"},
       {'M', "   7", "char(9)", "1: ?,"},
@@ -425,7 +443,7 @@ TEST(Import, ItemsCanBeReadFromC) {
   EXPECT_EQ(read(readTextItems, 2), "a,,b;d\te,!,!;-1");
 
   writeWholeFile(file, smallDbaseFile());
-  EXPECT_EQ(read(readDbaseItems, 0), " ab,03/15/2001,;c,01/15/2001,;-1");
+  EXPECT_EQ(read(readDbaseItems, 0), "ab,03/15/2001,;c,01/15/2001,;-1");
   const vm::ScopedUserLocale dayFirst("iDate=1\n");
   EXPECT_EQ(read(readDbaseItems, 2), "c,15/01/2001,;-1");
 }
@@ -533,8 +551,8 @@ TEST(SaveAs, TextsComeBackWithTheirBlanks) {
       fixture.send(VNM_RESET);
       importInto(fixture, fileRequest(file));
 
-      // A dBase file fills its texts up with blanks.
-      for (std::string& text : texts) text.resize(type == VNSAVE_TEXT ? text.size() : text.find_last_not_of(' ') + 1);
+      // The texts of a dBase file lose the blanks around them.
+      for (std::string& text : texts) text = type == VNSAVE_TEXT ? text : std::string(vm::trimSurroundingBlanks(text));
       for (std::size_t i = 0; i < texts.size(); i++) EXPECT_EQ(itemOrNull(fixture, int(i) + 1, 1), texts[i]) << file << " into " << look;
     }
   });

@@ -92,11 +92,8 @@ std::string dbaseItemText(std::string_view field, char type, vm::DateOrder dateO
   field = field.substr(0, field.find('\0'));
   if (type == dbase::dateField) return dbaseDateText(std::string(field), dateOrder);
 
-  // Texts are filled up at the end, and may have blanks of their own in front.
-  if (type == dbase::characterField) return std::string(vm::trimTrailingBlanks(field));
-
   // The fields of memos and of the types of later versions hold no text.
-  if (type != dbase::numberField && type != dbase::logicalField) return {};
+  if (type != dbase::characterField && type != dbase::numberField && type != dbase::logicalField) return {};
 
   std::string text(vm::trimSurroundingBlanks(field));
   if (type != dbase::numberField || text.find('.') == text.npos) return text;
@@ -167,29 +164,30 @@ class DbaseEncoding {
   std::optional<std::string> toActiveCodePage(std::string_view text) const {
     if (!isUtf8_ && !codePage_ && !hasOnlyCharacters(text)) return std::nullopt;
 
-    const bool isInActiveCodePage = !isUtf8_ && (!codePage_ || codePage_ == &platform::CodePage::active());
-    if (isInActiveCodePage || std::ranges::all_of(text, vm::isAscii)) return std::string(text);
-
-    const std::string utf8 = isUtf8_ ? std::string(withoutCutCharacter(text)) : codePage_->toUtf8(text);
+    const platform::CodePage& active = platform::CodePage::active();
     std::string converted;
-    return platform::appendForeignText(converted, utf8) ? std::optional(std::move(converted)) : std::nullopt;
+    const bool hasAllCharacters = isUtf8_ ? platform::appendForeignText(converted, withoutCutCharacter(text))
+                                          : platform::convertForeignText(converted, text, codePage_ ? *codePage_ : active, active);
+    return hasAllCharacters ? std::optional(std::move(converted)) : std::nullopt;
   }
 
  private:
-  // Returns whether the texts beyond ASCII are valid UTF-8, or at least as many of them as are not. Those are then damaged. Only a text
-  // that fills its field can be cut.
+  // Returns whether all texts are valid UTF-8, and not all of them ASCII. Only a text that fills its field can be cut.
   static bool isUtf8(std::string_view records, const DbaseHeader& header) {
-    long validTexts = 0;
-    long otherTexts = 0;
+    bool isAscii = true;
     while (const auto record = takeDbaseRecord(records, header)) {
       if (record->size() < header.recordSize) break;
+      if (record->front() == dbase::deletedRecord) continue;
+
       for (const DbaseField& field : header.fields) {
+        if (field.type != dbase::characterField) continue;
+
         const std::string_view text = withoutCutCharacter(record->substr(field.offset, field.length));
-        if (field.type == dbase::characterField && !std::ranges::all_of(text, vm::isAscii))
-          (platform::isValidUtf8(text) ? validTexts : otherTexts)++;
+        if (!platform::isValidUtf8(text)) return false;
+        isAscii = isAscii && std::ranges::all_of(text, vm::isAscii);
       }
     }
-    return validTexts > 0 && validTexts >= otherTexts;
+    return !isAscii;
   }
 
   // Null if the file names none, or one that is unknown. It is then taken for the active one.
