@@ -32,8 +32,8 @@ void updateEditorForDefinition(VnInstance& vantile);
 // current one without being asked by a key or a click, characters and other keys that would change that cell only beep until he presses any
 // other key or clicks, or until the owner chooses a cell for him.
 
-// What a key of the user does to the current cell: it types a character, or it deletes, pastes or steps through values.
-enum class CellInput { character, command };
+// What a key of the user does to the current cell: it types a character, ticks a check box, or deletes, pastes or steps through values.
+enum class CellInput { character, tick, command };
 
 // To be called before a key of the user changes the current cell. Returns false, with a beep, if the key is refused.
 bool mayUserChangeCell(VnInstance& vantile, CellInput input);

@@ -718,5 +718,21 @@ TEST(CellEditor, OwnerMayDestroyWindowDuringEditing) {
   }
 }
 
+// Ticking is no text of which the rest could come.
+TEST(CellEditor, ClockMayLeadTheUserBackToTheBoxThatHeHasTicked) {
+  const NumbersDatabase database(4);
+  AmountsWindow fixture(database, "checkbox.text='' checkbox.on='1' checkbox.off='0'");
+  vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+  fixture.person.press(VK_SPACE);
+  EXPECT_EQ(fixture.item(3, 2), "1");
+  doByClock(fixture.person, [&] {
+    fixture.send(VNM_RETRIEVE);
+    vnSetCurrentRowCol(fixture.window.id(), 3, 2);
+  });
+  fixture.person.press(VK_SPACE);
+  EXPECT_EQ(fixture.item(3, 2), "1");
+  EXPECT_EQ(fixture.person.beeps, 0);
+}
+
 }  // namespace
 }  // namespace vn

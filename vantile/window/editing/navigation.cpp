@@ -366,7 +366,7 @@ bool prepareCellForInput(VnInstance& vantile, CellInput input) {
   const std::optional<Rect> rect = currentCellRect(vantile);
   const bool wasInSight = rect && !rect->intersectRect(detailArea(vantile)).intersectRect(activePane(vantile).area).isRectEmpty();
   performNavigation(vantile, NavigationAction::ensureVisible);
-  return wasInSight || input == CellInput::character;
+  return wasInSight || input != CellInput::command;
 }
 
 void scrollCaretIntoView(VnInstance& vantile) {

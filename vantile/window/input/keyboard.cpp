@@ -169,7 +169,7 @@ Param onChar(VnInstance& vantile, Param character, Param) {
   // wrong place, and the rest of the word would overwrite that cell.
   const CellPosition cell = currentCell(vantile);
   if (cell.object) {
-    if (character >= VK_SPACE && !prepareCellForInput(vantile, CellInput::character)) return 0;
+    if (character >= VK_SPACE && !prepareCellForInput(vantile, character == VK_SPACE ? CellInput::tick : CellInput::character)) return 0;
     if (character != VK_SPACE) return applyMnemonicInCell(vantile, character);
     toggleCheckBox(vantile);
     return 0;
