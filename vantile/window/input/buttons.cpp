@@ -288,11 +288,10 @@ void clickButton(VnInstance& vantile, const VnButton& button, long line, Tracked
     const View& view = viewOf(vantile);
     const std::optional<long> ownIndex = ownRow.find(*view.displayedRows());
     const bool deletesCurrentRow = !isInDetail && action == ButtonAction::deleteRow;
-    const bool hadCurrentRow = currentRowAtClick != TrackedRow();
-    const bool hasRowGone = deletesCurrentRow && hadCurrentRow && !currentRowAtClick.find(*view.displayedRows());
-    if (hasRowGone) platform::messageBeep();
+    const bool isOtherRow = deletesCurrentRow && TrackedRow(*view.displayedRows(), currentRow(vantile)) != currentRowAtClick;
+    if (isOtherRow) platform::messageBeep();
 
-    const bool isReady = !hasRowGone && (!deletesCurrentRow || isCurrentRowShown(vantile));
+    const bool isReady = !isOtherRow && (!deletesCurrentRow || isCurrentRowShown(vantile));
     const long target = isInDetail ? ownIndex.value_or(view.rowCount()) : currentRow(vantile);
     const Param result = isReady ? performButtonAction(vantile, action, target) : 0;
     if (notifiesOwner) notify(vantile, buttonClicked, ownIndex.value_or(numberWithoutRow) + 1, result, reference);

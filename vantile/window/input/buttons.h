@@ -11,8 +11,8 @@
 namespace vn {
 
 // Performs the button's action between the notifications VNN_BUTTONCLICKING and VNN_BUTTONCLICKED. `line` is the first row of the line on
-// which the button was clicked. `currentRowAtClick` was the current row when the user pressed the key or the mouse button. If it has gone,
-// nothing is deleted in its place.
+// which the button was clicked. `currentRowAtClick` was the current row when the user pressed the key or the mouse button. If another row
+// is current by now, that one is not deleted.
 void clickButton(VnInstance& vantile, const VnButton& button, long line, TrackedRow currentRowAtClick);
 
 struct ActiveButton {

@@ -1,6 +1,6 @@
 #pragma once
-// The spot of a window at which the user has pressed the left mouse button. It stays with its row, because the handlers of a click may
-// insert, remove and move rows, and the rest of the click must not reach another row that has come under the pointer.
+// The spot of a window at which the user has pressed a mouse button. It stays with its row, because the handlers of a click may insert,
+// remove and move rows, and the rest of the click must not reach another row that has come under the pointer.
 
 #include <optional>
 
@@ -9,12 +9,6 @@
 #include "vantile/rows/store/trackedrow.h"
 
 namespace vn {
-
-// The cell under the pointer.
-struct ClickedCell {
-  long row = -1;   // Counted from 1; 0 if the pointer is not on a row, and -1 while no mouse message is being handled
-  int column = 0;  // 0 if the pointer is not on a column
-};
 
 class ClickedSpot {
  public:

@@ -282,11 +282,11 @@ Param forwardMouseMessage(Window edit, unsigned message, Param keys, Param point
 // The first press of a double click can have scrolled its row into view. The second one means the word that was under the pointer then.
 Param pointOfDoubleClick(Window edit, Param packedPoint) {
   VnInstance* const vantile = instanceOf(edit.getParent());
-  const std::optional<ClickedSpot> spot = vantile ? mouseStateOf(*vantile).pressedSpot : std::nullopt;
-  if (!spot) return packedPoint;
+  const std::optional<Press> firstPress = vantile ? mouseStateOf(*vantile).lastPress : std::nullopt;
+  if (!firstPress) return packedPoint;
 
   const Point point = pointOf(packedPoint);
-  const Point distance = spot->distanceFromPointer(*vantile);
+  const Point distance = firstPress->spot.distanceFromPointer(*vantile);
   return makeParam(point.x + distance.x, point.y + distance.y);
 }
 

@@ -30,8 +30,22 @@ struct KeyboardState {
   bool isRowOfKeyGone = false;
 };
 
+// The cell under the pointer.
+struct ClickedCell {
+  TrackedRow row{};
+  int column = 0;  // 0 if the pointer is not on a column
+};
+
+struct Press {
+  ClickedSpot spot;
+
+  // The row that was the current one when the button was pressed. The owner may have removed it since.
+  TrackedRow currentRow{};
+};
+
 struct MouseState {
-  ClickedCell clickedCell{};
+  // This is set while a mouse message is being handled.
+  std::optional<ClickedCell> clickedCell{};
 
   // The click that entered the current cell, until the edit window receives its first click.
   std::optional<platform::PressMoment> firstClick{};
@@ -39,10 +53,11 @@ struct MouseState {
   // The edit window is passing on a click, for which it then places the caret by itself.
   bool isEditWindowClicked = false;
 
-  // Where the left button was last pressed, and the row that was the current one then. The second press of a double click is at the same
-  // spot. The owner may have removed the row since.
-  std::optional<ClickedSpot> pressedSpot{};
-  TrackedRow currentRowAtPress{};
+  // The press that has just moved the keyboard to this window, and whose own message is about to come.
+  std::optional<Press> announcedPress{};
+
+  // The last press of the left button. The second press of a double click is at the same spot.
+  std::optional<Press> lastPress{};
 
   // The rotation of the wheel that does not yet add up to a notch.
   int wheelRemainder = 0;

@@ -117,7 +117,10 @@ template <unsigned message>
 Param onActivate(VnInstance& vantile, Param wParam, Param lParam) {
   if (windowStyleOf(vantile) & (VNS_DROPDOWNCHILD | VNS_NOACTIVATE)) return MA_NOACTIVATE;
 
-  if (message == WM_MOUSEACTIVATE) callForeign(vantile, [&] { windowOf(vantile).setFocus(); });
+  if (message == WM_MOUSEACTIVATE) {
+    announcePress(vantile, windowOf(vantile).screenToClient(getCursorPos()));
+    callForeign(vantile, [&] { windowOf(vantile).setFocus(); });
+  }
   if (message == WM_ACTIVATE && isOleObjectActive(vantile)) {
     const bool isActive = loWord(wParam) != WA_INACTIVE && hiWord(wParam) == 0;
     notifyOleServerOfActivation(vantile, isActive);

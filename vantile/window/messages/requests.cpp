@@ -266,9 +266,9 @@ Param onAccelerator(VnInstance& vantile, Param character, Param) {
 
 Param onGetSysChar(VnInstance& vantile, Param, Param) { return pendingSysChar(vantile); }
 
-Param onGetClickedRow(VnInstance& vantile, Param, Param) { return clickedCell(vantile).row; }
+Param onGetClickedRow(VnInstance& vantile, Param, Param) { return clickedRow(vantile); }
 
-Param onGetClickedColumn(VnInstance& vantile, Param, Param) { return clickedCell(vantile).column; }
+Param onGetClickedColumn(VnInstance& vantile, Param, Param) { return clickedColumn(vantile); }
 
 Param onGetClickedButton(VnInstance& vantile, Param bufferSize, Param bufferAddress) {
   const ActiveButton button = activeButton(vantile);

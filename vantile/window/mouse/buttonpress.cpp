@@ -39,7 +39,7 @@ class ButtonPress : public Drag {
 
   void drop(Point point) override {
     if (const VnButton* const button = pressedButtonAt(point))
-      clickButton(vantile_, *button, state_.button.row, mouseStateOf(vantile_).currentRowAtPress);
+      clickButton(vantile_, *button, state_.button.row, mouseStateOf(vantile_).lastPress->currentRow);
   }
 
   bool survivesDefinitionChange() const override { return true; }
@@ -79,8 +79,8 @@ std::optional<Handle> findButtonHandle(VnInstance& vantile, Point point) {
   // A button that can be dragged is clicked by that drag, if it ends without a movement.
   if (std::optional<Handle> handle = findObjectHandle(vantile, point)) return handle;
   return Handle{.begin = [&vantile, hit] {
-    const std::optional<ClickedSpot>& spot = mouseStateOf(vantile).pressedSpot;
-    return std::make_shared<ButtonPress>(vantile, ObjectOnRow{hit.object, hit.row}, spot ? spot->distanceFromPointer(vantile) : Point());
+    const Point movement = mouseStateOf(vantile).lastPress->spot.distanceFromPointer(vantile);
+    return std::make_shared<ButtonPress>(vantile, ObjectOnRow{hit.object, hit.row}, movement);
   }};
 }
 

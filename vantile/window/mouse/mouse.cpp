@@ -58,8 +58,9 @@ CellPosition cellAtPoint(VnInstance& vantile, Point point) { return cellOfHit(va
 template <class Handler>
 auto withClickedCell(VnInstance& vantile, Point point, Handler handler) {
   const HitResult hit = hitTest(vantile, point);
-  ClickedCell& clicked = mouseStateOf(vantile).clickedCell;
-  const ClickedCell outer = std::exchange(clicked, {cellOfHit(vantile, hit).row + 1, objectReference(vantile, hit.object).column});
+  std::optional<ClickedCell>& clicked = mouseStateOf(vantile).clickedCell;
+  const TrackedRow row(*viewOf(vantile).displayedRows(), cellOfHit(vantile, hit).row);
+  const std::optional<ClickedCell> outer = std::exchange(clicked, ClickedCell{row, objectReference(vantile, hit.object).column});
 
   const auto result = handler();
   clicked = outer;
@@ -74,14 +75,30 @@ int notifyMouseEvent(VnInstance& vantile, const MouseNotification& notification,
 }
 
 // Handles a message that only the owner is interested in.
-Param passToOwner(VnInstance& vantile, const MouseNotification& notification, Param packedPoint) {
-  const Point point = pointOf(packedPoint);
+Param passToOwner(VnInstance& vantile, const MouseNotification& notification, Point point) {
   return withClickedCell(vantile, point, [&] { return notifyMouseEvent(vantile, notification, point); });
 }
 
+Press pressAt(VnInstance& vantile, Point point) {
+  return {.spot = ClickedSpot(vantile, point), .currentRow = TrackedRow(*viewOf(vantile).displayedRows(), currentRow(vantile))};
+}
+
+// Returns the press whose message has arrived. It has not been announced if a program has sent the message.
+Press takePress(VnInstance& vantile, Point point) {
+  const std::optional<Press> announced = std::exchange(mouseStateOf(vantile).announcedPress, std::nullopt);
+  return announced && announced->spot.isNear(point) ? *announced : pressAt(vantile, point);
+}
+
+// The owner hears nothing of a press on a row that has gone.
+Param passPressToOwner(VnInstance& vantile, const MouseNotification& notification, Point point) {
+  const std::optional<Point> shownPoint = takePress(vantile, point).spot.find(vantile);
+  return shownPoint ? passToOwner(vantile, notification, *shownPoint) : 0;
+}
+
 // A click on the partly visible row at the bottom first makes that row current and scrolls it into view.
-void scrollClickedRowIntoView(VnInstance& vantile, Point point) {
-  const long row = cellAtPoint(vantile, point).row;
+void scrollClickedRowIntoView(VnInstance& vantile, const ClickedSpot& spot) {
+  const std::optional<Point> point = spot.find(vantile);
+  const long row = point ? cellAtPoint(vantile, *point).row : noRow;
   if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return;
 
   // Only the row has to be visible. Scrolling horizontally would move the clicked cell away from the pointer.
@@ -197,7 +214,7 @@ void scrollByWheel(VnInstance& vantile, int notches) {
 
 // Each step may call the owner, so the next one looks for the spot again. Returns nullopt if its row has gone or has left the view. Nothing
 // more happens then.
-std::optional<Param> pressAt(VnInstance& vantile, const ClickedSpot& spot, bool placesCaret) {
+std::optional<Param> handleLeftPress(VnInstance& vantile, const ClickedSpot& spot, bool placesCaret) {
   constexpr Param consumed = 1;
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) return std::nullopt;
@@ -223,18 +240,27 @@ std::optional<Param> pressAt(VnInstance& vantile, const ClickedSpot& spot, bool 
 
 }  // namespace
 
-const ClickedCell& clickedCell(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell; }
+long clickedRow(VnInstance& vantile) {
+  const std::optional<ClickedCell>& clicked = mouseStateOf(vantile).clickedCell;
+  return clicked ? clicked->row.find(*viewOf(vantile).displayedRows()).value_or(noRow) + 1 : -1;
+}
+
+int clickedColumn(VnInstance& vantile) {
+  const std::optional<ClickedCell>& clicked = mouseStateOf(vantile).clickedCell;
+  return clicked ? clicked->column : 0;
+}
+
+void announcePress(VnInstance& vantile, Point point) { mouseStateOf(vantile).announcedPress = pressAt(vantile, point); }
 
 Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
   constexpr Param consumed = 1;
   const bool placesCaret = !std::exchange(mouseStateOf(vantile).isEditWindowClicked, false);
-  const ClickedSpot spot = mouseStateOf(vantile).pressedSpot.emplace(vantile, pointOf(packedPoint));
-  mouseStateOf(vantile).currentRowAtPress = TrackedRow(*viewOf(vantile).displayedRows(), currentRow(vantile));
+  const ClickedSpot spot = mouseStateOf(vantile).lastPress.emplace(takePress(vantile, pointOf(packedPoint))).spot;
 
   // If the click does not reach its row, what the user types next is not meant for the current one, unless the owner has chosen that.
   refuseChanges(vantile);
-  scrollClickedRowIntoView(vantile, pointOf(packedPoint));
-  const std::optional<Param> result = pressAt(vantile, spot, placesCaret);
+  scrollClickedRowIntoView(vantile, spot);
+  const std::optional<Param> result = handleLeftPress(vantile, spot, placesCaret);
   if (!result) return consumed;
 
   confirmCurrentCell(vantile);
@@ -263,9 +289,10 @@ Param onLeftButtonUp(VnInstance& vantile, Param, Param packedPoint) {
 }
 
 Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
-  std::optional<ClickedSpot>& pressedSpot = mouseStateOf(vantile).pressedSpot;
-  if (!pressedSpot || !pressedSpot->isNear(pointOf(packedPoint))) pressedSpot.emplace(vantile, pointOf(packedPoint));
-  const ClickedSpot spot = *pressedSpot;
+  const Press press = takePress(vantile, pointOf(packedPoint));
+  std::optional<Press>& lastPress = mouseStateOf(vantile).lastPress;
+  if (!lastPress || !lastPress->spot.isNear(pointOf(packedPoint))) lastPress = press;
+  const ClickedSpot spot = lastPress->spot;
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) return 0;
 
@@ -291,17 +318,17 @@ Param onLeftDoubleClick(VnInstance& vantile, Param, Param packedPoint) {
   });
 }
 
-Param onRightButtonDown(VnInstance& vantile, Param, Param point) { return passToOwner(vantile, rightButtonDown, point); }
+Param onRightButtonDown(VnInstance& vantile, Param, Param point) { return passPressToOwner(vantile, rightButtonDown, pointOf(point)); }
 
-Param onRightButtonUp(VnInstance& vantile, Param, Param point) { return passToOwner(vantile, rightButtonUp, point); }
+Param onRightButtonUp(VnInstance& vantile, Param, Param point) { return passToOwner(vantile, rightButtonUp, pointOf(point)); }
 
-Param onRightDoubleClick(VnInstance& vantile, Param, Param point) { return passToOwner(vantile, rightDoubleClicked, point); }
+Param onRightDoubleClick(VnInstance& vantile, Param, Param point) { return passPressToOwner(vantile, rightDoubleClicked, pointOf(point)); }
 
 Param onMouseMove(VnInstance& vantile, Param keys, Param point) {
   // The release of the button may have gone to another window.
   if (!(keys & MK_LBUTTON)) endDragWithoutRelease(vantile, pointOf(point));
 
-  const Param reply = passToOwner(vantile, mouseMoved, point);
+  const Param reply = passToOwner(vantile, mouseMoved, pointOf(point));
   continueDrag(vantile, pointOf(point));
   return reply;
 }

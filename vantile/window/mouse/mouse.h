@@ -4,12 +4,19 @@
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
-#include "vantile/window/input/clickedspot.h"
 
 namespace vn {
 
-// Returns the cell under the pointer while a mouse message is being handled.
-const ClickedCell& clickedCell(VnInstance& vantile);
+// Returns the number of the row under the pointer while a mouse message is being handled, and -1 at other times. The result is 0 if the
+// pointer is not on a row, or if that row has gone.
+long clickedRow(VnInstance& vantile);
+
+// Returns the number of the column under the pointer while a mouse message is being handled, or 0.
+int clickedColumn(VnInstance& vantile);
+
+// To be called before a press of a mouse button at `point`, in client pixels, moves the keyboard to this window. The window that loses it
+// notifies its owner, who may change the rows. The press still means what was there before.
+void announcePress(VnInstance& vantile, Point point);
 
 Param onLeftButtonDown(VnInstance& vantile, Param keys, Param point);
 Param onLeftButtonUp(VnInstance& vantile, Param keys, Param point);

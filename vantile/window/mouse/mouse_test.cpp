@@ -329,5 +329,84 @@ TEST(Mouse, DoubleClickSelectsTheWordThatWasUnderThePointer) {
   }
 }
 
+// The click into one Vantile first takes the keyboard from another one, whose program then sorts the clicked rows or reads them again.
+TEST(Mouse, ClickMeansTheRowThatWasHitBeforeTheKeyboardMoved) {
+  const NumbersDatabase database(4);
+  TestTable table = NumbersDatabase::asNeededTable();
+  table.columns[1].object = "checkbox.text='' checkbox.on='1' checkbox.off='0'";
+  table.statements =
+      "button(band=detail name=own text='-' x='120' y='0' height='18' width='40' action='10')"
+      "footer(height=20) button(band=footer name=current text='-' x='0' y='0' height='18' width='40' action='10')";
+
+  const auto sortDown = [](Window rows) {
+    rows.sendMessage(VNM_SETSORT, 0, param("id D"));
+    rows.sendMessage(VNM_SORT);
+  };
+  const auto readInOtherOrder = [](Window rows) {
+    rows.sendMessage(VNM_SETSQLSELECT, 0, param("select id, amount from numbers order by id desc"));
+    rows.sendMessage(VNM_RETRIEVE);
+  };
+  constexpr Point checkBox{70, 30};
+  constexpr Point ownButton{130, 30};
+  constexpr Point buttonForCurrentRow{20, 190};
+  const struct {
+    const char* name;
+    void (*onFocusLost)(Window rows);
+    Point point;
+    const char* expectedItems;
+    int expectedBeeps;
+  } cases[] = {
+      {"check box, sort", sortDown, checkBox, "4:40 3:30 2:1 1:10 ", 0},
+      {"own button, sort", sortDown, ownButton, "4:40 3:30 1:10 ", 0},
+      {"button for the current row, sort", sortDown, buttonForCurrentRow, "4:40 3:30 2:20 1:10 ", 1},
+      {"check box, retrieve", readInOtherOrder, checkBox, "4:40 3:30 2:20 1:10 ", 0},
+      {"own button, retrieve", readInOtherOrder, ownButton, "4:40 3:30 2:20 1:10 ", 0},
+      {"button for the current row, retrieve", readInOtherOrder, buttonForCurrentRow, "4:40 3:30 2:20 1:10 ", 1},
+  };
+  for (const auto& [name, onFocusLost, point, expectedItems, expectedBeeps] : cases) {
+    WindowFixture fixture(table.definition());
+    vnSetTrans(fixture.window.id(), database.connection());
+    fixture.send(VNM_RETRIEVE);
+
+    const std::string note = TestTable{{{"note"}}, "1"}.definition();
+    const Window other(
+        vnCreateWindow(0, "", WS_VISIBLE | WS_POPUP, 500, 0, 100, 100, 0, 0, 0, vnCompile(note.c_str(), nullptr, nullptr, 0)));
+    const auto otherOwner = std::make_shared<TestOwner>();
+    setOwner(*instanceOf(other), otherOwner);
+    other.setFocus();
+    otherOwner->once(VNN_KILLFOCUS, [&] { onFocusLost(fixture.window); });
+
+    fixture.person.click(fixture.window, point);
+    std::string items;
+    for (int row = 1; row <= fixture.send(VNM_ROWCOUNT); row++) items += fixture.item(row, 1) + ":" + fixture.item(row, 2) + " ";
+    EXPECT_EQ(items, expectedItems) << name;
+    EXPECT_EQ(fixture.person.beeps, expectedBeeps) << name;
+    otherOwner->removeHandlers();
+  }
+}
+
+TEST(Mouse, RightClickAndClickedRowNameTheRowThatWasHit) {
+  const auto sortDown = [](const WindowFixture& fixture) {
+    fixture.send(VNM_SETSORT, 0, param("a D"));
+    fixture.send(VNM_SORT);
+  };
+  {
+    WindowFixture fixture(TestTable{{{"a"}}, numbersUpTo(4)}.definition());
+    focusOtherWindow();
+    fixture.owner->once(VNN_SETFOCUS, [&] { sortDown(fixture); });
+    fixture.person.click(fixture.window, {10, 30}, VK_RBUTTON);
+    EXPECT_NE(fixture.owner->log.find("RIGHTBUTTONDOWN (10, 50, 3, a)"), std::string::npos) << fixture.owner->log;
+  }
+  WindowFixture fixture(TestTable{{{"a"}}, numbersUpTo(4)}.definition());
+  fixture.owner->once(VNN_CLICKED, [&] {
+    EXPECT_EQ(fixture.send(VNM_GETCLICKEDROW), 2);
+    sortDown(fixture);
+    EXPECT_EQ(fixture.send(VNM_GETCLICKEDROW), 3);
+    fixture.send(VNM_DELETEROW, 0, 3);
+    EXPECT_EQ(fixture.send(VNM_GETCLICKEDROW), 0);
+  });
+  fixture.person.click(fixture.window, {10, 30});
+}
+
 }  // namespace
 }  // namespace vn

@@ -125,7 +125,7 @@ class ObjectDrag : public Drag {
     if (shifts_ != Rect{}) {
       writeGeometry();
     } else if (const auto* const button = cast<VnButton>(grip_.object); button && !hasMoved_ && grip_.rect.ptInRect(point)) {
-      clickButton(vantile_, *button, currentIndexOfRow(), mouseStateOf(vantile_).currentRowAtPress);
+      clickButton(vantile_, *button, currentIndexOfRow(), mouseStateOf(vantile_).lastPress->currentRow);
     }
     callForeign(vantile_, [&] { windowOf(vantile_).updateWindow(); });
     notify(vantile_, objectPlaced);
