@@ -99,7 +99,7 @@ class Edit : public Control {
   void scrollToLine(int topLine);
   void scrollToOffset(int pixels);
   void scrollToCaret();
-  void updateCaretPos() const;
+  void updateCaret() const;
   void paint(Dc& dc) const;
   void paintLine(Dc& dc, const EditLine& line, int top) const;
 
@@ -178,9 +178,7 @@ Param Edit::handleMessage(unsigned message, Param wParam, Param lParam) {
     }
     case WM_SETFOCUS:
       Control::handleMessage(message, wParam, lParam);
-      window.createCaret(1, lineHeight());
-      updateCaretPos();
-      window.showCaret();
+      updateCaret();
       notifyParent(EN_SETFOCUS);
       return 0;
     case WM_KILLFOCUS:
@@ -285,7 +283,7 @@ Param Edit::handleMessage(unsigned message, Param wParam, Param lParam) {
     case EM_SETTEXTAREA:
       Control::handleMessage(message, wParam, lParam);
       if (isMultiline()) scrollToLine(topLine_);
-      updateCaretPos();
+      updateCaret();
       return 0;
     case EM_GETLINETOP:
       return Param(requestedLineNumber() - topLine_) * lineHeight();
@@ -516,7 +514,7 @@ void Edit::setSelection(Param anchor, Param caret) {
   isTyping_ = false;
   selection_ = anchor < 0 ? Selection{selection_.caret, selection_.caret} : Selection{clampToText(anchor), clampToText(caret)};
   window.invalidateRect();
-  updateCaretPos();
+  updateCaret();
 }
 
 // ---- Lines and coordinates
@@ -623,7 +621,7 @@ void Edit::scrollToLine(int topLine) {
   // An empty range hides the bar.
   const ScrollInfo bar{.max = maxTopLine > 0 ? lineCount() - 1 : 0, .page = page, .pos = topLine_};
   if (allowedScrollBars_ & WS_VSCROLL) window.setScrollInfo(SB_VERT, bar);
-  updateCaretPos();
+  updateCaret();
 }
 
 void Edit::scrollToOffset(int pixels) {
@@ -636,7 +634,7 @@ void Edit::scrollToOffset(int pixels) {
 
   const ScrollInfo bar{.max = maxOffset > 0 ? contentWidth_ : 0, .page = page, .pos = scrollOffset_};
   if (allowedScrollBars_ & WS_HSCROLL) window.setScrollInfo(SB_HORZ, bar);
-  updateCaretPos();
+  updateCaret();
 }
 
 void Edit::scrollToCaret() {
@@ -657,12 +655,17 @@ void Edit::scrollToCaret() {
   scrollToOffset(scrollOffset_ + distance);
 }
 
-void Edit::updateCaretPos() const {
+// The caret is made anew, because the font may have changed. It would cross out a part of the selected text, so it is shown only if there
+// is none. An input method has to know its place all the same.
+void Edit::updateCaret() const {
   if (!hasFocus()) return;
 
   // The caret stays visible when the text fills the line exactly, or when spaces hang over the edge.
-  const Point point = pointAt(selection_.caret);
-  setCaretPos({std::min(point.x, textArea().right - 1), point.y});
+  const Point corner = pointAt(selection_.caret);
+  const Point shownCorner{std::min(corner.x, textArea().right - 1), corner.y};
+  window.createCaret(1, lineHeight());
+  setCaretPos(shownCorner);
+  selection_.empty() ? window.showCaret() : setCompositionWindow(window, shownCorner, font);
 }
 
 void Edit::paint(Dc& dc) const {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cstddef>
+#include <cstdio>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -353,6 +355,34 @@ TEST_F(Edits, SelectByMouse) {
   EXPECT_EQ(selection(edit), (SelectedRange{4, 8}));
   person.click(edit, {widthOf("one"), 5}, VK_LBUTTON, MK_SHIFT);
   EXPECT_EQ(selection(edit), (SelectedRange{3, 4}));
+}
+
+TEST_F(Edits, ShowACaretAsHighAsTheirFontUnlessTextIsSelected) {
+  FakeDisplay display;
+  const Window edit = addEdit(0, "one two");
+  const auto caretHeight = [&] {
+    const std::size_t last = display.calls.rfind("caret ");
+    int left = 0;
+    int top = 0;
+    int right = 0;
+    int bottom = 0;
+    std::sscanf(display.calls.c_str() + last, "caret %d,%d,%d,%d", &left, &top, &right, &bottom);
+    return bottom - top;
+  };
+  EXPECT_EQ(caretHeight(), Font().getTextMetrics().height);
+
+  const Font large(LogFont{.height = 40});
+  edit.sendMessage(WM_SETFONT, large.handle());
+  EXPECT_EQ(caretHeight(), 40);
+
+  person.press('A', MK_CONTROL);
+  EXPECT_EQ(caretHeight(), 0);
+  person.press(VK_RIGHT);
+  EXPECT_EQ(caretHeight(), 40);
+  person.press(VK_LEFT, MK_SHIFT);
+  EXPECT_EQ(caretHeight(), 0);
+  person.type("x");
+  EXPECT_EQ(caretHeight(), 40);
 }
 
 }  // namespace
