@@ -256,6 +256,7 @@ void ObjectPlacer::stayBelow(const std::vector<const Item*>& pushed, Item& item)
 }
 
 void ObjectPlacer::placeVertically(Evaluation& evaluation, const Line& line) {
+  placementNumber_++;
   std::vector<const Item*> pushed;
   isOnPages_ = line.position.pageHeight > 0;
   for (Item& item : items_) {

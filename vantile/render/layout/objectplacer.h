@@ -36,6 +36,9 @@ class ObjectPlacer {
   // With a `position` on pages, each object avoids their edges for itself: texts and nested reports break there, and others move below.
   void placeObjects(Evaluation& evaluation, long endRow, PagePosition position = {});
 
+  // Changes whenever the rectangles are computed anew. Until then, a caller that has placed a line need not do so again.
+  long placementNumber() const { return placementNumber_; }
+
   // The rectangle of an object after sliding and growing. `appearance` is the object's appearance on the same line.
   Rect rectOf(const VnObject& object, const Appearance& appearance) const;
 
@@ -107,6 +110,8 @@ class ObjectPlacer {
 
   // The indexes of those that move, from left to right.
   std::vector<int> movingByLeft_;
+
+  long placementNumber_ = 0;
 
   // Whether the objects of the current line avoid the edges of pages.
   bool isOnPages_ = false;

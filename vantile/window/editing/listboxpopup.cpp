@@ -4,6 +4,8 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
+#include <unordered_set>
 #include <vector>
 
 #include "hostapi/text.h"
@@ -46,9 +48,10 @@ struct ListEntry {
 std::vector<ListEntry> listEntriesOf(VnInstance& vantile) {
   const CodeTable* const codes = codeTableAt(vantile, currentCell(vantile).column(), currentRow(vantile));
   std::vector<ListEntry> entries;
+  std::unordered_set<std::string_view> listedTexts;
   for (int index = 0; codes && index < codes->count(); index++) {
-    const bool repeatsText = std::ranges::find(entries, codes->displayOf(index), &ListEntry::text) != entries.end();
-    if (!repeatsText && !codes->repeatsValue(index)) entries.push_back({codes->displayOf(index), codes->valueOf(index)});
+    const bool isListed = !codes->repeatsValue(index) && listedTexts.insert(codes->displayOf(index)).second;
+    if (isListed) entries.push_back({codes->displayOf(index), codes->valueOf(index)});
   }
 
   if (currentCell(vantile).style<VnDropDownList>()->sorted) {

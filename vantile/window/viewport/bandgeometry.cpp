@@ -70,13 +70,18 @@ std::optional<Rect> WindowGeometry::objectRectOnTarget(const VnObject& object, c
   if (object.sizeToDisplay) return page_.viewport().deviceRect;
 
   const std::shared_ptr<BandObjects> objects = bandObjectsOf(vantile_, *placed.band, target_);
-  evaluation.moveTo(placed.row);
-  objects->placer.placeObjects(evaluation, placed.endRow);
-
-  evaluation.moveTo(dataRow);
+  placeObjects(objects, placed);
   const Appearance& frame = objects->appearances.frameOf(object, evaluation);
   if (frame.isHidden) return std::nullopt;
   return page_.toDevice(objects->placer.rectOf(object, frame), placed);
+}
+
+void WindowGeometry::placeObjects(const std::shared_ptr<BandObjects>& objects, const PlacedBand& placed) const {
+  if (lastLine_ == PlacedLine{objects, placed.row, objects->placer.placementNumber()}) return;
+
+  Evaluation evaluation(vantile_, viewOf(vantile_), placed.row);
+  objects->placer.placeObjects(evaluation, placed.endRow);
+  lastLine_ = {objects, placed.row, objects->placer.placementNumber()};
 }
 
 Rect detailArea(VnInstance& vantile) {
@@ -114,8 +119,9 @@ std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, 
   if (cell->top >= line->bottom || cell->bottom <= line->top) return std::nullopt;
   if (!vantile.foreground) return cell;
 
+  const WindowGeometry geometry(vantile);
   for (const auto& object : vantile.foreground->objects) {
-    const std::optional<Rect> cover = objectRect(vantile, *object, row);
+    const std::optional<Rect> cover = geometry.objectRect(*object, geometry.page().layer(*vantile.foreground));
     if (cover) cell = besideCover(*cell, withBorder(*cover, appearanceOf(vantile, *object, row).border, screenTargetOf(vantile).scale));
   }
   return cell->isRectEmpty() ? std::nullopt : cell;

@@ -10,6 +10,7 @@
 #include "vantile/record/instance.h"
 #include "vantile/record/objects.h"
 #include "vantile/render/appearance/appearance.h"
+#include "vantile/render/layout/objectplacer.h"
 #include "vantile/render/layout/pagegeometry.h"
 #include "vantile/window/viewport/panes.h"
 #include "vantile/window/viewport/preview.h"
@@ -39,11 +40,23 @@ class WindowGeometry {
   std::optional<Rect> objectRectOnTarget(const VnObject& object, const PlacedBand& placed) const;
 
  private:
+  // A line whose objects have been placed. That measures all texts that grow, so it is not repeated for each object.
+  struct PlacedLine {
+    std::shared_ptr<BandObjects> objects{};
+    long row = 0;
+    long placementNumber = 0;
+
+    bool operator==(const PlacedLine&) const = default;
+  };
+
+  void placeObjects(const std::shared_ptr<BandObjects>& objects, const PlacedBand& placed) const;
+
   VnInstance& vantile_;
   const std::optional<Preview> preview_;
   const Target target_;
   const std::shared_ptr<const Layout> layout_;
   const PageGeometry page_;
+  mutable PlacedLine lastLine_{};
 };
 
 // The area between the header and footer bands in which the rows are painted, across all panes.
