@@ -59,6 +59,8 @@ void Rows::adoptTable(const VnTable& table) {
 // ---- Reading ----
 
 std::optional<long> Rows::find(RowId id, Buffer buffer, long near) const {
+  if (buffer == primary && id == lastRemovedId_ && version_ == versionAfterRemoval_) return std::nullopt;
+
   const long end = count(buffer);
   const long start = std::clamp(near, 0L, end);
   for (long before = start - 1, after = start; before >= 0 || after < end; before--, after++) {
@@ -289,10 +291,14 @@ void Rows::remove(long index) {
   assert(hasRow(index, primary));
   const Row row = buffers_[primary][std::size_t(index)];
   if (row.hasFlag(Row::isNew) && row.hasFlag(Row::inserted)) removedInsertions_.push_back(stateOf(row));
-  if (row.hasFlag(Row::isNew) || !isUpdatable_) return erase(primary, index, index + 1);
-
-  row.header_->flags &= ~unsigned(Row::beingDeleted | Row::sent);
-  move(primary, index, index + 1, deleted, count(deleted));
+  lastRemovedId_ = row.id();
+  if (row.hasFlag(Row::isNew) || !isUpdatable_) {
+    erase(primary, index, index + 1);
+  } else {
+    row.header_->flags &= ~unsigned(Row::beingDeleted | Row::sent);
+    move(primary, index, index + 1, deleted, count(deleted));
+  }
+  versionAfterRemoval_ = version_;
 }
 
 void Rows::forgetInsertions() {

@@ -284,6 +284,11 @@ class Rows {
   std::array<std::vector<Row>, 3> buffers_;
   std::unordered_map<RowId, Original> originals_;
   RowId lastId_ = 0;
+
+  // Until the rows change again, nobody has to search the primary buffer for the row that was removed last.
+  RowId lastRemovedId_ = 0;
+  long versionAfterRemoval_ = 0;
+
   const std::uint32_t sourceId_ = newSourceId();
   ChangeSources sources_;
   std::vector<State> sentDeletions_;

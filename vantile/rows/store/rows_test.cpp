@@ -104,6 +104,9 @@ TEST(TrackedRow, IsFoundInEveryBufferButNotAmongOtherRows) {
   rows.move(Rows::filtered, 2, 3, Rows::primary, 0);
   rows.remove(0);
   EXPECT_EQ(place(), "1:0");
+  rows.move(Rows::deleted, 0, 1, Rows::primary, 2);
+  EXPECT_EQ(place(), "0:2");
+  rows.remove(2);
 
   // The rows of another Vantile have the same ids, and so have those that come after `clear`.
   const auto other = makeVantile(tenRows);

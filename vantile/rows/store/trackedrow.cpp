@@ -16,10 +16,11 @@ TrackedRow::TrackedRow(const Rows& rows, long index, Rows::Buffer buffer) {
 std::optional<Rows::Position> TrackedRow::locate(const Rows& rows) const {
   if (rows.idEpoch() != idEpoch_ || position_.index == removed) return std::nullopt;
 
-  // The search begins with the buffer in which the row was found last.
+  // The search begins where the row was found last. A row that is removed goes to the end of another buffer.
   for (std::size_t step = 0; step < std::size(Rows::allBuffers); step++) {
     const Rows::Buffer buffer = Rows::allBuffers[(position_.buffer + step) % std::size(Rows::allBuffers)];
-    if (const std::optional<long> index = rows.find(id_, buffer, position_.index)) return position_ = {buffer, *index};
+    const long near = buffer == position_.buffer ? position_.index : rows.count(buffer);
+    if (const std::optional<long> index = rows.find(id_, buffer, near)) return position_ = {buffer, *index};
   }
   position_.index = removed;
   return std::nullopt;
