@@ -1,5 +1,6 @@
 #include "vantile/window/editing/commands.h"
 
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -7,6 +8,8 @@
 #include "platform/controls/controls.h"
 #include "platform/window/messages.h"
 #include "vantile/rows/notifications.h"
+#include "vantile/rows/store/trackedrow.h"
+#include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
 #include "vantile/window/editing/dropdown.h"
 #include "vantile/window/editing/editorstate.h"
@@ -27,6 +30,8 @@ Param onTextChanged(VnInstance& vantile) {
   const CellPosition cell = currentCell(vantile);
   if (!cell.object) return 0;
 
+  const TrackedRow row(*viewOf(vantile).displayedRows(), cell.row);
+  const TrackedColumn column(cell.object);
   const std::string text = editWindowOf(vantile).getWindowText();
   if (!std::exchange(editorOf(vantile).text.isEdited, true)) discardTypedTextInOtherWindows(vantile, cell.row, cell.column());
   editorOf(vantile).text.chosenValue.reset();
@@ -35,7 +40,11 @@ Param onTextChanged(VnInstance& vantile) {
   // The window may need more space for the text. Without the focus, or with selected cells, it has been out of sight so far.
   if (hasFocus(vantile)) deselectCells(vantile);
   placeEditWindow(vantile);
-  return notify(vantile, editChanged, cell.row + 1, columnReference(vantile, cell.column()), text);
+
+  // The owner may have been notified of a list that has opened, and have moved or removed the cell.
+  const std::optional<long> index = row.find(*viewOf(vantile).displayedRows());
+  if (!index || !column.get()) return 0;
+  return notify(vantile, editChanged, *index + 1, columnReference(vantile, column.get()->column.value), text);
 }
 
 // A Vantile inside this window has sent VNN_UPOUT or VNN_DOWNOUT, which makes the previous or next cell the current one. The focus stays

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <functional>
 #include <string>
 
 #include "platform/controls/controls.h"
@@ -227,6 +229,40 @@ TEST(DropDownList, HasBackgroundOfItsCell) {
   WindowFixture fixture(fruitTable("background.mode='0' background.color='65535'").definition());
   fixture.person.press(VK_F4);
   EXPECT_EQ(fixture.listWindow().picture().getPixel({90, middleOfEntry(2).y}), yellow);
+}
+
+// The column holds numbers, of which a part must not be shown. A name may be cut off.
+TEST(DropDownList, LongTextCoversNoNeighbour) {
+  for (const char* const style : {"ddlb.limit=0", "ddlb.allowedit=yes", "ddlb.showlist=yes"}) {
+    const TestTable table{{{"a", "long", std::string("x='100' width='70' ") + style, "values='A customer with a long name~t1/B~t2'"}}, "1"};
+    WindowFixture fixture(table.definition());
+    const Rect edit = fixture.rectOf(fixture.editWindow());
+    EXPECT_GE(edit.left, 100) << style;
+    EXPECT_LE(edit.right, 170) << style;
+  }
+}
+
+// The list has got other entries while redraw was off, so it opens anew when somebody types.
+TEST(DropDownList, TypedTextIsReportedWithTheCellInWhichItStands) {
+  const struct {
+    std::function<void(const WindowFixture&)> onDropDown;
+    const char* notification;
+  } cases[] = {
+      {[](const WindowFixture& fixture) { fixture.send(VNM_INSERTROW, 0, 1); }, "EDITCHANGED (2, a, B)"},
+      {[](const WindowFixture& fixture) { fixture.send(VNM_DELETEROW, 0, 1); }, ""},
+      {[](const WindowFixture& fixture) { fixture.modify("destroy a"); }, ""},
+  };
+  for (const auto& [onDropDown, notification] : cases) {
+    const TestTable table{{{"a", "long", "ddlb.showlist=yes ddlb.allowedit=yes", "values='Ant~t1/Bee~t2'"}, {"b"}}, "1, 5, 2, 6"};
+    WindowFixture fixture(table.definition());
+    fixture.send(WM_SETREDRAW, 0);
+    ASSERT_TRUE(fixture.modify("a.values='Ant~t1/B~t2'"));
+    fixture.owner->once(VNN_DROPDOWN, [&, run = onDropDown] { run(fixture); });
+    fixture.person.type("B");
+    const std::string& log = fixture.owner->log;
+    EXPECT_NE(log.find("DROPDOWN"), log.npos);
+    EXPECT_EQ(log.substr(std::min(log.find("EDITCHANGED"), log.size())), notification);
+  }
 }
 
 }  // namespace

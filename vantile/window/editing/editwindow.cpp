@@ -69,11 +69,13 @@ WindowProc registeredEditWindowProc = nullptr;
 constexpr unsigned cellControlStyle = WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS;
 
 unsigned alignmentStyleOf(VnInstance& vantile, const CellPosition& cell) {
-  constexpr int alignedRight = 1;
-  constexpr int centered = 2;
-  const int alignment = isSortRow(vantile, cell.row) ? int(alignLeft) : appearanceOf(vantile, *cell.object, cell.row).alignment;
-  if (cell.object->rightToLeft || alignment == alignedRight) return ES_RIGHT;
-  return alignment == centered ? ES_CENTER : 0;
+  if (cell.object->rightToLeft) return ES_RIGHT;
+
+  // Beside the arrow of a list, every text begins at the left.
+  if (dropDownOptionsOf(cell.editStyle()).isDropDown) return 0;
+
+  const int alignment = appearanceOf(vantile, *cell.object, cell.row).alignment;
+  return alignment == alignRight ? ES_RIGHT : alignment == alignCenter ? ES_CENTER : 0;
 }
 
 // An edit control aligns its text only if it is multi-line, and hides a password only if it is not.
@@ -418,7 +420,7 @@ void breakLines(const EditControl& control, bool areLinesVisible) {
 
 // A part of a number or a date reads as another one. A painted cell shows "#" instead, but an edited text must be visible. So the window
 // grows over the neighbors of its cell, unless the cell has space for further lines.
-Rect widenForText(VnInstance& vantile, const EditControl& control, const Font& font, Rect area, bool mayCoverRight) {
+Rect widenForText(VnInstance& vantile, const EditControl& control, const Font& font, Rect area) {
   constexpr int caretWidth = 2;
   constexpr unsigned drawing = DT_SINGLELINE | DT_NOPREFIX;
   const auto* const mask = currentCell(vantile).style<VnEditMask>();
@@ -435,7 +437,7 @@ Rect widenForText(VnInstance& vantile, const EditControl& control, const Font& f
   const int missing = std::max(font.calcRect(text, 0, drawing).cx + usedWidth - area.width(), 0);
   const Rect client = windowOf(vantile).getClientRect();
   const int spaceAtLeft = std::max(area.left - client.left, 0);
-  const int spaceAtRight = mayCoverRight ? std::max(client.right - area.right, 0) : 0;
+  const int spaceAtRight = std::max(client.right - area.right, 0);
   const int preferredAtLeft = control.spec.style & ES_RIGHT ? missing : control.spec.style & ES_CENTER ? missing / 2 : 0;
   const int growthAtLeft = std::min(std::max(preferredAtLeft, missing - spaceAtRight), spaceAtLeft);
   area.left -= growthAtLeft;
@@ -462,7 +464,7 @@ void moveOverCell(VnInstance& vantile, const Rect& cellRect) {
 
   const bool growsDown = growsWhileEdited(vantile, *cell.object, cell.editStyle());
   breakLines(editor.control, growsDown || !hasOneLine(area, appearance.font));
-  const Rect textArea = growsDown ? area : widenForText(vantile, editor.control, appearance.font, area, /*mayCoverRight=*/!hasArrow);
+  const Rect textArea = growsDown || hasArrow ? area : widenForText(vantile, editor.control, appearance.font, area);
   const int width = std::max(textArea.width(), editor.characterSize.cx);
   const int height = std::max({area.height(), appearance.font.getTextMetrics().height, editor.characterSize.cy});
   const Rect rect = clipToActivePane(vantile, {textArea.left, area.top, textArea.left + width, area.top + height});

@@ -322,6 +322,25 @@ TEST(EditWindow, LeavesHeaderAndFooterFreeAndItsTextWhereItWasPainted) {
   }
 }
 
+// Beside the arrow of a list every text begins at the left, however the column is aligned.
+TEST(EditWindow, ListShowsItsTextWhereItWasPainted) {
+  for (const std::string style : {"ddlb.useasborder=yes", "ddlb.useasborder=yes ddlb.allowedit=yes"}) {
+    for (const char* const alignment : {"0", "1", "2"}) {
+      const TestTable table{{{"a", "long", style + " width='120' alignment='" + alignment + "'", "values='Ant~t1/Bee~t2'"}}, "1"};
+      WindowFixture fixture(table.definition());
+      focusOtherWindow();
+      fixture.settle();
+      const Bitmap painted = fixture.window.picture();
+
+      // The text is no longer highlighted while the list is open and nothing is selected.
+      fixture.window.setFocus();
+      fixture.person.press(VK_F4);
+      fixture.person.press(VK_END);
+      EXPECT_TRUE(haveSamePixelsIn(fixture.rectOf(fixture.editWindow()), painted, fixture.window.picture())) << style << alignment;
+    }
+  }
+}
+
 // Imported texts have such line breaks.
 TEST(EditWindow, ShowsTheLinesOfATextThatHasLineFeedsOnly) {
   WindowFixture fixture(growingList("'not\nbefore ten', 'x', 'not\nafter ten', 'y'"));
