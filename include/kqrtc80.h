@@ -265,7 +265,8 @@ typedef struct RtcEntryInfo {
 
 /* The messages of the control, for vnSendMessage. Lines and columns count from 0 here, unless a comment says otherwise. Pass 0 for a
    parameter that is not mentioned; a result that is not mentioned is 0. A returned string belongs to the control, and is valid until the
-   same message is sent again. The control also understands the standard messages of an edit control. */
+   same message is sent again. The control also understands the standard messages of an edit control, but WM_GETTEXT returns the
+   selected text, and WM_GETTEXTLENGTH the length of the whole text. */
 enum RtcVantileMessage {
   /* -- Editing -- */
   RTCM_INSERTFILE = 3000,    /* Inserts the file named by lParam, of the RtcFileMode wParam. Returns 1 or -1. */
@@ -521,8 +522,8 @@ int rtcInputFieldDeleteCurrent(VmCall* call, int count);
 
 /* -- Files. Without an RtcFileType, a name that ends in .txt means plain text, and any other name RTF. -- */
 
-/* (file, clear, [type]) Inserts a file at the caret, or with `clear` replaces the document. Returns 1 or -1. While the caret is on an input
-   field, a message box says that this is impossible. Restricted. */
+/* (file, clear, [type]) Inserts a file at the caret, or with `clear` replaces the document, which is empty after a failure. Returns 1 or -1.
+   While the caret is on an input field, a message box says that this is impossible. Restricted. */
 int rtcInsertDocument(VmCall* call, int count);
 
 /* (file, [type]) Saves the document. Returns 1 or -1. Restricted. */
