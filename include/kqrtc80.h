@@ -522,8 +522,8 @@ int rtcInputFieldDeleteCurrent(VmCall* call, int count);
 
 /* -- Files. Without an RtcFileType, a name that ends in .txt means plain text, and any other name RTF. -- */
 
-/* (file, clear, [type]) Inserts a file at the caret, or with `clear` replaces the document, which is empty after a failure. Returns 1 or -1.
-   While the caret is on an input field, a message box says that this is impossible. Restricted. */
+/* (file, clear, [type]) Inserts a file at the caret, or with `clear` replaces the document, which is empty after a failure. Returns 1 or
+   -1. While the caret is on an input field, a message box says that this is impossible. Restricted. */
 int rtcInsertDocument(VmCall* call, int count);
 
 /* (file, [type]) Saves the document. Returns 1 or -1. Restricted. */

@@ -7,6 +7,7 @@
 #include <iterator>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/testing/seededruns.h"
@@ -154,6 +155,134 @@ TEST_F(RandomLetters, ReadAsAPersonExpectsForEachRow) {
       changed.removesLine = !changed.removesLine;
       modify(changed.name + ".lineremove=" + (changed.removesLine ? "yes" : "no"));
     }
+  });
+}
+
+// A part of a document by another word processor, and what a person expects to read there. A column in angle brackets stands for the row's
+// value, a line feed for the end of a paragraph, and braces enclose the text of a box.
+struct ForeignText {
+  std::string rtf{};
+  std::string shown{};
+};
+
+constexpr std::array letterColumns{"name", "city", "debt"};
+
+std::string foreignField(const std::string& instruction, const std::string& result) {
+  return R"({\field{\*\fldinst )" + instruction + R"(}{\fldrslt )" + result + "}}";
+}
+
+// The result is that of the customer for whom the document was merged last.
+ForeignText randomMergeField(RandomSource& random) {
+  const std::string column = random.pick(letterColumns);
+  const std::string instructions[] = {"MERGEFIELD " + column, R"( MERGEFIELD  )" + column + R"( \\* MERGEFORMAT )",
+                                      R"({\b MERGEFIELD }{\i )" + column + "}"};
+  const std::string results[] = {"Ann", R"({\b An}n)", R"({\ul Ann)" + foreignField("HYPERLINK mailto:ann", "Lee") + "}", ""};
+  const std::string& instruction = random.pick(instructions);
+  return {foreignField(instruction, random.pick(results)), "<" + column + ">"};
+}
+
+// What a text stands in. Boxes and footnotes have neither in them.
+enum class Surroundings { text, boxOrFootnote, hiddenText };
+
+// What can enclose a text. "@" stands for that text.
+struct Enclosure {
+  std::string rtf{};
+  std::string shown{};
+
+  // If this is nullopt, the text has the surroundings of the enclosure.
+  std::optional<Surroundings> within{};
+};
+
+const std::array enclosures{
+    Enclosure{foreignField("HYPERLINK mailto:ann", "@"), "@"},
+    Enclosure{foreignField("REF clause", "@"), "@"},
+    Enclosure{R"({\b @})", "@"},
+    Enclosure{R"({\v @})", "", Surroundings::hiddenText},
+    Enclosure{R"({\deleted @})", "", Surroundings::hiddenText},
+    Enclosure{R"({\footnote\pard\plain See @})", "[See @]", Surroundings::boxOrFootnote},
+    Enclosure{R"({\shp{\*\shpinst{\sp{\sn shapeType}{\sv 202}}{\shptxt\pard\plain Box @\par}}})", "{Box @}", Surroundings::boxOrFootnote},
+    Enclosure{R"({\*\do\dobxcolumn\dptxbx{\dptxbxtext\pard\plain Box @\par}})", "{Box @}", Surroundings::boxOrFootnote},
+};
+
+// Boxes stand behind the paragraph in which they are anchored.
+std::string withBoxesBehindParagraphs(const std::string& text) {
+  std::string result;
+  std::string boxes;
+  bool isInBox = false;
+  for (const char byte : text + "\n") {
+    if (byte == '{' || byte == '}') {
+      isInBox = byte == '{';
+    } else if (byte == '\n') {
+      result += std::exchange(boxes, {});
+    } else {
+      (isInBox ? boxes : result) += byte;
+    }
+  }
+  return result;
+}
+
+ForeignText randomForeignText(RandomSource& random, int depth, Surroundings surroundings);
+
+std::string enclose(std::string pattern, const std::string& text) {
+  const std::size_t place = pattern.find('@');
+  return place == pattern.npos ? pattern : pattern.replace(place, 1, text);
+}
+
+ForeignText randomForeignPart(RandomSource& random, int depth, Surroundings surroundings) {
+  if (depth == 0 || random.oneIn(4)) return randomMergeField(random);
+  if (random.oneIn(8)) return {foreignField("MERGEFIELD unknown", "Ann"), "??"};
+
+  const Enclosure& enclosure = random.pick(enclosures);
+  if (enclosure.within == Surroundings::boxOrFootnote && surroundings != Surroundings::text) return randomMergeField(random);
+
+  const auto [rtf, shown] = randomForeignText(random, depth - 1, enclosure.within.value_or(surroundings));
+  return {enclose(enclosure.rtf, rtf),
+          enclose(enclosure.shown, enclosure.within == Surroundings::boxOrFootnote ? withBoxesBehindParagraphs(shown) : shown)};
+}
+
+ForeignText randomForeignText(RandomSource& random, int depth, Surroundings surroundings) {
+  ForeignText text;
+  for (int count = random.between(1, 3); count > 0; count--) {
+    const std::string words = randomWords(random, 3);
+    const ForeignText part = randomForeignPart(random, depth, surroundings);
+    text.rtf += words + part.rtf;
+    text.shown += words + part.shown;
+    if (surroundings == Surroundings::hiddenText || !random.oneIn(6)) continue;
+
+    text.rtf += R"(\par Dear )";
+    text.shown += "\nDear ";
+  }
+  return text;
+}
+
+TEST_F(RandomLetters, ShowTheirOwnRowWhereverAMergeFieldStands) {
+  platform::forEachSeed(25, [&](RandomSource& random) {
+    const ForeignText text = randomForeignText(random, 3, Surroundings::text);
+
+    std::string data;
+    std::string expected;
+    for (int row = random.between(1, 4); row > 0; row--) {
+      std::string letter = "Dear " + withBoxesBehindParagraphs(text.shown);
+      for (const std::string column : letterColumns) {
+        const std::string value = random.oneIn(6) ? "" : column.substr(0, 2) + std::to_string(random.between(1, 999));
+        data += (data.empty() ? "\"" : ", \"") + value + "\"";
+        for (std::size_t place = letter.find("<" + column); place != letter.npos; place = letter.find("<" + column))
+          letter.replace(place, column.size() + 2, value);
+      }
+      expected += letter + "|";
+    }
+
+    std::string table;
+    std::string columns;
+    int id = 0;
+    for (const std::string column : letterColumns) {
+      table += " column=(type=char(20) name=" + column + " dbname=\"" + column + "\")";
+      columns += " column(id=" + std::to_string(++id) + " name=" + column + " width.autosize=yes)";
+    }
+    openLetter("release 8; vantile(units=2 processing=7) detail(text=\"{\\rtf1\\ansi Dear " + text.rtf + "}\") table(" + table + ") data(" +
+               data + ")" + columns);
+    ASSERT_EQ(print(), VN_OK);
+    ASSERT_EQ(withoutBlanks(printed()), withoutBlanks(expected)) << text.rtf << data;
   });
 }
 
