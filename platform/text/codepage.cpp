@@ -121,8 +121,8 @@ struct FullWidthTwin {
   char16_t character;
   char16_t fullWidth;
 };
-constexpr FullWidthTwin fullWidthTwins[] = {{0x00A2, 0xFFE0}, {0x00A3, 0xFFE1}, {0x00AC, 0xFFE2},
-                                            {0x2016, 0x2225}, {0x2212, 0xFF0D}, {0x301C, 0xFF5E}};
+constexpr FullWidthTwin fullWidthTwins[] = {{0x00A2, 0xFFE0}, {0x00A3, 0xFFE1}, {0x00A5, 0xFFE5}, {0x00A6, 0xFFE4}, {0x00AC, 0xFFE2},
+                                            {0x2014, 0x2015}, {0x2016, 0x2225}, {0x2212, 0xFF0D}, {0x301C, 0xFF5E}};
 
 // An unassigned byte must still survive the round trip through Unicode. It gets the control character with its own number if there is
 // one, and otherwise a character from the private use area.

@@ -27,7 +27,7 @@ TEST(ForeignText, KeepsWhatTheCodePageCanExpress) {
       {1256, "\u200C", "\u200C"},  // It changes the form of Arabic letters.
       {1258, "Vie\u0323\u0302t", "Viê\u0323t"},
       {932, "か\u3099表は\u309A", "が表ぱ"},
-      {932, "\u301C\u2016\u00A2\u00A3\u00AC\u2212", "～∥￠￡￢－"},
+      {932, "\u301C\u2016\u00A2\u00A3\u00AC\u2212 \u00A5100 \u2014", "～∥￠￡￢－ ￥100 ―"},
   };
   for (const auto& [codePage, foreign, expected] : cases) {
     const ScopedCodePage page(codePage);
