@@ -1,6 +1,7 @@
 #include "richtext/formats/rtf/state/fonts.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "mbcs/mbcs.h"
 #include "richtext/formats/rtf/characters.h"
