@@ -110,7 +110,7 @@ TEST(RtfReader, KeepsEveryCharacterThatTheCodePageHas) {
   });
 
   const platform::ScopedCodePage japanese(932);
-  expectReports({{"\\ldblquote\\u26085?\\emdash", "<\x81\x67\x93\xFA->"}});
+  expectReports({{"\\ldblquote\\u26085?\\emdash", "<\x81\x67\x93\xFA\x81\x5C>"}});
 }
 
 TEST(RtfReader, RestoresTheFormatAfterEveryGroup) {
