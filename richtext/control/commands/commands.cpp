@@ -8,6 +8,7 @@
 #include "richtext/control/commands/barcommands.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/letters/print.h"
+#include "richtext/control/letters/printjob.h"
 #include "richtext/control/messagetable.h"
 #include "richtext/control/operations/bars.h"
 #include "richtext/control/operations/designer.h"

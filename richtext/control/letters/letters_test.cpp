@@ -26,7 +26,7 @@
 #include "platform/window/testing/byclock.h"
 #include "platform/window/windowstate.h"
 #include "richtext/control/fields.h"
-#include "richtext/control/letters/print.h"
+#include "richtext/control/letters/printjob.h"
 #include "richtext/control/letters/testing/letterfixture.h"
 #include "richtext/control/operations/pages.h"
 #include "richtext/control/operations/selection.h"
