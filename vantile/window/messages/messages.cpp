@@ -9,6 +9,7 @@
 #include "hostapi/formats/localesettings.h"
 #include "include/kqrtc80.h"
 #include "include/kqvne80.h"
+#include "platform/window/input.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/record/livedocument.h"
 #include "vantile/render/printing/print.h"
