@@ -29,14 +29,15 @@ void reportGraphic(ReaderState& reader, const std::optional<Event>& report) {
 
 // Reports what the footnote has said since its last field.
 void reportFootnote(ReaderState& reader, bool isAtEnd) {
-  std::string text = std::exchange(reader.collectedText, {});
-  if (!reader.footnote.hasText) text.erase(0, text.find_first_not_of(' '));
+  auto& [format, text, hasBegun] = reader.footnote;
+  if (!hasBegun) text.erase(0, text.find_first_not_of(' '));
   if (isAtEnd) text.erase(text.find_last_not_of(' ') + 1);
-  if (isAtEnd && text.empty() && !reader.footnote.hasText) return;
+  if (isAtEnd && text.empty() && !hasBegun) return;
 
-  if (!std::exchange(reader.footnote.hasText, true)) text.insert(0, " [");
+  if (!std::exchange(hasBegun, true)) text.insert(0, " [");
   if (isAtEnd) text += ']';
-  if (!text.empty()) reader.reportText(text, reader.footnote.format);
+  if (!text.empty()) reader.reportText(text, format);
+  text.clear();
 }
 
 // The instruction around the group goes on with the description.
@@ -149,7 +150,7 @@ void takeText(ReaderState& reader, std::string_view text) {
       reader.collectedText += text;
       return;
     case Destination::footnote:
-      if (!reader.group.isDeleted && !(reader.group.chars.flags & hiddenFlag)) reader.collectedText += text;
+      if (!reader.group.isDeleted && !(reader.group.chars.flags & hiddenFlag)) reader.footnote.text += text;
       return;
     case Destination::styleSheet:
     case Destination::nowhere:

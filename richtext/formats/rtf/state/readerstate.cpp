@@ -40,7 +40,7 @@ void ReaderState::report(const Event& event) {
   if (!group.isInFootnote || isOfFootnote(event.report)) {
     isStopped = isStopped || listener_(event) == stopReading;
   } else if (isSeparator && group.destination == Destination::footnote) {
-    collectedText += ' ';
+    footnote.text += ' ';
   } else if (isSeparator) {
     reportText(" ");
   }

@@ -97,8 +97,11 @@ struct Group {
 struct Footnote {
   CharState format{};
 
+  // What follows the last field.
+  std::string text{};
+
   // The opening bracket has been reported.
-  bool hasText = false;
+  bool hasBegun = false;
 };
 
 // An entry of the color table, which is complete with its blue part.
@@ -159,7 +162,7 @@ struct ReaderState {
 
   // ---- The records that are being filled
 
-  // The name of a font or a style, an information text, or the text of a footnote since its last field.
+  // The name of a font or a style, or an information text.
   std::string collectedText{};
 
   Footnote footnote{};

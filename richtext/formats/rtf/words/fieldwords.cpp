@@ -40,7 +40,8 @@ void onFootnote(ReaderState& reader, int) {
   reader.footnote = {.format = reader.outerGroups.back().chars};
   reader.footnote.format.raise = reader.footnote.format.lower = 0;
   reader.group.isInFootnote = true;
-  collectContent(reader, Destination::footnote, {GroupContent::footnote});
+  reader.group.destination = Destination::footnote;
+  reader.group.contents.push_back({GroupContent::footnote});
 }
 
 void onBookmark(ReaderState& reader, int) { reader.group.destination = Destination::nowhere; }
