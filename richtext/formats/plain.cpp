@@ -20,6 +20,9 @@ bool isUtf8(std::string_view bytes) {
   return !mayBeChance && platform::isValidUtf8(bytes);
 }
 
+// Returns whether a text begins with one of the marks of UTF-16.
+bool isUtf16(std::string_view bytes) { return bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF"); }
+
 // A text with letters that the code page lacks is left as it is, because saving it would lose them.
 std::string textInCodePage(std::string_view bytes) {
   constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
@@ -34,6 +37,8 @@ std::string textInCodePage(std::string_view bytes) {
 }  // namespace
 
 ReadResult readPlain(std::string_view fileBytes, Target target, const ProgressCallback& progress) {
+  if (isUtf16(fileBytes)) return ReadError::unreadable;
+
   const std::string bytes = textInCodePage(fileBytes);
   const ParagraphFormat atCaret = target.body.text.back().format;
   Builder builder(std::move(target.body.tables), {});

@@ -68,6 +68,21 @@ TEST_F(TextFiles, TextsWithLettersThatTheCodePageLacksKeepTheirBytes) {
   }
 }
 
+// Saving such a text would replace half of its bytes by blanks.
+TEST_F(TextFiles, TextsInUtf16AreRefused) {
+  for (const std::string_view file : {std::string_view("\xFF\xFE"
+                                                       "a\0",
+                                                       4),
+                                      std::string_view("\xFE\xFF\0a", 4)}) {
+    setFile(file);
+    setText("kept");
+    EXPECT_FALSE(send(window, msg::insertTextFile, path()));
+    EXPECT_EQ(takeErrors() + plain(), "readErrorkept");
+    EXPECT_FALSE(send(window, msg::openText, path()));
+    EXPECT_EQ(takeErrors() + plain(), "readError");
+  }
+}
+
 TEST_F(TextFiles, LettersOfOtherProgramsAreTheSameInEachFormat) {
   const std::string files[] = {
       "Jose\u0301 \uFB01nds \u22125 e\u2011mails on web\u00ADsites\u200B.",
