@@ -46,7 +46,8 @@ struct CharState {
   int raise = 0;
   int lower = 0;
 
-  // A run that is only a format has a null view here.
+  // A run that is only a format has a null view here. The reader gives text in the code page in which documents show its font
+  // (state/fonts.h), and the instruction of a field in the active one.
   std::string_view text{};
 
   // The writer leaves out the words \loch, \hich and \dbch.
