@@ -8,6 +8,7 @@
 #include "platform/draw/lengthunits.h"
 #include "vantile/graph/compose.h"
 #include "vantile/graph/model/data.h"
+#include "vantile/graph/model/settings.h"
 
 namespace {
 

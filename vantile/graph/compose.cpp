@@ -30,7 +30,7 @@ Picture compose(Graph& graph, Size size, const vm::HostReference& host) {
   const Rulers rulers = scaleAxes(graph);
   Labels labels(graph, host);
 
-  // The layout may turn the names of the categories in this picture. The next one can have room for them.
+  // The layout may turn the names of the categories in this picture. The next one can have space for them.
   const int givenAngle = graph.texts[BGR_TEXT_CATEGORY_LABELS].font.escapement;
 
   const auto largestLabel = [&](int axisCode) { return measureAxisLabels(graph, rulers, labels, axisCode); };

@@ -17,6 +17,7 @@
 #include "platform/window/testing/messagelog.h"
 #include "vantile/graph/live.h"
 #include "vantile/graph/model/data.h"
+#include "vantile/graph/model/settings.h"
 #include "vantile/graph/paint/spacing.h"
 
 namespace vn::graph {
@@ -410,7 +411,7 @@ TEST(GraphLayout, NamesAtTheEndsOfAnAxisStayInThePicture) {
   }
 }
 
-// Bars whose scale has only the number 0 say nothing. Beside the names and a legend, the scale has little room.
+// Bars whose scale has only the number 0 say nothing. Beside the names and a legend, the scale has little space.
 TEST(GraphLayout, ScalesOfLargeAmountsHaveTwoNumbers) {
   for (const int type : {BGR_BAR, BGR_BAR_SOLID, BGR_BAR_STACKED, BGR_SCATTER}) {
     for (const Size size : {Size{300, 400}, Size{640, 900}, pictureSize}) {
@@ -461,7 +462,7 @@ TEST(GraphLayout, KeysOfALegendWithManySeriesAreReadable) {
   EXPECT_EQ(picture.layout.legendEntryCount, 17);
 }
 
-TEST(GraphLayout, NumbersThatAreLeftOutTakeNoRoom) {
+TEST(GraphLayout, NumbersThatAreLeftOutTakeNoSpace) {
   Graph graph = graphOfValues(BGR_COLUMN, {{2e12}});
   TextFormat& format = graph.texts[BGR_TEXT_VALUE_LABELS];
   format.autoSize = false;
@@ -471,7 +472,7 @@ TEST(GraphLayout, NumbersThatAreLeftOutTakeNoRoom) {
 }
 
 // There are more categories than names would fit beside each other.
-TEST(GraphLayout, AnAxisWithoutALineNeedsNoRoomForNames) {
+TEST(GraphLayout, AnAxisWithoutALineNeedsNoSpaceForNames) {
   Graph graph = withoutTexts(graphOfValues(BGR_COLUMN, {{1}}));
   graph.categories.assign(100, std::string("January"));
   const Layout layout = pictureOf(graph).layout;
@@ -512,7 +513,7 @@ TEST(GraphLayout, LegendOfManyCategoriesListsThoseThatFit) {
   }
 }
 
-// 10001 must not read as 10. There is no room for any number, so that both pictures are the same.
+// 10001 must not read as 10. There is no space for any number, so that both pictures are the same.
 TEST(GraphLayout, NumbersInALegendAreNotCut) {
   const auto pixelsWithNumbersFrom = [](double first) {
     Graph graph = graphOfValues(BGR_PIE, {{}});
@@ -576,7 +577,7 @@ TEST(GraphLayout, OnlyAutomaticFontsShrinkToFit) {
   EXPECT_LE(layout.legend.bottom, pictureSize.cy);
 }
 
-TEST(GraphLayout, WithoutRoomOnlyTitleAndLegendRemain) {
+TEST(GraphLayout, WithoutSpaceOnlyTitleAndLegendRemain) {
   Graph graph = twoByTwoGraph();
   graph.texts[BGR_TEXT_TITLE].autoSize = 0;
   graph.texts[BGR_TEXT_TITLE].font.height = 300;

@@ -11,6 +11,7 @@
 #include "vantile/graph/live.h"
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
+#include "vantile/graph/model/settings.h"
 
 namespace vn::graph {
 namespace {

@@ -12,7 +12,6 @@
 #include "hostapi/formats/arithmetic.h"
 #include "hostapi/text.h"
 #include "mbcs/mbcs.h"
-#include "vantile/graph/model/placeholder.h"
 
 namespace vn::graph {
 
@@ -84,27 +83,6 @@ Item& ensureItem(Series& series, int position) {
 Item& insertNullItem(Series& series, int position) {
   if (hasPosition(series.items, position)) series.items.emplace(series.items.begin() + (position - 1));
   return ensureItem(series, position);
-}
-
-void sortCategories(Graph& graph) {
-  std::vector<std::size_t> order(graph.categories.size());
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, [&](std::size_t a, std::size_t b) {
-    return precedes(compareValues(graph.categories[a], graph.categories[b]), graph.categorySort);
-  });
-
-  const auto reorder = [&](auto& list) {
-    auto unsorted = list;
-    for (std::size_t index = 0; index < order.size(); index++) list[index] = std::move(unsorted[order[index]]);
-  };
-  reorder(graph.categories);
-  graph.hasReplacedCategories = false;
-  for (Series& series : graph.series) {
-    const std::size_t length = series.items.size();
-    series.items.resize(std::max(length, order.size()));
-    reorder(series.items);
-    while (series.items.size() > length && !series.items.back()) series.items.pop_back();
-  }
 }
 
 // Returns the position of the first category that does not come before this one in a sorted list, or the position after the last.
@@ -243,13 +221,11 @@ std::vector<int> replaceAllSeries(Graph& graph, std::span<const std::string> nam
   return positions;
 }
 
-void setSeriesSort(Graph& graph, int order) {
-  if (std::exchange(graph.seriesSort, order) == order) return;
-  if (graph.dataMode != DataMode::real) return refreshPlaceholders(graph);
-  if (!isSortingOrder(order)) return;
+void sortSeries(Graph& graph) {
+  if (!isSortingOrder(graph.seriesSort)) return;
 
   std::ranges::stable_sort(graph.series, [&](const Series& a, const Series& b) {
-    return precedes(mbcs::compareNoCase(withoutOverlayPrefix(a.name), withoutOverlayPrefix(b.name)), order);
+    return precedes(mbcs::compareNoCase(withoutOverlayPrefix(a.name), withoutOverlayPrefix(b.name)), graph.seriesSort);
   });
 }
 
@@ -320,10 +296,27 @@ int deleteCategory(Graph& graph, const Value& category) {
   return BGR_DONE;
 }
 
-void setCategorySort(Graph& graph, int order) {
-  if (std::exchange(graph.categorySort, order) == order) return;
-  if (graph.dataMode != DataMode::real) return refreshPlaceholders(graph);
-  if (isSortingOrder(order)) sortCategories(graph);
+void sortCategories(Graph& graph) {
+  if (!isSortingOrder(graph.categorySort)) return;
+
+  std::vector<std::size_t> order(graph.categories.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, [&](std::size_t a, std::size_t b) {
+    return precedes(compareValues(graph.categories[a], graph.categories[b]), graph.categorySort);
+  });
+
+  const auto reorder = [&](auto& list) {
+    auto unsorted = list;
+    for (std::size_t index = 0; index < order.size(); index++) list[index] = std::move(unsorted[order[index]]);
+  };
+  reorder(graph.categories);
+  graph.hasReplacedCategories = false;
+  for (Series& series : graph.series) {
+    const std::size_t length = series.items.size();
+    series.items.resize(std::max(length, order.size()));
+    reorder(series.items);
+    while (series.items.size() > length && !series.items.back()) series.items.pop_back();
+  }
 }
 
 const Item* itemAt(const Series& series, int position) {

@@ -40,8 +40,8 @@ int destroySeries(Graph& graph, int position);
 // Replaces all series by empty ones with these names, much faster than createSeries() would. Returns the position for each name.
 std::vector<int> replaceAllSeries(Graph& graph, std::span<const std::string> names);
 
-// Stores a BgrSortOrder and sorts the series by their names, ignoring case.
-void setSeriesSort(Graph& graph, int order);
+// Brings the series into the order of Graph::seriesSort, ignoring case, unless that is BGR_UNSORTED.
+void sortSeries(Graph& graph);
 
 // Returns BGR_UNCHANGED, and clears the flag, if the graph's class has no overlays.
 int setOverlay(Graph& graph, int position, bool isOverlay);
@@ -66,8 +66,8 @@ int setCategory(Graph& graph, int position, Value category);
 // Deletes the category together with its items.
 int deleteCategory(Graph& graph, const Value& category);
 
-// Stores a BgrSortOrder and sorts the categories together with their items.
-void setCategorySort(Graph& graph, int order);
+// Does the same with the categories and their items, in the order of Graph::categorySort.
+void sortCategories(Graph& graph);
 
 // ---- Items ----
 

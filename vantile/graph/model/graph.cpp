@@ -1,15 +1,8 @@
 #include "vantile/graph/model/graph.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <iterator>
 #include <utility>
-
-#include "platform/files/profile.h"
-#include "vantile/graph/model/axis.h"
-#include "vantile/graph/model/data.h"
-#include "vantile/graph/model/placeholder.h"
-#include "vantile/record/messages.h"
 
 namespace vn::graph {
 
@@ -66,18 +59,6 @@ std::string_view defaultExpression(const Graph& graph, int textObject) {
   return defaultExpressions[listsCategories ? int{BGR_TEXT_CATEGORY_LABELS} : textObject];
 }
 
-platform::LogFont defaultFont() {
-  constexpr std::uint8_t strokePrecision = 3;
-  constexpr std::uint8_t rotatesLikeTrueType = 0x30;
-  constexpr std::uint8_t proofQuality = 2;
-  constexpr std::uint8_t sansSerifTrueType = 0x26;
-  return {.outPrecision = strokePrecision,
-          .clipPrecision = rotatesLikeTrueType,
-          .quality = proofQuality,
-          .pitchAndFamily = sansSerifTrueType,
-          .faceName = platform::getProfileString("Graph", "FontName", message(Message::graphFontFace))};
-}
-
 void applyViewDefaults(Graph& graph) {
   const Graph defaults;
   graph.elevation = defaults.elevation;
@@ -102,24 +83,6 @@ bool Graph::allowsOverlays() const {
   return family == GraphClass::area || family == GraphClass::bar || family == GraphClass::column;
 }
 
-Graph newGraph(Size size, const Fill& fill) {
-  Graph graph;
-  graph.fill = fill;
-  graph.title = message(Message::graphNoTitle);
-  graph.texts.fill({.ink = {fill.color, transparentColor, fill.shade}, .font = defaultFont()});
-
-  TextFormat& title = graph.texts[BGR_TEXT_TITLE];
-  title.font.weight = platform::FW_BOLD;
-  title.alignment = BGR_ALIGN_CENTER;
-  title.anchor = VerticalAnchor::top;
-  setAutomaticFontHeights(graph, {size.cy, size.cy});
-  fillEmptyExpressions(graph);
-
-  for (Axis& axis : graph.axes) axis.title = graph.title;
-  initializeAxes(graph);
-  return graph;
-}
-
 void setAutomaticFontHeights(Graph& graph, Size size) {
   const int height = std::min(size.cx, size.cy) / automaticLinesPerGraph;
   for (int textObject = BGR_TEXT_TITLE; textObject < BGR_TEXT_OBJECT_COUNT; textObject++) {
@@ -142,13 +105,7 @@ void fillEmptyExpressions(Graph& graph) {
   }
 }
 
-int setType(Graph& graph, int type) {
-  if (type < 0 || type >= BGR_GRAPH_TYPE_COUNT) return BGR_FAILED;
-  if (type == graph.type) return BGR_UNCHANGED;
-
-  // The category axis of a scatter graph shows numbers and that of the others texts, so a format for the one does not suit the other.
-  if (type == BGR_SCATTER || graph.type == BGR_SCATTER) graph.texts[BGR_TEXT_CATEGORY_LABELS].displayFormat = generalFormat;
-
+void applyType(Graph& graph, int type) {
   graph.type = type;
   graph.is3D = typeTraits[type].is3D;
   graph.isStacked = typeTraits[type].isStacked;
@@ -157,11 +114,6 @@ int setType(Graph& graph, int type) {
 
   if (graph.legendPosition != BGR_LEGEND_NONE) graph.legendPosition = graph.isPie() ? BGR_LEGEND_LEFT : BGR_LEGEND_BOTTOM;
   graph.texts[BGR_TEXT_LEGEND].expression = defaultExpression(graph, BGR_TEXT_LEGEND);
-
-  adaptAxesToClass(graph);
-  resetLinesAndMarkers(graph);
-  refreshPlaceholders(graph);
-  return BGR_DONE;
 }
 
 int definitionTypeOf(int type) { return typeTraits[type].definitionType; }

@@ -1,7 +1,7 @@
 #pragma once
 // A graph as a plain value: its settings, its three axes, its categories and its series. Nothing in it points to anything else, so an
 // assignment copies a graph. Settings that an application may set to any number are ints; the enumerations of kqvne80_graph.h name their
-// values. axis.h and data.h hold the operations that must keep several members consistent.
+// values. data.h, axis.h and settings.h hold the operations that must keep several members consistent.
 
 #include <array>
 #include <memory>
@@ -178,9 +178,6 @@ struct Graph {
   bool allowsOverlays() const;
 };
 
-// Returns a column graph without data. The size gives the first heights of its fonts, and the texts take their color from `fill`.
-Graph newGraph(Size size, const Fill& fill = {});
-
 // Sets the heights of the fonts whose size is automatic.
 void setAutomaticFontHeights(Graph& graph, Size size);
 
@@ -195,9 +192,8 @@ constexpr int labelsTextOf(int axisCode) { return BGR_TEXT_SERIES_LABELS + axisC
 // Gives every text whose expression is empty its default expression.
 void fillEmptyExpressions(Graph& graph);
 
-// Changes the BgrGraphType, and with it the view, the legend, the defaults of the axes and the lines and markers of the series.
-// Returns a BgrResult.
-int setType(Graph& graph, int type);
+// Stores a BgrGraphType with the flags, the view and the legend that belong to it. setType() also adapts the axes and the series.
+void applyType(Graph& graph, int type);
 
 // Definitions and label expressions number the types differently from BgrGraphType. The second function returns nullopt for a number that
 // is no type.

@@ -8,6 +8,7 @@
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/model/labels.h"
 #include "vantile/graph/model/placeholder.h"
+#include "vantile/graph/model/settings.h"
 #include "vantile/syntax/compiler.h"
 
 namespace vn::graph {

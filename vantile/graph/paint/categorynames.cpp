@@ -27,13 +27,13 @@ class CategoryNames {
       names_.push_back(labels.text(BGR_TEXT_CATEGORY_LABELS, {.item = item}).text);
   }
 
-  Size fitBelowPlot(const CategoryNamesRoom& room) {
-    if (shrinkUntil([&] { return fitInLines(room); })) {
-      const int width = widthOfLine(room);
+  Size fitBelowPlot(const CategoryNamesSpace& space) {
+    if (shrinkUntil([&] { return fitInLines(space); })) {
+      const int width = widthOfLine(space);
       arrange([style = TextStyle(format_), width](const std::string& name) { return style.brokenIntoLines(name, width); });
-    } else if (canBeTurned() && turn(room)) {
-      arrange([style = TextStyle(format_), room](const std::string& name) {
-        return cutLines(style, uprightLines(style, name, room), room.height);
+    } else if (canBeTurned() && turn(space)) {
+      arrange([style = TextStyle(format_), space](const std::string& name) {
+        return cutLines(style, uprightLines(style, name, space), space.height);
       });
     } else {
       format_.font.escapement = 0;
@@ -63,34 +63,36 @@ class CategoryNames {
     return true;
   }
 
-  int widthOfLine(const CategoryNamesRoom& room) const { return int(room.distance - spaceBetweenLabels * TextStyle(format_).lineHeight()); }
+  int widthOfLine(const CategoryNamesSpace& space) const {
+    return int(space.distance - spaceBetweenLabels * TextStyle(format_).lineHeight());
+  }
 
-  bool fitInLines(const CategoryNamesRoom& room) const {
+  bool fitInLines(const CategoryNamesSpace& space) const {
     const TextStyle style(format_);
-    const int width = widthOfLine(room);
+    const int width = widthOfLine(space);
     return width > 0 && std::ranges::all_of(names_, [&](const std::string& name) {
              const Size size = style.extent(canBeCut_ ? style.brokenIntoLines(name, width) : name);
-             return size.cx <= width && size.cy <= room.height;
+             return size.cx <= width && size.cy <= space.height;
            });
   }
 
   // Returns false if the names would have to be cut, but must not.
-  bool turn(const CategoryNamesRoom& room) {
+  bool turn(const CategoryNamesSpace& space) {
     format_.font.escapement = quarterTurn;
-    return shrinkUntil([&] { return fitUpright(room); }) || canBeCut_;
+    return shrinkUntil([&] { return fitUpright(space); }) || canBeCut_;
   }
 
-  bool fitUpright(const CategoryNamesRoom& room) const {
+  bool fitUpright(const CategoryNamesSpace& space) const {
     const TextStyle style(format_);
-    return tightestLineSpacing * style.lineHeight() <= room.distance && std::ranges::all_of(names_, [&](const std::string& name) {
-             return style.extent(canBeCut_ ? uprightLines(style, name, room) : name).cy <= room.height;
+    return tightestLineSpacing * style.lineHeight() <= space.distance && std::ranges::all_of(names_, [&](const std::string& name) {
+             return style.extent(canBeCut_ ? uprightLines(style, name, space) : name).cy <= space.height;
            });
   }
 
-  // An upright name has several lines if there is room for them up to the next name.
-  static std::string uprightLines(const TextStyle& style, const std::string& name, const CategoryNamesRoom& room) {
-    const std::string lines = style.brokenIntoLines(name, room.height);
-    return style.extent(lines).cx + spaceBetweenLabels * style.lineHeight() <= room.distance ? lines : name;
+  // An upright name has several lines if there is space for them up to the next name.
+  static std::string uprightLines(const TextStyle& style, const std::string& name, const CategoryNamesSpace& space) {
+    const std::string lines = style.brokenIntoLines(name, space.height);
+    return style.extent(lines).cx + spaceBetweenLabels * style.lineHeight() <= space.distance ? lines : name;
   }
 
   static std::string cutLines(const TextStyle& style, const std::string& lines, int length) {
@@ -129,8 +131,8 @@ class CategoryNames {
 
 }  // namespace
 
-Size fitNamesBelowPlot(Graph& graph, Labels& labels, const CategoryNamesRoom& room) {
-  return CategoryNames(graph, labels).fitBelowPlot(room);
+Size fitNamesBelowPlot(Graph& graph, Labels& labels, const CategoryNamesSpace& space) {
+  return CategoryNames(graph, labels).fitBelowPlot(space);
 }
 
 Size fitNamesBesidePlot(Graph& graph, Labels& labels, int width) { return CategoryNames(graph, labels).fitBesidePlot(width); }

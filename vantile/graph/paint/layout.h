@@ -26,7 +26,7 @@ struct Layout {
   Rect title{};
   Rect legend{};
 
-  // The first entries of the legend, for which there is room.
+  // The first entries of the legend, for which there is space.
   int legendEntryCount = 0;
 
   Rect area{};
@@ -41,7 +41,7 @@ struct Layout {
   // A legend above or below the plot can have several rows of entries.
   int legendRows = 1;
 
-  // False if there is no room for the plot. Only the title and the legend are drawn then, and the members below may be unset.
+  // False if there is no space for the plot. Only the title and the legend are drawn then, and the members below may be unset.
   bool hasPlot = false;
 
   // The center of the plot, or that of the pie.

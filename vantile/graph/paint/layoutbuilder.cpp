@@ -73,7 +73,7 @@ class LayoutBuilder {
     layout_.title = rectAt(marginX, marginY / 5, availableWidth, title.empty() ? 4 * marginY / 5 : TextStyle(format).extent(title).cy);
   }
 
-  // This and the next two functions return false if no room is left.
+  // This and the next two functions return false if no space is left.
   bool placeLegendAndArea() {
     Rect& area = layout_.area;
     area = {padX_, layout_.title.bottom + 2 * padY_, width_ - padX_, height_ - 2 * padY_};
@@ -85,9 +85,9 @@ class LayoutBuilder {
     return !area.isRectEmpty() && graph_.legendPosition <= BGR_LEGEND_BOTTOM;
   }
 
-  // Returns how much room the labels of an axis get beside it. Names are cut to a third of the picture. The plot gives way to numbers until
-  // it has only a quarter; if that is not enough, they are left out and get none.
-  int roomForLabels(int axisCode, int extent, int pictureLength, int areaLength) const {
+  // Returns how much space the labels of an axis get beside it. Names are cut to a third of the picture. The plot gives way to numbers
+  // until it has only a quarter; if that is not enough, they are left out and get none.
+  int spaceForLabels(int axisCode, int extent, int pictureLength, int areaLength) const {
     const int third = pictureLength / 3;
     if (canCutLabels(graph_, labels_, axisCode)) return std::min(extent, third);
     return extent <= std::max(third, areaLength - pictureLength / 4) ? extent : 0;
@@ -129,9 +129,9 @@ class LayoutBuilder {
 
   void fitLongNamesBeside(int plotHeight) {
     Size& largest = layout_.labelExtents[BGR_CATEGORY_AXIS];
-    const int room = width_ / 3;
-    if (hasNamesAlong(verticalAxisOf(graph_), plotHeight) && canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS) && largest.cx > room)
-      largest = fitNamesBesidePlot(graph_, labels_, room);
+    const int space = width_ / 3;
+    if (hasNamesAlong(verticalAxisOf(graph_), plotHeight) && canCutLabels(graph_, labels_, BGR_CATEGORY_AXIS) && largest.cx > space)
+      largest = fitNamesBesidePlot(graph_, labels_, space);
   }
 
   void fitLongNamesBelow(int plotWidth) {
@@ -171,25 +171,25 @@ class LayoutBuilder {
     const int seriesTitleWidth = graph_.is3D ? std::min(titleExtentOf(BGR_SERIES_AXIS).cx, width_ / 5) : 0;
 
     fitLongNamesBeside(area.height());
-    const int verticalLabelsWidth = roomForLabels(vertical, labelExtents[vertical].cx, width_, area.width() - verticalTitleWidth) + gap;
+    const int verticalLabelsWidth = spaceForLabels(vertical, labelExtents[vertical].cx, width_, area.width() - verticalTitleWidth) + gap;
     const int seriesLabelsWidth = graph_.is3D ? std::min(labelExtents[BGR_SERIES_AXIS].cx, area.width() / 3) + gap : 0;
 
-    // The last label of most horizontal axes is centered on the end of the axis, and needs extra room.
+    // The last label of most horizontal axes is centered on the end of the axis, and needs extra space.
     const bool endsFlush = graph_.isPie() || (graph_.graphClass() == GraphClass::column && !graph_.is3D);
     const int rightBand = std::max(seriesLabelsWidth, seriesTitleWidth + gap);
     Rect plot{area.left + verticalTitleWidth + layout_.margin.cx / 5 + verticalLabelsWidth, area.top,
               area.right - rightBand - (endsFlush ? 0 : padX_), area.bottom - horizontalTitleHeight};
 
-    const auto leaveRoomForOuterLabels = [&](Rect rect) {
+    const auto leaveSpaceForOuterLabels = [&](Rect rect) {
       const int overhang = labelOverhang(rect.width()) - padX_ / 2;
       return Rect{std::max(rect.left, area.left + overhang), rect.top, std::min(rect.right, area.right - overhang), rect.bottom};
     };
-    fitLongNamesBelow(leaveRoomForOuterLabels(plot).width());
+    fitLongNamesBelow(leaveSpaceForOuterLabels(plot).width());
     const int horizontalLabelsHeight =
-        roomForLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
+        spaceForLabels(horizontal, labelExtents[horizontal].cy, height_, area.height() - horizontalTitleHeight) + gap;
     plot.bottom -= horizontalLabelsHeight;
     if (!graph_.is3D) fitNumbersBelow(plot.width());
-    plot = leaveRoomForOuterLabels(plot);
+    plot = leaveSpaceForOuterLabels(plot);
 
     layout_.plot = plot;
     layout_.horizontalLabels = {plot.left, plot.bottom, plot.right, plot.bottom + horizontalLabelsHeight};

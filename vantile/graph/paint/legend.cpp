@@ -64,7 +64,7 @@ class LegendPainter {
     addBox(frame_, paint, {BGR_OBJECT_LEGEND, BGR_OBJECT_LEGEND}, backmostOrder);
   }
 
-  // The label stands beside the middle of the key, or on its lower edge if the text is rotated. Labels without any room would be drawn
+  // The label stands beside the middle of the key, or on its lower edge if the text is rotated. Labels without any space would be drawn
   // uncut on top of each other, so they are left out.
   void addEntryLabel(int position, const HitInfo& hit) {
     const int width = entries_.labelWidths[std::size_t(position) - 1];

@@ -44,7 +44,7 @@ struct RowSpacing {
   int gap;
 
   // What is left for all labels.
-  int room;
+  int space;
 };
 
 RowSpacing spacingOfRow(const Layout& layout, int keyWidth, int entryCount) {
@@ -58,21 +58,21 @@ RowSpacing spacingOfRow(const Layout& layout, int keyWidth, int entryCount) {
 
 int entriesInRow(int entryCount, int rows) { return (entryCount + rows - 1) / rows; }
 
-// Divides the room among the labels. All get the same if that is enough for each. Otherwise the longest are cut.
-std::vector<int> divideRoom(std::vector<int> widths, int room) {
+// Divides the space among the labels. All get the same if that is enough for each. Otherwise the longest are cut.
+std::vector<int> divideSpace(std::vector<int> widths, int space) {
   const int count = int(widths.size());
-  if (std::ranges::max(widths) <= room / count) return std::vector(widths.size(), room / count);
+  if (std::ranges::max(widths) <= space / count) return std::vector(widths.size(), space / count);
 
   std::vector<int> sorted = widths;
   std::ranges::sort(sorted);
   int longest = sorted.back();
   int remaining = count;
   for (const int width : sorted) {
-    const int share = room / remaining--;
+    const int share = space / remaining--;
     if (width > share) longest = std::min(longest, share);
-    room -= std::min(width, longest);
+    space -= std::min(width, longest);
   }
-  for (int& width : widths) width = std::min(width, longest) + room / count;
+  for (int& width : widths) width = std::min(width, longest) + space / count;
   return widths;
 }
 
@@ -148,7 +148,7 @@ class LegendPlacer {
   int mostRowsOfHeight(int rowHeight) const { return std::max(picture_.cy / 4 / std::max(rowHeight, 1), 1); }
 
   // A column with many entries would be higher than the picture. Names may take half of its width, and are cut if they do not even fit at
-  // half the height. Entries for which there is no room at a quarter of the height are left out.
+  // half the height. Entries for which there is no space at a quarter of the height are left out.
   void shrinkFontOfColumn() {
     const int fullHeight = std::abs(format_.font.height);
     const int linesPerEntry = largestLabel().cy / std::max(TextStyle(format_).lineHeight(), 1);
@@ -181,8 +181,8 @@ class LegendPlacer {
     }
   }
 
-  // Returns the smallest number of rows that has room for all names, or nullopt if more than `mostRows` would be needed. With `cutsLongest`
-  // the longest name needs no more room than the next one.
+  // Returns the smallest number of rows that has space for all names, or nullopt if more than `mostRows` would be needed. With
+  // `cutsLongest` the longest name needs no more space than the next one.
   std::optional<int> rowsNeeded(int mostRows, bool cutsLongest) {
     std::vector<int> widths = legendLabelWidths(graph_, labels_);
     const int count = int(widths.size());
@@ -192,9 +192,9 @@ class LegendPlacer {
     const int fullKeyWidth = picture_.cx / keysPerPicture;
     const auto fits = [&](int rows) {
       const int perRow = entriesInRow(count, rows);
-      const auto [keyWidth, gap, room] = spacingOfRow(layout_, fullKeyWidth, perRow);
+      const auto [keyWidth, gap, space] = spacingOfRow(layout_, fullKeyWidth, perRow);
       if (keyWidth < fullKeyWidth / narrowestKeyDivisor) return false;
-      return rows == 1 ? std::accumulate(widths.begin(), widths.end(), 0) <= room : widths.back() <= room / perRow;
+      return rows == 1 ? std::accumulate(widths.begin(), widths.end(), 0) <= space : widths.back() <= space / perRow;
     };
     for (int rows = 1; rows <= std::min(mostRows, count); rows++) {
       if (fits(rows)) return rows;
@@ -217,7 +217,11 @@ void placeLegend(Graph& graph, Layout& layout, Labels& labels) {
   if (layout.legendEntryCount == 0) return;
 
   LegendPlacer placer(graph, layout, labels);
-  isLegendAtSide(graph) ? placer.placeColumn() : placer.placeRows();
+  if (isLegendAtSide(graph)) {
+    placer.placeColumn();
+  } else {
+    placer.placeRows();
+  }
 }
 
 vm::FormattedValue legendLabelOf(const Graph& graph, Labels& labels, int position) {
@@ -244,7 +248,7 @@ LegendEntries legendEntriesOf(const Graph& graph, const Layout& layout, Labels& 
     key.cx = spacing.keyWidth;
     entries.gap = spacing.gap;
     entries.labelWidths =
-        rows == 1 ? divideRoom(legendLabelWidths(graph, labels), spacing.room) : std::vector(count, spacing.room / entries.countInRow);
+        rows == 1 ? divideSpace(legendLabelWidths(graph, labels), spacing.space) : std::vector(count, spacing.space / entries.countInRow);
   }
 
   int firstCenter = frame.top + frame.height() / 2;

@@ -31,7 +31,7 @@ struct LegendEntries {
   // The distance between two rows.
   int rowHeight = 0;
 
-  // The room for the label of each entry, also of those that the legend leaves out.
+  // The space for the label of each entry, also of those that the legend leaves out.
   std::vector<int> labelWidths{};
 };
 

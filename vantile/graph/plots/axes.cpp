@@ -128,11 +128,11 @@ class AxisPainter {
 
   void setStep(double step) {
     step_ = step;
-    if (step != 0) stride_ = labelStride(readableRoom(), std::abs(step) * foreshortening_ * labelEvery());
+    if (step != 0) stride_ = labelStride(neededSpace(), std::abs(step) * foreshortening_ * labelEvery());
   }
 
   // Returns how much of the axis a label needs.
-  double readableRoom() const {
+  double neededSpace() const {
     const double lineHeight = style_.lineHeight();
     const double angle = toRadians(style_.angle());
     if (style_.angle() % quarterTurn != 0)
@@ -219,7 +219,7 @@ class AxisPainter {
   }
 
   // Returns the distance between two labels, less the space between them.
-  int roomPerLabel() const {
+  int spacePerLabel() const {
     const double space = runsAlongAxis() ? spaceBetweenLabels * style_.lineHeight() : 0;
     return roundToPixel(std::abs(step_) * foreshortening_ * labelEvery() * stride_ - space);
   }
@@ -231,16 +231,16 @@ class AxisPainter {
     if (reach > edge_.labelBand - context_.layout.labelGap() && !canCutLabels(context_.graph, context_.labels, axisCode_)) return;
     const AxisLabelPlacer placer(context_, axisCode_, edge_);
 
-    // Slanted labels, and those of a vertical scale, take all the room up to their neighbors. The label of a
+    // Slanted labels, and those of a vertical scale, take all the space up to their neighbors. The label of a
     // single category has no neighbors.
     const int largestLength = edge_.isVertical ? largest.cy : largest.cx;
-    const bool takesAllRoom = placer.isSlanted() || (edge_.isVertical && ruler_);
-    const int limit = takesAllRoom ? coordinateLimit : truncateToPixel(double(largestLength) * labelEvery());
-    const int room = std::min(step_ == 0 ? edge_.span.length() + largestLength : roomPerLabel(), limit);
+    const bool takesAllSpace = placer.isSlanted() || (edge_.isVertical && ruler_);
+    const int limit = takesAllSpace ? coordinateLimit : truncateToPixel(double(largestLength) * labelEvery());
+    const int space = std::min(step_ == 0 ? edge_.span.length() + largestLength : spacePerLabel(), limit);
 
     const int objectType = objectTypeOfAxis(axisCode_);
     for (PendingLabel& label : labels_)
-      placer.add(std::move(label.text), label.position, 0, room,
+      placer.add(std::move(label.text), label.position, 0, space,
                  {ruler_ ? objectType : int{BGR_OBJECT_CATEGORY}, objectType, 0, label.item});
   }
 
@@ -266,7 +266,7 @@ class AxisPainter {
   // The distance from one major tick to the next, which is negative on a vertical axis.
   double step_ = 0;
 
-  // Where there is no room for all labels, only every so many are drawn.
+  // Where there is no space for all labels, only every so many are drawn.
   int stride_ = 1;
   std::vector<PendingLabel> labels_;
 

@@ -75,9 +75,9 @@ AxisSpan spanOfTick(const AxisEdge& edge, int across, int style, int length) {
   return {across - edge.outward * inside, across + edge.outward * outside};
 }
 
-int labelStride(double room, double distance) {
-  if (room <= distance) return 1;
-  return int(std::min<double>(std::ceil(room / distance), coordinateLimit));
+int labelStride(double space, double distance) {
+  if (space <= distance) return 1;
+  return int(std::min<double>(std::ceil(space / distance), coordinateLimit));
 }
 
 AxisLabelPlacer::AxisLabelPlacer(const PlotContext& context, int axisCode, const AxisEdge& edge)
@@ -104,7 +104,7 @@ double AxisLabelPlacer::shareBeforePosition() const {
 }
 
 // The outline is a strip that follows the direction of the text through the band of the labels.
-std::vector<Point> AxisLabelPlacer::outline(int start, int room) const {
+std::vector<Point> AxisLabelPlacer::outline(int start, int space) const {
   const double tangent = std::tan(toRadians(style_.angle()));
   const double slant = !isSlanted() ? 0 : edge_.isVertical ? -tangent : -1 / tangent;
   const auto corner = [&](int along, int across) { return roundToPixel(edge_.point(along + (across - across_) * slant, across)); };
@@ -112,16 +112,16 @@ std::vector<Point> AxisLabelPlacer::outline(int start, int room) const {
   // The corner of a text that is placed by its baseline reaches towards the axis.
   const int inner = across_ - (verticalAnchor_ == VerticalAnchor::baseline ? edge_.outward * context_.layout.labelGap() : 0);
   const int outer = across_ + edge_.outward * (edge_.labelBand - (isSlanted() ? 0 : context_.layout.labelGap()));
-  return {corner(start, inner), corner(start + room, inner), corner(start + room, outer), corner(start, outer)};
+  return {corner(start, inner), corner(start + space, inner), corner(start + space, outer), corner(start, outer)};
 }
 
-void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int room, const HitInfo& hit) const {
-  if (room <= 0) return;
+void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int space, const HitInfo& hit) const {
+  if (space <= 0) return;
 
   // Labels may be closer to each other than whole lines. The tails of their letters then reach into the free space of the next one.
   const int angle = style_.angle();
   const bool isRotated = angle != 0;
-  if (isRotated) room = std::max(room, style_.lineHeight());
+  if (isRotated) space = std::max(space, style_.lineHeight());
 
   // A level label beside the axis, and the lines of an upright one below it, are centered on the tick.
   const Size size = style_.extent(text.text);
@@ -129,8 +129,8 @@ void AxisLabelPlacer::add(vm::FormattedValue text, int position, int z, int room
   if (edge_.isVertical && !isRotated) lift = size.cy / 2;
   if (!edge_.isVertical && isUpright(angle)) lift = angle == quarterTurn ? size.cx / 2 : -size.cx / 2;
 
-  const int start = position - (edge_.isVertical && !isRotated ? lift : int(room * shareBeforePosition()));
-  const std::vector<Point> corners = outline(start, room);
+  const int start = position - (edge_.isVertical && !isRotated ? lift : int(space * shareBeforePosition()));
+  const std::vector<Point> corners = outline(start, space);
 
   // The gap between the axis and the label is added after the projection, which would shrink it until the labels of two axes touch.
   Label label{std::move(text), style_};

@@ -36,8 +36,8 @@ void addAxisLine(const PlotContext& context, int axisCode, const Point3D& from, 
 // Returns the coordinates between which a tick of a BgrTickStyle crosses a line at `across`.
 AxisSpan spanOfTick(const AxisEdge& edge, int across, int style, int length);
 
-// Returns how many labels to advance from one that is drawn to the next, if they stand `distance` pixels apart and each needs `room`.
-int labelStride(double room, double distance);
+// Returns how many labels to advance from one that is drawn to the next, if they stand `distance` pixels apart and each needs `space`.
+int labelStride(double space, double distance);
 
 // Places the labels of an axis beside it, so that each points at its position whatever the angle of the text.
 class AxisLabelPlacer {
@@ -46,13 +46,13 @@ class AxisLabelPlacer {
 
   bool isSlanted() const { return style_.angle() % quarterTurn != 0; }
 
-  // A label is cut to `room` pixels along the axis.
-  void add(vm::FormattedValue text, int position, int z, int room, const HitInfo& hit) const;
+  // A label is cut to `space` pixels along the axis.
+  void add(vm::FormattedValue text, int position, int z, int space, const HitInfo& hit) const;
 
  private:
-  // Returns how much of a label's room lies before its position, from 0 to 1.
+  // Returns how much of a label's space lies before its position, from 0 to 1.
   double shareBeforePosition() const;
-  std::vector<Point> outline(int start, int room) const;
+  std::vector<Point> outline(int start, int space) const;
 
   const PlotContext& context_;
   AxisEdge edge_;

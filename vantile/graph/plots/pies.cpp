@@ -31,7 +31,7 @@ constexpr int ordersPerRing = 3;
 
 double explodeShare(const Item& item) { return styleOf(item).explodePercent / 100.0; }
 
-// Returns the radius that leaves room for the slices that are pulled out.
+// Returns the radius that leaves space for the slices that are pulled out.
 double radiusWithoutExplosion(const Graph& graph, int radius) {
   if (radius <= 0) return 1;
 
@@ -145,7 +145,7 @@ class PieRenderer {
     addPendingLabel({number, position}, pointOnCircle(slice.center, radius / 2, middle), anchor, body.hit, endAngle - startAngle);
   }
 
-  // A thick pie appears smaller than it is, which leaves the room for the leaders.
+  // A thick pie appears smaller than it is, which leaves the space for the leaders.
   Point3D onLabelCircle(double angle) const { return pointOnCircle(center_, fullRadius_ * (graph_.is3D ? 1 : labelCircleFactor), angle); }
 
   // The labels of the rings are spread over the right half of the pie.
@@ -208,7 +208,7 @@ class PieRenderer {
     return TextStyle(format);
   }
 
-  // The layout leaves room for labels that touch the rim. One that stands further out could reach into the legend or out of the picture.
+  // The layout leaves space for labels that touch the rim. One that stands further out could reach into the legend or out of the picture.
   Point moveIntoArea(Point anchor, const Rect& label) const {
     const Rect& area = context_.layout.area;
     return {anchor.x + std::max(area.left - label.left, 0) - std::max(label.right - area.right, 0),
@@ -220,7 +220,7 @@ class PieRenderer {
   Point center_;
   int ringCount_;
 
-  // The radius that the layout has room for, and that of the outermost ring.
+  // The radius that the layout has space for, and that of the outermost ring.
   int fullRadius_;
   double radius_;
   DepthSlots depths_;

@@ -11,6 +11,7 @@
 #include "platform/draw/dc.h"
 #include "vantile/graph/compose.h"
 #include "vantile/graph/model/data.h"
+#include "vantile/graph/model/settings.h"
 #include "vantile/graph/scene/view.h"
 
 namespace vn::graph {
@@ -124,7 +125,7 @@ TEST(GraphPlot, PiesHaveRingsAndExplodedSlices) {
   EXPECT_EQ(exploded.click({center.x + reach + 5, center.y + 10}), noClick);
 }
 
-TEST(GraphPlot, RingWithALongNameLeavesThePieItsRoom) {
+TEST(GraphPlot, RingWithALongNameLeavesThePieItsSpace) {
   for (const int type : {BGR_PIE, BGR_PIE_3D}) {
     Graph graph = bareGraph(type, {{1.0, 1.0}, {1.0, 9.0}});
     graph.series[1].name = "Companies with more than a thousand employees in several countries, and their suppliers";

@@ -110,12 +110,12 @@ void addSeriesAxis(const PlotContext& context) {
   const int floor = edgeOfAxis(context, horizontalAxisOf(graph)).near;
   const Slots slots = seriesSlotsOf(context);
   const int stride = numbers.size() > 1 ? seriesLabelStride(context, {edge.near, floor}, slots, largest) : 1;
-  const int room = placer.isSlanted() ? edge.span.length() : largest.cy;
+  const int space = placer.isSlanted() ? edge.span.length() : largest.cy;
   for (int index = 0; index < std::ssize(numbers); index++) {
     const int number = numbers[index];
     const int z = slots.at(index + 1);
     if (index % (std::int64_t{std::max(axis.labelEveryN, 1)} * stride) == 0)
-      placer.add(textOf(number), floor, z, room, {BGR_OBJECT_SERIES, objectTypeOfAxis(BGR_SERIES_AXIS), number, 0});
+      placer.add(textOf(number), floor, z, space, {BGR_OBJECT_SERIES, objectTypeOfAxis(BGR_SERIES_AXIS), number, 0});
     if (axis.majorTick != BGR_TICK_NONE) addAxisLine(context, BGR_SERIES_AXIS, {tick.from, floor, z}, {tick.to, floor, z}, BGR_LINE_SOLID);
   }
 }

@@ -46,7 +46,7 @@ class TextStyle {
   // Returns the bounding box of the text at a position; this is the inverse of anchorIn().
   Rect boundsAt(Point position, std::string_view text) const;
 
-  // Returns a line as it is if it fits into a length. Otherwise dots replace its end, if there is room for them.
+  // Returns a line as it is if it fits into a length. Otherwise dots replace its end, if there is space for them.
   std::string shortened(std::string_view line, int length) const;
 
   // Replaces blanks by line feeds where the text would become wider than `width`. A single word may still be wider.

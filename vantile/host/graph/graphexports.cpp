@@ -8,6 +8,7 @@
 #include "include/kqvne80.h"
 #include "platform/support/cstring.h"
 #include "vantile/graph/model/placeholder.h"
+#include "vantile/graph/model/settings.h"
 #include "vantile/graph/transfer.h"
 #include "vantile/host/graph/access.h"
 #include "vantile/host/graph/filedialogs.h"

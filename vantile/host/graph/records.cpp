@@ -10,6 +10,7 @@
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/model/labels.h"
+#include "vantile/graph/model/settings.h"
 
 namespace vn::graph {
 

@@ -6,6 +6,7 @@
 #include "platform/support/cstring.h"
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/placeholder.h"
+#include "vantile/graph/model/settings.h"
 #include "vantile/host/graph/access.h"
 #include "vantile/host/graph/anchor.h"
 #include "vantile/host/graph/records.h"

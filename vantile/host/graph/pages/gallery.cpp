@@ -4,6 +4,7 @@
 #include "vantile/graph/compose.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/model/placeholder.h"
+#include "vantile/graph/model/settings.h"
 #include "vantile/graph/scene/markers.h"
 
 namespace vn::graph {

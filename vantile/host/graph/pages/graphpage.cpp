@@ -6,6 +6,7 @@
 
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
+#include "vantile/graph/model/settings.h"
 #include "vantile/host/graph/pages/gallery.h"
 #include "vantile/host/graph/pages/names.h"
 #include "vantile/host/graph/pages/page.h"

@@ -15,6 +15,7 @@
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
 #include "vantile/graph/model/placeholder.h"
+#include "vantile/graph/model/settings.h"
 #include "vantile/host/graph/access.h"
 #include "vantile/host/graph/pages/names.h"
 

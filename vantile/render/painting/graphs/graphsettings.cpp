@@ -8,6 +8,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/graph/model/axis.h"
 #include "vantile/graph/model/data.h"
+#include "vantile/graph/model/settings.h"
 #include "vantile/render/appearance/appearance.h"
 
 namespace vn {
