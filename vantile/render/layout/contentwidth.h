@@ -18,8 +18,10 @@ int contentWidth(VnInstance& vantile, const Target& target);
 // objects count too.
 int definedWidth(const VnInstance& vantile, const Scale& scale);
 
-// The width in pixels of the area to which the child is clipped, and the width of what it draws there.
+// The width in pixels of the area to which the child of a report is clipped. `objectWidth` is that of the object.
 int reportWidth(const VnReport& report, const Target& parent, int objectWidth);
+
+// The width in pixels of what the child draws there. It is 0 if no child is loaded.
 int drawnReportWidth(const VnReport& report, const Target& parent, int objectWidth);
 
 }  // namespace vn

@@ -1,5 +1,5 @@
 #pragma once
-// The layout in which a Vantile is displayed. It is made when somebody asks for it, and used until something changes on which it depends.
+// Caches the layouts of a Vantile. Each is built when it is first needed, and again after a change on which it depends.
 
 #include <memory>
 

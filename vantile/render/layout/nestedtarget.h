@@ -1,5 +1,6 @@
 #pragma once
-// A nested report is laid out like any Vantile, on a target that its object in the band of the parent leaves to it.
+// Describes the target of a nested report: the area that its object has in the band of the parent, on the parent's own target. The child is
+// laid out there like any Vantile.
 //
 // Only a report with "height.autosize" in a detail band with "height.autosize" grows and breaks. Any other shows its first page only.
 
@@ -15,6 +16,7 @@ bool fillsObject(const VnInstance& child);
 // Whether the report takes the height of its rows.
 bool growsWithRows(const VnReport& report);
 
+// Whether the report continues on the next page of the parent.
 bool breaksAcrossPages(const VnReport& report);
 
 // Whether this is a composite Vantile that is not nested itself.

@@ -15,8 +15,8 @@
 #include "vantile/render/layout/contentwidth.h"
 #include "vantile/render/layout/dividedtext.h"
 #include "vantile/render/layout/labels.h"
-#include "vantile/render/layout/nestedlayout.h"
 #include "vantile/render/layout/nestedtarget.h"
+#include "vantile/render/layout/placedreport.h"
 #include "vantile/render/texts/celltext.h"
 #include "vantile/rows/store/view.h"
 

@@ -14,7 +14,7 @@
 #include "vantile/render/layout/contentwidth.h"
 #include "vantile/render/layout/layout.h"
 #include "vantile/render/layout/layoutcache.h"
-#include "vantile/render/layout/nestedpages.h"
+#include "vantile/render/layout/loadreports.h"
 #include "vantile/render/painting/paintbands.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"

@@ -1,5 +1,5 @@
 #pragma once
-// Everything that one pass of painting works with, and what its painters ask about it.
+// A PaintContext holds everything that the painters need during one pass of painting.
 
 #include "platform/draw/dc.h"
 #include "platform/draw/geometry.h"
@@ -50,7 +50,8 @@ struct PaintContext {
   // Only a window has selected cells.
   const CellSelection* selectedCells = nullptr;
 
-  // The visible part of the band being painted, and the position of the device's origin on the pages. Nested reports need both.
+  // The visible part of the band being painted, and the position of the device's origin on the pages. They say where nested reports and
+  // long texts are divided.
   Rect bandArea{};
   PagePosition deviceOrigin{};
 

@@ -6,8 +6,8 @@
 
 #include "vantile/render/appearance/border.h"
 #include "vantile/render/layout/contentwidth.h"
-#include "vantile/render/layout/nestedlayout.h"
 #include "vantile/render/layout/pageinfo.h"
+#include "vantile/render/layout/placedreport.h"
 #include "vantile/render/painting/paintbands.h"
 #include "vantile/render/painting/painters.h"
 

@@ -16,7 +16,7 @@
 #include "platform/window/typeahead.h"
 #include "vantile/children/nestedloader.h"
 #include "vantile/record/messages.h"
-#include "vantile/render/layout/nestedpages.h"
+#include "vantile/render/layout/loadreports.h"
 #include "vantile/render/printing/printersettings.h"
 #include "vantile/render/printing/sheets.h"
 #include "vantile/rows/database/retrieve.h"

@@ -26,7 +26,7 @@
 #include "vantile/render/appearance/dropdownrects.h"
 #include "vantile/render/appearance/fittingtext.h"
 #include "vantile/render/texts/celltext.h"
-#include "vantile/render/texts/editedtext.h"
+#include "vantile/render/texts/textlimits.h"
 #include "vantile/render/texts/usablemask.h"
 #include "vantile/rows/cells.h"
 #include "vantile/rows/codetable.h"

@@ -13,7 +13,7 @@
 #include "vantile/children/child.h"
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
-#include "vantile/render/layout/nestedpages.h"
+#include "vantile/render/layout/loadreports.h"
 #include "vantile/rows/database/connection.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/notifications.h"

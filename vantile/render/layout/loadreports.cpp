@@ -1,4 +1,4 @@
-#include "vantile/render/layout/nestedpages.h"
+#include "vantile/render/layout/loadreports.h"
 
 #include <memory>
 #include <vector>

@@ -4,7 +4,7 @@
 
 #include "vantile/children/nestedloader.h"
 #include "vantile/children/nestedrows.h"
-#include "vantile/render/layout/nestedpages.h"
+#include "vantile/render/layout/loadreports.h"
 #include "vantile/render/printing/printersettings.h"
 #include "vantile/rows/transfer/attached.h"
 

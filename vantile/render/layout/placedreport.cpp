@@ -1,4 +1,4 @@
-#include "vantile/render/layout/nestedlayout.h"
+#include "vantile/render/layout/placedreport.h"
 
 #include <algorithm>
 #include <cstddef>

@@ -1,4 +1,4 @@
-#include "vantile/render/texts/editedtext.h"
+#include "vantile/render/texts/textlimits.h"
 
 #include <algorithm>
 #include <string>

@@ -1,6 +1,7 @@
 #pragma once
-// Places a nested report in the band of its parent. The child is laid out like any Vantile, on pages that are the parent's less the
-// child's own headers and footer, and of which the first is partly used. What the child shows on one page of the parent is a "fragment".
+// A PlacedReport says where a nested report is in the band of its parent. The child is laid out like any Vantile, on pages that are the
+// parent's less the child's own headers and footer, and of which the first is partly used. What the child shows on one page of the parent
+// is a "fragment".
 //
 // A row is as high as the reports in it, and a report as high as its rows. So layoutOf, LayoutBuilder, ObjectPlacer and PlacedReport call
 // each other, once for each level of nesting.

@@ -1,5 +1,5 @@
 #pragma once
-// The text in which a person edits a value has the marks of its format too. They do not count for the limit of the edit style.
+// How long a text the user may type into a cell. The edit style limits the value; what its display format adds does not count.
 
 #include "vantile/record/editstyles.h"
 #include "vantile/record/value.h"
