@@ -45,7 +45,7 @@ std::vector<GridColumn> gridColumnsOf(const VnInstance& vantile, const Target& t
                       .isHidden = columns.size() >= table->visibleCount(),
                       .members = entry.members};
     if (column.takesUpSpace()) {
-      if (sheetWidth > 0) column.left = leftEdgeOnSheets(target.start.x + x, column.width, gap, sheetWidth) - target.start.x;
+      if (sheetWidth > 0) column.left = leftEdgeOnSheets(x, column.width, gap, sheetWidth);
       x = std::min(column.right() + gap, Scale::maxPixels);
     }
     columns.push_back(column);

@@ -107,16 +107,8 @@ int definedWidth(const VnInstance& vantile, const Scale& scale) {
 
 int reportWidth(const VnReport& report, const Target& parent, int objectWidth) {
   VnInstance* const child = childOf(report);
-  if (!child || !(isGrid(*child) || hasNestedReports(*child))) return objectWidth;
-
-  Target target = nestedTarget(report, *child, parent);
-  if (child->processing == crosstabStyle) return contentWidth(*child, target) + 1;
-  if (target.page.cx == 0) return objectWidth;
-
-  // The object becomes wider by as much as the columns of a grid, at any depth, have moved to avoid the edges of the sheets.
-  const int widthOnSheets = contentWidth(*child, target);
-  target.page.cx = 0;
-  return objectWidth + widthOnSheets - contentWidth(*child, target);
+  if (!child || child->processing != crosstabStyle) return objectWidth;
+  return contentWidth(*child, nestedTarget(report, *child, parent)) + 1;
 }
 
 int drawnReportWidth(const VnReport& report, const Target& parent, int objectWidth) {

@@ -18,7 +18,8 @@ int contentWidth(VnInstance& vantile, const Target& target);
 // objects count too.
 int definedWidth(const VnInstance& vantile, const Scale& scale);
 
-// The width in pixels of the area to which the child of a report is clipped. `objectWidth` is that of the object.
+// The width in pixels of the area to which the child of a report is clipped. It is that of the object, except that a crosstab has as much
+// as it needs.
 int reportWidth(const VnReport& report, const Target& parent, int objectWidth);
 
 // The width in pixels of what the child draws there. It is 0 if no child is loaded.

@@ -5,16 +5,14 @@
 #include "vantile/children/child.h"
 #include "vantile/children/nestedrows.h"
 #include "vantile/expr/attributes.h"
-#include "vantile/record/gridtable.h"
 
 namespace vn {
 
 namespace {
 
 // Returns the width at which the fields of the child end, or 0 if its rows can be wider than the object; see reportWidth().
-int widthForFields(const VnReport& report, const VnInstance& child, const Target& parent, const Target& target) {
-  const bool avoidsEdgesOfSheets = target.page.cx > 0 && (isGrid(child) || hasNestedReports(child));
-  if (avoidsEdgesOfSheets || child.processing == crosstabStyle || hasExpression(report.width)) return 0;
+int widthForFields(const VnReport& report, const VnInstance& child, const Target& parent) {
+  if (child.processing == crosstabStyle || hasExpression(report.width)) return 0;
 
   // The edges around the report hold for it, too.
   const int left = parent.scale.toPixelsX(report.x.integer());
@@ -39,19 +37,16 @@ NewspaperColumns newspaperColumnsOf(const VnReport& report, const VnInstance& ch
   return {std::min(child.print.columns, (available + width - 1) / width), width};
 }
 
-// The columns of a grid avoid the edges of the sheets only if the object reaches one.
+// The page has no width, because the columns of a nested grid stay where they are. The strips are divided between them.
 Target nestedTarget(const VnReport& report, const VnInstance& child, const Target& parent) {
   Target target = parent;
   target.isNested = true;
   target.scale.units = child.units;
   target.start = {parent.start.x + parent.scale.toPixelsX(report.x.integer()), 0};
-  target.page.cy = Target::endlessPage;
+  target.page = {0, Target::endlessPage};
+  target.reportWidth = widthForFields(report, child, parent);
 
   const int width = parent.scale.toPixelsX(report.width.integer());
-  const bool reachesEdge = target.start.x + width > parent.page.cx;
-  if (!parent.hasSheets() || target.start.x < 0 || !(reachesEdge || child.processing == crosstabStyle)) target.page.cx = 0;
-
-  target.reportWidth = widthForFields(report, child, parent, target);
   const NewspaperColumns columns = newspaperColumnsOf(report, child, parent, target);
   target.columnWidth = columns.count > 1 ? std::min(columns.width, width - (columns.count - 1) * columns.width) : 0;
   return target;

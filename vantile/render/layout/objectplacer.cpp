@@ -78,8 +78,11 @@ int widthOfContent(const VnObject& object, const Appearance& appearance, const T
 }
 
 // The next two relations are strict orders even for empty rectangles, so that no two objects can depend on each other.
+
+// Each object counts as at least one pixel high, because a field can grow from no height at all.
 bool isLeftOf(const Rect& other, const Rect& own) {
-  const bool overlapsVertically = other.top < own.bottom && own.top < other.bottom;
+  const auto bottomOf = [](const Rect& rect) { return std::max(rect.bottom, rect.top + 1); };
+  const bool overlapsVertically = other.top < bottomOf(own) && own.top < bottomOf(other);
   return overlapsVertically && other.right >= 0 && other.right < own.left && other.left < own.left;
 }
 

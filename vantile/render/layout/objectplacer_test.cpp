@@ -139,6 +139,23 @@ TEST(ObjectPlacer, NothingSlidesToFieldsThatItTouchesOrThatLeaveNoSpace) {
   }
 }
 
+TEST(ObjectPlacer, AFieldWithoutHeightStandsBesideOthersToo) {
+  const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='80'") +
+                                     " column(id=2 name=street x='95' y='10' width='60' height='0' height.autosize=yes slideleft=yes "
+                                     "font.face='Arial' font.height='-10')" +
+                                     addressColumn(3, "city", "x='160' y='10' width='40' slideleft=yes"));
+  const Font font({.height = -13, .faceName = "Arial"});
+  BandObjects objects(*vantile, vantile->detail, pixelScreen);
+  Evaluation evaluation(*vantile, viewOf(*vantile), 0);
+  objects.placer.placeObjects(evaluation, 1);
+  const auto rectOf = [&](const char* name) {
+    const VnObject& object = *vantile->findObject(name);
+    return objects.placer.rectOf(object, objects.appearances.of(object, evaluation));
+  };
+  EXPECT_EQ(rectOf("street").left, 10 + font.getTextExtent("Ann").cx + 5);
+  EXPECT_GE(rectOf("city").left, rectOf("street").left + font.getTextExtent("Elm Road").cx);
+}
+
 TEST(ObjectPlacer, AutosizeBandHoldsEveryVisibleObject) {
   const std::string name = addressColumn(1, "name", "x='0' y='0' width='60'");
   const struct {

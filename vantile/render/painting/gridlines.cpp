@@ -33,7 +33,8 @@ Color gridLineColor(const PaintContext& context, long row) {
 
 class GridLinePainter {
  public:
-  GridLinePainter(PaintContext& context, const PageGeometry& geometry, std::vector<GridColumn> visibleColumns);
+  // `columns` are in device coordinates, and there is at least one.
+  GridLinePainter(PaintContext& context, const PageGeometry& geometry, std::vector<GridColumn> columns);
 
   void paintHeaderLines();
   void paintHorizontalLines(std::vector<PlacedBand> bands);
@@ -60,35 +61,24 @@ class GridLinePainter {
   const int gap_;
   const Color color_;
 
-  // The extent of adjacent columns. A nested grid has several if its columns avoid the edges of the sheets.
-  struct Span {
-    int left;
-    int right;
-  };
+  const std::vector<GridColumn> columns_;
 
-  // Both are in device coordinates.
-  std::vector<GridColumn> columns_;
-  std::vector<Span> spans_;
+  // The extent of the lines across all columns.
+  const int left_;
+  int right_ = 0;
 };
 
-GridLinePainter::GridLinePainter(PaintContext& context, const PageGeometry& geometry, std::vector<GridColumn> visibleColumns)
+GridLinePainter::GridLinePainter(PaintContext& context, const PageGeometry& geometry, std::vector<GridColumn> columns)
     : context_(context),
       geometry_(geometry),
       repeatedValues_(context.vantile),
       gap_(gapBetweenColumns(context.target.scale)),
       color_(gridLineColor(context, geometry.visibleRows().first)),
-      columns_(std::move(visibleColumns)) {
-  const Rect& deviceRect = geometry.viewport().deviceRect;
-  const int origin = deviceRect.left - geometry.viewport().scrollX;
-  const GridColumn* previous = nullptr;
-  for (GridColumn& column : columns_) {
-    column.left += origin;
-    if (column.left >= deviceRect.right) continue;
-
-    const bool startsSpan = !previous || (context.target.isNested && column.left > previous->right() + gap_);
-    if (startsSpan) spans_.push_back({std::max(column.left - gap_, deviceRect.left), 0});
-    spans_.back().right = std::min(lineXAfter(column) + 1, deviceRect.right);
-    previous = &column;
+      columns_(std::move(columns)),
+      left_(std::max(columns_.front().left - gap_, geometry.viewport().deviceRect.left)) {
+  const int end = geometry.viewport().deviceRect.right;
+  for (const GridColumn& column : columns_) {
+    if (column.left < end) right_ = std::min(lineXAfter(column) + 1, end);
   }
 }
 
@@ -98,13 +88,10 @@ void GridLinePainter::drawLine(const Rect& line, const Rect& clip) {
 }
 
 void GridLinePainter::drawLeftFrame(int top, int bottom, const Rect& clip) {
-  if (!hasOuterFrame()) return;
-  for (const Span& span : spans_) drawLine({span.left, top, span.left + 1, bottom}, clip);
+  if (hasOuterFrame()) drawLine({left_, top, left_ + 1, bottom}, clip);
 }
 
-void GridLinePainter::drawFullLine(int y, const Rect& clip) {
-  for (const Span& span : spans_) drawLine({span.left, y, span.right, y + 1}, clip);
-}
+void GridLinePainter::drawFullLine(int y, const Rect& clip) { drawLine({left_, y, right_, y + 1}, clip); }
 
 void GridLinePainter::drawColumnLines(int top, int bottom, const Rect& clip) {
   for (const GridColumn& column : columns_) {
@@ -211,7 +198,10 @@ void GridLinePainter::paintVerticalLines(const std::vector<PlacedBand>& bands) {
 void paintGridLines(PaintContext& context, const PageGeometry& geometry, std::span<const PlacedBand> rowBands) {
   if (!showsGridLines(context.vantile, context.target)) return;
   std::vector<GridColumn> columns = gridColumnsOf(context.vantile, context.target);
-  std::erase_if(columns, [](const GridColumn& column) { return !column.takesUpSpace(); });
+  const Viewport& viewport = geometry.viewport();
+  for (GridColumn& column : columns) column.left += viewport.deviceRect.left - viewport.scrollX;
+  std::erase_if(columns,
+                [&](const GridColumn& column) { return !column.takesUpSpace() || !isOnStrip(context, column.left, column.right()); });
   if (columns.empty()) return;
 
   std::vector<PlacedBand> bands;

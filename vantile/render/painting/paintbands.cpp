@@ -42,8 +42,6 @@ class BandPainter {
   bool startsPageOrGroup(long row) const;
   void paintLabels(const PlacedBand& sheet, const Region& clip);
   void paintObjects(const PlacedBand& placed);
-  int positionOnPage(int deviceX) const;
-  bool isOnStrip(const VnObject& object, const Rect& rect) const;
   int endOfText(const PlacedBand& placed) const;
   void paintObject(const PlacedBand& placed, const VnObject& object, BandObjects& objects);
 
@@ -194,24 +192,6 @@ bool paintsOutsideRect(const VnObject& object) {
   return (object.type == VnObjectType::report) || (column && (hasMarks(object) || dropDownOptionsOf(column->style).isDropDown));
 }
 
-// Converts a position on the device to pixels from the left edge of the page.
-int BandPainter::positionOnPage(int deviceX) const {
-  return deviceX - context_.target.margins.left + context_.target.stripLefts[std::size_t(context_.strip)];
-}
-
-// Whether the strip being painted shows anything of an object. What the strip before has shown to its end does not appear again, although
-// the strips can overlap. A nested report answers for each of its own objects.
-bool BandPainter::isOnStrip(const VnObject& object, const Rect& rect) const {
-  const Target& target = context_.target;
-  if (target.stripLefts.size() <= 1 || object.type == VnObjectType::report || object.sizeToDisplay) return true;
-
-  const int first = target.stripAt(positionOnPage(rect.left));
-  if (first >= context_.strip) return first == context_.strip;
-
-  const int endOfPreviousStrip = target.stripLefts[std::size_t(context_.strip - 1)] + target.stripWidth;
-  return positionOnPage(rect.right) > endOfPreviousStrip + Target::roundingError;
-}
-
 // The position on the device where the strip or the nested report ends.
 int BandPainter::endOfText(const PlacedBand& placed) const {
   const Target& target = context_.target;
@@ -243,7 +223,10 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
   if (!inBand) return;
 
   const Rect rect = object.sizeToDisplay ? geometry_.viewport().deviceRect : geometry_.toDevice(*inBand, placed);
-  if (!isOnStrip(object, rect)) return;
+
+  // Each object of a nested report is tested by itself.
+  const bool isOnEachStrip = object.type == VnObjectType::report || object.sizeToDisplay;
+  if (!isOnEachStrip && !isOnStrip(context_, rect.left, rect.right)) return;
 
   const bool mayLeaveRect = frame.font.logFont().escapement != 0 || paintsOutsideRect(object);
   if (!mayLeaveRect && !context_.dirtyRegion.rectInRegion(paintedBounds(frame, rect, context_.target.scale))) return;
@@ -251,7 +234,7 @@ void BandPainter::paintObject(const PlacedBand& placed, const VnObject& object, 
 
   const Appearance& appearance = objects.appearances.of(object, evaluation);
   const bool hasTextOnStripBefore =
-      context_.strip > 0 && showsText(object) && context_.target.stripAt(positionOnPage(rect.left)) < context_.strip;
+      context_.strip > 0 && showsText(object) && context_.target.stripAt(positionOnPage(context_, rect.left)) < context_.strip;
   if (hasTextOnStripBefore) {
     if (appearance.opaque) context_.dc.fillRect(rect, appearance.background);
     return drawBorder(context_.dc, context_.target.scale, rect, appearance.border);

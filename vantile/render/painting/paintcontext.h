@@ -67,6 +67,13 @@ const VnEditStyle& editStyleOf(const PaintContext& context, const VnColumnObject
 // Whether a row is painted as selected, which happens only on the screen. The row need not exist.
 bool isSelected(const PaintContext& context, long row);
 
+// Converts a position on the device to pixels from the left edge of a page that is divided into strips.
+int positionOnPage(const PaintContext& context, int deviceX);
+
+// Whether the strip being painted shows anything of what lies between two positions on the device. What the strip before has shown to its
+// end does not appear again, although the strips can overlap.
+bool isOnStrip(const PaintContext& context, int left, int right);
+
 // Call this after foreign code has run, with the version that the rows had before. If they have changed, the rest of this paint is out of
 // date, and the window is invalidated.
 void paintAgainIfRowsChanged(PaintContext& context, long rowsVersion);

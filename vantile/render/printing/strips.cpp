@@ -7,6 +7,7 @@
 #include "vantile/expr/attributes.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/render/appearance/appearance.h"
+#include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/render/layout/contentwidth.h"
 #include "vantile/render/layout/nestedtarget.h"
 
@@ -26,9 +27,6 @@ struct Place {
 class PageDivision {
  public:
   PageDivision(VnInstance& vantile, const Target& target) : width_(target.stripWidth) { addObjects(vantile, target); }
-
-  // The columns of a nested grid have been placed on strips that follow each other evenly.
-  bool hasWideGrid() const { return hasWideGrid_; }
 
   std::vector<int> stripLefts() const {
     std::vector<int> lefts{0};
@@ -53,17 +51,20 @@ class PageDivision {
     }
   }
 
-  // The fields of a nested list that is wider than the paper count like those of the page.
+  // The fields of a nested report that is wider than the paper, and the columns of a nested grid, count like the fields of the page.
   void addReport(const VnReport& report, const Rect& rect, const Target& target) {
+    VnInstance* const child = childOf(report);
     const int right = rect.left + drawnReportWidth(report, target, rect.width());
-    if (right <= width_ + Target::roundingError) return;
+    if (!child || right <= width_ + Target::roundingError) return;
 
-    VnInstance& child = *childOf(report);
-    hasWideGrid_ |= isGrid(child);
-    if (isGrid(child) || child.print.columns > 1) {
-      places_.push_back({rect.left, right, /*isField=*/false});
-    } else {
-      addObjects(child, nestedTarget(report, child, target));
+    const Target childTarget = nestedTarget(report, *child, target);
+    if (!isGrid(*child) && child->print.columns <= 1) return addObjects(*child, childTarget);
+
+    // A column takes along the line in front of it.
+    places_.push_back({rect.left, right, /*isField=*/false});
+    for (const GridColumn& column : gridColumnsOf(*child, childTarget)) {
+      const int left = rect.left + column.left - gapBetweenColumns(target.scale);
+      if (column.takesUpSpace() && left < right) places_.push_back({left, std::min(rect.left + column.right(), right), /*isField=*/true});
     }
   }
 
@@ -82,7 +83,6 @@ class PageDivision {
 
   const int width_;
   std::vector<Place> places_;
-  bool hasWideGrid_ = false;
 };
 
 std::vector<int> evenStrips(VnInstance& vantile, const Target& target) {
@@ -96,9 +96,7 @@ std::vector<int> evenStrips(VnInstance& vantile, const Target& target) {
 
 std::vector<int> stripLeftsOf(VnInstance& vantile, const Target& target) {
   if (isGrid(vantile) || vantile.processing == labelStyle) return evenStrips(vantile, target);
-
-  const PageDivision division(vantile, target);
-  return division.hasWideGrid() ? evenStrips(vantile, target) : division.stripLefts();
+  return PageDivision(vantile, target).stripLefts();
 }
 
 }  // namespace vn

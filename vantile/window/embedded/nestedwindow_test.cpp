@@ -292,6 +292,38 @@ TEST_F(NestedReportLayout, OnlyWhatIsDrawnNeedsSheets) {
   EXPECT_EQ(print(), "a | x1 z1 ");
 }
 
+// The reports begin behind the first sheet, and no child says how wide they are.
+TEST_F(NestedReportLayout, AReportWithoutAChildNeedsNoSheet) {
+  const std::string farAway = placeOf(9000, 250, 3000, 500);
+  writeDefinition("middle", reportHead() + numbersTable() + "detail(height=500) report(band=detail dataobject='kid'" + farAway +
+                                nestArguments({"n", "tag"}) + ")");
+  const std::string top = "header(height=250)" + fieldAt("header", "'Top'");
+  const struct {
+    const char* subject;
+    std::string data;
+    std::string object;
+    const char* printed;
+  } cases[] = {
+      {"a list without rows", "", childAt("detail", "kid", farAway), "Top "},
+      {"a missing definition", "'a', 1", childAt("detail", "nosuch", farAway), "Top a "},
+      {"a report within one without rows", "'a', 0", childAt("detail", "middle", placeOf(0, 250, 20000, 500)), "Top a "},
+  };
+  for (const auto& [subject, data, object, printed] : cases) {
+    open(parentWith(data, top + object));
+    EXPECT_EQ(print(), printed) << subject;
+  }
+}
+
+TEST_F(NestedReportLayout, AFieldBesideAWideGridIsWholeOnOneSheet) {
+  std::string columns;
+  for (int column = 0; column < 4; column++)
+    columns +=
+        " column(id=1" + placeOf(column * 2020, 0, 2000, 170) + "font.face='Arial' font.height='-8' format='" + "wxyz"[column] + "0')";
+  writeDefinition("kid", reportHead("processing=1") + numbersTable() + "detail(height=250)" + columns);
+  open(parentWith("'a', 1", childAt("detail", "kid", placeOf(0, 250, 8100, 500)) + fieldAt("detail", "'Word6x345'", 6100)));
+  EXPECT_EQ(print(), "a w1 x1 y1 | Word6x345 z1 ");
+}
+
 // The columns of the grid avoid the edge of the sheet, and the last one crosses the edge of the object.
 TEST_F(NestedReportLayout, NoNumberIsCutAtTheEdgeOfAGridOnSeveralSheets) {
   std::string columns;
