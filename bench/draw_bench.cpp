@@ -108,4 +108,17 @@ void paintWithBareCairo(benchmark::State& state) {
 const Compare platformDrawing({"draw a screenful of 2,000 cells", "bare cairo", 1 / 0.75, paintWithPlatform, paintWithBareCairo});
 const Compare vantilePainting({"paint a Vantile of 2,000 cells", "bare cairo", 1 / 0.75, paintWithVantile, paintWithBareCairo});
 
+// The window shows only the beginning of the line.
+double memoryOfLongLine() {
+  constexpr std::size_t length = 10'000'000;
+  const std::string line(length, 'x');
+  return extraMemoryOf([&] {
+           Bitmap screen(width, height);
+           Dc(screen).drawText(line, {0, 0, width, height}, DT_SINGLELINE | DT_NOPREFIX);
+         }) /
+         length;
+}
+
+const Compare longLine({"memory while painting a line of 10 MB", "the line", 1, memoryOfLongLine});
+
 }  // namespace

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "bench/bench.h"
+#include "bench/longtext.h"
 #include "bench/support.h"
 #include "vantile/render/layout/layoutbuilder.h"
 #include "vantile/render/printing/print.h"
@@ -96,6 +97,28 @@ void printListWithCairo(benchmark::State& state) {
 }
 
 const Compare printingList({"print 100,000 rows of eight columns", "bare cairo", 1.3, printList, printListWithCairo});
+
+// One row with a text that continues on many pages.
+template <int paragraphCount>
+void printLongText(benchmark::State& state) {
+  const std::string file = temporaryFile("kqbench-remarks.pdf");
+  const auto vantile = makeVantile("release 8; vantile(units=2 print.filename=\"" + file +
+                                   "\" print.margin.left=1000 print.margin.top=1000 print.margin.right=1000 print.margin.bottom=1000) "
+                                   "detail(height=200 height.autosize=yes) table(column=(type=char(9) name=a dbname=\"a\")) "
+                                   "column(id=1 x=\"0\" y=\"0\" width=\"6500\" height=\"200\" height.autosize=yes font.face=\"Arial\" "
+                                   "font.height=\"-9\")");
+  std::string text;
+  for (int number = 0; number < paragraphCount; number++) text += longTextParagraph(number) + "\r\n";
+  viewOf(*vantile).rows->append(std::array<Cell, 1>{Cell::text(text)});
+  for (auto _ : state) {
+    if (printJob(*vantile, PrintDialogs::suppressed) != 0) state.SkipWithError("the job failed");
+  }
+  std::remove(file.c_str());
+}
+
+constexpr int paragraphsOfAMegabyte = 1700;
+const Compare printingLongText({"print a text of 1 MB on many pages", "one of 100 KB", 25, printLongText<paragraphsOfAMegabyte>,
+                                printLongText<paragraphsOfAMegabyte / 10>});
 
 VnInstance& groupedVantile() {
   static const auto vantile = [] {

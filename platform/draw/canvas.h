@@ -67,6 +67,7 @@ class Canvas {
 
   // All drawing is restricted to this region. It must be set before anything is drawn.
   void setClip(const Region& clip);
+  const Rect& clipBox() const { return clipBox_; }
 
   virtual void fill(std::span<const Rect> rects, const FillStyle& style) = 0;
   void fillRect(const Rect& rect, const FillStyle& style) { fill({&rect, 1}, style); }
@@ -121,7 +122,6 @@ class Canvas {
 
   cairo_t* cairo() const { return cairo_.get(); }
   const std::vector<Rect>& clipRects() const { return clipRects_; }
-  const Rect& clipBox() const { return clipBox_; }
 
   // Sets cairo's clip for drawing something that lies within `bounds`. If `extraClip` is given, the clip is restricted to it.
   void useClip(const Rect& bounds, const Rect* extraClip = nullptr);

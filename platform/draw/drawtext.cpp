@@ -87,6 +87,37 @@ Point topLeftCornerOf(const PlacedText& placed, const FontRecord& font) {
           placed.position.y - int(std::lround(down * cosine - along * sine))};
 }
 
+// Returns the part of an upright line between the first and the last character that reach into `clip`. A line can have millions of
+// characters, and a text thousands of lines.
+PlacedText visiblePart(const PlacedText& line, const FontRecord& font, const Rect& clip) {
+  PlacedText part = line;
+  const int width = line.advances.empty() ? line.width : advanceOf(line.advances, 0, line.text.size());
+  const bool isAboveOrBelow = line.position.y >= clip.bottom || line.position.y + font.metrics.height <= clip.top;
+  if (isAboveOrBelow) part.text = {};
+  if (isAboveOrBelow || (line.position.x >= clip.left && line.position.x + width <= clip.right)) return part;
+
+  std::size_t begin = line.text.size();
+  std::size_t end = 0;
+  int x = line.position.x;
+  part.width = 0;
+  font.forEachCharacter(line.text, [&](const FontRecord::Character& character, std::size_t offset, std::size_t size) {
+    const int next = x + (line.advances.empty() ? character.width : advanceOf(line.advances, offset, size));
+    const bool isVisible = std::min(x, x + character.inkLeft) < clip.right && std::max(next, x + character.inkRight) > clip.left;
+    if (isVisible && end == 0) {
+      begin = offset;
+      part.position.x = x;
+    }
+    if (isVisible) {
+      end = offset + size;
+      part.width = next - part.position.x;
+    }
+    x = next;
+  });
+  part.text = end > 0 ? line.text.substr(begin, end - begin) : std::string_view();
+  if (end > 0 && !line.advances.empty()) part.advances = line.advances.subspan(std::min(begin, line.advances.size()));
+  return part;
+}
+
 // A part of a text whose characters have their glyphs in the same font. It goes on until the next section begins.
 struct FontSection {
   const FontRecord* font = nullptr;
@@ -111,7 +142,10 @@ void Dc::Core::drawTextRun(const PlacedText& placed) {
 void Dc::Core::drawAlignedText(PlacedText placed, Font font) {
   placed.position = topLeftCornerOf(placed, *font.record_);
   if (recorder) recorder->text(placed, font);
-  if (prepareCanvas()) drawGlyphs(placed, *font.record_);
+  if (!prepareCanvas()) return;
+
+  const bool isUpright = font.record_->escapement() == 0;
+  drawGlyphs(isUpright ? visiblePart(placed, *font.record_, canvas->clipBox()) : placed, *font.record_);
 }
 
 void Dc::Core::drawGlyphs(const PlacedText& placed, const FontRecord& font) {

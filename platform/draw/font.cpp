@@ -95,6 +95,15 @@ const LogFont& Font::logFont() const { return record_->logFont; }
 const CodePage& Font::codePage() const { return record_->codePage; }
 const TextMetrics& Font::getTextMetrics() const { return record_->metrics; }
 const std::array<std::int16_t, 256>& Font::getCharWidth() const { return record_->widths; }
+
+bool Font::canDraw(std::string_view text) const {
+  bool hasAllGlyphs = true;
+  record_->forEachCharacter(text, [&](const FontRecord::Character& character, std::size_t /*offset*/, std::size_t /*size*/) {
+    hasAllGlyphs &= character.glyph != 0;
+  });
+  return hasAllGlyphs;
+}
+
 Size Font::getTextExtent(std::string_view text) const { return {record_->width(text), record_->metrics.height}; }
 
 HorizontalExtent Font::getInkExtent(std::string_view text) const { return record_->inkExtent(text); }

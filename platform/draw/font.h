@@ -105,6 +105,9 @@ class Font {
   // Returns the width of each single-byte character, including `characterExtra`.
   const std::array<std::int16_t, 256>& getCharWidth() const;
 
+  // Whether each character of the text has a glyph. An empty box is drawn in place of the others.
+  bool canDraw(std::string_view text) const;
+
   // Returns the size of the text as a single line.
   Size getTextExtent(std::string_view text) const;
 

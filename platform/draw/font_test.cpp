@@ -220,9 +220,42 @@ TEST(DrawText, LongWordsAreBrokenLikeShortOnes) {
   const FontRecord font(fixedFont().logFont(), /*characterExtra=*/0, /*index=*/0);
   for (const int lineSize : {2, 7, 100, 255, 256, 257, 511, 512, 513, 3000, 8999, 20000}) {
     for (const unsigned format : {DT_WORDBREAK, DT_WORDBREAK | DT_EDITCONTROL}) {
-      std::vector<std::string> lines;
-      for (const TextLine& line : breakIntoLines(font, text, lineSize * 6, format)) lines.emplace_back(line.text);
-      EXPECT_EQ(lines, simpleLinesOf(text, std::size_t(lineSize), format & DT_EDITCONTROL)) << lineSize << ' ' << format;
+      const std::vector<std::string> expected = simpleLinesOf(text, std::size_t(lineSize), format & DT_EDITCONTROL);
+
+      // The lines are cached after the first time.
+      for (const std::string& sameText : {text, text}) {
+        std::vector<std::string> lines;
+        for (const TextLine& line : breakIntoLines(font, sameText, lineSize * 6, format)) lines.emplace_back(line.text);
+        EXPECT_EQ(lines, expected) << lineSize << ' ' << format;
+      }
+    }
+  }
+}
+
+// The characters beyond the clip are left out, and those that reach into it have all of their pixels.
+TEST(DrawText, APartOfALineLooksAsInTheWholeLine) {
+  constexpr int lineWidth = 300;
+  constexpr int partWidth = 25;
+  constexpr int height = 24;
+  const auto drawAt = [](int left, int width, const LogFont& font, unsigned alignment) {
+    Bitmap picture(width, height);
+    Dc dc(picture);
+    dc.selectObject(Font(font));
+    dc.drawText("The fjord of Wolfgang & Jeff", {left, 0, left + lineWidth, height}, DT_SINGLELINE | alignment);
+    return picture;
+  };
+  for (const LogFont& font :
+       {LogFont{.height = -13, .faceName = "Arial"}, LogFont{.height = -16, .italic = 1, .underline = 1, .faceName = "Times New Roman"}}) {
+    for (const unsigned alignment : {DT_LEFT, DT_RIGHT}) {
+      const Bitmap whole = drawAt(0, lineWidth, font, alignment);
+      for (int left = 0; left + partWidth <= lineWidth; left += 7) {
+        const Bitmap part = drawAt(-left, partWidth, font, alignment);
+        int differences = 0;
+        for (int y = 0; y < height; y++) {
+          for (int x = 0; x < partWidth; x++) differences += part.getPixel({x, y}) != whole.getPixel({left + x, y});
+        }
+        EXPECT_EQ(differences, 0) << font.faceName << " from " << left;
+      }
     }
   }
 }

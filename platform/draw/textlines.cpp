@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <list>
 
 #include "platform/draw/constants.h"
 #include "platform/draw/fontrecord.h"
@@ -76,6 +77,64 @@ void appendWrappedLines(const FontRecord& font, std::string_view paragraph, int 
   } while (lines.back().isWrapped);
 }
 
+std::vector<TextLine> breakText(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
+  std::vector<TextLine> lines;
+  for (std::size_t begin = 0; begin < text.size();) {
+    const std::size_t end = std::min(text.find_first_of(lineBreaks, begin), text.size());
+    const std::string_view paragraph = text.substr(begin, end - begin);
+    if (format & DT_WORDBREAK) {
+      appendWrappedLines(font, paragraph, maxWidth, format, lines);
+    } else {
+      lines.push_back({.text = paragraph, .width = font.width(paragraph)});
+    }
+    if (end == text.size()) break;
+    begin = endOfLineBreak(text, end);
+  }
+  return lines;
+}
+
+// The long texts that were broken last. Such a text is measured and drawn again for each page on which it continues.
+class RecentLongTexts {
+ public:
+  static constexpr std::size_t shortestText = 10'000;
+
+  std::vector<TextLine> linesOf(const FontRecord& font, std::string_view text, int maxWidth, unsigned format) {
+    const unsigned breakFormat = format & (DT_WORDBREAK | DT_EDITCONTROL);
+    const auto isSame = [&](const BrokenText& broken) {
+      return broken.font == &font && broken.maxWidth == maxWidth && broken.format == breakFormat && broken.text == text;
+    };
+    const auto found = std::ranges::find_if(texts_, isSame);
+    if (found != texts_.end()) {
+      texts_.splice(texts_.begin(), texts_, found);
+    } else {
+      BrokenText& broken = texts_.emplace_front(BrokenText{&font, maxWidth, breakFormat, std::string(text), {}});
+      broken.lines = breakText(font, broken.text, maxWidth, format);
+      if (texts_.size() > maxTexts) texts_.pop_back();
+    }
+
+    // The caller gets parts of its own text.
+    const BrokenText& broken = texts_.front();
+    std::vector<TextLine> lines = broken.lines;
+    for (TextLine& line : lines) line.text = text.substr(std::size_t(line.text.data() - broken.text.data()), line.text.size());
+    return lines;
+  }
+
+ private:
+  // A text is measured for two widths, and two of them can stand side by side.
+  static constexpr std::size_t maxTexts = 4;
+
+  struct BrokenText {
+    const FontRecord* font;
+    int maxWidth;
+    unsigned format;
+    std::string text;
+    std::vector<TextLine> lines;
+  };
+
+  // The one that was used last comes first.
+  std::list<BrokenText> texts_;
+};
+
 }  // namespace
 
 DrawnText::DrawnText(std::string_view source, unsigned format) : text(source) {
@@ -129,19 +188,11 @@ std::vector<TextLine> breakIntoLines(const FontRecord& font, std::string_view te
   if (text.empty()) return {};
   if (format & DT_SINGLELINE) return {{.text = text, .width = font.width(text)}};
 
-  std::vector<TextLine> lines;
-  for (std::size_t begin = 0; begin < text.size();) {
-    const std::size_t end = std::min(text.find_first_of(lineBreaks, begin), text.size());
-    const std::string_view paragraph = text.substr(begin, end - begin);
-    if (format & DT_WORDBREAK) {
-      appendWrappedLines(font, paragraph, maxWidth, format, lines);
-    } else {
-      lines.push_back({.text = paragraph, .width = font.width(paragraph)});
-    }
-    if (end == text.size()) break;
-    begin = endOfLineBreak(text, end);
-  }
-  return lines;
+  if (text.size() < RecentLongTexts::shortestText) return breakText(font, text, maxWidth, format);
+
+  // The list is never destroyed, because windows may still draw while static objects are destroyed.
+  static RecentLongTexts& recentTexts = *new RecentLongTexts;
+  return recentTexts.linesOf(font, text, maxWidth, format);
 }
 
 int PlacedLine::addedToBlanks(int count) const {
