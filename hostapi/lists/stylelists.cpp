@@ -110,7 +110,8 @@ void selectFontFace(Window combo, std::string_view faceName) {
   combo.sendMessage(CB_SETCURSEL, faceName.empty() ? CB_ERR : findOrAddText(combo, std::string(faceName).c_str()));
 }
 
-// The name is written in the dialog's font, because not every face has letters. A sample of the face follows if there is space.
+// The name is written in the dialog's font, because not every face has letters. A sample of the face follows if it has them and there is
+// space.
 void drawFontItem(const DrawItem& item) {
   constexpr std::string_view sample = "Abc";
   const std::string name = getListText(item.control, item.item);
@@ -119,6 +120,7 @@ void drawFontItem(const DrawItem& item) {
   item.dc.drawText(name, area, itemTextFormat);
 
   const Font face({.height = dialogFont.logFont().height, .faceName = name});
+  if (!face.canDraw(sample)) return;
   if (dialogFont.getTextExtent(name).cx + textPadding + face.getTextExtent(sample).cx > area.width()) return;
   item.dc.selectObject(face);
   item.dc.drawText(sample, area, itemTextFormat | DT_RIGHT);

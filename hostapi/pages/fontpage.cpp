@@ -112,7 +112,8 @@ void FontPage::paintSample(Dc& dc, const Rect& area) const {
   dc.selectObject(Font(font));
   dc.setTextColor(colorOfCode(chosen_.textColor));
   dc.setBkMode(TRANSPARENT);
-  dc.drawText(dialog.getDlgItemText(sampleId), area.inflateRect(-1, -1), DT_SINGLELINE | DT_CENTER | DT_VCENTER);
+  const std::string text = dialog.getDlgItemText(sampleId);
+  if (dc.font().canDraw(text)) dc.drawText(text, area.inflateRect(-1, -1), DT_SINGLELINE | DT_CENTER | DT_VCENTER);
 }
 
 }  // namespace vm

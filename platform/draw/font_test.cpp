@@ -118,6 +118,16 @@ TEST(Font, OverlappingLettersKeepTheirWholeHeight) {
   }
 }
 
+TEST(Font, KnowsTheCharactersThatItCannotDraw) {
+  constexpr const char* euroSign = "\x80";
+  EXPECT_TRUE(Font({.faceName = "Arial"}).canDraw(euroSign));
+
+  // This face has ornaments in place of letters.
+  const Font ornaments({.faceName = "D050000L"});
+  EXPECT_TRUE(ornaments.canDraw("Abc"));
+  EXPECT_FALSE(ornaments.canDraw(euroSign));
+}
+
 TEST(Font, EqualDescriptionsAreTheSameFont) {
   const LogFont description{.height = -20, .faceName = "Arial"};
   const Font font(description);

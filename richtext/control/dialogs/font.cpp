@@ -144,7 +144,8 @@ void FontDialog::paintSample(Dc& dc, const Rect& area) const {
   dc.selectObject(Font(font));
   dc.setTextColor(description_.color);
   dc.setBkMode(TRANSPARENT);
-  dc.drawText(resourceText(sampleTextId), area.inflateRect(-textPadding, -1), DT_SINGLELINE | DT_VCENTER);
+  const std::string text = resourceText(sampleTextId);
+  if (dc.font().canDraw(text)) dc.drawText(text, area.inflateRect(-textPadding, -1), DT_SINGLELINE | DT_VCENTER);
 }
 
 }  // namespace
