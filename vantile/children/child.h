@@ -36,7 +36,8 @@ enum class ChildError { notFound, recursion };
 // has no rows; those of its data statement are still in its table.
 std::variant<VnInstance*, ChildError> loadChild(VnInstance& parent, VnObject& shownBy, std::string_view name);
 
-// Returns the child that loadChild has stored for the object, or null.
+// Returns the child that loadChild has stored for the object. It is null if the definition could not be loaded, and until a row needs it: a
+// report in an empty list has no child.
 VnInstance* childOf(const VnObject& shownBy);
 
 // Takes the stored child, or null, away from the object. The result must not outlive the object.

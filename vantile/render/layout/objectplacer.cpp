@@ -67,6 +67,13 @@ int widthOfReport(const VnReport& report, int objectWidth, const Evaluation& eva
   return report.slideLeft && isGrid(*childOf(report)) ? drawnReportWidth(report, target, objectWidth) : objectWidth;
 }
 
+// Whether the report goes on beyond the strip on which it begins.
+bool continuesOnNextStrip(const VnReport& report, const Rect& rect, const Target& target) {
+  if (target.stripLefts.size() <= 1) return false;
+  const int right = rect.left + drawnReportWidth(report, target, rect.width());
+  return right > target.startOfStrip(rect.left) + target.stripWidth + Target::roundingError;
+}
+
 // The width that an object really uses on the evaluation's row. Only left-aligned text can leave space on its right.
 int widthOfContent(const VnObject& object, const Appearance& appearance, const Target& target, Evaluation& evaluation) {
   if (!showsText(object) || appearance.alignment != alignLeft || hasMarks(object)) return appearance.rect.width();
@@ -139,13 +146,17 @@ ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAp
 
 void ObjectPlacer::findNeighbours(Item& item, int screenPixel) {
   const VnObject& object = *item.object;
-  if (!object.slideLeft && object.slideUp == SlideUp::no) return;
+
+  // The strips are divided between the fields of a wide report where the definition places them, so it must not slide away from there.
+  const auto* const report = cast<VnReport>(&object);
+  const bool slidesLeft = object.slideLeft && !(report && continuesOnNextStrip(*report, item.designRect, target_));
+  if (!slidesLeft && object.slideUp == SlideUp::no) return;
 
   for (int index = 0; index < std::ssize(items_); index++) {
     Item& other = items_[index];
     const bool slidesBelow = object.slideUp != SlideUp::no && isAbove(other.designRect, item.designRect, object.slideUp, screenPixel);
     if (slidesBelow) item.upperNeighbours.push_back(index);
-    if (object.slideLeft && isLeftOf(other.designRect, item.designRect)) {
+    if (slidesLeft && isLeftOf(other.designRect, item.designRect)) {
       item.leftNeighbours.push_back(index);
       other.isLeftNeighbour = true;
     }

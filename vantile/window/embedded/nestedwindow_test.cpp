@@ -340,23 +340,21 @@ TEST_F(NestedReportLayout, SheetsEndHoweverFarAChildIsAway) {
   EXPECT_EQ(print(), "a | a1 | far ");
 }
 
-// Wherever the lists stand, whatever they slide past, and however wide the fields of their titles and totals are.
+// Wherever the lists and grids stand, whatever is beside and around them, and however wide their titles and totals are.
 TEST_F(NestedReportLayout, EveryTextOfAListIsOnOneSheet) {
+  constexpr int sheetWidth = 6500;
   platform::forEachSeed(30, [&](platform::RandomSource& random) {
     std::set<std::string> expected;
-    const auto wideField = [&](const std::string& band, char tag, int width) {
-      const std::string text(std::size_t(random.between(1, 30)), tag);
+    const auto textAt = [&](const std::string& band, const std::string& text, int x, int width) {
       expected.insert(text);
-      return fieldAt(band, "'" + text + "'", 0, 0,
-                     "width='" + std::to_string(width) + "' alignment='" + random.pick(std::string("012")) + "'");
+      const std::string alignment(1, "012"[random.below(3)]);
+      return fieldAt(band, "'" + text + "'", x, 0, "width='" + std::to_string(width) + "' alignment='" + alignment + "'");
     };
 
     std::string reports;
-    bool hasGrid = false;
     const int reportCount = random.between(1, 3);
     for (int report = 0; report < reportCount; report++) {
       const bool isGrid = random.oneIn(2);
-      hasGrid |= isGrid;
       std::string columns;
       int width = 0;
       const int columnCount = random.between(1, 6);
@@ -365,39 +363,57 @@ TEST_F(NestedReportLayout, EveryTextOfAListIsOnOneSheet) {
         const int columnWidth = random.between(400, 2000);
         columns += fieldAt("detail", "' " + tag + "' + string(n)", width, 0, "alignment='1' width='" + std::to_string(columnWidth) + "'");
         expected.insert({tag + "1", tag + "2"});
+        if (isGrid) columns += textAt("header", tag + "head", width, columnWidth);
         width += columnWidth + 20;
       }
       if (!isGrid) {
         width = std::max(width, random.between(3000, 12000));
-        columns += wideField("header", char('A' + report), width) + wideField("summary", char('P' + report), width);
+        for (const auto& [band, letter] : {std::pair("header", 'A'), std::pair("summary", 'P')})
+          columns += textAt(band, std::string(std::size_t(random.between(1, 30)), char(letter + report)), 0, width);
       }
-
       const std::string name = "list" + std::to_string(report);
       writeDefinition(name, reportHead(isGrid ? "processing=1" : "") + numbersTable() +
                                 "header(height=250) detail(height=250) summary(height=250)" + columns);
+
       const int y = report * 1000;
       const int x = random.between(600, 5000);
-      const std::string lead = "Lead" + std::to_string(report);
       const bool slides = random.oneIn(2);
-      if (slides) reports += fieldAt("detail", "'" + lead + "'", 0, y, "width='" + std::to_string(x - 100) + "'");
-      if (slides) expected.insert(lead);
-      reports += " report(band=detail name=" + name + " dataobject='" + name + "'" + placeOf(x, y, width + 100, 900) + growing +
-                 (slides ? "slideleft=yes" : "") + nestArguments({"2", "'a'"}) + ") ";
+      const auto reportAt = [&](const std::string& shown, Point place, const std::string& arguments) {
+        return " report(band=detail dataobject='" + shown + "'" + placeOf(place.x, place.y, width + 100, 900) + growing +
+               (slides ? "slideleft=yes" : "") + nestArguments({arguments, "'a'"}) + ") ";
+      };
+      if (random.oneIn(3)) {
+        const int inset = random.between(0, 5000);
+        const std::string inner = reportAt(name, {inset, 0}, "2");
+        writeDefinition("around" + name, reportHead() + numbersTable() + "detail(height=900 height.autosize=yes)" + inner);
+        width += inset;
+        reports += reportAt("around" + name, {x, y}, "1");
+      } else {
+        reports += reportAt(name, {x, y}, "2");
+      }
+
+      const auto neighbourAt = [&](const std::string& text, int left, const std::string& more) {
+        expected.insert(text);
+        return fieldAt("detail", "'" + text + "'", left, y, more);
+      };
+      const std::string number = std::to_string(report);
+      if (slides) reports += neighbourAt("Lead" + number, 0, "width='" + std::to_string(x - 100) + "'");
+      reports += neighbourAt("Tail" + number, x + width + random.between(120, 2000), random.oneIn(2) ? "slideleft=yes" : "");
     }
 
-    // A wide grid alone decides where a sheet begins, and the texts beside it end at the edge of the paper.
     const std::string title(30, 'z');
     expected.insert(title);
-    const int titleLeft = random.between(0, hasGrid ? 3000 : 9000);
+    const std::string titleField = fieldAt("header", "'" + title + "'", random.between(0, 9000), 0, "width='4000'");
     open(reportHead(random.oneIn(2) ? "processing=5" : "") +
          "table(column=(type=char(1) name=a dbname='a') unbound='yes') data('a') header(height=250) detail(height=3000 "
          "height.autosize=yes)" +
-         fieldAt("header", "'" + title + "'", titleLeft, 0, "width='4000'") + reports);
+         titleField + reports);
     print();
     std::multiset<std::string> printed;
     for (const PrintedWord& word : words) {
       printed.insert(word.text);
       EXPECT_GE(word.rect.left, -2) << word.text;
+      EXPECT_LE(word.rect.right, sheetWidth + 10) << word.text;
     }
     EXPECT_EQ(printed, std::multiset<std::string>(expected.begin(), expected.end()));
   });
