@@ -209,7 +209,7 @@ void save(Session& session, Words words) {
     throw Failure{"letters have no picture", "Write --print and the name of a PDF file instead."};
 
   errno = 0;
-  if (format.save(session, file)) return;
+  if (format.save(session, file)) return requireNestedReports();
 
   const int error = errno;
   const std::string cause = causeOfFailedSave(file, error);

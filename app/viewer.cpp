@@ -335,8 +335,13 @@ std::string Viewer::adviceAfterFailure() const {
 
 // The button would roll the transaction back afterwards. Until then, nobody else could save, however long the box stays open.
 void Viewer::showDatabaseError() {
-  const std::string error = takeDatabaseError() + adviceAfterFailure();
-  vmRollback(session_.connection());
+  std::string error = takeDatabaseError() + adviceAfterFailure();
+  try {
+    requireConnection();
+    vmRollback(session_.connection());
+  } catch (const Failure& failure) {
+    error = failure.reason;
+  }
   showBox(error, VM_BOX_ERROR);
 }
 

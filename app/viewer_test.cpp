@@ -309,6 +309,21 @@ TEST_F(ViewerTest, TheButtonsOfASavedReportUseTheDatabase) {
   EXPECT_NE(session.describe("vantile.data").find("Axe"), std::string::npos);
 }
 
+TEST_F(ViewerTest, StoredRowsCanBeLookedAtWithoutTheDatabaseOfTheirNestedReports) {
+  const std::string folder = std::getenv("HOME");
+  std::filesystem::copy_file("samples/definitions/regions.vn", folder + "/regions.vn");
+  std::ofstream(folder + "/stored.vn") << R"vn(release 8; vantile(units=1) detail(height=100) table(column=(type=long name=id dbname="id"))
+    report(band=detail dataobject="regions" x="0" y="0" width="300" height="90") data(1, 2))vn";
+  session.useDatabase("nosuch");
+  session.open(folder + "/stored.vn");
+  viewer.emplace(session);
+  viewer->fitWindow();
+
+  const Texts boxes = boxesDuring([&] { person->wait(0); }, {platform::IDOK});
+  ASSERT_EQ(boxes.size(), 1u);
+  EXPECT_TRUE(boxes[0].starts_with("no connection: There is no database 'nosuch'")) << boxes[0];
+}
+
 TEST_F(ViewerTest, ARetrieveBringsTheNewRowsOfTheLists) {
   show("customer.vn", {"7"});
   const auto country = [&] { return session.describe("evaluate('lookupdisplay(region)', 1)"); };
