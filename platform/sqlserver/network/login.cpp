@@ -116,12 +116,17 @@ std::string replacePlaceholder(std::string text, const std::string& server) {
   return text.replace(text.find(placeholder), placeholder.size(), server);
 }
 
+// Returns the advice for a name that is a folder of the working folder, or an empty text for any other name.
+std::string adviceForFolderHere(const std::string& server) {
+  std::error_code ignored;
+  return std::filesystem::is_directory(server, ignored) ? " For the folder here write './" + server + "'." : "";
+}
+
 ServerError unreachable(const std::string& server) {
   ServerError error(ErrorCode::unknownServer);
   error.text = "No server '" + server + "' answers on the network";
-  std::error_code ignored;
-  if (std::filesystem::is_directory(server, ignored)) {
-    error.text += ". For the folder here write './" + server + "'.";
+  if (const std::string advice = adviceForFolderHere(server); !advice.empty()) {
+    error.text += "." + advice;
   } else if (server.find('\\') != server.npos) {
     error.text += ", or its computer has no such instance.";
   } else {
@@ -157,8 +162,9 @@ void reportFailure(const LoginReport& report, const Login& login, const std::str
 
 std::shared_ptr<Wire> Wire::open(const Login& login, const std::string& server) {
   if (!loadSybDb()) {
-    const std::string text =
-        "The package libsybdb5 is needed to reach the server '" + server + "'. There is no folder '" + folderOf(server) + "' either.";
+    const std::string advice = adviceForFolderHere(server);
+    const std::string text = "The package libsybdb5 is needed to reach the server '" + server + "'." +
+                             (advice.empty() ? " There is no folder '" + folderOf(server) + "' either." : advice);
     reportError(nullptr, ServerError(ErrorCode::cannotOpenConnection, {text}));
     return nullptr;
   }
