@@ -234,6 +234,9 @@ void runCommandLine(Words words, std::string& currentLabel) {
   }
   const bool hasScreen = vmStart();
 
+  // A screen that is lost while something is sent to it would otherwise end the program without a message.
+  if (hasScreen) std::signal(SIGPIPE, SIG_IGN);
+
   Session session;
   for (const Task& task : tasks) {
     currentLabel = task.label;
