@@ -108,7 +108,9 @@ int definedWidth(const VnInstance& vantile, const Scale& scale) {
 int reportWidth(const VnReport& report, const Target& parent, int objectWidth) {
   VnInstance* const child = childOf(report);
   if (!child || child->processing != crosstabStyle) return objectWidth;
-  return contentWidth(*child, nestedTarget(report, *child, parent)) + 1;
+
+  // The line behind the last column is in the middle of its gap.
+  return contentWidth(*child, nestedTarget(report, *child, parent)) + gapBetweenColumns(parent.scale) / 2;
 }
 
 int drawnReportWidth(const VnReport& report, const Target& parent, int objectWidth) {

@@ -16,7 +16,10 @@
 #include "platform/draw/bitmap.h"
 #include "platform/files/file.h"
 #include "platform/testing/seededruns.h"
+#include "vantile/render/appearance/gridcolumns.h"
 #include "vantile/render/painting/metafile.h"
+#include "vantile/render/printing/printersettings.h"
+#include "vantile/render/printing/sheets.h"
 #include "vantile/rows/testing/employeefixture.h"
 #include "vantile/storage/savedrows.h"
 #include "vantile/window/testing/nestedfixture.h"
@@ -667,6 +670,35 @@ TEST_F(NestedReportLayout, GridChildHasLinesAllAround) {
   const auto isLine = [&](int x, int y) { return picture.pixels()[(97 + y) * picture.size().cx + 96 + x] != picture.pixels()[300 * 600]; };
   EXPECT_TRUE(isLine(60, 0) && isLine(60, 20) && isLine(60, 40) && isLine(60, 60) && isLine(0, 30) && isLine(102, 30));
   EXPECT_FALSE(isLine(60, 30) || isLine(0, 70) || isLine(110, 40));
+}
+
+TEST_F(NestedReportLayout, ACrosstabHasALineBehindItsLastColumnAlsoOnPaper) {
+  const auto cell = [](int id, int x) { return " column(id=" + std::to_string(id) + placeOf(x, 0, 1000, 170) + ")"; };
+  writeDefinition("kid", reportHead("processing=4 crosstab.dynamic=yes") +
+                             "header(height=200) detail(height=200) table(column=(type=long name=a dbname='a') column=(type=long name=c "
+                             "dbname='c') retrieve='SELECT n % 2, n % 3, 1 FROM numbers') crosstab(band=foreground crosstabonly=yes "
+                             "rows='a' columns='b' values='sum(c for crosstab)' sourcenames='a, b, c')" +
+                             cell(1, 0) + cell(2, 1020));
+  open(reportHead("processing=5") + parentTable("'a', 1") + "detail(height=1000 height.autosize=yes) report(band=detail dataobject='kid'" +
+       placeOf(0, 0, 3000, 500) + growing + ")");
+  ASSERT_EQ(print(), "0 20 20 20 1 20 20 20 ");
+
+  VnInstance& vantile = *instanceOf(window);
+  const Sheets sheets(vantile, printerOf(vantile)->deviceFor(paperSettings(vantile)), Target::paper);
+  const Target& target = sheets.target();
+  platform::Bitmap picture(target.device.horzRes, target.device.vertRes);
+  {
+    Dc dc(picture);
+    sheets.paint(dc, {}, Rect{0, 0, target.device.horzRes, target.device.vertRes});
+  }
+  constexpr int columnCount = 4;
+  const int gap = gapBetweenColumns(target.scale);
+  const int middleOfLastGap = columnCount * (gap + target.scale.toPixelsX(1000)) + gap / 2 - 1;
+  const auto isLine = [&](int x) {
+    return picture.getPixel({target.margins.left + x, target.margins.top + target.scale.toPixelsY(300)}) == 0;
+  };
+  EXPECT_TRUE(isLine(middleOfLastGap));
+  EXPECT_FALSE(isLine(middleOfLastGap + 1));
 }
 
 TEST_F(NestedReportLayout, PreviewHasTheSheetsOfThePrintout) {
