@@ -245,7 +245,7 @@ PrintItem PrintItems::pieceItem(const Piece& piece) const {
     const platform::TextMetrics metrics = metricsOn(onPrinter, document.tables.fontOf(run.format));
     item.offset = baseline_ - metrics.ascent - raiseOf(metrics, run.format.style);
     item.text = run.field() ? textOfField(document, run) : piece.text;
-    if (run.field() && !(run.field()->flags & multiLine)) item.text = firstLineOf(item.text);
+    if (run.field() && !(run.field()->flags & multiLine)) item.text.resize(firstLineOf(item.text).size());
   }
   return item;
 }
