@@ -1,6 +1,7 @@
 #include "vantile/record/columns.h"
 
 #include <charconv>
+#include <cmath>
 #include <cstddef>
 #include <iterator>
 
@@ -40,8 +41,13 @@ VnDateTime restrictToType(VnValueType type, const VnDateTime& value) {
 }
 
 double widenReal(float number) {
+  // Without a format, the digits of a greater number are those of its exact value wherever that text is the shorter one. A statement writes
+  // such a number as a double, which must find the row again.
+  constexpr double maxPlainNumber = 2147483647;
+  const bool isPlain = std::abs(double(number)) <= maxPlainNumber;
   char digits[32];
-  const char* const end = std::to_chars(digits, std::end(digits), number).ptr;
+  const char* const end = isPlain ? std::to_chars(digits, std::end(digits), number, std::chars_format::scientific).ptr
+                                  : std::to_chars(digits, std::end(digits), number).ptr;
   double widened = number;
   std::from_chars(digits, end, widened);
   return widened;

@@ -29,7 +29,7 @@ constexpr bool isDateTimeType(VnValueType type) {
 VnDateTime restrictToType(VnValueType type, const VnDateTime& value);
 
 // Returns the double that a column of type real stores for a float. It is the one with the float's shortest decimal digits, so 0.1f becomes
-// 0.1 and not 0.10000000149011612.
+// 0.1 and not 0.10000000149011612. Above 2147483647 it can also be the float's exact value.
 double widenReal(float number);
 
 }  // namespace vn

@@ -120,12 +120,10 @@ VnResult acceptAllChanges(VnInstance& vantile) {
   VnInstance& primary = primaryVantile(vantile);
   if (connectionOf(primary).isUpdating()) return VNE_FAILED;
 
-  const std::shared_ptr<Rows>& rows = viewOf(primary).rows;
-  const std::shared_ptr<SentRows>& sentRows = uncommittedRowsOf(primary);
-  if (sentRows && sentRows->describes(rows)) {
+  if (uncommittedRowsOf(primary)) {
     acceptCommittedUpdate(vantile);
   } else {
-    rows->acceptChanges();
+    viewOf(primary).rows->acceptChanges();
     notifyRowsListeners(vantile, &RowsListener::changesAccepted);
   }
   return VN_OK;

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <functional>
+#include <iterator>
 #include <limits>
 #include <map>
 #include <memory>
@@ -59,6 +60,29 @@ TEST_F(Update, FindsTheRowOfANumberWithMoreDigitsThanAReal) {
   storeItem(*prices, 0, 3, 0.5);
   EXPECT_EQ(updateDatabase(*prices), VN_OK);
   EXPECT_EQ(query("select count(*) from p where r = 0.5 and f = 0.123456789"), "1 ");
+}
+
+// The database rounds each of these numbers to a float.
+TEST_F(Update, ShowsARealWithItsShortestDigitsAndFindsItsRow) {
+  for (const char* const number : {"0.1", "123456700", "1234567000", "2147483000", "12300000000", "12345669632", "1.5E+20", "3.4E-30"}) {
+    SCOPED_TRACE(number);
+    runAndCommit("create table masses (id int, mass real, name varchar(9) null)");
+    const auto masses = makeConnectedVantile(
+        "release 8; table(column=(type=long key=yes update=yes name=id dbname='id') column=(type=real update=yes name=mass dbname='mass') "
+        "column=(type=char(9) update=yes name=name dbname='name') retrieve='select * from masses' update='masses' updatewhere=1)");
+    const std::optional<DbValue> typed = parseValue(vm::UserText(number), {VnValueType::real}, NumberParsing::strict);
+    ASSERT_TRUE(typed);
+    insertRow(*masses, atEnd);
+    storeItem(*masses, 0, 1, 1.0);
+    storeItem(*masses, 0, 2, *typed);
+    ASSERT_EQ(updateDatabase(*masses), VN_OK) << log;
+
+    ASSERT_EQ(retrievalOf(*masses).start({}, /*yields=*/false), 1) << log;
+    EXPECT_EQ(rawText(viewOf(*masses).cells(0)[2], VnValueType::real), number);
+    storeItem(*masses, 0, 3, "star");
+    EXPECT_EQ(updateDatabase(*masses), VN_OK) << log;
+    runAndCommit("drop table masses");
+  }
 }
 
 // Programs store it for "without a limit". Expressions have no other value for null.
@@ -366,6 +390,51 @@ TEST_F(Update, FailsIfTheOwnerRollsBackMeanwhile) {
   EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Anna Otto ");
 }
 
+// With updatekeyinplace=no, such a row is deleted and inserted. Without a transaction, the DELETE would be final before the INSERT fails.
+TEST_F(Update, AChangedKeyIsSavedAsAWholeOrNotAtAllWithoutATransaction) {
+  Transaction autoCommitting({.dbms = "MSS", .database = "shop", .dbParm = "secure=1", .autoCommit = true});
+  ASSERT_TRUE(autoCommitting.connect());
+  const struct {
+    const char* description;
+    std::vector<double> newKeys;
+    bool deletesLastRow;
+    int replyToInsert;
+    const char* saved;
+  } cases[] = {
+      {"the new key exists", {3}, false, 0, "1 Ann 2 Bob 3 Cid "},
+      {"the second one exists", {4, 3}, false, 0, "1 Ann 2 Bob 3 Cid "},
+      {"the owner stops", {4}, false, VNR_SQL_STOP, "1 Ann 2 Bob 3 Cid "},
+      {"an earlier DELETE is final", {2}, true, 0, "1 Ann 2 Bob "},
+      {"two rows exchange their keys", {2, 1}, true, 0, "1 Bob 2 Ann "},
+  };
+  for (const auto& [description, newKeys, deletesLastRow, replyToInsert, saved] : cases) {
+    SCOPED_TRACE(description);
+    runAndCommit(
+        "create table few (id int not null primary key, name varchar(9)) insert few values (1, 'Ann') insert few values (2, 'Bob') "
+        "insert few values (3, 'Cid')");
+    const auto few = makeConnectedVantile(
+        "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
+        "column=(type=char(9) update=yes name=name dbname=\"name\") retrieve=\"SELECT id, name FROM few ORDER BY id\" update=\"few\" "
+        "updatewhere=1 updatekeyinplace=no)");
+    connectionOf(*few).ownerTransaction = &autoCommitting;
+    ASSERT_EQ(retrievalOf(*few).start({}, /*yields=*/false), 3) << log;
+    for (long row = 0; row < std::ssize(newKeys); row++) storeItem(*few, row, idColumn, newKeys[std::size_t(row)]);
+    if (deletesLastRow) removeRow(*few, 2);
+    reply = [&](int code, NotificationArgs arguments) {
+      return code == VNN_SQLPREVIEW && std::get<Param>(arguments[1]) == VNK_INSERT ? replyToInsert : 0;
+    };
+
+    takeLog();
+    const bool succeeds = std::string_view(saved).ends_with("Ann ");
+    EXPECT_EQ(updateDatabase(*few), succeeds ? VN_OK : VNE_FAILED);
+    EXPECT_EQ(query("select * from few order by id"), saved);
+    if (!succeeds && replyToInsert == 0) {
+      EXPECT_EQ(log.find("No changes made to database") == std::string::npos, deletesLastRow) << log;
+    }
+    runAndCommit("drop table few");
+  }
+}
+
 TEST_F(Update, RowsCanBeNumberedAnewWithoutLosingOtherColumns) {
   runAndCommit(
       "create table steps (no int not null primary key, text varchar(9), picture varchar(9) null) "
@@ -577,6 +646,24 @@ TEST_F(Update, RowCountsAsUnmodifiedOnlyIfTheDatabaseHasItsValues) {
       ASSERT_TRUE(database.commit());
     }
   }
+}
+
+TEST_F(Update, ARowThatIsReadAgainAndChangedBeforeTheCommitStaysModified) {
+  retrieveAll();
+  storeItem(*vantile, 0, nameColumn, "Anna");
+  reply = [&](int code, NotificationArgs) {
+    if (code != VNN_UPDATEEND) return 0;
+    EXPECT_EQ(retrieveAbove(0), 6);
+    storeItem(*vantile, 0, salaryColumn, 111.0);
+    return 0;
+  };
+  EXPECT_EQ(updateDatabase(*vantile, {.resetsFlags = false}), VN_OK) << log;
+  reply = [](int, NotificationArgs) { return 0; };
+  ASSERT_TRUE(database.commit());
+  EXPECT_EQ(acceptAllChanges(*vantile), VN_OK);
+
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(query("select name, sal from emp where id = 1"), "Anna 111 ");
 }
 
 TEST_F(Update, RandomChangesDuringAnUpdateAreSavedByTheNextOne) {

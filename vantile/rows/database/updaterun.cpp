@@ -274,6 +274,7 @@ UpdateRun::Outcome UpdateRun::sendToProcedure(const PlannedStatement& planned, c
   if (previewSql(vantile_, VNQ_UPDATE, sqlKindOf(planned.kind), sql_) == VNR_SQL_STOP || connection.isUpdateCancelled)
     return stoppedByOwner;
 
+  if (planned.kind == PlannedStatement::deleteOldKey && !transaction_.beginReinsertions()) return failed;
   transaction_.beginProcedureCall();
   const bool isCalled = callForeign(vantile_, [&] { return procedure.call(*database_); });
   if (connection.isUpdateCancelled) return stoppedByOwner;
@@ -312,6 +313,7 @@ UpdateRun::Outcome UpdateRun::previewAndExecute(const PlannedStatement& planned)
 
   correctUnsentKeys(planned);
   const bool isGenerated = sql_ == generatedSql;
+  if (planned.kind == PlannedStatement::deleteOldKey && !transaction_.beginReinsertions()) return failed;
   const bool isExecuted = transaction_.beginRow() && execute(isGenerated);
   if (connection.isUpdateCancelled) return stoppedByOwner;
   if (!isExecuted || (kind != VNK_INSERT && !checkOneRowWasAffected(isGenerated))) return failed;

@@ -11,11 +11,19 @@ namespace vn {
 
 UpdateTransaction::UpdateTransaction(VnInstance& vantile, DatabaseHandle database) : vantile_(vantile), database_(std::move(database)) {}
 
-UpdateTransaction::~UpdateTransaction() { commitRow(); }
+UpdateTransaction::~UpdateTransaction() {
+  commitRow();
+  if (hasReinsertions_) database_->rollback();
+}
 
 bool UpdateTransaction::begin() { return !database_.isOwned() || database_->begin(); }
 
-bool UpdateTransaction::commit() { return !database_.isOwned() || database_->commit(); }
+bool UpdateTransaction::commit() {
+  if (!database_.isOwned() && !hasReinsertions_) return true;
+  if (!database_->commit()) return false;
+  hasReinsertions_ = false;
+  return true;
+}
 
 void UpdateTransaction::startSending(bool hasStatements) {
   if (hasStatements && !database_.isOwned()) savepoint_ = callForeign(vantile_, [&] { return database_->setSavepoint(); });
@@ -24,7 +32,7 @@ void UpdateTransaction::startSending(bool hasStatements) {
 
 void UpdateTransaction::rollBack() {
   database_->cancel();
-  if (database_.isOwned()) database_->rollback();
+  if (database_.isOwned() || std::exchange(hasReinsertions_, false)) database_->rollback();
   if (savepoint_) callForeign(vantile_, [&] { database_->rollbackTo(*savepoint_); });
 }
 
@@ -41,9 +49,16 @@ bool UpdateTransaction::checkNothingWasRolledBack() {
 // have committed the transaction.
 bool UpdateTransaction::hasStoredChanges(bool hasSentRows) const {
   using enum platform::TransactionOutcome;
-  if (outcome_) return *outcome_ == committed || *outcome_ == unknown;
+  if (outcome_) return hasFinalRows_ || *outcome_ == committed || *outcome_ == unknown;
   const bool isInDoubt = !isRowUndone_ && database_->isInAutoCommit() && database_->returnCode() == dbConnectionLost;
   return isInDoubt || hasSentRows;
+}
+
+bool UpdateTransaction::beginReinsertions() {
+  if (!database_->beginUnlessAutoCommit()) return false;
+  if (database_->outcome()) return true;
+  hasReinsertions_ = database_->begin();
+  return hasReinsertions_;
 }
 
 // Without a transaction, a statement that meets several rows could not be undone. Another user could also change the row before its new
@@ -56,6 +71,11 @@ bool UpdateTransaction::beginRow() {
 
 void UpdateTransaction::beginProcedureCall() {
   if (database_->beginUnlessAutoCommit()) outcome_ = database_->outcome();
+}
+
+void UpdateTransaction::noteSentRow() {
+  outcome_ = database_->outcome();
+  if (database_->isInAutoCommit()) hasFinalRows_ = true;
 }
 
 bool UpdateTransaction::commitRow() { return !std::exchange(hasRowTransaction_, false) || database_->commit(); }

@@ -2,8 +2,8 @@
 // Knows what the database still has of an update that fails, and undoes it.
 //
 // On the Vantile's own connection an update is one transaction. On a lent connection it is a part of the application's transaction, and
-// returns to a savepoint if it fails. Without a transaction each statement is final at once, and a row that needs several statements gets a
-// transaction of its own.
+// returns to a savepoint if it fails. Without a transaction each row is final at once, unless it is deleted and inserted because its key
+// has changed.
 
 #include <memory>
 #include <optional>
@@ -19,12 +19,13 @@ class UpdateTransaction {
   UpdateTransaction(VnInstance& vantile, DatabaseHandle database);
   UpdateTransaction(const UpdateTransaction&) = delete;
 
-  // The Vantile may be destroyed while a row is being sent. What has been sent of it stays.
+  // The Vantile may be destroyed while a row is being sent. What has been sent of it stays, but not the DELETE of a row that has not been
+  // inserted again.
   ~UpdateTransaction();
 
   // ---- The update as a whole. Functions with a result return false after a database error. ----
 
-  // These do nothing on a lent connection, whose transaction belongs to the application.
+  // On a lent connection, whose transaction belongs to the application, these only end what beginReinsertions has begun.
   bool begin();
   bool commit();
 
@@ -44,6 +45,10 @@ class UpdateTransaction {
 
   // ---- The row that is being sent ----
 
+  // Call this before a row is deleted that will be inserted under its new key. Unless a transaction is open, this begins one for the rest
+  // of the update, because all these rows are deleted before the first of them is inserted.
+  bool beginReinsertions();
+
   // Begins a transaction for the row if it needs one.
   bool beginRow();
 
@@ -55,7 +60,7 @@ class UpdateTransaction {
   void undoRow();
 
   // Call this when the row has succeeded.
-  void noteSentRow() { outcome_ = database_->outcome(); }
+  void noteSentRow();
 
  private:
   VnInstance& vantile_;
@@ -69,6 +74,12 @@ class UpdateTransaction {
 
   // The outcome of what the application had done before the first statement.
   std::shared_ptr<const platform::TransactionOutcome> earlierOutcome_;
+
+  // Whether a row has been sent without a transaction.
+  bool hasFinalRows_ = false;
+
+  // Whether beginReinsertions has begun a transaction that is still open.
+  bool hasReinsertions_ = false;
 
   // Whether the row that is being sent has a transaction of its own, and whether that was rolled back.
   bool hasRowTransaction_ = false;
