@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <iterator>
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -23,6 +24,9 @@ namespace {
 // This lives in the state of the child.
 struct InstalledCriteria {
   std::string text{};
+
+  // A message for each part of the text that is no criterion.
+  std::vector<std::string> errors{};
 
   // The names of the parent's columns that the criteria refer to.
   std::vector<std::string> references{};
@@ -56,29 +60,33 @@ Cell evaluateArgument(const Expression& expression, VnType type, Evaluation& eva
   return date;
 }
 
-std::shared_ptr<Rows> parseCriteriaRows(const std::string& text, std::size_t columnCount) {
-  VnTable plainTable;
-  plainTable.columns.resize(columnCount);
-  const auto rows = std::make_shared<Rows>(plainTable);
+std::string invalidCriterion(std::string_view text) { return '"' + std::string(text) + "\": " + message(Message::invalidCriteria); }
 
+// Appends the rows of criteria. Returns false if the text has an unclosed quote, or a criterion behind the last column.
+bool appendCriteria(const std::string& text, Rows& rows) {
+  bool isReadable = true;
   const auto [source, error] = openImportSource(VNIMPORT_STRING, text);
-  for (int status = source ? source->startAt(1) : error; status == VN_OK; status = source->nextRow()) {
+  int status = source ? source->startAt(1) : error;
+  for (; status == VN_OK; status = source->nextRow()) {
     std::vector<DbValue> texts;
-    while (const auto item = source->nextItem()) texts.emplace_back(std::string(*item));
-    appendValues(*rows, texts);
+    while (const auto item = source->nextItem()) {
+      if (!item->empty() && std::ssize(texts) >= rows.columnCount()) isReadable = false;
+      texts.emplace_back(std::string(*item));
+    }
+    appendValues(rows, texts);
   }
-  return rows;
+  return isReadable && status == VNIE_NOROW;
 }
 
-std::vector<std::string> referencesOf(const VnInstance& child, const Query& query) {
-  std::vector<std::string> names;
+// Calls `visit` with each text in the criteria, and with the criterion that it stands for unless it is invalid.
+template <class Visitor>
+void forEachCriterion(const VnInstance& child, const Query& query, Visitor visit) {
   for (long row = 0; row < query.texts->count(); row++) {
     for (int column = 1; column <= query.texts->columnCount(); column++) {
-      const std::optional<Criterion> criterion = criterionAt(child, query, row, column);
-      if (criterion && !criterion->reference.empty()) names.push_back(criterion->reference);
+      const std::string_view text = query.textAt(row, column);
+      if (!text.empty()) visit(text, criterionAt(child, query, row, column));
     }
   }
-  return names;
 }
 
 void appendParentItem(const std::string& name, const Evaluation& parentRow, std::vector<NestedInputs::Item>& items) {
@@ -119,32 +127,34 @@ void installCriteria(const VnReport& report, VnInstance& child) {
   if (report.criteria.empty()) return;
 
   Query& query = child.state.get<Query>();
-  query.texts = parseCriteriaRows(report.criteria, child.table->columns.size());
-  installed.references = referencesOf(child, query);
+  query.texts = makeQueryTexts(child, 0);
+  if (!appendCriteria(report.criteria, *query.texts)) installed.errors.push_back(invalidCriterion(report.criteria));
+
+  forEachCriterion(child, query, [&](std::string_view text, const std::optional<Criterion>& criterion) {
+    if (!criterion) return installed.errors.push_back(invalidCriterion(text));
+    if (!criterion->reference.empty()) installed.references.push_back(criterion->reference);
+  });
+}
+
+std::vector<std::string> invalidCriteriaOf(const VnInstance& child) {
+  const InstalledCriteria* const installed = child.state.find<InstalledCriteria>();
+  return installed ? installed->errors : std::vector<std::string>();
 }
 
 std::vector<std::string> mistakesInCriteria(const VnReport& report, VnInstance& child, const VnInstance& parent) {
   installCriteria(report, child);
+  std::vector<std::string> mistakes = invalidCriteriaOf(child);
   const Query* const query = queryOf(child);
-  if (!query) return {};
+  if (!query) return mistakes;
 
   const auto hasColumn = [&](const std::string& name) {
     return std::ranges::any_of(parent.table ? parent.table->columns : std::vector<VnColumn>(),
                                [&](const VnColumn& column) { return mbcs::compareNoCase(column.name, name) == 0; });
   };
-  std::vector<std::string> mistakes;
-  for (long row = 0; row < query->texts->count(); row++) {
-    for (int column = 1; column <= query->texts->columnCount(); column++) {
-      const std::string text(query->textAt(row, column));
-      const std::string quoted = '"' + text + '"';
-      const std::optional<Criterion> criterion = criterionAt(child, *query, row, column);
-      if (!criterion && !text.empty()) {
-        mistakes.push_back(quoted + ": " + message(Message::invalidCriteria));
-      } else if (criterion && !criterion->reference.empty() && !hasColumn(criterion->reference)) {
-        mistakes.push_back(quoted + ": Unknown name: " + criterion->reference);
-      }
-    }
-  }
+  forEachCriterion(child, *query, [&](std::string_view text, const std::optional<Criterion>& criterion) {
+    if (criterion && !criterion->reference.empty() && !hasColumn(criterion->reference))
+      mistakes.push_back('"' + std::string(text) + "\": Unknown name: " + criterion->reference);
+  });
   return mistakes;
 }
 

@@ -32,6 +32,9 @@ bool hasMatchingArguments(const VnReport& report, const VnInstance& child);
 // between the columns.
 void installCriteria(const VnReport& report, VnInstance& child);
 
+// Returns a message for each part of the installed criteria that cannot be read, and so would not restrict the rows.
+std::vector<std::string> invalidCriteriaOf(const VnInstance& child);
+
 // Returns a message for each mistake in the report's criteria: a criterion that is invalid, or a ":name" that is no column of the parent.
 // The child must have a table.
 std::vector<std::string> mistakesInCriteria(const VnReport& report, VnInstance& child, const VnInstance& parent);

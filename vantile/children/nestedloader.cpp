@@ -435,6 +435,10 @@ bool NestedLoader::mayRetrieve(const Place& place) {
     reportOnce(message(Message::criteriaOnCompoundSelect));
     return false;
   }
+  if (const std::vector<std::string> errors = invalidCriteriaOf(place.child); !errors.empty()) {
+    reportOnce(errors.front());
+    return false;
+  }
 
   // Only inside composites is a crosstab sure to have a single parent row.
   const auto isComposite = [](const std::shared_ptr<View>& view) { return view->vantile().processing == compositeStyle; };

@@ -845,6 +845,7 @@ TEST_F(NestedReports, EachFailureIsReportedOnce) {
   std::string data = "'a', 1";
   for (int row = 1; row < 10000; row++) data += ", 'a', 1";
   const std::string unionTable = "table(column=(type=long name=n dbname='n') retrieve='SELECT 1 UNION SELECT 2')";
+  const std::string numbers = reportHead() + "table(column=(type=long name=n dbname='n') retrieve='SELECT n FROM numbers')";
   const struct {
     std::string child;
     std::string object;
@@ -852,6 +853,9 @@ TEST_F(NestedReports, EachFailureIsReportedOnce) {
   } cases[] = {
       {reportHead() + unionTable, "criteria='1'",
        "Cannot apply criteria to a select statement with a union or nested select or nested report."},
+      {numbers, "criteria='2 ,5'", "\"2 ,5\": Specified criteria is invalid."},
+      {numbers, "criteria='> 1~t2'", "\"> 1\t2\": Specified criteria is invalid."},  // There is no second column.
+      {numbers, "criteria='\"2'", "\"\"2\": Specified criteria is invalid."},
       {plainChild, nestArguments({"size"}), "Nest arguments are incorrectly specified."},
       {plainChild, nestArguments({"name", "size"}), "Nest arguments are incorrectly specified."},
       {reportHead("processing=4") + numbersTable(), nestArguments({"size", "name"}),
