@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 #include <variant>
 
 #include "hostapi/formats/copiedtext.h"
@@ -40,6 +41,10 @@ std::optional<vm::DisplayFormat> formatOf(const VnColumn& column, Evaluation& ev
 // Behind the digits of other numbers stand signs that formats write, such as "%".
 bool endsWithDigit(std::string_view text) { return !text.empty() && vm::isDigit(text.back()); }
 
+bool showsPercentages(const vm::DisplayFormat& format) {
+  return std::ranges::any_of(format.sections(), &vm::DisplayFormat::Section::isPercentage);
+}
+
 bool isPlainDate(std::string_view text, VnValueType type) {
   if (type == VnValueType::time) return std::ranges::count(text, ':') >= 2;
   return text.size() > vm::fullYearDigits && text.find_first_not_of("0123456789") == vm::fullYearDigits && text[vm::fullYearDigits] == '-';
@@ -60,11 +65,15 @@ std::optional<DbValue> parseGivenText(std::string_view text, const VnColumn& col
   text = vm::withoutSurroundingSpace(text);
   if (text.empty()) return std::nullopt;
 
-  // A format for percentages must not make a hundredth of a number that the column cannot hold.
+  // A format could make another number of one that the column cannot hold.
   const std::optional<DbValue> plain = parsePlainText(text, type);
   const bool isPlainNumber = isNumericType(type.type) && endsWithDigit(text) && vm::isNumber(vm::UserText(text));
   if (plain || isPlainNumber) return plain;
-  return parseEditedText(text, {.format = formatOf(column, evaluation)}, DbValue(), type);
+
+  // Only a person who sees the percent sign in the cell can leave it out.
+  std::optional<vm::DisplayFormat> format = formatOf(column, evaluation);
+  if (format && showsPercentages(*format) && text.find('%') == text.npos) format.reset();
+  return parseEditedText(text, {.format = std::move(format)}, DbValue(), type);
 }
 
 }  // namespace vn

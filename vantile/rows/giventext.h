@@ -14,7 +14,7 @@ namespace vn {
 //
 // A column of texts takes the text as it is. A plain value is the value itself, whatever the cells show: a number as the user's settings
 // write it, and a date or time as "2025-03-05 08:15:30.25". Anything else is read as if it had been typed into an empty cell of the column,
-// whose format is that of the evaluation's row.
+// whose format is that of the evaluation's row, except that a percentage needs its sign.
 std::optional<DbValue> parseGivenText(std::string_view text, const VnColumn& column, Evaluation& evaluation);
 
 // Returns nullopt if the text is no plain value, or none that the column can hold. This is the quick way for files with many rows.
