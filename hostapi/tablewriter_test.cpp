@@ -70,6 +70,13 @@ TEST(TableWriter, ScriptTakesOnlyOneWholeLiteralAsADate) {
             "INSERT INTO s (t, d) VALUES ('''a''', '2-5-2024')\r\nINSERT INTO s (t, d) VALUES (NULL, '''1''; drop ''x''')\r\n");
 }
 
+// A server rounds a literal with so many digits twice unless it has an exponent.
+TEST(TableWriter, ScriptKeepsAllDigitsOfANumber) {
+  EXPECT_EQ(savedTable(SaveType::sql, {{"n", SaveColumn::number}}, {632 / 7.0, 5e9, 1e-7}, Headings::without, "s"),
+            "INSERT INTO s (n) VALUES (9.028571428571429e+1)\r\nINSERT INTO s (n) VALUES (5000000000)\r\n"
+            "INSERT INTO s (n) VALUES (0.0000001)\r\n");
+}
+
 TEST(TableWriter, WritesWorksheetRecords) {
   const std::string records =
       "\6\0\x08\0\0\0\0\0\0\0\2\0"

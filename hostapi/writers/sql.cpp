@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "hostapi/database/dbnumber.h"
+#include "hostapi/database/sqlnumber.h"
 #include "hostapi/database/sqltext.h"
 #include "hostapi/formats/isodate.h"
 #include "hostapi/text.h"
@@ -113,6 +114,7 @@ class SqlFormat : public TableFormat {
   static constexpr const char* endOfStatement = ")\r\n";
 
   static std::optional<std::string> literalOf(const DbValue& item, const SaveColumn& column) {
+    if (const auto* const number = std::get_if<double>(&item)) return numberLiteral(*number);
     if (numberOf(item)) return numberLiteralOfItem(item);
     if (const auto* const dateTime = std::get_if<VnDateTime>(&item)) return dateTimeLiteral(*dateTime);
 

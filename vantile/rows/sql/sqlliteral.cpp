@@ -1,13 +1,9 @@
 #include "vantile/rows/sql/sqlliteral.h"
 
-#include <algorithm>
-#include <charconv>
 #include <cmath>
-#include <cstddef>
-#include <iterator>
 
+#include "hostapi/database/sqlnumber.h"
 #include "hostapi/database/sqltext.h"
-#include "hostapi/formats/number.h"
 #include "vantile/record/columns.h"
 #include "vantile/rows/textvalue.h"
 
@@ -15,30 +11,12 @@ namespace vn {
 
 namespace {
 
-// Writes a number like "3.0e+10": always with a decimal point, and without a leading zero in the exponent.
-std::string scientificLiteral(double number) {
-  char buffer[32];
-  std::string text(buffer, std::to_chars(buffer, std::end(buffer), number, std::chars_format::scientific).ptr);
-  if (text.find('.') == text.npos) text.insert(text.find('e'), ".0");
-  if (const std::size_t exponentDigits = text.find('e') + 2; text[exponentDigits] == '0') text.erase(exponentDigits, 1);
-  return text;
-}
-
 std::optional<std::string> numberLiteral(double number, VnValueType type) {
-  if (!std::isfinite(number)) return std::nullopt;
-
   // A floating-point number beyond this would be read as an integer that overflows.
   constexpr double maxPlainNumber = 2147483647;
   const bool isIntegerType = type == VnValueType::long_ || type == VnValueType::ulong;
-  if (!isIntegerType && std::abs(number) > maxPlainNumber) return scientificLiteral(number);
-
-  // The server reads a literal without an exponent as a decimal, and rounds it once more when it converts that. Up to this many digits and
-  // places the result is the same, because a double holds no greater power of ten exactly.
-  constexpr std::size_t maxExactDigits = 15;
-  constexpr std::size_t maxExactPlaces = 22;
-  std::string text = vm::formatNumberLiteral(number);
-  const std::size_t places = text.size() - std::min(text.find('.'), text.size());
-  return vm::significantDigits(text).size() <= maxExactDigits && places <= maxExactPlaces ? text : scientificLiteral(number);
+  const bool needsExponent = !isIntegerType && std::isfinite(number) && std::abs(number) > maxPlainNumber;
+  return needsExponent ? vm::scientificLiteral(number) : vm::numberLiteral(number);
 }
 
 std::optional<std::string> decimalLiteral(const Cell& value) {
