@@ -166,7 +166,7 @@ void DisplayFormat::appendDigits(std::string& text, const Section& section, cons
 FormattedValue DisplayFormat::formatDateTime(VnDateTime value) const {
   if (!hasDate(value) && !hasTime(value)) return formatNull();
 
-  // A missing time is shown as midnight, whereas the parts of a missing date are left out.
+  // A missing time is shown as midnight, whereas the parts of a missing date are left out, each with the literal behind it.
   if (!hasTime(value)) {
     value.hour = 0;
     value.minute = 0;
@@ -176,9 +176,11 @@ FormattedValue DisplayFormat::formatDateTime(VnDateTime value) const {
 
   const Section& section = sections_[mainSection];
   FormattedValue result{{}, section.color};
+  bool isLeftOut = false;
   for (const Piece& piece : section.pieces) {
     const bool needsDate = piece.kind == PieceKind::day || piece.kind == PieceKind::month || piece.kind == PieceKind::year;
-    if (hasDate(value) || !needsDate) appendDatePiece(result.text, section, piece, value);
+    isLeftOut = !hasDate(value) && (needsDate || (isLeftOut && piece.kind == PieceKind::literal));
+    if (!isLeftOut) appendDatePiece(result.text, section, piece, value);
   }
   return result;
 }

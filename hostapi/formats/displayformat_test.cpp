@@ -128,6 +128,7 @@ TEST(DateFormat, FollowsTheMask) {
       {"m:ss", early, "5:04", "05:04"},
       {"hh:mm", day, "00:00", "00:00"},
       {"[SHORTDATE] [TIME]", afternoon, "3/5/01 13:05:09", "03/05/2001 13:05:09"},
+      {"[SHORTDATE] [TIME]", early, "06:05:04", "06:05:04"},
       {"[LongDate]", day, "March 5, 2001", "03 05, 2001"},
   };
   for (const auto& [mask, value, text, textForEditing] : cases) {

@@ -36,6 +36,11 @@ std::string resultAndText(VnWindow window, int row, int column, int bufferSize =
 
 std::string outcome(VnResult result, const std::string& text = "") { return std::to_string(int(result)) + " " + text; }
 
+TEST(HostItems, AMomentWithoutADateIsWrittenAsATime) {
+  const WindowFixture fixture("release 8; table(column=(type=datetime name=at dbname='at')) data(10:20:30)");
+  EXPECT_EQ(resultAndText(fixture.window.id(), 1, 1), outcome(VN_OK, "10:20:30:000000"));
+}
+
 TEST(HostItems, AreReadAsTextsAndNumbers) {
   const WindowFixture fixture(twoPeople);
   const VnWindow window = fixture.window.id();

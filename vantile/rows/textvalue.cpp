@@ -139,7 +139,7 @@ std::string rawDateTimeText(const VnDateTime& value, VnValueType type) {
 
   const int hour = vm::hasTime(value) ? value.hour : 0;
   const std::string time = vm::preciseTimeText(hour, value.minute, value.second, value.microseconds);
-  return type == VnValueType::time ? time : vm::isoDateText(value) + " " + time;
+  return type == VnValueType::time || !vm::hasDate(value) ? time : vm::isoDateText(value) + " " + time;
 }
 
 }  // namespace

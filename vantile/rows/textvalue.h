@@ -57,7 +57,7 @@ Decimal roundToPlaces(const Decimal& number, int places);
 // decimal. Returns nullopt if the column cannot hold it.
 std::optional<DbValue> numberValue(double number, VnColumnType type);
 
-// The text of the value without any format, for users. Dates are written year first; a null value is empty.
+// The text of the value without any format, for users. Dates are written year first, and a missing one is left out. A null value is empty.
 std::string rawText(const Cell& value, VnValueType type);
 
 // Returns the decimal with the shortest digits that denote the number, or nullopt if a Decimal cannot hold that many.
