@@ -272,8 +272,8 @@ enum VnMessage {
      Returns VN_DONE or VNE_FAILED. */
   VNM_SETSQLSELECT = 1341,
 
-  /* Reads row lParam from the database again: the updatable and timestamp columns, and those whose "dbname" begins with the update table.
-     A changed key gets its original value back. Returns VN_DONE, or VNE_FAILED, also for a row that the database does not have yet. */
+  /* Reads the updatable and timestamp columns of row lParam from the database again. A changed key gets its original value back. Returns
+     VN_DONE, or VNE_FAILED, also for a row that the database does not have yet. */
   VNM_RESELECTROW = 1342,
 
   /* Returns the VnBorderStyle of column wParam, or VNE_BADCOLUMN. */
