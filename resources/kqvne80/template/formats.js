@@ -88,9 +88,11 @@ function VN_FormatDate(format, value, control)
     var pieces = compiled[0];
     var hasTwelveHours = pieces.some(function (piece) { return piece.letter == "a"; });
     var text = "";
+    var isMissing = false;
     for (var i = 0; i < pieces.length; i++) {
-        // A time without a date leaves the parts of the date out.
-        var isMissing = value instanceof VN_TimeClass && /^[dmy]$$/.test(pieces[i].letter);
+        // A time without a date leaves the parts of the date out, each with the literal behind it.
+        var isOfDate = /^[dmy]$$/.test(pieces[i].letter);
+        isMissing = value instanceof VN_TimeClass && (isOfDate || (isMissing && !pieces[i].letter));
         if (!isMissing) text += VN_datePieceText(pieces[i], value, hasTwelveHours);
     }
     return text;
