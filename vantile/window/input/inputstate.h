@@ -32,7 +32,7 @@ struct KeyboardState {
 
 // The cell under the pointer.
 struct ClickedCell {
-  TrackedRow row{};
+  long row = -1;   // Counted from 1; 0 if the pointer is not on a row, and -1 while no mouse message is being handled
   int column = 0;  // 0 if the pointer is not on a column
 };
 
@@ -44,8 +44,7 @@ struct Press {
 };
 
 struct MouseState {
-  // This is set while a mouse message is being handled.
-  std::optional<ClickedCell> clickedCell{};
+  ClickedCell clickedCell{};
 
   // The click that entered the current cell, until the edit window receives its first click.
   std::optional<platform::PressMoment> firstClick{};

@@ -177,8 +177,8 @@ Param onChar(VnInstance& vantile, Param character, Param) {
   if (character != VK_SPACE) return jumpToMnemonic(vantile, character);
 
   // Without a current column, the space bar counts as a click on the current row.
-  std::optional<ClickedCell>& clickedCell = mouseStateOf(vantile).clickedCell;
-  const std::optional<ClickedCell> outer = std::exchange(clickedCell, ClickedCell{{*viewOf(vantile).displayedRows(), cell.row}});
+  ClickedCell& clickedCell = mouseStateOf(vantile).clickedCell;
+  const ClickedCell outer = std::exchange(clickedCell, {.row = cell.row + 1});
   notify(vantile, clicked, 0, 0, cell.row + 1, ObjectRef{windowOf(vantile)});
   clickedCell = outer;
   return 0;

@@ -58,9 +58,8 @@ CellPosition cellAtPoint(VnInstance& vantile, Point point) { return cellOfHit(va
 template <class Handler>
 auto withClickedCell(VnInstance& vantile, Point point, Handler handler) {
   const HitResult hit = hitTest(vantile, point);
-  std::optional<ClickedCell>& clicked = mouseStateOf(vantile).clickedCell;
-  const TrackedRow row(*viewOf(vantile).displayedRows(), cellOfHit(vantile, hit).row);
-  const std::optional<ClickedCell> outer = std::exchange(clicked, ClickedCell{row, objectReference(vantile, hit.object).column});
+  ClickedCell& clicked = mouseStateOf(vantile).clickedCell;
+  const ClickedCell outer = std::exchange(clicked, {cellOfHit(vantile, hit).row + 1, objectReference(vantile, hit.object).column});
 
   const auto result = handler();
   clicked = outer;
@@ -240,15 +239,9 @@ std::optional<Param> handleLeftPress(VnInstance& vantile, const ClickedSpot& spo
 
 }  // namespace
 
-long clickedRow(VnInstance& vantile) {
-  const std::optional<ClickedCell>& clicked = mouseStateOf(vantile).clickedCell;
-  return clicked ? clicked->row.find(*viewOf(vantile).displayedRows()).value_or(noRow) + 1 : -1;
-}
+long clickedRow(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell.row; }
 
-int clickedColumn(VnInstance& vantile) {
-  const std::optional<ClickedCell>& clicked = mouseStateOf(vantile).clickedCell;
-  return clicked ? clicked->column : 0;
-}
+int clickedColumn(VnInstance& vantile) { return mouseStateOf(vantile).clickedCell.column; }
 
 void announcePress(VnInstance& vantile, Point point) { mouseStateOf(vantile).announcedPress = pressAt(vantile, point); }
 

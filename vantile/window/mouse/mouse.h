@@ -7,8 +7,8 @@
 
 namespace vn {
 
-// Returns the number of the row under the pointer while a mouse message is being handled, and -1 at other times. The result is 0 if the
-// pointer is not on a row, or if that row has gone.
+// Returns the number that the row under the pointer had when the mouse message arrived that is being handled. The result is 0 if the
+// pointer was not on a row, and -1 at other times.
 long clickedRow(VnInstance& vantile);
 
 // Returns the number of the column under the pointer while a mouse message is being handled, or 0.

@@ -385,27 +385,32 @@ TEST(Mouse, ClickMeansTheRowThatWasHitBeforeTheKeyboardMoved) {
   }
 }
 
-TEST(Mouse, RightClickAndClickedRowNameTheRowThatWasHit) {
-  const auto sortDown = [](const WindowFixture& fixture) {
+TEST(Mouse, RightClickNamesTheRowThatWasHit) {
+  WindowFixture fixture(TestTable{{{"a"}}, numbersUpTo(4)}.definition());
+  focusOtherWindow();
+  fixture.owner->once(VNN_SETFOCUS, [&] {
     fixture.send(VNM_SETSORT, 0, param("a D"));
     fixture.send(VNM_SORT);
-  };
-  {
-    WindowFixture fixture(TestTable{{{"a"}}, numbersUpTo(4)}.definition());
-    focusOtherWindow();
-    fixture.owner->once(VNN_SETFOCUS, [&] { sortDown(fixture); });
-    fixture.person.click(fixture.window, {10, 30}, VK_RBUTTON);
-    EXPECT_NE(fixture.owner->log.find("RIGHTBUTTONDOWN (10, 50, 3, a)"), std::string::npos) << fixture.owner->log;
-  }
-  WindowFixture fixture(TestTable{{{"a"}}, numbersUpTo(4)}.definition());
+  });
+  fixture.person.click(fixture.window, {10, 30}, VK_RBUTTON);
+  EXPECT_NE(fixture.owner->log.find("RIGHTBUTTONDOWN (10, 50, 3, a)"), std::string::npos) << fixture.owner->log;
+}
+
+// A handler that reads the rows again can then return to the row that was clicked.
+TEST(Mouse, ClickedRowKeepsItsNumberUntilTheClickHasBeenHandled) {
+  const NumbersDatabase database(4);
+  WindowFixture fixture(NumbersDatabase::asNeededTable().definition());
+  vnSetTrans(fixture.window.id(), database.connection());
+  fixture.send(VNM_RETRIEVE);
+
+  Param clickedRow = 0;
   fixture.owner->once(VNN_CLICKED, [&] {
-    EXPECT_EQ(fixture.send(VNM_GETCLICKEDROW), 2);
-    sortDown(fixture);
-    EXPECT_EQ(fixture.send(VNM_GETCLICKEDROW), 3);
-    fixture.send(VNM_DELETEROW, 0, 3);
-    EXPECT_EQ(fixture.send(VNM_GETCLICKEDROW), 0);
+    fixture.send(VNM_RETRIEVE);
+    clickedRow = fixture.send(VNM_GETCLICKEDROW);
   });
   fixture.person.click(fixture.window, {10, 30});
+  EXPECT_EQ(clickedRow, 2);
+  EXPECT_EQ(fixture.send(VNM_GETCLICKEDROW), -1);
 }
 
 }  // namespace
