@@ -302,6 +302,7 @@ bool parseValue(SyntaxContext& context, const PropertyEntry&, VnGroupBy& by) {
     const int number = parseIntegerValue(context.tokens).value_or(0);
     const VnColumn* const column = columnAt(context.vantile, number);
     if (column) key = AnyAttr(context.attributes.intern(AttrKind::any, columnReferenceText(column->name, number)));
+    if (!column && number) context.explain("the table has no column " + std::to_string(number));
     return column != nullptr;
   });
 }

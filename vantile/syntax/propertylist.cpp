@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <string>
+#include <string_view>
 
 #include "hostapi/quoting.h"
 #include "vantile/syntax/propertyvalues.h"
@@ -42,13 +43,13 @@ class EditStyleParser {
     }
 
     if (property.options.has(PropertyFlag::sharedByStyles)) {
-      if (selected_ && !hasKeyword(*selected_, property.definition->name)) return false;
+      if (selected_ && !hasKeyword(*selected_, property.definition->name)) return refuseOtherStyle(property);
       fallback_ = style;
       return postpone(property);
     }
 
     const Property* const previous = selected_ ? selected_ : overriding_;
-    if (previous && previous != style) return false;
+    if (previous && previous != style) return refuseOtherStyle(property);
     selected_ = style;
     return parseProperty(context_, property, &record_);
   }
@@ -73,6 +74,11 @@ class EditStyleParser {
     const PropertyEntry* property;
     std::string_view text;
   };
+
+  bool refuseOtherStyle(const PropertyEntry& property) {
+    context_.explain(property.name + " belongs to another edit style than the properties before it");
+    return false;
+  }
 
   bool postpone(const PropertyEntry& property) {
     const std::size_t begin = context_.tokens.position();
@@ -103,13 +109,19 @@ class EditStyleParser {
   std::vector<PostponedValue> postponed_;
 };
 
+// Returns the word that begins with the token, such as "-1" or "header[9]".
+std::string wordAt(const SyntaxContext& context, const Token& token) {
+  const std::string_view rest = context.tokens.slice(token.begin, std::string::npos);
+  return std::string(rest.substr(0, rest.find_first_of(" \t\r\n),", token.end - token.begin)));
+}
+
 // Explains why a value was refused whose first token is `value`.
 std::string mistakeIn(const SyntaxContext& context, const PropertyEntry& property, const Token& value) {
   const std::string& name = property.name;
   if (value.kind == TokenKind::unterminatedString) return "the closing quote is missing";
   if (isQuoted(property)) return name + (value.kind == TokenKind::string ? " cannot have this value" : " needs quotes");
-  if (value.kind == TokenKind::openParen) return name + " cannot contain " + std::string(context.tokens.peek().text);
-  if (value.kind != TokenKind::string) return name + " cannot be " + std::string(value.text);
+  if (value.kind == TokenKind::openParen) return name + " cannot contain " + wordAt(context, context.tokens.peek());
+  if (value.kind != TokenKind::string) return name + " cannot be " + wordAt(context, value);
 
   const auto isValid = [&](const std::string& text) {
     Tokenizer tokens(text);
