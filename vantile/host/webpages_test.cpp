@@ -164,19 +164,22 @@ TEST(HtmlPage, HiddenObjectsGiveTheirCellsToOthers) {
   EXPECT_EQ(cells, "Saw Axe cheap ");
 }
 
-TEST(HtmlPage, TheColorBehindTwoTextsHasNoHole) {
+TEST(HtmlPage, ACellHasTheColorOfTheRectangleInWhichItLies) {
   const WindowFixture fixture(R"(release 8; vantile(units=2) header(height=250) detail(height=0) htmltable(generatecss="yes")
     table(column=(type=long name=id dbname="id"))
     rectangle(band=header x="0" y="0" width="1500" height="250" brush.hatch="6" brush.color="255")
-    text(band=header name=left text="Left" x="0" y="0" width="500" height="250" background.mode="1")
+    text(band=header name=left text="Left" x="250" y="0" width="250" height="250" background.mode="1")
+    bitmap(band=header filename="a.gif" x="750" y="0" width="250" height="250")
     text(band=header text="Right" x="1000" y="0" width="500" height="250" background.mode="1")
     text(band=header text="Outside" x="2000" y="0" width="500" height="250" background.mode="1"))");
   const std::string page = fixture.describe("vantile.data.html");
-  const std::regex cells("Left</TH>\r\n    <TD CLASS=\\w+></TD>\r\n.*Right</TH>\r\n    <TD></TD>\r\n.*Outside");
+  const std::regex cells(
+      "<TD CLASS=(\\w+)></TD>\r\n.*Left</TH>\r\n    <TD CLASS=\\1></TD>\r\n    <TH CLASS=\\1 ALIGN=left><IMG.*\r\n.*Right</TH>\r\n    "
+      "<TD></TD>\r\n.*Outside");
   EXPECT_TRUE(std::regex_search(page, cells)) << page;
 }
 
-TEST(HtmlPage, ARectangleBehindPlacedTextsIsColoredAsAWhole) {
+TEST(HtmlPage, ALayoutWithPlacesHasTheFilledRectangles) {
   const WindowFixture fixture(R"(release 8; vantile(units=2) header(height=250) detail(height=250) htmlgen(htmlversion="4.0")
     table(column=(type=long name=id dbname="id")) column(id=1 x="0" y="0" width="500" height="250")
     text(band=header text="Below" x="900" y="0" width="500" height="200" background.mode="1")
@@ -187,7 +190,8 @@ TEST(HtmlPage, ARectangleBehindPlacedTextsIsColoredAsAWhole) {
   const std::string page = fixture.describe("vantile.data.html");
   const std::regex spans(
       "Below</SPAN>\\s*<SPAN CLASS=(\\w+) STYLE=\"position:absolute; left:0.100in; top:0.000in; width:1.500in; "
-      "height:0.250in\"></SPAN>\\s*<SPAN[^>]*>Left</SPAN>\\s*<SPAN[^>]*>Right</SPAN>");
+      "height:0.250in\"></SPAN>\\s*<SPAN CLASS=\\1 STYLE=\"position:absolute; "
+      "left:1.700in[^>]*></SPAN>\\s*<SPAN[^>]*>Left</SPAN>\\s*<SPAN[^>]*>Right</SPAN>");
   std::smatch match;
   ASSERT_TRUE(std::regex_search(page, match, spans)) << page;
   EXPECT_NE(page.find("." + match[1].str() + "{;background-color:#ff0000"), page.npos) << page;

@@ -27,10 +27,6 @@ struct Edge {
 
 bool overlapsVertically(const Rect& a, const Rect& b) { return a.top < b.bottom && b.top < a.bottom; }
 
-bool contains(const Rect& outer, const Rect& inner) {
-  return outer.left <= inner.left && outer.top <= inner.top && outer.right >= inner.right && outer.bottom >= inner.bottom;
-}
-
 // Returns which quarter of `length` a position is in, from 0 to 3.
 int quarterOf(int position, int length) { return position * 4 / length; }
 
@@ -353,6 +349,10 @@ CellGrid fillGrid(std::vector<GridPlace> places, int rowCount, int columnCount) 
 
 }  // namespace
 
+bool contains(const Rect& outer, const Rect& inner) {
+  return outer.left <= inner.left && outer.top <= inner.top && outer.right >= inner.right && outer.bottom >= inner.bottom;
+}
+
 void moveApart(PlacedObjects& objects) { OverlapResolver(objects).resolveAll(); }
 
 std::vector<int> makeTableColumns(std::span<PlacedObjects> bands) {
@@ -386,7 +386,15 @@ CellGrid tableRows(const PlacedObjects& objects, int columnCount) {
   std::vector<GridPlace> places;
   for (const PlacedObject& object : objects)
     places.push_back({&object, indexAt(borders, object.rect.top), indexAt(borders, object.rect.bottom)});
-  return fillGrid(std::move(places), int(borders.size()) - 1, columnCount);
+
+  CellGrid grid = fillGrid(std::move(places), int(borders.size()) - 1, columnCount);
+  for (std::size_t row = 0; row < grid.size(); row++) {
+    for (GridCell& cell : grid[row]) {
+      cell.top = borders[row];
+      cell.bottom = borders[row + std::size_t(cell.rows)];
+    }
+  }
+  return grid;
 }
 
 CellGrid textLines(const PlacedObjects& objects, int columnCount) {

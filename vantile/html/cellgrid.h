@@ -38,6 +38,8 @@ struct PlacedObject {
 // The objects of a band, in the order in which the band paints them.
 using PlacedObjects = std::vector<PlacedObject>;
 
+bool contains(const Rect& outer, const Rect& inner);
+
 // Moves overlapping objects apart, to the right or downwards. An object inside another one stays where it is.
 void moveApart(PlacedObjects& objects);
 
@@ -58,6 +60,10 @@ struct GridCell {
 
   // The cell belongs to an object that begins further left or above.
   bool isCovered = false;
+
+  // The edges in units of the grid. The lines of a text file have none.
+  int top = 0;
+  int bottom = 0;
 };
 
 using CellGrid = std::vector<std::vector<GridCell>>;

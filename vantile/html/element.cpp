@@ -1,7 +1,6 @@
 #include "vantile/html/element.h"
 
 #include <algorithm>
-#include <climits>
 #include <cstdlib>
 #include <iterator>
 #include <string>
@@ -10,6 +9,7 @@
 #include "platform/draw/device.h"
 #include "platform/draw/lengthunits.h"
 #include "vantile/expr/attributes.h"
+#include "vantile/html/placing.h"
 #include "vantile/render/appearance/appearance.h"
 #include "vantile/render/appearance/fittingtext.h"
 #include "vantile/render/texts/celltext.h"
@@ -109,24 +109,25 @@ class Elements::Reader {
 Elements::Elements(const VnInstance& vantile, const Settings& settings, const Scale& scale)
     : vantile_(vantile), settings_(settings), scale_(scale) {}
 
-const Element& Elements::elementOf(const VnObject& object, Evaluation& evaluation, Color bandColor) {
+const Element& Elements::elementOf(const VnObject& object, Evaluation& evaluation, Color colorBehind) {
   const auto [found, isNew] = elements_.try_emplace(&object);
   CachedElement& cached = found->second;
-  if (isNew || cached.variesByRow || cached.bandColor != bandColor) cached = makeElement(object, evaluation, bandColor);
+  if (isNew || cached.variesByRow || cached.colorBehind != colorBehind) cached = makeElement(object, evaluation, colorBehind);
 
   readText(object, evaluation, cached);
   if (const auto* column = cast<VnColumnObject>(&object)) readTabIndex(*column, evaluation, cached);
   return cached.element;
 }
 
-Elements::CachedElement Elements::makeElement(const VnObject& object, Evaluation& evaluation, Color bandColor) const {
-  CachedElement made{.bandColor = bandColor};
+Elements::CachedElement Elements::makeElement(const VnObject& object, Evaluation& evaluation, Color colorBehind) const {
+  CachedElement made{.colorBehind = colorBehind};
   Reader reader(evaluation);
   readPlace(reader, object, made.element);
   if (const auto* textual = dynamic_cast<const VnTextual*>(&object)) {
-    readLook(reader, *textual, made.element, bandColor);
+    readLook(reader, *textual, made.element, colorBehind);
     readLines(reader, *textual, made.element);
   }
+  if (isRectangle(object)) readFilling(reader, static_cast<const VnShape&>(object), made.element);
   if (const auto* column = cast<VnColumnObject>(&object)) made.isTabStop = isTabStop(vantile_, *column);
 
   made.textColor = made.element.look.textColor;
@@ -164,18 +165,16 @@ void Elements::readPlace(Reader& reader, const VnObject& object, Element& elemen
     element.height = scale_.toPixelsY(height);
 }
 
-void Elements::readLook(Reader& reader, const VnTextual& object, Element& element, Color bandColor) const {
+void Elements::readLook(Reader& reader, const VnTextual& object, Element& element, Color colorBehind) const {
   ElementLook& look = element.look;
   readFont(reader, object.font, element);
   look.textColor = resolveColor(reader.integer(object.color));
 
   const int ownColor = reader.integer(object.background.color, transparentColor);
   const bool isOpaque = reader.integer(object.background.mode) != platform::TRANSPARENT && !isTransparentColor(ownColor);
-  const VnShape* const shape = isOpaque ? nullptr : findShapeBehind(reader, object);
-  element.shapeBehind = shape;
-  const int colorBehind = isOpaque ? ownColor : shape ? reader.integer(shape->brush.color) : int(bandColor);
-  look.isTransparent = !isOpaque && isTransparentColor(colorBehind);
-  look.backColor = resolveColor(look.isTransparent ? vantile_.color : colorBehind);
+  const int color = isOpaque ? ownColor : int(colorBehind);
+  look.isTransparent = isTransparentColor(color);
+  look.backColor = resolveColor(look.isTransparent ? vantile_.color : color);
 
   // The browser paints the face of a button that has no color.
   if (object.type == VnObjectType::button && !object.background.color) look.isTransparent = true;
@@ -188,34 +187,13 @@ void Elements::readLook(Reader& reader, const VnTextual& object, Element& elemen
   look.alignment = alignment == alignRight ? ElementLook::right : alignment == alignCenter ? ElementLook::center : ElementLook::left;
 }
 
-// A page has no rectangles, but a text that lies on a filled one may be invisible without its color.
-const VnShape* Elements::findShapeBehind(Reader& reader, const VnObject& object) const {
+// Only a rectangle that is filled has a color.
+void Elements::readFilling(Reader& reader, const VnShape& shape, Element& element) {
   constexpr int solidBrush = 6;
-  const VnShape* found = nullptr;
-  if (!object.band || settings_.styling == Styling::plain) return found;
-
-  const Rect place = readRect(reader, object);
-  for (const auto& other : object.band->objects) {
-    if (other.get() == &object) break;
-    if (other->type != VnObjectType::rectangle && other->type != VnObjectType::roundRectangle) continue;
-
-    const auto& shape = static_cast<const VnShape&>(*other);
-    const Rect area = readRect(reader, shape);
-    const bool contains = area.left <= place.left && area.top <= place.top && area.right >= place.right && area.bottom >= place.bottom;
-    if (!contains) continue;
-    const bool isFilled = reader.integer(shape.brush.hatch) == solidBrush && reader.integer(shape.visible, 1) != 0;
-    if (isFilled) found = &shape;
-  }
-  return found;
-}
-
-// The rectangle of an object in the units of the definition.
-Rect Elements::readRect(Reader& reader, const VnObject& object) {
-  // The sum of two such lengths still fits.
-  constexpr int maxLength = INT_MAX / 2;
-  const auto lengthOf = [&](const auto& attribute) { return std::clamp(reader.integer(attribute), -maxLength, maxLength); };
-  const int left = lengthOf(object.x), top = lengthOf(object.y);
-  return {left, top, left + lengthOf(object.width), top + lengthOf(object.height)};
+  const int color = reader.integer(shape.brush.color);
+  element.look.backColor = resolveColor(color);
+  element.look.isTransparent =
+      reader.integer(shape.brush.hatch) != solidBrush || reader.integer(shape.visible, 1) == 0 || isTransparentColor(color);
 }
 
 void Elements::readFont(Reader& reader, const VnFont& font, Element& element) const {

@@ -76,9 +76,6 @@ struct Element {
 
   // The element has no place of its own, but begins below the one before it. A printed page does not cut it in two.
   bool isInFlow = false;
-
-  // The filled rectangle on which the text lies and whose color it has, or null.
-  const VnObject* shapeBehind = nullptr;
 };
 
 // Returns the style with which a page edits the column on this row.
@@ -90,9 +87,9 @@ class Elements {
   // inch unless the definition is in pixels.
   Elements(const VnInstance& vantile, const Settings& settings, const Scale& scale);
 
-  // Returns the element for the evaluation's row. `bandColor` is the color of the band as the definition gives it; it shows through a
-  // transparent object. The result is valid until the next call for the same object.
-  const Element& elementOf(const VnObject& object, Evaluation& evaluation, Color bandColor);
+  // Returns the element for the evaluation's row. `colorBehind` is the color of the place where the object lies, as the definition gives
+  // it; it shows through a transparent object. The result is valid until the next call for the same object.
+  const Element& elementOf(const VnObject& object, Evaluation& evaluation, Color colorBehind);
 
  private:
   struct CachedElement {
@@ -100,7 +97,7 @@ class Elements {
 
     // Whether some property besides the text has an expression, so that the element must be made anew for each row.
     bool variesByRow = false;
-    Color bandColor = 0;
+    Color colorBehind = 0;
 
     // The text color, unless the display format of the value gives another one.
     Color textColor = 0;
@@ -109,11 +106,10 @@ class Elements {
 
   class Reader;
 
-  CachedElement makeElement(const VnObject& object, Evaluation& evaluation, Color bandColor) const;
+  CachedElement makeElement(const VnObject& object, Evaluation& evaluation, Color colorBehind) const;
   void readPlace(Reader& reader, const VnObject& object, Element& element) const;
-  void readLook(Reader& reader, const VnTextual& object, Element& element, Color bandColor) const;
-  const VnShape* findShapeBehind(Reader& reader, const VnObject& object) const;
-  static Rect readRect(Reader& reader, const VnObject& object);
+  void readLook(Reader& reader, const VnTextual& object, Element& element, Color colorBehind) const;
+  static void readFilling(Reader& reader, const VnShape& shape, Element& element);
   void readFont(Reader& reader, const VnFont& font, Element& element) const;
   void readLines(Reader& reader, const VnTextual& object, Element& element) const;
   void readText(const VnObject& object, Evaluation& evaluation, CachedElement& cached) const;

@@ -140,16 +140,13 @@ TEST(HtmlElement, OnlyEditableItemsHaveATabIndex) {
   }
 }
 
-// A white text on a dark bar would be invisible, because a page has no rectangles.
-TEST(HtmlElement, AFilledRectangleGivesATextItsColor) {
-  const std::string bar =
-      "rectangle(band=detail name=bar x='0' y='0' width='3000' height='300' brush.color='128' visible='0\tif(id = 1, 1, 0)' brush.hatch=";
-  const std::string text = ") text(band=detail name=o text='x' background.mode='1'" + place + ")";
-  const Settings classes{.styling = Styling::classes};
-  ElementFixture filled(bar + "'6'" + text, classes);
+TEST(HtmlElement, OnlyAFilledRectangleHasAColor) {
+  const std::string bar = "rectangle(band=detail name=o" + place + "brush.color='128' visible='0\tif(id = 1, 1, 0)' brush.hatch=";
+  ElementFixture filled(bar + "'6')", {});
   EXPECT_EQ(filled.on(0).look.backColor, 128u);
-  EXPECT_EQ(filled.on(1).look.backColor, white);
-  EXPECT_EQ(ElementFixture(bar + "'7'" + text, classes).on(0).look.backColor, white);
+  EXPECT_FALSE(filled.on(0).look.isTransparent);
+  EXPECT_TRUE(filled.on(1).look.isTransparent);
+  EXPECT_TRUE(ElementFixture(bar + "'7')", {}).on(0).look.isTransparent);
 }
 
 TEST(HtmlElement, TheBandShowsThroughATransparentObject) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <span>
 #include <utility>
 
 #include "platform/draw/constants.h"
@@ -42,17 +41,6 @@ bool isShownAsText(const VnObject& object) {
 }
 
 }  // namespace
-
-// Without the color of the rectangle itself, there would be holes between the texts that lie on it.
-std::optional<Color> LayerLayout::colorBehindTexts(const VnObject& object, Color bandColor) {
-  if (object.type != VnObjectType::rectangle && object.type != VnObjectType::roundRectangle) return std::nullopt;
-
-  for (const auto& other : std::span(object.band->objects).subspan(object.band->positionOf(object) + 1)) {
-    const Element& element = elements_.elementOf(*other, evaluation_, bandColor);
-    if (element.shapeBehind == &object) return element.look.isTransparent ? std::nullopt : std::optional(element.look.backColor);
-  }
-  return std::nullopt;
-}
 
 BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale) {
   if (!hasMovingObjects(band)) return nullptr;
@@ -103,6 +91,7 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
   const bool isLabel = isLabelBand(page_.vantile, band);
   PlacedObjects objects = placeObjects(page_.vantile, band, scale, evaluation_);
   int topOfLabels = 0;
+  const std::vector<Filling> fillings = fillingsOf(band, line, scale);
   if (isLabel) {
     background.height = scale.toPixelsY(long(page_.vantile.label.height) + page_.vantile.label.rowsSpacing);
     std::ranges::stable_sort(objects, {}, [](const PlacedObject& placed) { return placed.labelCorner.y; });
@@ -125,7 +114,8 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
       markup.beginSpan(regionEvents(page_), &background);
     }
 
-    Element element = elements_.elementOf(*placed.object, evaluation_, background.look.backColor);
+    const Filling* const filling = fillingBehind(fillings, &Filling::preciseRect, placed.preciseRect);
+    Element element = elements_.elementOf(*placed.object, evaluation_, filling ? filling->color : background.look.backColor);
     if (moving) {
       const Rect rect = moving->placer.rectOf(*placed.object, moving->appearances.of(*placed.object, evaluation_));
       element.x = rect.left;
@@ -141,9 +131,7 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
     if (element.x) *element.x += placed.labelCorner.x;
     if (element.x && element.width) width_ = std::max(width_, *element.x + *element.width);
     markup.raw("     ");
-    if (const std::optional<Color> color = colorBehindTexts(*placed.object, background.look.backColor)) {
-      element.look.backColor = *color;
-      element.look.isTransparent = false;
+    if (isRectangle(*placed.object) && !element.look.isTransparent) {
       markup.beginSpan({}, &element);
       markup.endSpan();
     }

@@ -24,9 +24,6 @@ class LayerLayout : public PageLayout {
  private:
   bool isForMozilla() const { return page_.settings.browser == Browser::mozilla; }
 
-  // Returns the color of a filled rectangle on which a text lies. All other objects of a page need none.
-  std::optional<Color> colorBehindTexts(const VnObject& object, Color bandColor);
-
   // Cuts the text of a field that does not grow, as a window does. "#" takes the place of a number or a date that is too wide.
   void fitText(const VnObject& object, const Scale& scale, Element& element);
 

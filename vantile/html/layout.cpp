@@ -1,6 +1,9 @@
 #include "vantile/html/layout.h"
 
+#include <algorithm>
+
 #include "vantile/expr/attributes.h"
+#include "vantile/html/placing.h"
 #include "vantile/html/script/rows.h"
 #include "vantile/render/appearance/appearance.h"
 
@@ -41,6 +44,28 @@ Element PageLayout::backgroundOf(const VnBand& band) const {
   element.look.backColor = colorOf(band);
   element.look.isTransparent = band.height == 0 || (element.look.backColor & Color(transparentColor)) != 0;
   return element;
+}
+
+std::vector<Filling> PageLayout::fillingsOf(const VnBand& band, RowRange line, const Scale& scale) {
+  std::vector<Filling> fillings;
+  if (std::ranges::none_of(band.objects, [](const auto& object) { return isRectangle(*object); })) return fillings;
+
+  for (const PlacedObject& placed : placeObjects(page_.vantile, band, scale, evaluation_)) {
+    const long row = line.first + placed.rowInLine;
+    if (row >= line.end || !isRectangle(*placed.object)) continue;
+
+    moveTo(row);
+    const ElementLook& look = elements_.elementOf(*placed.object, evaluation_, transparentColor).look;
+    if (!look.isTransparent) fillings.push_back({placed.rect, placed.preciseRect, look.backColor});
+  }
+  moveTo(line.first);
+  return fillings;
+}
+
+const Filling* fillingBehind(const std::vector<Filling>& fillings, Rect Filling::*member, const Rect& place) {
+  const auto found =
+      std::find_if(fillings.rbegin(), fillings.rend(), [&](const Filling& filling) { return contains(filling.*member, place); });
+  return found == fillings.rend() ? nullptr : &*found;
 }
 
 Scale elementScale(const VnInstance& vantile, const Settings& settings) {

@@ -2,6 +2,7 @@
 // What the layouts of a web page have in common. A layout says what a band becomes: rows of a table, or an element with a position.
 
 #include <string>
+#include <vector>
 
 #include "vantile/expr/evaluation.h"
 #include "vantile/html/element.h"
@@ -9,6 +10,16 @@
 #include "vantile/html/walk.h"
 
 namespace vn::html {
+
+// A filled rectangle. What lies on it has its color.
+struct Filling {
+  Rect rect;
+  Rect preciseRect;
+  Color color;
+};
+
+// Returns the last filling that contains the place, which is compared with this member, or null.
+const Filling* fillingBehind(const std::vector<Filling>& fillings, Rect Filling::*member, const Rect& place);
 
 class PageLayout : public BandWriter {
  public:
@@ -38,6 +49,9 @@ class PageLayout : public BandWriter {
 
   // An element with nothing but the background of a band.
   Element backgroundOf(const VnBand& band) const;
+
+  // Returns the filled rectangles that a band has on a line, in the order in which they are painted, measured in pixels of `scale`.
+  std::vector<Filling> fillingsOf(const VnBand& band, RowRange line, const Scale& scale);
 
   PageWriter& page_;
   Evaluation& evaluation_;

@@ -50,6 +50,8 @@ bool hasCell(const VnObject& object) {
   return object.type == bitmap || object.type == column || object.type == compute || object.type == text || object.type == button;
 }
 
+bool isRectangle(const VnObject& object) { return object.type == VnObjectType::rectangle || object.type == VnObjectType::roundRectangle; }
+
 PlacedObjects placeObjects(const VnInstance& vantile, const VnBand& band, const Scale& scale, Evaluation& evaluation) {
   const Scale precise = preciseScale(vantile);
   PlacedObjects objects;

@@ -15,6 +15,9 @@ PlacedObjects placeObjects(const VnInstance& vantile, const VnBand& band, const 
 // Whether objects of this type have a cell in a table. Lines and shapes do not, nor do graphs and other Vantiles.
 bool hasCell(const VnObject& object);
 
+// Whether the object is a rectangle with straight or round corners.
+bool isRectangle(const VnObject& object);
+
 // A band that is lower than two units has nothing to show.
 constexpr int minimumBandHeight = 2;
 

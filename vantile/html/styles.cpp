@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "hostapi/uniquenumber.h"
+#include "vantile/render/appearance/border.h"
 
 namespace vn::html {
 
@@ -32,8 +33,8 @@ constexpr NamedColor systemColors[] = {
     {0x08000010, "buttonshadow"}, {0x08000012, "buttontext"},     {0x08000014, "buttonhighlight"},
 };
 
-// The border of each border style of a definition.
-constexpr std::string_view borderRules[] = {"none", "groove", "solid", "double", "none none solid", "inset", "outset", "outset", "inset"};
+// The frame of each border style of a definition. It is one pixel wide, and a groove of that width could hardly be seen.
+constexpr std::string_view borderRules[] = {"none", "solid", "solid", "double", "none none solid", "inset", "outset", "outset", "inset"};
 
 void appendFontRules(std::string& out, const std::string& font, Browser browser) {
   const std::size_t blank = font.find(' ');
@@ -56,6 +57,7 @@ void appendTextRules(std::string& out, const ElementLook& look, Browser browser)
   out.append(";TEXT-DECORATION:").append(decorations[look.isUnderlined + 2 * look.isStruckOut]);
   out.append(";TEXT-ALIGN:").append(alignments[look.alignment]);
   if (look.border >= 0 && look.border < std::ssize(borderRules)) out.append(";BORDER-STYLE:").append(borderRules[look.border]);
+  if (look.border > noBorder) out += ";border-width:1px";
 }
 
 }  // namespace
@@ -87,6 +89,9 @@ const std::string& Styles::classAttribute(const ElementLook& look) {
   }
   if (!look.font.empty()) {
     appendTextRules(rules_, look, settings_.browser);
+
+    // The frame is a part of the element's width, and the text keeps a distance from it.
+    if (settings_.styling == Styling::positions && look.border > noBorder) rules_ += ";box-sizing:border-box;padding:0 1px";
   } else if (settings_.isGrid) {
     // The gaps between the objects are empty cells, which need no lines around them.
     rules_ += ";empty-cells:hide";
@@ -154,13 +159,10 @@ std::string Styles::widthRules() const {
     return cell + ":is(INPUT[SIZE],SELECT,TEXTAREA){min-width:100%;box-sizing:border-box}\r\n" + cell + "TEXTAREA{width:100%}\r\n";
   }
 
-  // A number has all the width that it has in a window.
-  const std::string_view numberRule =
-      settings_.browser == Browser::mozilla
-          ? "INPUT[onFocus][TABINDEX=\"-1\"]{box-sizing:content-box;padding-inline:0;border-inline-width:0}\r\n"
-          : "INPUT[SIZE]{box-sizing:content-box;padding-inline:0}\r\n";
-  return ("[CLASS^=\"" + classPrefix() + "\"]>FORM>:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%;box-sizing:border-box}\r\n")
-      .append(numberRule);
+  // A computed number has all the width that it has in a window.
+  return "[CLASS^=\"" + classPrefix() +
+         "\"]>FORM>:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%}\r\n:is(INPUT[SIZE],TEXTAREA){box-sizing:border-box;padding-inline:1px}\r\n"
+         "INPUT[onFocus][TABINDEX=\"-1\"]{box-sizing:content-box;padding-inline:0;border-inline-width:0}\r\n";
 }
 
 // Browsers paint a field white unless it has a color, and on a dark page its text may be white too. As in a window, the page shows through,

@@ -52,7 +52,7 @@ TEST(HtmlStyles, EqualLooksShareAClass) {
             " CLASS=#1 CLASS=#2 CLASS=#1\n"
             "<STYLE TYPE=\"text/css\">\r\n<!--\r\n"
             ".#1{;background-color:silver;COLOR:#ff0000;FONT:10pt \"Arial\", sans-serif;FONT-STYLE:normal;FONT-WEIGHT:bold"
-            ";TEXT-DECORATION:underline line-through;TEXT-ALIGN:right;BORDER-STYLE:inset}\r\n"
+            ";TEXT-DECORATION:underline line-through;TEXT-ALIGN:right;BORDER-STYLE:inset;border-width:1px}\r\n"
             ".#2{}\r\n"
             "-->\r\n</STYLE>\r\n");
 }

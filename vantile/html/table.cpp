@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <optional>
 #include <set>
 #include <span>
 #include <string_view>
@@ -58,10 +59,8 @@ bool hasColoredAreas(const VnInstance& vantile) {
   const auto isColored = [&](const VnBand* band) {
     const int color = band->color.integer(transparentColor);
     const bool hasOwnColor = color != vantile.color && (color & transparentColor) == 0;
-    const auto isRectangle = [](const auto& object) {
-      return object->type == VnObjectType::rectangle || object->type == VnObjectType::roundRectangle;
-    };
-    return hasOwnColor || (band->color && band->color->expression) || std::ranges::any_of(band->objects, isRectangle);
+    return hasOwnColor || (band->color && band->color->expression) ||
+           std::ranges::any_of(band->objects, [](const auto& object) { return isRectangle(*object); });
   };
   return std::ranges::any_of(vantile.bands(), isColored);
 }
@@ -72,6 +71,9 @@ bool isShown(const GridCell& cell, RowRange line) { return cell.object && line.f
 bool isEmptyRow(const std::vector<GridCell>& cells) {
   return std::ranges::none_of(cells, [](const GridCell& cell) { return cell.object || cell.isCovered; });
 }
+
+// An element with nothing but the color of a rectangle.
+Element elementColoredBy(const Filling& filling) { return {.look = {.backColor = filling.color, .isTransparent = false}}; }
 
 std::string_view headingOf(const VnColumn& column) { return column.name.empty() ? vm::lastNamePart(column.dbName) : column.name; }
 
@@ -162,46 +164,38 @@ void TableLayout::writeBand(const VnBand& band, RowRange line, BandUse use) {
   const CellGrid& rows = rowsFor(table, line);
   moveTo(line.first);
   const Element background = backgroundOf(band);
+  BandLine bandLine{line, use, background.look.backColor, fillingsOf(band, line, gridScale(page_.vantile))};
+  if (page_.vantile.units == pixelUnits)
+    for (Filling& filling : bandLine.fillings) filling.rect = roundToGrid(filling.rect);
   const bool isSingleRow = &band == &page_.vantile.detail && line.end - line.first == 1;
   const std::string events = isSingleRow ? rowEvents() : "";
   Markup& markup = page_.markup;
   for (const std::vector<GridCell>& row : rows) {
     markup.beginRow(&background, events);
     markup.newLine();
-    writeCells(table, row, line, background.look.backColor, use);
+    writeCells(table, row, bandLine);
     markup.endRow();
     markup.newLine();
   }
 }
 
-void TableLayout::writeCells(BandTable& table, std::span<const GridCell> cells, RowRange line, Color bandColor, BandUse use) {
+// A cell has the color of the rectangle in which it lies, whether it holds something or not.
+void TableLayout::writeCells(BandTable& table, std::span<const GridCell> cells, const BandLine& line) {
   Markup& markup = page_.markup;
-  const VnObject* shape = nullptr;
-  Element filling{.look = {.isTransparent = false}};
   for (std::size_t column = 0; column < cells.size(); column++) {
     const GridCell& cell = cells[column];
-    if (isShown(cell, line)) {
-      const Element& element = writeCell(table, cell, line, bandColor, use);
-      shape = element.shapeBehind;
-      filling.look.backColor = element.look.backColor;
+    if (isShown(cell, line.rows)) {
+      writeCell(table, cell, line);
     } else if (!cell.isCovered) {
-      // Between two texts on the same rectangle, the color of that rectangle must not have a hole.
-      const bool isOnShape = shape && shapeBehindNext(cells.subspan(column), line, bandColor) == shape;
+      const Rect place{borders_[column], cell.top, borders_[column + std::size_t(cell.columns)], cell.bottom};
+      const Filling* const filling = fillingBehind(line.fillings, &Filling::rect, place);
+      const std::optional<Element> colored = filling ? std::optional(elementColoredBy(*filling)) : std::nullopt;
       markup.raw("    ");
-      markup.beginCell({.columns = cell.columns, .rows = cell.rows}, isOnShape ? &filling : nullptr);
+      markup.beginCell({.columns = cell.columns, .rows = cell.rows}, colored ? &*colored : nullptr);
       markup.endCell();
     }
     markup.newLine();
   }
-}
-
-// The shape on which the first object of the cells lies.
-const VnObject* TableLayout::shapeBehindNext(std::span<const GridCell> cells, RowRange line, Color bandColor) {
-  const auto next = std::ranges::find_if(cells, [&](const GridCell& cell) { return isShown(cell, line); });
-  if (next == cells.end()) return nullptr;
-
-  moveTo(line.first + next->object->rowInLine);
-  return elements_.elementOf(*next->object->object, evaluation_, bandColor).shapeBehind;
 }
 
 void TableLayout::beginCell(CellTag* sharedTag, const CellAttributes& attributes, const Element* element, BandUse use) {
@@ -224,13 +218,14 @@ void TableLayout::beginCell(CellTag* sharedTag, const CellAttributes& attributes
   if (isSharable) *sharedTag = {element->look, std::string(markup.written().substr(start))};
 }
 
-const Element& TableLayout::writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use) {
-  moveTo(line.first + cell.object->rowInLine);
+void TableLayout::writeCell(BandTable& table, const GridCell& cell, const BandLine& line) {
+  moveTo(line.rows.first + cell.object->rowInLine);
   const VnObject& object = *cell.object->object;
-  const Element& element = elements_.elementOf(object, evaluation_, bandColor);
+  const Filling* const filling = fillingBehind(line.fillings, &Filling::preciseRect, cell.object->preciseRect);
+  const Element& element = elements_.elementOf(object, evaluation_, filling ? filling->color : line.bandColor);
 
   // Where rows lie side by side, each cell belongs to a row of its own, which its tag names.
-  const bool hasOwnRow = object.band == &page_.vantile.detail && line.end - line.first > 1;
+  const bool hasOwnRow = object.band == &page_.vantile.detail && line.rows.end - line.rows.first > 1;
   std::string otherAttributes = hasOwnRow ? rowEvents() : "";
   const bool canShareTag = otherAttributes.empty();
 
@@ -238,23 +233,26 @@ const Element& TableLayout::writeCell(BandTable& table, const GridCell& cell, Ro
   if (page_.settings.noWrap) otherAttributes.insert(0, " NOWRAP");
   const CellAttributes attributes{.columns = cell.columns, .rows = cell.rows, .attributes = otherAttributes};
   CellTag* const sharedTag = canShareTag ? &table.tags[std::size_t(cell.object - table.objects.data())] : nullptr;
-  if (object.type == VnObjectType::button) {
-    beginCell(sharedTag, attributes, nullptr, use);
+  const bool isButton = object.type == VnObjectType::button;
+  if (filling && (isButton || element.look.isTransparent)) {
+    const Element colored = elementColoredBy(*filling);
+    beginCell(sharedTag, attributes, &colored, line.use);
+  } else if (isButton) {
+    beginCell(sharedTag, attributes, nullptr, line.use);
   } else if (hasOwnBorder(page_, object, element)) {
     // Only Netscape Navigator draws the control with a border that no class can change. Elsewhere the line of a grid shows where to type.
     Element withoutBorder = element;
     withoutBorder.look.border = page_.settings.browser == Browser::mozilla ? noBorder : -1;
-    beginCell(sharedTag, attributes, &withoutBorder, use);
+    beginCell(sharedTag, attributes, &withoutBorder, line.use);
   } else {
-    beginCell(sharedTag, attributes, &element, use);
+    beginCell(sharedTag, attributes, &element, line.use);
   }
   writeObject(page_, object, element, evaluation_, /*wrapsElements=*/false);
-  if (use == BandUse::once) {
+  if (line.use == BandUse::once) {
     page_.markup.endHeadingCell();
   } else {
     page_.markup.endCell();
   }
-  return element;
 }
 
 void writeDataTable(PageWriter& page) {

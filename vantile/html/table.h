@@ -46,13 +46,20 @@ class TableLayout : public PageLayout {
     std::vector<CellTag> tags;
   };
 
+  // What the cells of a band have in common on a line.
+  struct BandLine {
+    RowRange rows;
+    BandUse use;
+    Color bandColor;
+    std::vector<Filling> fillings;
+  };
+
   void placeAllObjects(ColumnRange columns);
 
   // Returns the rows of cells for a line. Where objects share a cell, those that the line hides give way to the others.
   const CellGrid& rowsFor(BandTable& table, RowRange line);
-  void writeCells(BandTable& table, std::span<const GridCell> cells, RowRange line, Color bandColor, BandUse use);
-  const Element& writeCell(BandTable& table, const GridCell& cell, RowRange line, Color bandColor, BandUse use);
-  const VnObject* shapeBehindNext(std::span<const GridCell> cells, RowRange line, Color bandColor);
+  void writeCells(BandTable& table, std::span<const GridCell> cells, const BandLine& line);
+  void writeCell(BandTable& table, const GridCell& cell, const BandLine& line);
 
   // `sharedTag` is the tag that other rows have written for the same object, or null if the tag belongs to this row only.
   void beginCell(CellTag* sharedTag, const CellAttributes& attributes, const Element* element, BandUse use);

@@ -734,6 +734,28 @@ TEST_F(ClientRuntime, AComputedNumberDoesNotLeaveItsPlace) {
   }
 }
 
+TEST_F(ClientRuntime, FramesAreOnePixelWideAndLieWithinTheirObjects) {
+  const std::string text = "' y='0' width='90' height='18' font.face='Arial' font.height='-9' border='";
+  const std::string definition =
+      "release 8; vantile(units=1 htmlvn=yes) detail(height=20) table(column=(type=char(20) name=a dbname='a')) data('Saw')"
+      "column(id=1 name=shown x='0" +
+      text + "2') column(id=1 name=box checkbox.text='Saw' checkbox.on='Saw' checkbox.off='' x='100" + text +
+      "5') column(id=1 name=typed tabsequence=10 x='200" + text + "2') column(id=1 name=last x='300" + text + "6')";
+  for (const std::string layout : {tableLayout, layerLayout, navigatorLayers}) {
+    const WindowFixture fixture(definition + "htmlgen(" + layout + ")");
+    show(fixture.describe("vantile.data.html"));
+    EXPECT_EQ(valueOf("[...new Set([...document.querySelectorAll('td, span, input[size]')].map(getComputedStyle)"
+                      ".filter(style => style.borderStyle != 'none').map(style => style.borderWidth))]"),
+              "1px")
+        << layout;
+    if (layout == tableLayout) continue;
+    EXPECT_EQ(valueOf("[...document.querySelectorAll('span')].filter(span => getComputedStyle(span).borderStyle != 'none')"
+                      ".map(span => span.offsetLeft + ' ' + span.offsetWidth)"),
+              "0 90,100 90,300 90")
+        << layout;
+  }
+}
+
 TEST_F(ClientRuntime, PagesReferToScriptFiles) {
   const std::string file = testing::TempDir() + "vantile-" + std::to_string(getpid()) + ".js";
   const HtmlJSFileSettings all{1, 1, 1, 1, 1, 1, 1};
