@@ -1310,7 +1310,8 @@ int vnSaveAsAscii(VnWindow window, const char* file, const char* separator, cons
    - VNE_BADARGUMENT: The context is damaged or does not fit the columns, and no change was applied; or the action is unknown, or its sort
      order has anything but the names of up to 20 columns.
    - VNE_BADROW: A changed row, or the one to delete, is gone or cannot be told from others; or another user has saved it since the page was
-     made, in a column that "updatewhere" compares. All other changes were applied.
+     made, in a column that "updatewhere" compares. All other changes were applied. Or the page shows unsaved changes that the Vantile has
+     lost or replaced since; then nothing was applied.
    - VNE_NOTEDITABLE, or VNE_ACTIONREFUSED if the reply to VNN_HTMLACTION was 1.
    - VNE_FAILED: The database has refused the request. */
 int vnSetHTMLAction(VnWindow window, const char* action, const char* context);

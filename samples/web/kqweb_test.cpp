@@ -18,6 +18,7 @@
 #include <iostream>
 #include <iterator>
 #include <optional>
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <thread>
@@ -481,50 +482,58 @@ TEST(WebServer, StoresANewRowAtMostOnceAfterASaveWithoutAnAnswer) {
   }
 }
 
-// A visitor with two tabs adds notes, saves them, and goes back to older pages, while somebody else changes the note that both have,
-// connections to the database are lost, and the server is restarted. No note may be stored twice, and all those that the posted page had
-// must be stored if the next one says so.
-TEST(RandomWebVisits, StoreEachNewRowOnceOrSayThatItIsNotSaved) {
+// A visitor with two tabs adds notes, changes others, saves them and goes back to older pages, while somebody else changes notes too,
+// connections to the database are lost, and the server is restarted. No note may be stored twice. If the visitor reads that everything is
+// saved, the database must have had each text that stood in the fields.
+TEST(RandomWebVisits, SaveWhatStandsInTheFieldsOrSayThatItIsNotSaved) {
   const ShopConnection shop;
   const std::string definition = makeNotes(shop);
   const std::string dropFile = std::string(std::getenv("HOME")) + "/drop";
   const TestListener listener("(local)", {"--drop-once", dropFile});
   std::optional<WebServer> server(std::in_place, definition, &listener);
   constexpr int stepsPerRun = 30;
-  shop.begin("insert notes values ('shared')");
-  shop.commit();
+  const auto execute = [&shop](const std::string& sql) {
+    shop.begin(sql);
+    shop.commit();
+  };
 
   platform::forEachSeed(15, [&](platform::RandomSource& random) {
     std::string log;
     std::filesystem::remove(dropFile);
+    execute("delete notes insert notes values ('first') insert notes values ('second')");
     server->cookie.clear();
     std::deque<NotesTab> tabs;
     for (int tab = 0; tab < 2; tab++) tabs.emplace_back(server);
     int noteCount = 0;
+    const auto newNote = [&](const std::string& author) { return author + " " + std::to_string(++noteCount); };
 
+    std::set<std::string> everStored;
     const auto judge = [&](const Lines& shown, const std::string& outcome) {
       const Lines stored = shop.query("select note from notes");
-      const bool isSaved = outcome.starts_with("Saved.");
+      everStored.insert(stored.begin(), stored.end());
+      const bool isSaved = outcome.starts_with("Saved.") || outcome.starts_with("There are no changes to save.");
       for (const std::string& note : shown) {
-        if (!note.starts_with("note ")) continue;
-        const auto count = std::ranges::count(stored, note);
-        EXPECT_TRUE(count == 1 || (count == 0 && !isSaved)) << note << " is stored " << count << " times" << log;
+        if (!note.starts_with("mine")) continue;
+        EXPECT_LE(std::ranges::count(stored, note), 1) << note << log;
+        EXPECT_TRUE(!isSaved || everStored.contains(note)) << note << " is not saved" << log;
       }
     };
     for (int step = 0; step < stepsPerRun && !testing::Test::HasFailure(); step++) {
       const std::size_t number = random.below(tabs.size());
       NotesTab& tab = tabs[number];
       const auto write = [&](const std::string& text) { log += "\n" + std::to_string(number + 1) + ": " + text; };
-      switch (random.below(9)) {
+      const auto type = [&](const std::string& oldNote) {
+        const std::string note = newNote("mine");
+        if (tab.type(note, oldNote)) write("types " + note + " over '" + oldNote + "'");
+      };
+      switch (random.below(10)) {
         case 0:
         case 1:
           write("New " + tab.post("AppendRow"));
           [[fallthrough]];
-        case 2: {
-          const std::string note = "note " + std::to_string(random.below(1 << 30)) + "." + std::to_string(++noteCount);
-          if (tab.type(note)) write("types " + note);
+        case 2:
+          type("");
           break;
-        }
         case 3:
         case 4: {
           const char* const drop = random.pick(dropsDuringSave);
@@ -546,12 +555,18 @@ TEST(RandomWebVisits, StoreEachNewRowOnceOrSayThatItIsNotSaved) {
           write("goes back");
           break;
         case 7:
-          if (tab.type("mine", "shared")) write("changes the shared note");
-          if (random.oneIn(2)) break;
-          shop.begin("update notes set note = case note when 'shared' then 'theirs' else 'shared' end where id = 1");
-          shop.commit();
-          write("somebody else changes the shared note");
+          if (const Lines notes = tab.notes(); !notes.empty()) type(random.pick(notes));
+          if (random.oneIn(2)) write("Sort " + tab.post("Sort"));
           break;
+        case 8: {
+          const Lines ids = shop.query("select id from notes");
+          const std::string id = ids.size() > 1 ? ids[1 + random.below(ids.size() - 1)] : "0";
+          const std::string note = newNote("theirs");
+          const bool deletes = random.oneIn(4);
+          execute((deletes ? "delete notes" : "update notes set note = '" + note + "'") + " where id = " + id);
+          write(deletes ? "somebody else deletes note " + id : "somebody else writes " + note + " into note " + id);
+          break;
+        }
         default:
           if (!random.oneIn(3)) break;
           std::filesystem::remove(dropFile);  // The program does not start without a connection.

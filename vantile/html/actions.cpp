@@ -158,7 +158,7 @@ int retrieveRows(VnInstance& vantile) {
   const int result = retrieveAgain(vantile);
 
   // The user may go back to a page that still shows the discarded changes, and save it.
-  if (result >= 0) vantile.state.get<IssuedPages>().noteLoss();
+  if (result >= 0) vantile.state.get<IssuedPages>().release(IssuedPages::PendingChanges::lost);
   return result;
 }
 
@@ -196,11 +196,8 @@ int updateRows(VnInstance& vantile) {
   retrieveAgain(vantile);
 
   // The user may go back to an older page and save it again. New rows that the database may have must not come twice.
-  auto& issued = vantile.state.get<IssuedPages>();
-  if (sent.result < 0 && !sent.hasUnknownOutcome)
-    issued.noteLoss();
-  else
-    issued.noteUpdate();
+  using enum IssuedPages::PendingChanges;
+  vantile.state.get<IssuedPages>().release(sent.hasUnknownOutcome ? refused : sent.result < 0 ? lost : settled);
   return sent.result;
 }
 

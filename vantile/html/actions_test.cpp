@@ -436,6 +436,17 @@ TEST_F(WebActions, PageIsRefusedIfOnlyAPartOfItsLostChangesCanComeBack) {
   for (int attempt = 0; attempt < 2; attempt++) EXPECT_EQ(post("Update", page), VNE_BADROW) << attempt;
 }
 
+// Both tabs change the same price.
+TEST_F(WebActions, PageIsRefusedIfAnotherOneHasReplacedItsUnsavedChange) {
+  EXPECT_EQ(post("PageFirst", makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))")), VN_OK);
+  const std::string first = makePage();
+  const std::string second = makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '40')))");
+  EXPECT_EQ(post("PageFirst", second), VN_OK);
+  EXPECT_EQ(post("Update", first), VNE_BADROW);
+  EXPECT_EQ(post("Update", second), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t40.00|5\tAwl\t6.00");
+}
+
 // A server that makes a Vantile for each request gets the page of another one, and the browser can post it again.
 TEST_F(WebActions, NewRowOfAnotherVantileComesOnce) {
   const std::string page = "(stock 0)(7 (InsertRow 2 ((1 0 '8')(2 0 'Nut'))))";

@@ -10,6 +10,7 @@
 #include "vantile/html/context/writecontext.h"
 #include "vantile/html/settings.h"
 #include "vantile/record/columns.h"
+#include "vantile/rows/cells.h"
 #include "vantile/rows/database/rowversion.h"
 #include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/query/query.h"
@@ -104,6 +105,9 @@ class ContextChanges {
   // keep the others from being changed: the user could not know of it, and must not lose the rest of the work.
   int applyPending(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyPendingChange); }
   int applyUsers(const std::vector<RowChange>& changes) { return apply(changes, &ContextChanges::applyChange); }
+
+  // Returns whether an unsaved value, which other pages show, has given way to another one.
+  bool hasReplacedChange() const { return hasReplacedChange_; }
 
   // Returns false if foreign code has given the Vantile other rows.
   bool hasSameRows() const { return viewOf(vantile_).displayedRows() == rows_; }
@@ -217,9 +221,23 @@ class ContextChanges {
       const std::optional<long> index = row.find(*viewOf(vantile_).displayedRows());
       if (!index) return VNE_BADROW;
       if (!columnAt(vantile_, item.column)) return VNE_BADCOLUMN;
+      hasReplacedChange_ |= hasOtherUnsavedValue(*index, item);
       storeItem(vantile_, *index, item.column, item.value);
     }
     return VN_OK;
+  }
+
+  bool hasOtherUnsavedValue(long index, const PostedItem& item) const {
+    const Rows& rows = *viewOf(vantile_).displayedRows();
+    const Row& row = rows.row(index);
+    const Cell& value = row.cells()[item.column];
+    const bool isUnsaved = row.hasFlag(Row::isNew) ? !value.isNull() : rows.isChanged(row, item.column);
+    if (!isUnsaved) return false;
+
+    std::string unsavedText, postedText;
+    appendItem(unsavedText, vantile_, item.column, value);
+    appendItem(postedText, vantile_, item.column, cellOf(item.value));
+    return unsavedText != postedText;
   }
 
   int deleteRow(long row) {
@@ -253,6 +271,7 @@ class ContextChanges {
 
   // The rows that pending changes have inserted, by their numbers on the page.
   std::unordered_map<long, TrackedRow> insertedRows_;
+  bool hasReplacedChange_ = false;
   std::string keyText_;
 };
 
@@ -261,7 +280,7 @@ class ContextChanges {
 AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   auto& issued = vantile.state.get<IssuedPages>();
   const IssuedPages::Page* const page = issued.find(context.generation);
-  if (page && page->pendingChanges == IssuedPages::PendingChanges::incomplete) return {.result = VNE_BADROW};
+  if (page && page->pendingChanges == IssuedPages::PendingChanges::refused) return {.result = VNE_BADROW};
 
   // A Vantile that has made the page itself usually still has the pending changes, or has saved them.
   const bool bringsPendingChanges = !page || page->pendingChanges == IssuedPages::PendingChanges::lost;
@@ -287,6 +306,7 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
     const int result = changes.applyUsers(context.userChanges);
     if (applied.result == VN_OK) applied.result = result;
   }
+  if (changes.hasReplacedChange()) issued.noteReplacement(context.generation);
   if (context.firstRow >= 0) pageStateOf(vantile).firstRow = context.firstRow;
   return applied;
 }

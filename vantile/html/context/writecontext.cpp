@@ -132,18 +132,22 @@ const IssuedPages::Page* IssuedPages::find(std::optional<int> generation) const 
   return page != pages.rend() ? &*page : nullptr;
 }
 
-void IssuedPages::noteLoss() { replace(PendingChanges::held, PendingChanges::lost); }
-void IssuedPages::noteUpdate() { replace(PendingChanges::held, PendingChanges::settled); }
+void IssuedPages::release(PendingChanges outcome) { replace(PendingChanges::held, outcome); }
 
 void IssuedPages::noteReturn(int generation, bool isComplete) {
-  const PendingChanges outcome = isComplete ? PendingChanges::held : PendingChanges::incomplete;
+  const PendingChanges outcome = isComplete ? PendingChanges::held : PendingChanges::refused;
   const auto page = std::ranges::find(pages, generation, &Page::generation);
   if (page == pages.end()) {
     pages.push_back({generation, otherVantile, outcome});
     return;
   }
   page->pendingChanges = outcome;
-  replace(PendingChanges::lost, PendingChanges::incomplete);
+  replace(PendingChanges::lost, PendingChanges::refused);
+}
+
+void IssuedPages::noteReplacement(std::optional<int> generation) {
+  for (Page& page : pages)
+    if (page.pendingChanges == PendingChanges::held && page.generation != generation) page.pendingChanges = PendingChanges::refused;
 }
 
 void IssuedPages::replace(PendingChanges before, PendingChanges after) {

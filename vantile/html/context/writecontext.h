@@ -46,10 +46,10 @@ struct IssuedPages {
 
   // What has become of the changes that were pending when a page was made.
   enum class PendingChanges {
-    held,        // The Vantile still has them.
-    lost,        // The Vantile has given them up, and gets them back when the page is posted.
-    settled,     // They are in the database, or there were none.
-    incomplete,  // The Vantile has got back only some of the lost changes, so nothing of the page may be called saved.
+    held,     // The Vantile still has them.
+    lost,     // The Vantile has given them up, and gets them back when the page is posted.
+    settled,  // They are in the database, or there were none.
+    refused,  // Some may be neither in the Vantile nor in the database, so the page cannot be saved.
   };
 
   struct Page {
@@ -67,13 +67,15 @@ struct IssuedPages {
   // Returns null for a page that is not known here.
   const Page* find(std::optional<int> generation) const;
 
-  // Call one of these when the Vantile has given up all unsaved changes, or has saved them.
-  void noteLoss();
-  void noteUpdate();
+  // Call this when the Vantile has no unsaved changes any more, with what has become of them.
+  void release(PendingChanges outcome);
 
   // Call this when a page has brought its pending changes back. Those of the other pages that have lost some can overlap with them, so
   // they do not come back any more.
   void noteReturn(int generation, bool isComplete);
+
+  // Call this when a page has replaced an unsaved change by another one. The other pages may still show the old one.
+  void noteReplacement(std::optional<int> generation);
 
  private:
   void replace(PendingChanges before, PendingChanges after);
