@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "hostapi/testing/userlocale.h"
+#include "hostapi/text.h"
 #include "platform/controls/controls.h"
 #include "platform/files/testing/fulldisk.h"
 #include "platform/storage/testing/storagetools.h"
