@@ -69,6 +69,9 @@ class Canvas {
   void setClip(const Region& clip);
   const Rect& clipBox() const { return clipBox_; }
 
+  // Whether users can search the texts of the output. They also find the end of a line that the clip hides.
+  virtual bool isSearchable() const { return false; }
+
   virtual void fill(std::span<const Rect> rects, const FillStyle& style) = 0;
   void fillRect(const Rect& rect, const FillStyle& style) { fill({&rect, 1}, style); }
 

@@ -88,14 +88,12 @@ Point topLeftCornerOf(const PlacedText& placed, const FontRecord& font) {
 }
 
 // Returns the part of an upright line between the first and the last character that reach into `clip`. A line can have millions of
-// characters, and a text thousands of lines.
+// characters.
 PlacedText visiblePart(const PlacedText& line, const FontRecord& font, const Rect& clip) {
-  PlacedText part = line;
   const int width = line.advances.empty() ? line.width : advanceOf(line.advances, 0, line.text.size());
-  const bool isAboveOrBelow = line.position.y >= clip.bottom || line.position.y + font.metrics.height <= clip.top;
-  if (isAboveOrBelow) part.text = {};
-  if (isAboveOrBelow || (line.position.x >= clip.left && line.position.x + width <= clip.right)) return part;
+  if (line.position.x >= clip.left && line.position.x + width <= clip.right) return line;
 
+  PlacedText part = line;
   std::size_t begin = line.text.size();
   std::size_t end = 0;
   int x = line.position.x;
@@ -144,8 +142,13 @@ void Dc::Core::drawAlignedText(PlacedText placed, Font font) {
   if (recorder) recorder->text(placed, font);
   if (!prepareCanvas()) return;
 
-  const bool isUpright = font.record_->escapement() == 0;
-  drawGlyphs(isUpright ? visiblePart(placed, *font.record_, canvas->clipBox()) : placed, *font.record_);
+  const FontRecord& record = *font.record_;
+  if (record.escapement() != 0) return drawGlyphs(placed, record);
+
+  // A text can have thousands of lines.
+  const Rect& clip = canvas->clipBox();
+  if (placed.position.y >= clip.bottom || placed.position.y + record.metrics.height <= clip.top) return;
+  drawGlyphs(canvas->isSearchable() ? placed : visiblePart(placed, record, clip), record);
 }
 
 void Dc::Core::drawGlyphs(const PlacedText& placed, const FontRecord& font) {

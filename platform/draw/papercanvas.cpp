@@ -69,6 +69,8 @@ class PaperCanvas : public Canvas {
     cairo_set_font_options(cairo(), makeFontOptions(CAIRO_ANTIALIAS_DEFAULT, CAIRO_HINT_STYLE_NONE).get());
   }
 
+  bool isSearchable() const override { return isPdf(); }
+
   void fill(std::span<const Rect> rects, const FillStyle& style) override {
     useClip(clipBox());
     for (const Rect& rect : rects) {
@@ -110,10 +112,9 @@ class PaperCanvas : public Canvas {
   }
 
   void drawBitmap(const Rect& destination, const Bitmap& bitmap, const Rect& source) override {
-    const bool isPdf = cairo_surface_get_type(cairo_get_target(cairo())) == CAIRO_SURFACE_TYPE_PDF;
-    const std::string_view contentId = isPdf ? contentIdOf(bitmap) : std::string_view();
+    const std::string_view contentId = isPdf() ? contentIdOf(bitmap) : std::string_view();
     const std::optional<Bitmap> grayscale = isMonochrome_ ? std::optional(toGrayscale(bitmap)) : std::nullopt;
-    if (grayscale && isPdf) attachData(grayscale->surface(), CAIRO_MIME_TYPE_UNIQUE_ID, "gray " + std::string(contentId));
+    if (grayscale && isPdf()) attachData(grayscale->surface(), CAIRO_MIME_TYPE_UNIQUE_ID, "gray " + std::string(contentId));
     const Bitmap& image = grayscale ? *grayscale : bitmap;
 
     // Cairo reads the pixels only when the page is finished, but if they change before, it keeps a copy.
@@ -134,7 +135,7 @@ class PaperCanvas : public Canvas {
 
     // A picture that is entirely visible needs no path around it, which in a PDF takes as long as the picture itself.
     const bool isWhole = visiblePart == destination && source == Rect{0, 0, bitmap.size().cx, bitmap.size().cy};
-    if (isPdf && isWhole) return cairo_paint(cairo());
+    if (isPdf() && isWhole) return cairo_paint(cairo());
     addToPath(visiblePart);
     cairo_fill(cairo());
   }
@@ -203,6 +204,8 @@ class PaperCanvas : public Canvas {
   }
 
  private:
+  bool isPdf() const { return cairo_surface_get_type(cairo_get_target(cairo())) == CAIRO_SURFACE_TYPE_PDF; }
+
   // Adds the set bits of a pattern to the path as bars that are as long as possible. A tiling pattern would be shorter, but many PDF
   // viewers show seams between its tiles. `area` is measured in dots of the pattern.
   void addPatternToPath(std::uint64_t pattern, const Rect& area) {

@@ -340,12 +340,12 @@ TEST_F(Letters, ANumberThatIsWiderThanItsFieldIsNotCut) {
   modify("name.multiline=no");
   modify("vantile.detail.text='{\\rtf1\\ansi " + rtfField("name") + "/" + rtfField("debt") + "/" + rtfField("total") + "}'");
   vnSetItemString(letter.id(), 1, nameColumn, "2025 4711");
-  for (const auto& [alignment, visiblePart] : {std::pair("0", "2025"), std::pair("1", "4711")}) {
+  for (const char* const alignment : {"0", "1"}) {
     for (const std::string entry : {"name", "debt", "total"})
       modify(entry + ".width.autosize=no " + entry + ".width=250 " + entry + ".alignment=" + alignment);
     modify("vantile.print.page.range='1'");
     ASSERT_EQ(print(), VN_OK);
-    EXPECT_EQ(std::regex_replace(printed(), std::regex("[ /]*#+[ /]*"), "#"), visiblePart + std::string("##|")) << alignment;
+    EXPECT_EQ(std::regex_replace(printed(), std::regex("[ /]*#+[ /]*"), "#"), "2025 4711##|") << alignment;
   }
 }
 

@@ -15,7 +15,7 @@ struct PrintedWord {
   platform::Rect rect;
 };
 
-// A word that the margins cut ends with the last character of which something is printed.
+// Returns also what lies outside the margins, where it has been cut off.
 std::vector<PrintedWord> wordsOfDocument(const std::string& pdfPath);
 
 // Returns the text of each sheet, with a line feed after each line.
