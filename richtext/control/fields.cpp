@@ -33,12 +33,6 @@ FieldIds Fields::ids() const {
   return ids;
 }
 
-std::vector<std::string> Fields::names() const {
-  std::vector<std::string> names;
-  for (const int id : ids()) names.push_back(nameOf(id));
-  return names;
-}
-
 std::optional<int> Fields::find(std::string_view name) const {
   if (name.empty()) return std::nullopt;
 
@@ -63,6 +57,8 @@ std::string Fields::nameOf(int id) const {
   return name.starts_with('{') && name.ends_with('}') ? name.substr(1, name.size() - 2) : name;
 }
 
+std::string Fields::valueOf(int id) const { return copyFieldText(engine_, id, FieldText::value); }
+
 std::optional<int> Fields::idAtCaret() const {
   const int runType = send(engine_, msg::runType);
   return runType >= firstFieldId ? std::optional(runType) : std::nullopt;
@@ -75,7 +71,7 @@ std::optional<std::string> Fields::atCaret() const {
 
 std::string Fields::value(std::string_view name) const {
   const std::optional<int> id = find(name);
-  return id ? copyFieldText(engine_, *id, FieldText::value) : std::string();
+  return id ? valueOf(*id) : std::string();
 }
 
 bool Fields::setValue(std::string_view name, const std::string& value) const {
@@ -83,10 +79,7 @@ bool Fields::setValue(std::string_view name, const std::string& value) const {
   return id && value.size() <= maxValueLength && send(engine_, msg::setFieldValue, *id, value.c_str());
 }
 
-void Fields::setLook(std::string_view name, int flags, int width) const {
-  const int id = idOf(name);
-  if (!id) return;
-
+void Fields::setLook(int id, int flags, int width) const {
   const FieldIds ids{id};
   for (const Pane pane : {Pane::header, Pane::footer, Pane::body}) {
     const Routed routed(engine_, pane);

@@ -5,7 +5,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "richtext/protocol.h"
 
@@ -17,17 +16,17 @@ class Fields {
 
   explicit Fields(Window engine) : engine_(engine) {}
 
-  // These list the table, which may also hold names that no field in the text has.
+  // Lists the table, which may also hold fields that are not in the text.
   FieldIds ids() const;
-  std::vector<std::string> names() const;
 
   std::optional<int> find(std::string_view name) const;
 
   // Returns the id of a name, and adds the name to the table if it is new. Returns 0 for an empty name or if the engine refuses.
   int idOf(std::string_view name) const;
 
-  // Returns an empty text for an unknown id.
+  // These return an empty text for an unknown id.
   std::string nameOf(int id) const;
+  std::string valueOf(int id) const;
 
   // These return the id and the name of the field at the caret.
   std::optional<int> idAtCaret() const;
@@ -39,8 +38,8 @@ class Fields {
   // Returns false for an unknown name, and for a value of 16000 bytes or more.
   bool setValue(std::string_view name, const std::string& value) const;
 
-  // Gives all fields of this name FieldFlag bits and, with fixedWidth, a width. It reaches all panes, and leaves the route as it is.
-  void setLook(std::string_view name, int flags, int width) const;
+  // Gives all fields with this id FieldFlag bits and, with fixedWidth, a width. It reaches all panes, and leaves the route as it is.
+  void setLook(int id, int flags, int width) const;
 
   // Tells the document which fields rows fill.
   void setRowFields(const FieldNames& names) const;

@@ -160,12 +160,13 @@ void SourceRows::clearUnboundFields() {
 
 std::vector<std::string> SourceRows::unknownFields() const {
   const Fields fields(control_.engine);
-  const auto hasOwnValue = [&](const std::string& name) {
-    const std::string value = fields.value(name);
-    return rtf::pageFieldName(mbcs::upper(name)) || (!value.empty() && value != noValueText);
-  };
-  std::vector<std::string> names = fields.names();
-  std::erase_if(names, [&](const std::string& name) { return columns_.contains(name) || looks_.contains(name) || hasOwnValue(name); });
+  std::vector<std::string> names;
+  for (const int id : fields.ids()) {
+    const std::string name = fields.nameOf(id);
+    const std::string value = fields.valueOf(id);
+    const bool hasOwnValue = rtf::pageFieldName(mbcs::upper(name)) || (!value.empty() && value != noValueText);
+    if (!columns_.contains(name) && !looks_.contains(name) && !hasOwnValue) names.push_back(name);
+  }
   return names;
 }
 
@@ -233,8 +234,8 @@ void SourceRows::applyLook(const RtcEntryInfo& entry) {
 
   looks_[name] = look;
   const Fields fields(control_.engine);
-  fields.setLook(name, look.flags, look.width);
-  ids_[name] = fields.idOf(name);
+  if (!ids_.contains(name)) ids_[name] = fields.idOf(name);
+  if (const int id = ids_[name]) fields.setLook(id, look.flags, look.width);
 }
 
 // Returns the display formats.
