@@ -24,7 +24,8 @@ bool deletesToClipboard(const Editor& editor) {
 
 // A selection that cannot be deleted as a whole leaves the clipboard as it is.
 void removeSelection(Engine& engine, bool toClipboard) {
-  toClipboard&& canDeleteSelection(engine.editor) ? cutToClipboard(engine) : beepIfRefused(deleteSelection(engine.editor));
+  if (toClipboard && canDeleteSelection(engine.editor)) return cutToClipboard(engine);
+  beepIfRefused(deleteSelection(engine.editor));
 }
 
 void typeOverSelection(Engine& engine, std::string_view character) {

@@ -22,8 +22,7 @@ class FieldImport {
 
   void noteProgramVersion(int version) { isOfThisEngine_ = version >= firstEngineVersion; }
 
-  // A field within another one always becomes text, and so does the outer one. But where rows fill fields, one within a result is a field
-  // of its own.
+  // A field within another one becomes text, and so does the outer one. Where rows fill fields, one within a result is a field of its own.
   void begin(SectionImport& section);
   void end(SectionImport& section);
 
@@ -83,7 +82,7 @@ class FieldImport {
     // The result is left out, because another program has made it from a row of its own.
     bool isOfOtherRow = false;
 
-    // The first text of the result, or else that of the instruction, is hidden.
+    // Nothing of the result is visible, or of the instruction if there is no result.
     bool isHidden = false;
   };
 
