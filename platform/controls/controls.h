@@ -98,12 +98,14 @@ constexpr int BST_CHECKED = 1;
 constexpr int BST_INDETERMINATE = 2;
 constexpr int BN_CLICKED = 0;
 
-// The types of static control, in the SS_TYPEMASK bits of the style. SS_NOPREFIX shows "&" instead of underlining the next character.
+// The types of static control, in the SS_TYPEMASK bits of the style. With SS_LEFTNOWORDWRAP a long text is cut off instead of being broken
+// into lines, and WS_EX_RIGHT aligns it to the right. SS_NOPREFIX shows "&" instead of underlining the next character.
 constexpr unsigned SS_LEFT = 0;
 constexpr unsigned SS_CENTER = 1;
 constexpr unsigned SS_RIGHT = 2;
 constexpr unsigned SS_BLACKRECT = 4;
 constexpr unsigned SS_BLACKFRAME = 7;
+constexpr unsigned SS_LEFTNOWORDWRAP = 0xC;
 constexpr unsigned SS_TYPEMASK = 0x1F;
 constexpr unsigned SS_NOPREFIX = 0x80;
 

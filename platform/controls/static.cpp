@@ -35,18 +35,19 @@ class Static : public Control {
         dc.selectObject(nullBrush);
         return dc.rectangle(window.getClientRect());
       case SS_CENTER:
-        return paintText(dc, DT_CENTER);
+        return paintText(dc, DT_CENTER | DT_WORDBREAK);
       case SS_RIGHT:
-        return paintText(dc, DT_RIGHT);
+        return paintText(dc, DT_RIGHT | DT_WORDBREAK);
+      case SS_LEFTNOWORDWRAP:
+        return paintText(dc, window.getWindowLong(GWL_EXSTYLE) & WS_EX_RIGHT ? DT_RIGHT : DT_LEFT);
       default:
-        return paintText(dc, DT_LEFT);
+        return paintText(dc, DT_LEFT | DT_WORDBREAK);
     }
   }
 
-  void paintText(Dc& dc, unsigned alignment) const {
+  void paintText(Dc& dc, unsigned format) const {
     prepareText(dc, WM_CTLCOLORSTATIC);
-    const unsigned format = alignment | DT_WORDBREAK | (style() & SS_NOPREFIX ? DT_NOPREFIX : 0);
-    dc.drawText(window.getWindowText(), textFrame(), format);
+    dc.drawText(window.getWindowText(), textFrame(), format | (style() & SS_NOPREFIX ? DT_NOPREFIX : 0));
   }
 };
 

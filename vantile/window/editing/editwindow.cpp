@@ -106,7 +106,7 @@ EditWindowSpec editWindowSpecOf(VnInstance& vantile, const CellPosition& cell) {
       spec.style |= ES_READONLY;
     }
   } else if (list.isDropDown && !list.allowEdit) {
-    spec = {.className = "static", .style = SS_NOPREFIX | (alignment ? SS_RIGHT : SS_LEFT)};
+    spec = {.className = "static", .style = SS_NOPREFIX | SS_LEFTNOWORDWRAP};
   } else if (list.autoHScroll) {
     spec.style |= ES_AUTOHSCROLL;
   }

@@ -322,11 +322,20 @@ TEST(EditWindow, LeavesHeaderAndFooterFreeAndItsTextWhereItWasPainted) {
   }
 }
 
-// Beside the arrow of a list every text begins at the left, however the column is aligned.
+// Beside the arrow of a list every text begins at the left, however the column is aligned, and is cut off at the right.
 TEST(EditWindow, ListShowsItsTextWhereItWasPainted) {
-  for (const std::string style : {"ddlb.useasborder=yes", "ddlb.useasborder=yes ddlb.allowedit=yes"}) {
+  const struct {
+    std::string style;
+    std::string text;
+  } cases[] = {
+      {"ddlb.useasborder=yes", "Ant"},
+      {"ddlb.useasborder=yes", "A customer with a long name"},
+      {"ddlb.useasborder=yes righttoleft=1", "A customer with a long name"},
+      {"ddlb.useasborder=yes ddlb.allowedit=yes", "Ant"},
+  };
+  for (const auto& [style, text] : cases) {
     for (const char* const alignment : {"0", "1", "2"}) {
-      const TestTable table{{{"a", "long", style + " width='120' alignment='" + alignment + "'", "values='Ant~t1/Bee~t2'"}}, "1"};
+      const TestTable table{{{"a", "long", style + " width='120' alignment='" + alignment + "'", "values='" + text + "~t1/Bee~t2'"}}, "1"};
       WindowFixture fixture(table.definition());
       focusOtherWindow();
       fixture.settle();
@@ -336,7 +345,7 @@ TEST(EditWindow, ListShowsItsTextWhereItWasPainted) {
       fixture.window.setFocus();
       fixture.person.press(VK_F4);
       fixture.person.press(VK_END);
-      EXPECT_TRUE(haveSamePixelsIn(fixture.rectOf(fixture.editWindow()), painted, fixture.window.picture())) << style << alignment;
+      EXPECT_TRUE(haveSamePixelsIn(fixture.rectOf(fixture.editWindow()), painted, fixture.window.picture())) << style << text << alignment;
     }
   }
 }
