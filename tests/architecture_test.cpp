@@ -10,23 +10,17 @@
 
 namespace {
 
-struct Module {
+// A layer, a module or a floor.
+struct Folder {
   std::string name;
 
-  // Its subfolders, the lowest first, if they are listed.
-  std::vector<std::string> floors{};
-};
-
-struct Layer {
-  std::string name;
-
-  // Its subfolders, the lowest first.
-  std::vector<Module> modules{};
+  // Those that ARCHITECTURE.md lists, the lowest first.
+  std::vector<Folder> subfolders{};
 };
 
 // Reads the section "Layers" of ARCHITECTURE.md, where layers are indented by four spaces, their modules by six, and the floors of a module
 // by eight.
-std::vector<Layer> readLayers() {
+std::vector<Folder> readLayers() {
   std::ifstream page("ARCHITECTURE.md");
   std::string line;
   while (std::getline(page, line) && line != "## Layers") continue;
@@ -34,17 +28,22 @@ std::vector<Layer> readLayers() {
   const std::regex layerLine("^    (\\w+)/");
   const std::regex moduleLine("^      (\\w+)/");
   const std::regex floorLine("^        (\\w+)/");
-  std::vector<Layer> layers;
+  std::vector<Folder> layers;
   while (std::getline(page, line) && !line.starts_with("## ")) {
     std::smatch match;
     if (std::regex_search(line, match, layerLine)) layers.push_back({match[1]});
-    if (std::regex_search(line, match, moduleLine)) layers.back().modules.push_back({match[1]});
-    if (std::regex_search(line, match, floorLine)) layers.back().modules.back().floors.push_back(match[1]);
+    if (std::regex_search(line, match, moduleLine)) layers.back().subfolders.push_back({match[1]});
+    if (std::regex_search(line, match, floorLine)) layers.back().subfolders.back().subfolders.push_back({match[1]});
   }
   return layers;
 }
 
 constexpr int notListed = -1;
+
+int indexOf(const std::string& name, const std::vector<Folder>& folders) {
+  const auto found = std::ranges::find(folders, name, &Folder::name);
+  return found == folders.end() ? notListed : int(found - folders.begin());
+}
 
 // The indexes of a file's layer, module and floor in the list.
 struct Position {
@@ -53,17 +52,15 @@ struct Position {
   int floor = notListed;
 };
 
-Position positionOf(const std::vector<Layer>& layers, const std::filesystem::path& file) {
-  const std::vector<std::string> folders(file.begin(), file.end());
-  const auto layer = std::ranges::find(layers, folders[0], &Layer::name);
-  if (layer == layers.end()) return {};
+Position positionOf(const std::vector<Folder>& layers, const std::filesystem::path& file) {
+  const std::vector<std::string> names(file.begin(), file.end());
+  Position position{indexOf(names[0], layers)};
+  if (position.layer == notListed) return position;
 
-  const auto module = std::ranges::find(layer->modules, folders[1], &Module::name);
-  if (module == layer->modules.end()) return {int(layer - layers.begin())};
-
-  const auto floor = std::ranges::find(module->floors, folders[2]);
-  return {int(layer - layers.begin()), int(module - layer->modules.begin()),
-          floor == module->floors.end() ? notListed : int(floor - module->floors.begin())};
+  const std::vector<Folder>& modules = layers[position.layer].subfolders;
+  position.module = indexOf(names[1], modules);
+  if (position.module != notListed) position.floor = indexOf(names[2], modules[position.module].subfolders);
+  return position;
 }
 
 // Tests and what supports them may use their whole module.
@@ -84,7 +81,7 @@ std::vector<std::filesystem::path> includesOf(const std::filesystem::path& file)
   return headers;
 }
 
-std::vector<std::filesystem::path> sourcesOf(const Layer& layer) {
+std::vector<std::filesystem::path> sourcesOf(const Folder& layer) {
   std::vector<std::filesystem::path> sources;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(layer.name)) {
     if (entry.path().extension() == ".h" || entry.path().extension() == ".cpp") sources.push_back(entry.path());
@@ -92,14 +89,26 @@ std::vector<std::filesystem::path> sourcesOf(const Layer& layer) {
   return sources;
 }
 
+// Fails for each folder that is not listed although others beside it are.
+void checkSubfolders(const std::filesystem::path& path, const Folder& folder) {
+  if (folder.subfolders.empty()) return;
+
+  for (const auto& entry : std::filesystem::directory_iterator(path)) {
+    const std::string name = entry.path().filename();
+    if (!entry.is_directory() || name == "testing") continue;
+    EXPECT_NE(indexOf(name, folder.subfolders), notListed) << "ARCHITECTURE.md does not say where " << entry.path() << " belongs.";
+  }
+  for (const Folder& subfolder : folder.subfolders) checkSubfolders(path / subfolder.name, subfolder);
+}
+
 }  // namespace
 
 TEST(Architecture, NoFileIncludesAHigherLayerModuleOrFloor) {
-  const std::vector<Layer> layers = readLayers();
+  const std::vector<Folder> layers = readLayers();
   ASSERT_GT(layers.size(), 8u) << "The list of layers in ARCHITECTURE.md cannot be read.";
 
   int includeCount = 0;
-  for (const Layer& layer : layers) {
+  for (const Folder& layer : layers) {
     for (const auto& file : sourcesOf(layer)) {
       const Position own = positionOf(layers, file);
       for (const auto& header : includesOf(file)) {
@@ -116,4 +125,8 @@ TEST(Architecture, NoFileIncludesAHigherLayerModuleOrFloor) {
     }
   }
   EXPECT_GT(includeCount, 0);
+}
+
+TEST(Architecture, ListsAllFoldersBesideListedOnes) {
+  for (const Folder& layer : readLayers()) checkSubfolders(layer.name, layer);
 }
