@@ -32,9 +32,6 @@ inline Both fromPrinterX(const PageSetup& page, int pixels) { return {page.print
 
 // ---- Characters
 
-// What a blank is shown as while Options::showsSpaces is on: the middle dot.
-inline constexpr char visibleSpace = '\xB7';
-
 inline const platform::Font& fontOn(Medium medium, const FontEntry& font) { return medium == onScreen ? font.screen : font.printer; }
 
 // Returns the metrics from which the heights of lines are computed.
@@ -58,8 +55,8 @@ inline constexpr int unlimitedWidth = std::numeric_limits<int>::max();
 std::vector<std::string_view> linesOfField(const Document& document, const Options& options, const ParagraphFormat& format, const Run& run,
                                            Medium medium);
 
-// The last line of a field that was wrapped because its paragraph has no room for the whole text. What follows the field stands behind it,
-// `drop` below the baseline of the first line.
+// The last line of a field that was wrapped because its paragraph is too narrow for the whole text. What follows the field stands behind
+// it, `drop` below the baseline of the first line.
 struct LastFieldLine {
   Both width{};
   Both drop{};

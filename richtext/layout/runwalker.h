@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "mbcs/mbcs.h"
-#include "richtext/layout/measure.h"
+#include "richtext/model/document.h"
 
 namespace richtext {
 

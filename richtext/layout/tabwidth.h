@@ -1,6 +1,7 @@
 #pragma once
 // The width of a tab, which depends on where the tab stands, on its stop, and for some stops on the text behind it.
 
+#include "richtext/layout/measure.h"
 #include "richtext/layout/runwalker.h"
 
 namespace richtext {

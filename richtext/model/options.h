@@ -12,6 +12,9 @@ namespace richtext {
 // The currency sign.
 inline constexpr char standardMarkCharacter = '\xA4';
 
+// What a blank is shown as while Options::showsSpaces is on: the middle dot.
+inline constexpr char visibleSpace = '\xB7';
+
 struct Options {
   // ---- Editing
 

@@ -6,8 +6,9 @@
 #include <string_view>
 #include <vector>
 
+#include "hostapi/database/transaction.h"
 #include "vantile/generate/field.h"
-#include "vantile/generate/generate.h"
+#include "vantile/generate/request.h"
 
 namespace vn::generator {
 

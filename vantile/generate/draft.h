@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "vantile/generate/field.h"
-#include "vantile/generate/generate.h"
+#include "vantile/generate/request.h"
 
 namespace vn::generator {
 

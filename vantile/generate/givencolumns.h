@@ -2,7 +2,7 @@
 // Makes the fields of a description that the caller has supplied.
 
 #include "vantile/generate/field.h"
-#include "vantile/generate/generate.h"
+#include "vantile/generate/request.h"
 
 namespace vn::generator {
 
