@@ -2,9 +2,9 @@
 // What a control window handles: its messages, its commands, and the notifications of its engine. Each module declares tables of its own,
 // as constants in its source:
 //
-//   const MessageTable findMessages{on(RTCM_FIND, [](Control& control) { showFindDialog(control); })};
-//   const CommandTable rulerCommands{on(rulerId, [](Control& control, int code) { ... })};
-//   const ListenerTable barListeners{{Notification::alignmentChanged, showAlignment}};
+//   const MessageTable printMessages{on(RTCM_PRINT, printControl), on(VNM_PRINT, printVantile)};
+//   const CommandTable barCommands{on(iconBarId, onIconBar), on(rulerId, onRuler), on(tabBarId, onTabBar)};
+//   const ListenerTable textListeners{{Notification::scrolledY, recomputeFields}};
 
 #include <array>
 #include <cstddef>

@@ -50,7 +50,8 @@ struct ShownItem {
 // is read in the user's notation. Returns nullopt if it is no value of the type.
 std::optional<DbValue> parseEditedText(std::string_view text, const ShownItem& shown, const DbValue& oldValue, VnColumnType type);
 
-// Rounds a decimal to the places of its column. A number that has no room for all their zeros keeps its own places, as in retrieved rows.
+// Rounds a decimal to the places of its column. A number that would then have too many digits keeps its own places, as in retrieved
+// rows.
 Decimal roundToPlaces(const Decimal& number, int places);
 
 // Returns the number as a value of a numeric column: without its fraction for long and ulong, and rounded to the column's places for

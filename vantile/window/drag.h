@@ -40,7 +40,7 @@ class Drag {
   // A press of the button deselects the selected cells, unless it begins a drag for which this returns true.
   virtual bool keepsSelectedCells() const { return false; }
 
-  // The edit window would cover the feedback, so it is out of sight during a drag.
+  // The edit window would cover the feedback, so it is hidden during a drag.
   virtual bool hidesEditWindow() const { return true; }
 };
 

@@ -12,7 +12,7 @@ namespace richtext::control {
 std::shared_ptr<Audience> makeOwnerAudience(Control& control);
 
 // Goes to the field of a column because the owner asks for it. If the user is in the middle of a text, the rest is meant for that field
-// only if a key or a click of his is being answered.
+// only if a key or a click of his is being handled.
 void takeUserToField(Control& control, int column, const std::string& name);
 
 // Closes the edit of a field, if one is open, without storing its text in the row.

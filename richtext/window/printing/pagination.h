@@ -11,7 +11,7 @@ namespace richtext {
 // Forgets the heights of the header and the footer, as a new document requires.
 void resetPagination(Engine& engine);
 
-// Takes the room that this header and footer need off the pages that are found from now on.
+// Makes the pages that are found from now on shorter by what this header and footer take.
 void reserveRoomForPanes(Engine& engine, Panes panes);
 
 // Paginates the rest of the document, if anything has changed since the last pagination or that has not reached the end.

@@ -14,7 +14,7 @@ namespace vn {
 // writes 5 as "5%", and so does not count if the cell shows a format that writes 0.05 like that.
 bool isUsableMask(std::string_view mask, std::string_view format, const VnColumnObject& column, VnValueType type);
 
-// Returns whether the column has a usable mask on the evaluation's row, or choices in place of one.
+// Returns whether the column has a usable mask on the evaluation's row, or a code table whose entries replace the mask.
 bool canUseMask(const VnColumnObject& column, Evaluation& evaluation);
 
 }  // namespace vn

@@ -8,8 +8,8 @@
 
 namespace vn {
 
-// Returns the names of the columns that hold such changes. What the database computes by itself in a new row is none. A lent connection is
-// asked for that, so this may throw VantileGone.
+// Returns the names of the columns that hold such changes. Values of a new row that the database computes by itself do not count. A query
+// on a lent connection finds these, so this may throw VantileGone.
 std::vector<std::string> unsavedColumns(VnInstance& vantile);
 
 }  // namespace vn

@@ -42,7 +42,7 @@ bool mayUserChangeCell(VnInstance& vantile, CellInput input);
 void confirmCurrentCell(VnInstance& vantile);
 
 // The owner has chosen the current cell for the user. If he is in the middle of a text, the rest is meant for that cell only if a key or a
-// click of his is being answered.
+// click of his is being handled.
 void confirmCellOfOwner(VnInstance& vantile);
 
 // The user has clicked a row that may be gone.

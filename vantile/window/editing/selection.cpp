@@ -35,7 +35,7 @@ long nextSelectedRow(VnInstance& vantile, long start) {
 
 void selectCells(VnInstance& vantile, CellSelection selection) {
   vantile.state.get<CellSelection>() = std::move(selection);
-  cutSelectedCellsToRows(vantile);
+  limitSelectedCellsToRows(vantile);
   refresh(vantile, Effects::paint);
 }
 

@@ -12,8 +12,8 @@ namespace vn {
 // Returns the names of the input fields that show rows, with a null behind the last. They point into the definition.
 std::vector<const char*> rowFieldsOf(const VnInstance& vantile);
 
-// Returns the file with whose text the control starts, or an empty string. It is looked for where pictures are. If it is missing, this is
-// the name that the definition gives it.
+// Returns the name of the file whose text the control shows first, or an empty string. The file is searched for like a picture. If it is
+// not found, the result is the name in the definition.
 std::string initialFileOf(const VnInstance& vantile);
 
 // Returns the settings with which the control starts, without the initial file. The texts point into the definition. `style` is a

@@ -42,7 +42,7 @@ void updateParent(VnInstance& vantile) {
 
 // The viewport comes first because the editor may notify the owner, who then finds the right rows in view.
 void onRowsChanged(VnInstance& vantile, const RowsChange& change) {
-  cutSelectedCellsToRows(vantile);
+  limitSelectedCellsToRows(vantile);
   updateViewportForRows(vantile, change);
   if (needsLookups(vantile, change)) prepareLookups(vantile);
 

@@ -26,7 +26,7 @@ void copySelectedCells(VnInstance& vantile) {
   selection.isSingleCell() ? platform::setClipboardData({{platform::CF_TEXT, text}}) : platform::setClipboardRows(text);
 }
 
-void cutSelectedCellsToRows(VnInstance& vantile) { vantile.state.get<CellSelection>().normalize(viewOf(vantile).rowCount()); }
+void limitSelectedCellsToRows(VnInstance& vantile) { vantile.state.get<CellSelection>().normalize(viewOf(vantile).rowCount()); }
 
 bool allowsSelectingCells(const VnInstance& vantile) {
   return vantile.selectedMouse && !(windowStyleOf(vantile) & (VNS_SELECTCURRENTROW | VNS_DROPDOWNCHILD | VNS_NOACTIVATE));
