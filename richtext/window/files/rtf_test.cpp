@@ -292,6 +292,7 @@ TEST_F(Rtf, LettersOfOtherScriptsSurviveOpeningAndSaving) {
       {"238", R"(\'a3\u243\'f3d\'9f \caps \'b3\'bf)", "Łódź ŁŻ"},
       {"204", R"(\'cc\u1080?\'f0 \caps \'ff)", "Мир Я"},
       {"161", R"({\footnote \'e1\'f2})", " [ας]"},
+      {"204", R"(\f0 a{\footnote b \f1 \'cc\'e8\'f0 {\f0 c} {\field{\*\fldinst HYPERLINK x}{\fldrslt \'cc}}})", "a [b Мир c М]"},
       {"162", R"({\field{\*\fldinst HYPERLINK x}{\fldrslt \'fe\'f0}})", "şğ"},
 
       // The value of a field has no font for another script, so it becomes text if the code page lacks a letter.

@@ -146,6 +146,7 @@ TEST(RtfReader, ReportsTablesInformationAndGroups) {
       {R"(a{\super\chftn}{\*\footnote\chftn\~\pard\b b {\field{\*\fldinst x}{\fldrslt c}}\par d\par}e{\footnote}f)",
        "<a> 97 98 < [b > 70 97 76 <x> 77(2) 98 78 <c> 79(2) 71 < d]> <e> <f>"},
       {R"(a{\footnote\qc b\tab{\v c}{\footnote d}\par}e)", "<a> < [b d]> <e>"},
+      {R"(a{\footnote{\super\chftn}{\f1  }{\f2  b }c\f1}d)", "<a> < [b >(0,2,0,0,0,0) <c]> <d>"},
       {R"(\paperw40000\paperh2\margl-3\margr4\margt5\margb6\pgnstart7\landscape\footery8\headery9\deftab10)",
        "39(40000) 40(2) 41(-3) 42(4) 43(5) 44(6) 45(7) 46(0) 47(8) 48(9) 49(10)"},
       {R"(\qr\qc\qj\sl-240\tqr\tqc\tqdec\tx5\line\page\lang1\absw6\pagebb\sect)", "53 54 55 58(-240) 59 60 61 62(5) 82 84 88 99(6) 104 69"},

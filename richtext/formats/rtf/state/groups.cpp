@@ -27,7 +27,7 @@ void reportGraphic(ReaderState& reader, const std::optional<Event>& report) {
   if (report) reader.report(*report);
 }
 
-// Reports what the footnote has said since its last field.
+// Reports what the footnote has said since its last field or change of font.
 void reportFootnote(ReaderState& reader, bool isAtEnd) {
   auto& [format, text, hasBegun] = reader.footnote;
   if (!hasBegun) text.erase(0, text.find_first_not_of(' '));
@@ -38,6 +38,17 @@ void reportFootnote(ReaderState& reader, bool isAtEnd) {
   if (isAtEnd) text += ']';
   if (!text.empty()) reader.reportText(text, format);
   text.clear();
+}
+
+void addToFootnote(ReaderState& reader, std::string_view text) {
+  const CharState& chars = reader.group.chars;
+  if (reader.group.isDeleted || (chars.flags & hiddenFlag)) return;
+
+  Footnote& footnote = reader.footnote;
+  const bool hasLetters = footnote.text.find_first_not_of(' ') != std::string::npos;
+  if (hasLetters && footnote.format.font != chars.font) reportFootnote(reader, /*isAtEnd=*/false);
+  footnote.format.font = chars.font;
+  footnote.text += text;
 }
 
 // The instruction around the group goes on with the description.
@@ -150,8 +161,7 @@ void takeText(ReaderState& reader, std::string_view text) {
       reader.collectedText += text;
       return;
     case Destination::footnote:
-      if (!reader.group.isDeleted && !(reader.group.chars.flags & hiddenFlag)) reader.footnote.text += text;
-      return;
+      return addToFootnote(reader, text);
     case Destination::styleSheet:
     case Destination::nowhere:
       return;

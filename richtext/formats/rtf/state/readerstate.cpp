@@ -51,7 +51,8 @@ void ReaderState::reportText(std::string_view text, CharState format) {
 
   std::string converted;
   format.text = text;
-  const auto convert = [&](Case toCase) { format.text = converted = inCase(text, toCase, *encoding().target); };
+  const CodePage& codePage = group.isInInstruction ? CodePage::active() : *fonts.ofText(format.font).target;
+  const auto convert = [&](Case toCase) { format.text = converted = inCase(text, toCase, codePage); };
   if (!text.empty() && (format.flags & capsFlag)) convert(&CodePage::charUpper);
   if (!text.empty() && (format.flags & smallCapsFlag) && isOfThisEngine) convert(&CodePage::charLower);
   report(Report::text, pack(&format));
@@ -67,6 +68,7 @@ CharState ReaderState::format() const {
   if (!group.isInFootnote) return group.chars;
 
   CharState format = footnote.format;
+  format.font = group.chars.font;
   format.flags |= group.chars.flags & hiddenFlag;
   return format;
 }
@@ -74,8 +76,7 @@ CharState ReaderState::format() const {
 Encoding ReaderState::encoding() const {
   const Encoding ofFont = fonts.ofText(group.chars.font);
   if (group.isInInstruction) return {ofFont.source, &CodePage::active(), ofFont.repertoire};
-  if (group.isInFootnote) return {ofFont.source, fonts.ofText(footnote.format.font).target};
-  if (group.destination == Destination::text) return ofFont;
+  if (group.isInFootnote || group.destination == Destination::text) return ofFont;
   return group.destination == Destination::fontTable ? fonts.ofEntryName() : fonts.ofOtherText();
 }
 

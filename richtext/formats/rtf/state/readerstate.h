@@ -93,11 +93,12 @@ struct Group {
   std::vector<GroupContent> contents{};
 };
 
-// A footnote stands in brackets where its mark was, in the format of the text there. It has only text and fields.
+// A footnote stands in brackets where its mark was, in the format of the text there. Only its fonts are its own, because they decide which
+// letters it can have. It has only text and fields.
 struct Footnote {
   CharState format{};
 
-  // What follows the last field.
+  // What follows the last field or change of font.
   std::string text{};
 
   // The opening bracket has been reported.
