@@ -447,6 +447,24 @@ TEST_F(WebActions, PageIsRefusedIfAnotherOneHasReplacedItsUnsavedChange) {
   EXPECT_EQ(database.rows(), "3\tSaw\t40.00|5\tAwl\t6.00");
 }
 
+// A person goes back to the page with the new row, and saves it from there.
+TEST_F(WebActions, PageWithANewRowCanBePostedAgain) {
+  post("AppendRow", makePage());
+  const std::string page = makePage("(ModifyRow 2 ((1 1 )) ((1 0 '7')(2 0 'Nut')))");
+  EXPECT_EQ(post("PageFirst", page), VN_OK);
+  EXPECT_EQ(post("Update", page), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00|7\tNut\t");
+}
+
+TEST_F(WebActions, InitialValuesOfANewRowAreNobodysChanges) {
+  form.modify("price.initial='1'");
+  post("AppendRow", makePage("(ModifyRow 0 ((1 0 '3')) ((3 0 '30')))"));
+  const std::string page = makePage();
+  EXPECT_EQ(post("PageFirst", makePage("(ModifyRow 2 ((1 1 )) ((1 0 '7')(3 0 '5')))")), VN_OK);
+  EXPECT_EQ(post("Update", page), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\tSaw\t30.00|5\tAwl\t6.00|7\t\t5.00");
+}
+
 // A server that makes a Vantile for each request gets the page of another one, and the browser can post it again.
 TEST_F(WebActions, NewRowOfAnotherVantileComesOnce) {
   const std::string page = "(stock 0)(7 (InsertRow 2 ((1 0 '8')(2 0 'Nut'))))";
@@ -486,6 +504,7 @@ TEST_F(WebActions, SecondVisitorDoesNotOverwriteTheFirst) {
   const std::string deletion = makePage("(row " + rowId(0) + ")");
   EXPECT_EQ(post("Update", first), VN_DONE);
   EXPECT_EQ(post("Update", first), VN_DONE) << "A double click posts the page twice.";
+  EXPECT_EQ(post("PageNext", first), VN_OK) << "The person has gone back, and the changes are posted again.";
 
   // Nothing of the second page is saved. It keeps the change of the other row, which the next click saves.
   form.owner->takeLog();
@@ -496,7 +515,7 @@ TEST_F(WebActions, SecondVisitorDoesNotOverwriteTheFirst) {
   EXPECT_EQ(post("DeleteRow", deletion), VNE_BADROW);
   EXPECT_EQ(post("Update", makePage()), VN_DONE);
   EXPECT_EQ(database.rows(), "3\tSaw\t20.00|5\tAwl\t7.00");
-  EXPECT_EQ(post("Update", first), VNE_BADROW) << "This is no double click any more.";
+  EXPECT_EQ(post("Update", first), VN_DONE) << "The row still has the value of the first page.";
 
   // Pages of earlier versions have no row versions.
   EXPECT_EQ(post("Update", "(stock 0)(1390145327 )((ModifyRow 1 ((1 0 '5')) ((3 0 '8')))(row 1 ((1 0 '5'))))"), VN_DONE);

@@ -93,10 +93,12 @@ class KeyIndex {
 // Applies the changes of one context.
 class ContextChanges {
  public:
-  ContextChanges(VnInstance& vantile, const Context& context, bool hasCurrentNumbers)
+  // `isOwnPage` says that this Vantile has made the page.
+  ContextChanges(VnInstance& vantile, const Context& context, bool isOwnPage, bool hasCurrentNumbers)
       : vantile_(vantile),
         rows_(viewOf(vantile).displayedRows()),
         idEpoch_(rows_->idEpoch()),
+        isOwnPage_(isOwnPage),
         hasCurrentNumbers_(hasCurrentNumbers),
         displayed_(vantile, context, *rows_, Rows::primary, hasCurrentNumbers_),
         hidden_(vantile, context, *rows_, Rows::filtered, hasCurrentNumbers_) {}
@@ -156,7 +158,13 @@ class ContextChanges {
     if (change.kind == RowChange::insertRow) return insertRow(change).result;
 
     const std::optional<long> row = find(change.row, change.key);
-    if (!row || hasOtherVersion(rows_->row(*row), change.key, change.values)) return VNE_BADROW;
+    if (!row) return VNE_BADROW;
+
+    // A browser that goes back after a save posts the same changes again.
+    const auto isDone = [&](const PostedItem& item) { return hasValue(rows_->row(*row), item); };
+    if (change.kind == RowChange::modifyRow && std::ranges::all_of(change.values, isDone)) return VN_OK;
+
+    if (hasOtherVersion(rows_->row(*row), change.key, change.values)) return VNE_BADROW;
     return change.kind == RowChange::modifyRow ? storeItems(TrackedRow(*rows_, *row), change.values) : deleteRow(*row);
   }
 
@@ -195,6 +203,9 @@ class ContextChanges {
     if (index < 0 || index >= rows_->count()) return false;
     const Row& row = rows_->row(index);
     if (!canBeNew && row.hasFlag(Row::isNew)) return false;
+
+    // The user may have entered the key on that page, and go back to it.
+    if (isOwnPage_ && key.hasNull && row.hasFlag(Row::isNew)) return true;
     keyText_.clear();
     appendKey(keyText_, vantile_, *rows_, row, key.columns);
     return keyText_ == key.text;
@@ -217,27 +228,30 @@ class ContextChanges {
 
   // The window's listeners run foreign code, so the row may move between two items, and the column may disappear.
   int storeItems(const TrackedRow& row, const std::vector<PostedItem>& items) {
+    const std::optional<long> firstIndex = row.find(*viewOf(vantile_).displayedRows());
+    if (firstIndex && replacesChange(*firstIndex, items)) hasReplacedChange_ = true;
+
     for (const PostedItem& item : items) {
       const std::optional<long> index = row.find(*viewOf(vantile_).displayedRows());
       if (!index) return VNE_BADROW;
       if (!columnAt(vantile_, item.column)) return VNE_BADCOLUMN;
-      hasReplacedChange_ |= hasOtherUnsavedValue(*index, item);
       storeItem(vantile_, *index, item.column, item.value);
     }
     return VN_OK;
   }
 
-  bool hasOtherUnsavedValue(long index, const PostedItem& item) const {
+  bool hasValue(const Row& row, const PostedItem& item) const {
+    const bool hasColumn = columnAt(vantile_, item.column) != nullptr;
+    return hasColumn && cellsEqual(row.cells()[item.column], cellOf(item.value), itemTypeOf(vantile_, item.column).type);
+  }
+
+  // Returns whether one of the values differs from an unsaved one. The initial values of a new row are nobody's changes.
+  bool replacesChange(long index, const std::vector<PostedItem>& items) const {
     const Rows& rows = *viewOf(vantile_).displayedRows();
     const Row& row = rows.row(index);
-    const Cell& value = row.cells()[item.column];
-    const bool isUnsaved = row.hasFlag(Row::isNew) ? !value.isNull() : rows.isChanged(row, item.column);
-    if (!isUnsaved) return false;
-
-    std::string unsavedText, postedText;
-    appendItem(unsavedText, vantile_, item.column, value);
-    appendItem(postedText, vantile_, item.column, cellOf(item.value));
-    return unsavedText != postedText;
+    return std::ranges::any_of(items, [&](const PostedItem& item) {
+      return columnAt(vantile_, item.column) && rows.status(row, item.column) == VNST_MODIFIED && !hasValue(row, item);
+    });
   }
 
   int deleteRow(long row) {
@@ -265,6 +279,7 @@ class ContextChanges {
   VnInstance& vantile_;
   const std::shared_ptr<Rows> rows_;
   const long idEpoch_;
+  const bool isOwnPage_;
   const bool hasCurrentNumbers_;
   KeyIndex displayed_;
   KeyIndex hidden_;
@@ -287,7 +302,7 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
 
   AppliedContext applied;
   applied.hasCurrentRowNumbers = !page || page->rowsGeneration == viewOf(vantile).displayedRows()->generation();
-  ContextChanges changes(vantile, context, applied.hasCurrentRowNumbers);
+  ContextChanges changes(vantile, context, /*isOwnPage=*/page != nullptr, applied.hasCurrentRowNumbers);
   if (bringsPendingChanges) applied.result = changes.applyPending(context.pendingChanges);
 
   // The browser can post the page again, but its new rows must come only once.
