@@ -18,6 +18,7 @@ bool isAsciiAlnum(char character) {
 
 // Copies the text, but asks `replace(rest)` at each ASCII character, with which `rest` begins, what to write in its place. The function
 // returns nullopt to keep the character. It is not asked about digits and ordinary letters, which no notation changes.
+// "?" replaces the first half of a character that lacks the other. A browser would join it to the backslash that escapes what follows.
 template <class Replace>
 void appendReplacing(std::string& out, std::string_view text, Replace replace) {
   std::size_t copied = 0;
@@ -33,6 +34,9 @@ void appendReplacing(std::string& out, std::string_view text, Replace replace) {
         out.append(text, copied, offset - copied).append(*replacement);
         copied = offset + 1;
       }
+    } else if (mbcs::endsWithLoneLeadByte(text.substr(offset, size))) {
+      out.append(text, copied, offset - copied) += '?';
+      copied = offset + 1;
     }
     offset += size;
   }

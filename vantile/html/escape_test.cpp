@@ -55,6 +55,9 @@ TEST(HtmlEscape, LeavesDoubleByteCharactersWhole) {
     escape(out, character);
     EXPECT_EQ(out, character);
   }
+
+  // With the backslash of an escaped quote, half a character would become a whole one, and the quote would end the string.
+  expectEscapes({{appendScriptString, "\x83\";alert(1)//\x83", "?\\\";alert(1)//?"}});
 }
 
 TEST(HtmlEscape, LabelsLoseTheMarksOfAccessKeys) {
