@@ -179,7 +179,7 @@ TEST(HtmlPage, ACellHasTheColorOfTheRectangleInWhichItLies) {
   EXPECT_TRUE(std::regex_search(page, cells)) << page;
 }
 
-TEST(HtmlPage, ALayoutWithPlacesHasTheFilledRectangles) {
+TEST(HtmlPage, ALayoutWithPlacesHasTheFilledRectanglesOnWhichSomethingLies) {
   const WindowFixture fixture(R"(release 8; vantile(units=2) header(height=250) detail(height=250) htmlgen(htmlversion="4.0")
     table(column=(type=long name=id dbname="id")) column(id=1 x="0" y="0" width="500" height="250")
     text(band=header text="Below" x="900" y="0" width="500" height="200" background.mode="1")
@@ -190,8 +190,7 @@ TEST(HtmlPage, ALayoutWithPlacesHasTheFilledRectangles) {
   const std::string page = fixture.describe("vantile.data.html");
   const std::regex spans(
       "Below</SPAN>\\s*<SPAN CLASS=(\\w+) STYLE=\"position:absolute; left:0.100in; top:0.000in; width:1.500in; "
-      "height:0.250in\"></SPAN>\\s*<SPAN CLASS=\\1 STYLE=\"position:absolute; "
-      "left:1.700in[^>]*></SPAN>\\s*<SPAN[^>]*>Left</SPAN>\\s*<SPAN[^>]*>Right</SPAN>");
+      "height:0.250in\"></SPAN>\\s*<SPAN[^>]*>Left</SPAN>\\s*<SPAN[^>]*>Right</SPAN>");
   std::smatch match;
   ASSERT_TRUE(std::regex_search(page, match, spans)) << page;
   EXPECT_NE(page.find("." + match[1].str() + "{;background-color:#ff0000"), page.npos) << page;

@@ -40,6 +40,13 @@ bool isShownAsText(const VnObject& object) {
   return object.type == VnObjectType::text;
 }
 
+// Returns whether something lies on the object.
+bool isBehindOthers(const PlacedObject& placed, const PlacedObjects& objects) {
+  return std::ranges::any_of(objects, [&](const PlacedObject& other) {
+    return hasCell(*other.object) && !other.isHidden && contains(placed.preciseRect, other.preciseRect);
+  });
+}
+
 }  // namespace
 
 BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale) {
@@ -131,7 +138,9 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
     if (element.x) *element.x += placed.labelCorner.x;
     if (element.x && element.width) width_ = std::max(width_, *element.x + *element.width);
     markup.raw("     ");
-    if (isRectangle(*placed.object) && !element.look.isTransparent) {
+
+    // A page has no shapes, but what lies on a filled rectangle has its color, and there must be no holes between.
+    if (isRectangle(*placed.object) && !element.look.isTransparent && isBehindOthers(placed, objects)) {
       markup.beginSpan({}, &element);
       markup.endSpan();
     }

@@ -91,7 +91,7 @@ const std::string& Styles::classAttribute(const ElementLook& look) {
     appendTextRules(rules_, look, settings_.browser);
 
     // The frame is a part of the element's width, and the text keeps a distance from it.
-    if (settings_.styling == Styling::positions && look.border > noBorder) rules_ += ";box-sizing:border-box;padding:0 1px";
+    if (settings_.styling == Styling::positions && look.border > noBorder) rules_ += ";box-sizing:border-box;padding-inline:1px";
   } else if (settings_.isGrid) {
     // The gaps between the objects are empty cells, which need no lines around them.
     rules_ += ";empty-cells:hide";
