@@ -121,15 +121,25 @@ std::string mistakeIn(const SyntaxContext& context, const PropertyEntry& propert
   if (value.kind == TokenKind::unterminatedString) return "the closing quote is missing";
   if (isQuoted(property)) return name + (value.kind == TokenKind::string ? " cannot have this value" : " needs quotes");
   if (value.kind == TokenKind::openParen) return name + " cannot contain " + wordAt(context, context.tokens.peek());
-  if (value.kind != TokenKind::string) return name + " cannot be " + wordAt(context, value);
 
   const auto isValid = [&](const std::string& text) {
     Tokenizer tokens(text);
     SyntaxContext valueContext{tokens, context.vantile, context.attributes, context.mode};
     return parseProperty(valueContext, property, nullptr);
   };
+  if (value.kind != TokenKind::string) {
+    const std::string word = wordAt(context, value);
+    return name + (isValid("(" + word + ")") ? " needs parentheses" : " cannot be " + word);
+  }
   if (isValid(std::string(value.text))) return name + " must have no quotes";
   return name + (isValid("(" + vm::quoteWithTildes(value.text) + ")") ? " needs parentheses" : " cannot have this value");
+}
+
+// Explains why a list of properties cannot continue with this word. A word with a parenthesis may begin the next statement.
+std::string mistakeAtUnknownProperty(const SyntaxContext& context, const Token& keyword) {
+  const std::string word(keyword.text);
+  const bool hasParenthesis = context.tokens.peek().kind == TokenKind::openParen;
+  return "there is no property " + word + " here" + (hasParenthesis ? ", or a closing parenthesis is missing before " + word : "");
 }
 
 // Explains why a list of properties ends before a token that is no keyword.
@@ -155,7 +165,7 @@ std::optional<GivenProperties> parseProperties(SyntaxContext& context, const Pro
   while (const auto keyword = context.tokens.take(TokenKind::word)) {
     const PropertyEntry* const property = table.find(keyword->text);
     if (!property || (isStyleKnown && !isAllowedInStyle(*property, context.vantile.processing))) {
-      context.explain("there is no property " + std::string(keyword->text) + " here");
+      context.explain(mistakeAtUnknownProperty(context, *keyword));
       return std::nullopt;
     }
     if (!parseListIndex(context, *property) || !context.tokens.take(TokenKind::symbol, "=")) {

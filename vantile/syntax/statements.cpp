@@ -65,7 +65,11 @@ bool parseHeader(SyntaxContext& context, int number) {
 bool parseGroup(SyntaxContext& context) {
   if (!context.vantile.table) context.explain("a group must follow the table");
   auto group = std::make_unique<VnGroup>();
-  if (!context.vantile.table || !parseProperties(context, groupProperties(), *group) || group->level == 0) return false;
+  if (!context.vantile.table || !parseProperties(context, groupProperties(), *group)) return false;
+  if (group->level == 0) {
+    context.explain("level is missing or 0");
+    return false;
+  }
 
   auto& groups = context.vantile.groups;
   const auto position = std::ranges::find_if(groups, [&](const auto& other) { return other->level >= group->level; });
