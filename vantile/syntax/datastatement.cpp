@@ -121,7 +121,10 @@ std::string dateTimeLiteral(const VnDateTime& value, VnValueType type) {
 
 bool parseDataRows(SyntaxContext& context) {
   VnTable* const table = context.vantile.table.get();
-  if (!table) return false;
+  if (!table) {
+    context.explain("data must follow the table");
+    return false;
+  }
 
   // The rows get no place for computed columns, which finishDefinition removes from the table.
   std::vector<const VnColumn*> columns;
@@ -137,7 +140,11 @@ bool parseDataRows(SyntaxContext& context) {
     if (!isDataColumn(*columns[index])) continue;
 
     auto value = parseDataValue(tokens, columns[index]->type);
-    if (!value) return false;
+    if (!value) {
+      const VnColumn& column = *columns[index];
+      context.explain("column " + (column.name.empty() ? column.dbName : column.name) + " cannot have this value");
+      return false;
+    }
 
     table->data.back()[index] = std::move(*value);
     tokens.take(TokenKind::symbol, ",");

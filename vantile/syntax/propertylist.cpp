@@ -120,13 +120,18 @@ std::string mistakeIn(const SyntaxContext& context, const PropertyEntry& propert
   const std::string& name = property.name;
   if (value.kind == TokenKind::unterminatedString) return "the closing quote is missing";
   if (isQuoted(property)) return name + (value.kind == TokenKind::string ? " cannot have this value" : " needs quotes");
-  if (value.kind == TokenKind::openParen) return name + " cannot contain " + wordAt(context, context.tokens.peek());
 
   const auto isValid = [&](const std::string& text) {
     Tokenizer tokens(text);
     SyntaxContext valueContext{tokens, context.vantile, context.attributes, context.mode};
     return parseProperty(valueContext, property, nullptr);
   };
+  if (value.kind == TokenKind::openParen) {
+    const std::string_view rest = context.tokens.slice(value.begin, std::string::npos);
+    const std::string list(rest.substr(0, rest.find(')')));
+    if (isValid("(" + list + "))")) return name + " needs another pair of parentheses";
+    return name + " cannot contain " + wordAt(context, context.tokens.peek());
+  }
   if (value.kind != TokenKind::string) {
     const std::string word = wordAt(context, value);
     return name + (isValid("(" + word + ")") ? " needs parentheses" : " cannot be " + word);
