@@ -1,5 +1,5 @@
 #pragma once
-// Keyboard navigation in dialogs: Tab, the arrow keys, Enter, Escape and mnemonics. This header is private to platform/controls.
+// Keyboard navigation in dialogs: Tab, the arrow keys, Enter, Escape and mnemonics.
 
 #include <optional>
 #include <string_view>
