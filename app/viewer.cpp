@@ -190,6 +190,8 @@ void Viewer::fitWindow() {
 }
 
 void Viewer::onNotification(int notice) {
+  constexpr const char* updateAction = "13";
+  constexpr int cancelsAction = 1;
   const VnWindow window = session_.window();
   switch (notice) {
     case VNN_BUTTONCLICKING:
@@ -198,7 +200,8 @@ void Viewer::onNotification(int notice) {
       places_.remember(int(vnSendMessage(window, VNM_GETROW, 0, 0)));
       replaceLostConnection();
       activity_ = Activity::none;
-      isButtonActive_ = true;
+      isButtonActive_ = session_.describe(toUtf8(vnGetEventText(window, 1)) + ".action") != updateAction || connectToSave();
+      if (!isButtonActive_) vnSetRC(window, cancelsAction);
       break;
     case VNN_RETRIEVESTART:
       if (mayDiscardChanges()) {
@@ -326,6 +329,20 @@ void Viewer::discardRow(VnParam row) const {
 // The user's changes are still in the window, and can be saved once the server is back.
 void Viewer::replaceLostConnection() {
   if (std::exchange(hasLostConnection_, false)) session_.connectAgain();
+}
+
+// Without a connection, a button that saves would do nothing and report no error. Returns false if the user has been told why there is
+// none.
+bool Viewer::connectToSave() const {
+  if (session_.isConnected()) return true;
+
+  try {
+    vnSetTrans(session_.window(), session_.connection());
+    return true;
+  } catch (const Failure& failure) {
+    showBox("Saving has failed: " + failure.reason, VM_BOX_ERROR);
+    return false;
+  }
 }
 
 std::string Viewer::adviceAfterFailure() const {

@@ -26,6 +26,7 @@ class Viewer {
   void onNotification(int notice);
   void noteLostConnection(VnParam errorCode);
   void replaceLostConnection();
+  bool connectToSave() const;
   std::string adviceAfterFailure() const;
   void showDatabaseError();
   bool noteRefusedRow();

@@ -309,6 +309,34 @@ TEST_F(ViewerTest, TheButtonsOfASavedReportUseTheDatabase) {
   EXPECT_NE(session.describe("vantile.data").find("Axe"), std::string::npos);
 }
 
+TEST_F(ViewerTest, SavingWithoutADatabaseSaysWhyItFails) {
+  const struct {
+    const char* database;
+    const char* error;
+  } cases[] = {{"", "Invalid object name 'tools'"}, {"nosuch", "Saving has failed: no connection: There is no database 'nosuch'"}};
+  for (const auto& [database, error] : cases) {
+    SCOPED_TRACE(database);
+    const std::string file = std::string(std::getenv("HOME")) + "/stored.vn";
+    std::ofstream(file) << R"vn(release 8; vantile(units=1) detail(height=60)
+      table(column=(type=char(9) name=name dbname="name" key=yes update=yes) update="tools" updatewhere=1)
+      column(id=1 band=detail name=name x="0" y="0" width="90" height="18" tabsequence=10)
+      button(band=detail name=save text="&Save" action="13" x="0" y="30" width="60" height="24") data("Saw"))vn";
+    app::Session alone;
+    alone.useDatabase(database);
+    alone.open(file);
+    app::Viewer window(alone);
+    window.fitWindow();
+    Window(alone.frame()).setFocus();
+    person->wait(0);
+    person->press(platform::VK_HOME);
+    person->type("New ");
+
+    const Texts boxes = pressButton('S');
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find(error), std::string::npos) << boxes[0];
+  }
+}
+
 TEST_F(ViewerTest, StoredRowsCanBeLookedAtWithoutTheDatabaseOfTheirNestedReports) {
   const std::string folder = std::getenv("HOME");
   std::filesystem::copy_file("samples/definitions/regions.vn", folder + "/regions.vn");
