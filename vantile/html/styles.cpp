@@ -177,6 +177,15 @@ std::string Styles::controlRules() const {
          "OPTION{color:FieldText;background-color:Field}\r\n" + page + "INPUT[TYPE=image]{object-fit:contain}\r\n";
 }
 
+// The lines around the cells of a grid have one color, whatever color the texts have. Its first row only gives the columns their widths,
+// and would be seen as a strip above the headings.
+std::string Styles::gridRules() const {
+  if (settings_.styling == Styling::plain || !settings_.isGrid) return {};
+
+  const std::string row = "TABLE[CLASS^=\"" + classPrefix() + "\"]>TBODY>TR";
+  return row + ">*{border-color:#c0c0c0}\r\n" + row + ":first-child>TD{padding-block:0;border-block-width:0}\r\n";
+}
+
 // In a row that grows, all texts begin at the top as in a window.
 std::string Styles::growingRowRules() const {
   if (!vantile_.detail.heightAutosize || settings_.styling == Styling::positions) return {};
@@ -186,8 +195,8 @@ std::string Styles::growingRowRules() const {
 
 std::string Styles::styleBlock() const {
   if (settings_.styling == Styling::plain) return {};
-  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + inheritanceRules() + controlRules() + widthRules() + growingRowRules() +
-         "-->\r\n</STYLE>\r\n";
+  return "<STYLE TYPE=\"text/css\">\r\n<!--\r\n" + rules_ + inheritanceRules() + controlRules() + widthRules() + gridRules() +
+         growingRowRules() + "-->\r\n</STYLE>\r\n";
 }
 
 std::string colorText(Color color, Browser browser) {

@@ -27,6 +27,7 @@ class Styles {
   std::string inheritanceRules() const;
   std::string widthRules() const;
   std::string controlRules() const;
+  std::string gridRules() const;
   std::string growingRowRules() const;
 
   const VnInstance& vantile_;

@@ -58,6 +58,9 @@ TEST(HtmlStyles, EqualLooksShareAClass) {
 }
 
 TEST(HtmlStyles, EachBrowserGetsItsPositions) {
+  const std::string gridRules =
+      "TABLE[CLASS^=\"htmlvn\"]>TBODY>TR>*{border-color:#c0c0c0}\r\n"
+      "TABLE[CLASS^=\"htmlvn\"]>TBODY>TR:first-child>TD{padding-block:0;border-block-width:0}\r\n";
   const Element input{.x = 1234, .y = 5, .width = 12345, .tabIndex = 7, .isReadOnly = true};
   const struct {
     Browser browser;
@@ -67,8 +70,8 @@ TEST(HtmlStyles, EachBrowserGetsItsPositions) {
   } cases[] = {
       {Browser::unknown, false, inchUnits, " STYLE=\"position:absolute; left:1.234in; top:0.005in; width:12.345in\" READONLY", ".#1{}\r\n"},
       {Browser::explorer, true, inchUnits, " STYLE=\"; width:12.345in\" READONLY",
-       ".#1{;background-color:transparent;empty-cells:hide}\r\n"},
-      {Browser::unknown, true, pixelUnits, " STYLE=\"; width:12345px\" READONLY", ".#1{;empty-cells:hide}\r\n"},
+       ".#1{;background-color:transparent;empty-cells:hide}\r\n" + gridRules},
+      {Browser::unknown, true, pixelUnits, " STYLE=\"; width:12345px\" READONLY", ".#1{;empty-cells:hide}\r\n" + gridRules},
       {Browser::mozilla, false, inchUnits, " ID=#2 READONLY",
        ".#1{}\r\n##2 {position:absolute; left:1.234in; top:0.005in; width:12.345in}\r\n"},
   };
@@ -104,6 +107,18 @@ TEST(HtmlStyles, FieldsShowWholeNumbersOrNone) {
               "8 fields, cut:")
         << options;
   }
+}
+
+TEST(HtmlStyles, TheHeadingsOfAGridBeginAtItsFrame) {
+  TestTable table{.columns = {{"room", "long"}}, .data = "112"};
+  table.vantile = "processing=1";
+  table.statements = "htmltable(cellspacing='0' cellpadding='4' generatecss='yes')";
+  platform::Browser browser;
+  browser.openText(WindowFixture(table.definition()).describe("vantile.data.htmltable"));
+  EXPECT_EQ(browser.run(R"(
+    const table = document.querySelector('TABLE'), heading = table.rows[1];
+    return table.rows[0].cells[0].textContent + (heading.getBoundingClientRect().top - table.getBoundingClientRect().top);)"),
+            "1");
 }
 
 // As in a window, a number that is too wide becomes "#", a text that grows stays in its band, and a field of one line has no second one.
