@@ -89,7 +89,8 @@ bool hasRetrieveButton(const Session& session) {
 // more.
 int preferredHeight(const Session& session) {
   const bool hasGroups = session.describe("vantile.bands").find("trailer.") != std::string::npos;
-  if (hasGroups || session.isLetter()) return maxHeight;
+  const bool holdsReportsOnly = session.describe("vantile.processing") == "5";
+  if (hasGroups || holdsReportsOnly || session.isLetter()) return maxHeight;
 
   constexpr int graphHeight = 600;
   if (fillsWindow(session)) return graphHeight;

@@ -809,6 +809,11 @@ TEST_F(ViewerTest, WindowGrowsWithRowsThatAreHigherThanTheirBand) {
   EXPECT_GT(frame().getClientRect().height(), 500);
 }
 
+TEST_F(ViewerTest, WindowOfSeveralReportsHasAllTheHeight) {
+  show("overview.vn");
+  EXPECT_EQ(frame().getClientRect().height(), 700);
+}
+
 TEST_F(ViewerTest, WindowFitsExactlyOneLargeForm) {
   show("customer.vn", {"7"});
   EXPECT_EQ(frame().getClientRect().height(), 1 + 400 + 40);
