@@ -133,6 +133,23 @@ TEST_F(Network, ServerEndsDuringAnUpdateWithoutATransaction) {
   }
 }
 
+TEST_F(Network, ServerEndsWhileARowGetsANewKeyWithoutATransaction) {
+  runAndCommit("create table few (id int not null primary key, name varchar(9)) insert few values (1, 'Ann')");
+  for (const char* const lastStatement : {"DELETE FROM few", "INSERT INTO few"}) {
+    connect({"--drop-after", lastStatement}, /*autoCommit=*/true);
+    const auto few = makeConnectedVantile(
+        "release 8; table(column=(type=long update=yes key=yes name=id dbname='id') column=(type=char(9) update=yes name=name "
+        "dbname='name') retrieve='SELECT id, name FROM few' update='few' updatewhere=1 updatekeyinplace=no)");
+    use(*few);
+    ASSERT_EQ(retrievalOf(*few).start({}, /*yields=*/false), 1) << log;
+    storeItem(*few, 0, 1, 2.0);
+    EXPECT_EQ(updateDatabase(*few), VNE_FAILED);
+    EXPECT_NE(takeLog().find("No changes made"), std::string::npos) << lastStatement;
+    EXPECT_EQ(query("select id, name from few"), "1 Ann ");
+    ASSERT_TRUE(database.commit());
+  }
+}
+
 TEST_F(Network, ServerEndsDuringACommit) {
   const struct {
     const char* moment;

@@ -435,6 +435,22 @@ TEST_F(Update, AChangedKeyIsSavedAsAWholeOrNotAtAllWithoutATransaction) {
   }
 }
 
+TEST_F(Update, SaysThatNothingWasSavedIfItReturnsToASavepoint) {
+  Transaction autoCommitting({.dbms = "MSS", .database = "shop", .dbParm = "secure=1", .autoCommit = true});
+  ASSERT_TRUE(autoCommitting.connect());
+  connectionOf(*vantile).ownerTransaction = &autoCommitting;
+  retrieveAll();
+  runAndCommit("update emp set sal = 1 where id = 2");
+  ASSERT_TRUE(autoCommitting.run("begin transaction"));
+  storeItem(*vantile, 0, nameColumn, "Anna");
+  storeItem(*vantile, 1, nameColumn, "Otto");
+
+  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
+  EXPECT_NE(log.find("No changes made to database"), std::string::npos) << log;
+  ASSERT_TRUE(autoCommitting.run("commit transaction"));
+  EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Ann O'Neil ");
+}
+
 TEST_F(Update, RowsCanBeNumberedAnewWithoutLosingOtherColumns) {
   runAndCommit(
       "create table steps (no int not null primary key, text varchar(9), picture varchar(9) null) "

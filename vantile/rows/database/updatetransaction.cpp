@@ -58,6 +58,7 @@ bool UpdateTransaction::beginReinsertions() {
   if (!database_->beginUnlessAutoCommit()) return false;
   if (database_->outcome()) return true;
   hasReinsertions_ = database_->begin();
+  outcome_ = database_->outcome();
   return hasReinsertions_;
 }
 
@@ -75,7 +76,7 @@ void UpdateTransaction::beginProcedureCall() {
 
 void UpdateTransaction::noteSentRow() {
   outcome_ = database_->outcome();
-  if (database_->isInAutoCommit()) hasFinalRows_ = true;
+  if (!outcome_ && database_->isInAutoCommit()) hasFinalRows_ = true;
 }
 
 bool UpdateTransaction::commitRow() { return !std::exchange(hasRowTransaction_, false) || database_->commit(); }
