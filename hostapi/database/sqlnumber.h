@@ -1,5 +1,5 @@
 #pragma once
-// Writes floating-point numbers into SQL statements and scripts, always with a decimal point. A server reads exactly the same number.
+// Writes floating-point numbers into SQL statements and scripts, whatever the user's settings are. A server reads exactly the same number.
 
 #include <optional>
 #include <string>

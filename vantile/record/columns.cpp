@@ -41,8 +41,8 @@ VnDateTime restrictToType(VnValueType type, const VnDateTime& value) {
 }
 
 double widenReal(float number) {
-  // Without a format, the digits of a greater number are those of its exact value wherever that text is the shorter one. A statement writes
-  // such a number as a double, which must find the row again.
+  // A statement writes a greater number with an exponent, so the server compares doubles, and finds the row only by the float's exact
+  // value. Without a format, std::to_chars writes that value wherever it is no longer than the text with an exponent.
   constexpr double maxPlainNumber = 2147483647;
   const bool isPlain = std::abs(double(number)) <= maxPlainNumber;
   char digits[32];
