@@ -936,8 +936,8 @@ int vnShareData(VnWindow primary, VnWindow secondary);
 int vnShareDataOff(VnWindow window);
 
 /* Marks all rows as unmodified and empties the delete buffer, as a successful update does. After VNM_UPDATE with a nonzero lParam, what has
-   changed since the rows were sent stays modified, because the database has not received it. Returns VNE_FAILED while an update is sending
-   them. */
+   changed since the rows were sent stays modified, because the database has not received it. A retrieve after the commit ends this. Returns
+   VNE_FAILED while an update is sending the rows. */
 int vnClearOriginalValues(VnWindow window);
 
 /* ---- Generating definitions ----

@@ -14,6 +14,7 @@
 #include "vantile/record/datacolumn.h"
 #include "vantile/rows/arranging/arrange.h"
 #include "vantile/rows/database/blobsql.h"
+#include "vantile/rows/database/sentrows.h"
 #include "vantile/rows/derived.h"
 #include "vantile/rows/notifications.h"
 #include "vantile/rows/prompts.h"
@@ -156,6 +157,7 @@ void dropRemainingRows(VnInstance& vantile) {
 
 void discardRows(VnInstance& vantile) {
   dropRemainingRows(vantile);
+  forgetCommittedUpdate(primaryVantile(vantile));
   viewOf(vantile).rows->clear();
   notifyRowsListeners(vantile, [](RowsListener& listener) { listener.rowsReplaced(); });
 }

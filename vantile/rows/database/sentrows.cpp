@@ -28,6 +28,11 @@ std::shared_ptr<SentRows>& uncommittedRowsOf(VnInstance& vantile) {
   return last;
 }
 
+void forgetCommittedUpdate(VnInstance& vantile) {
+  std::shared_ptr<SentRows>& last = uncommittedRowsOf(vantile);
+  if (last && last->isFinal()) last.reset();
+}
+
 SentRows::SentRows(std::shared_ptr<Rows> rows, const VnTable& table, std::string target)
     : rows_(std::move(rows)), idEpoch_(rows_->idEpoch()), target_(std::move(target)), values_(table, Rows::onHeap) {}
 

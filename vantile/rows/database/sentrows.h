@@ -122,4 +122,7 @@ class SentRows {
 // rows of those that have been rolled back do not count as sent any more.
 std::shared_ptr<SentRows>& uncommittedRowsOf(VnInstance& vantile);
 
+// Call this before the rows are discarded. Nobody has to accept changes any more that are final by then.
+void forgetCommittedUpdate(VnInstance& vantile);
+
 }  // namespace vn

@@ -22,8 +22,8 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options = {});
 // Marks the rows as unmodified that the last update has saved. Those that have changed meanwhile are saved by the next one.
 void acceptCommittedUpdate(VnInstance& vantile);
 
-// Marks all rows as unmodified. If the last update is waiting for this call, it is `acceptCommittedUpdate`, also if the rows have been
-// replaced since. Returns VNE_FAILED, and does nothing, while an update is sending them.
+// Marks all rows as unmodified. If the last update is waiting for this call, it is `acceptCommittedUpdate`, also if the rows were replaced
+// before the commit. Returns VNE_FAILED, and does nothing, while an update is sending them.
 VnResult acceptAllChanges(VnInstance& vantile);
 
 // Interrupts the statement that is running and makes the update fail without sending another. Returns VN_DONE, VNE_NOTRUNNING if there is

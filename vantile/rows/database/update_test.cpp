@@ -682,6 +682,20 @@ TEST_F(Update, ARowThatIsReadAgainAndChangedBeforeTheCommitStaysModified) {
   EXPECT_EQ(query("select name, sal from emp where id = 1"), "Anna 111 ");
 }
 
+TEST_F(Update, RowsThatAreReadAfterTheCommitCanBeMarkedAsUnmodified) {
+  retrieveAll();
+  storeItem(*vantile, 0, nameColumn, "Anna");
+  ASSERT_EQ(updateDatabase(*vantile, {.resetsFlags = false}), VN_OK) << log;
+  ASSERT_TRUE(database.commit());
+  retrieveAll();
+  storeItem(*vantile, 0, salaryColumn, 111.0);
+  EXPECT_EQ(acceptAllChanges(*vantile), VN_OK);
+
+  takeLog();
+  EXPECT_EQ(updateDatabase(*vantile), VN_OK);
+  EXPECT_EQ(takeLog(), "");
+}
+
 TEST_F(Update, RandomChangesDuringAnUpdateAreSavedByTheNextOne) {
   int lastValue = 100;
   const auto changeRows = [&](platform::RandomSource& random) {
