@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <iterator>
 #include <set>
 #include <sstream>
 #include <string>
@@ -472,6 +473,26 @@ class RandomSession {
     vnModify(window.id(), "vantile.selected=''");
   }
 
+  // A program can move or widen a heading of a grid freely. Loading assigns the heading to the column at that position and fits it to this
+  // column, so the same is done here. A grid whose headings are all in place is left alone.
+  static void assignMovedHeadings(VnInstance& grid) {
+    std::vector<const VnObject*> moved;
+    for (const GridTable::Entry& entry : gridTableOf(grid)->entries()) {
+      const auto isMoved = [&](const VnObject* member) {
+        const bool isOverColumn =
+            member->x.integer() == entry.column->x.integer() && member->width.integer() == entry.column->width.integer();
+        return member->type == VnObjectType::text && !isOverColumn;
+      };
+      std::ranges::copy_if(entry.members, std::back_inserter(moved), isMoved);
+    }
+    if (moved.empty()) return;
+
+    for (const VnObject* heading : moved) gridTableOf(grid)->remove(*heading);
+    updateGridTable(grid);
+    markDefinitionChanged(grid);
+    refresh(grid, Effects::layout);
+  }
+
   // A copy of the Vantile takes its place. The selection, a text that is being typed, a drag and the query mode are not saved.
   void checkCopy() {
     const Window window = windows_[0];
@@ -482,6 +503,7 @@ class RandomSession {
     // Loading sorts and filters the rows, and computes the cells and columns of a crosstab anew.
     for (const unsigned message : {VNM_RESTORETEXT, VNM_SORT, VNM_FILTER}) window.sendMessage(message);
     if (instanceOf(window)->processing == crosstabStyle) loadFullState(window, fullStateOf(window));
+    if (instanceOf(window)->processing == gridStyle) assignMovedHeadings(*instanceOf(window));
 
     clearSelection(window);
     focusOtherWindow();
