@@ -7,7 +7,7 @@
 //
 // A format also reads the texts that people make out of what it has written.
 //
-// Brackets hold a colour, or one of [GENERAL], [CURRENCY], [SHORTDATE], [LONGDATE] and [TIME]. A backslash makes the next character
+// Brackets hold a color, or one of [GENERAL], [CURRENCY], [SHORTDATE], [LONGDATE] and [TIME]. A backslash makes the next character
 // literal, and single quotes a whole text.
 
 #include <cstddef>
@@ -30,7 +30,7 @@ struct LocaleSettings;
 struct FormattedValue {
   std::string text;
 
-  // The colour that the mask asks for, or 0 if it names none.
+  // The color that the mask asks for, or 0 if it names none.
   platform::Color color = 0;
 };
 

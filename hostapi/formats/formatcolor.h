@@ -1,5 +1,5 @@
 #pragma once
-// The colours that a display format names in brackets, as in "[RED]-0.00".
+// The colors that a display format names in brackets, as in "[RED]-0.00".
 
 #include <optional>
 #include <string_view>
@@ -8,7 +8,7 @@
 
 namespace vm {
 
-// Accepts the word between the brackets: the name of a colour, or its value as a decimal number.
+// Accepts the word between the brackets: the name of a color, or its value as a decimal number.
 std::optional<platform::Color> parseColorKeyword(std::string_view word);
 
 }  // namespace vm

@@ -48,7 +48,7 @@ class Control {
   // Has the parent draw an item of an owner-drawn list. ODS_DISABLED is added to `state` as needed.
   void requestItemDrawing(Dc& dc, const Rect& area, int item, unsigned state, Param data) const;
 
-  // Sends a WM_CTLCOLOR message so that the parent sets the text colours in `dc`. Returns the background brush that the parent chose.
+  // Sends a WM_CTLCOLOR message so that the parent sets the text colors in `dc`. Returns the background brush that the parent chose.
   Brush requestColors(Dc& dc, unsigned colorMessage) const;
 
   // Fills the client area with the brush from requestColors. Returns the result for WM_ERASEBKGND.
@@ -57,7 +57,7 @@ class Control {
   // Returns the area in which the control lays out its text. It is the client area unless EM_SETTEXTAREA has given it another height.
   Rect textFrame() const;
 
-  // Prepares `dc` for text: the control's font, a transparent background, and the parent's text colour or grey if the control is disabled.
+  // Prepares `dc` for text: the control's font, a transparent background, and the parent's text color or grey if the control is disabled.
   void prepareText(Dc& dc, unsigned colorMessage) const;
 
   // Returns the scroll position that a WM_HSCROLL or WM_VSCROLL message asks for. It may lie beyond the end of the range.

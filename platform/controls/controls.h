@@ -21,7 +21,7 @@ std::string getListText(Window list, int index);
 
 // Draws the box of a check box or the circle of a radio button, without a window, in a square as high as a line of the system font.
 // `type` is BS_CHECKBOX or BS_RADIOBUTTON, and `state` is one of the BST_ values.
-// `color` is the colour of the mark, and also of the outline unless `threeD` is set.
+// `color` is the color of the mark, and also of the outline unless `threeD` is set.
 void drawControlImage(Dc& dc, Point topLeft, unsigned type, int state, Color color, bool threeD);
 
 // Styles of edit controls. Without ES_AUTOHSCROLL, a multi-line edit wraps its lines at word boundaries.

@@ -85,7 +85,7 @@ TEST_F(Edits, HandleEditingKeys) {
 }
 
 TEST_F(Edits, NotifyBeforeAndAfterPaintingAChange) {
-  // The request for colours shows when the edit paints. Repeated requests are recorded once.
+  // The request for colors shows when the edit paints. Repeated requests are recorded once.
   std::string events;
   log.intercept = [&](Window, unsigned message, Param wParam, Param) -> std::optional<Param> {
     if (message == WM_CTLCOLOREDIT && !events.ends_with("paint ")) events += "paint ";

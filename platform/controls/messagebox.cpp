@@ -46,7 +46,7 @@ int defaultButtonId(unsigned style) {
   return style & MB_DEFBUTTON2 && buttons.size() > 1 ? buttons[1].id : buttons[0].id;
 }
 
-// An icon is a white symbol on a coloured disc.
+// An icon is a white symbol on a colored disc.
 struct IconDesign {
   unsigned style;
   Color discColor;

@@ -50,7 +50,7 @@ Param chooseCursor(Window window, Window parent, Param wParam, Param lParam) {
   return 0;
 }
 
-// Sets the standard text colours and returns the handle of the background brush.
+// Sets the standard text colors and returns the handle of the background brush.
 Param applyControlColors(Dc& dc, Color background) {
   dc.setTextColor(getSysColor(COLOR_WINDOWTEXT));
   dc.setBkColor(background);

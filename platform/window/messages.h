@@ -44,7 +44,7 @@ constexpr unsigned WM_DRAWITEM = 43;
 constexpr unsigned WM_MEASUREITEM = 44;
 
 // A control sends one of these to its parent before it paints, with the address of the Dc in wParam and itself in lParam.
-// The parent sets the text colours in the Dc and returns the handle of the background brush.
+// The parent sets the text colors in the Dc and returns the handle of the background brush.
 constexpr unsigned WM_CTLCOLORMSGBOX = 306;
 constexpr unsigned WM_CTLCOLOREDIT = 307;
 constexpr unsigned WM_CTLCOLORLISTBOX = 308;

@@ -216,7 +216,7 @@ void drawFrame(Window window) {
   Dc dc = createDetachedDc(nullptr);
   attachToSurface(dc, location, frame);
 
-  // The whole frame is filled with the border's colour. The scroll bars, and the corner between them, are drawn over it.
+  // The whole frame is filled with the border's color. The scroll bars, and the corner between them, are drawn over it.
   dc.fillRect(whole, getSysColor(COLOR_BTNSHADOW));
   const Rect horizontalBar = scrollBarArea(*state, SB_HORZ);
   const Rect verticalBar = scrollBarArea(*state, SB_VERT);

@@ -30,7 +30,7 @@ struct WindowClass {
   std::string name{};
 
   // CS_DBLCLKS enables double-click messages. CS_HREDRAW and CS_VREDRAW repaint the whole window when its width or height changes.
-  // With CS_OWNDC, each Dc of a window starts with the font and colours that the previous Dc left.
+  // With CS_OWNDC, each Dc of a window starts with the font and colors that the previous Dc left.
   unsigned style = 0;
 
   WindowProc proc = nullptr;

@@ -12,7 +12,7 @@
 
 namespace vn {
 
-// The colour value that stands for the system's window background.
+// The color value that stands for the system's window background.
 constexpr int defaultBackgroundColor = 0x40000000;
 
 struct VnPrint : Record {

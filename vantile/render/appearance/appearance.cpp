@@ -22,7 +22,7 @@ constexpr int workspaceColor = 0x10000000;
 constexpr int buttonFaceColor = 0x04000000;
 constexpr int windowTextColor = 0x02000000;
 
-// With this bit set, the low word of a colour is the index of a system colour.
+// With this bit set, the low word of a color is the index of a system color.
 constexpr int indexedColor = 0x08000000;
 
 struct ColorFlag {
@@ -36,7 +36,7 @@ constexpr ColorFlag colorFlags[] = {
     {buttonFaceColor, COLOR_BTNFACE}, {windowTextColor, COLOR_WINDOWTEXT},
 };
 
-// The indexes from here on name the colours of hyperlinks.
+// The indexes from here on name the colors of hyperlinks.
 constexpr int firstLinkColorIndex = 128;
 constexpr Color linkColors[] = {0xFF0000, 0x0000FF, 0x800080, 0x800080};
 

@@ -1,5 +1,5 @@
 #pragma once
-// An Appearance holds the visual properties of an object, evaluated for one row and converted for one target: rectangle, font, colours,
+// An Appearance holds the visual properties of an object, evaluated for one row and converted for one target: rectangle, font, colors,
 // pen and brush. BandAppearances caches them for the objects of a band and re-evaluates only the properties that are expressions.
 
 #include <cstdint>
@@ -18,11 +18,11 @@
 
 namespace vn {
 
-// A colour in a definition is an RGB value, unless one of its high bits names a system colour. These are two of those bits.
+// A color in a definition is an RGB value, unless one of its high bits names a system color. These are two of those bits.
 inline constexpr int transparentColor = 0x20000000;
 inline constexpr int windowColor = 0x40000000;
 
-// Converts a colour of a definition to RGB, using the current system colours.
+// Converts a color of a definition to RGB, using the current system colors.
 Color resolveColor(int definitionColor);
 
 // The values of the "alignment" property.

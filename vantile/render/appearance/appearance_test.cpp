@@ -17,7 +17,7 @@ TEST(Appearance, ResolvesSystemColors) {
   } cases[] = {
       {255, 0x0000FF},
       {536870912, getSysColor(COLOR_WINDOW)},
-      {0x44000000, getSysColor(COLOR_WINDOW)},  // The window colour wins over the button face.
+      {0x44000000, getSysColor(COLOR_WINDOW)},  // The window color wins over the button face.
       {0x08000000 + 13, getSysColor(COLOR_HIGHLIGHT)},
       {0x08000000 + 128, 0xFF0000},
       {0x08000000 + 255, 0xFFFFFF},

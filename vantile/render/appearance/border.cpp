@@ -41,7 +41,7 @@ void fillExcluding(Dc& dc, const Rect& rect, const Rect& excluded, Color color) 
   dc.fillRect({hole.right, hole.top, rect.right, hole.bottom}, color);
 }
 
-// The two corners in which the colours meet get the colour `rightBottom`.
+// The two corners in which the colors meet get the color `rightBottom`.
 void drawRing(Dc& dc, const Rect& outer, int width, Color leftTop, Color rightBottom, const Rect& excluded = {}) {
   const Rect inner = outer.inflateRect(-width, -width);
   fillExcluding(dc, {outer.left, inner.bottom, outer.right, outer.bottom}, excluded, rightBottom);
@@ -50,7 +50,7 @@ void drawRing(Dc& dc, const Rect& outer, int width, Color leftTop, Color rightBo
   fillExcluding(dc, {inner.left, outer.top, inner.right, inner.top}, excluded, leftTop);
 }
 
-// The colour of one ring in a gradient of `ringCount` rings. A single ring gets the colour halfway between the two ends.
+// The color of one ring in a gradient of `ringCount` rings. A single ring gets the color halfway between the two ends.
 Color gradientColor(Color first, Color last, int ring, int ringCount) {
   const auto channel = [&](int shift) {
     const int start = first >> shift & 0xFF;

@@ -57,7 +57,7 @@ void drawCheckBoxMark(PaintContext& context, const VnCheckBox& style, const Rect
   dc.lineTo({mark.left - 1, mark.bottom});
 }
 
-// The circle has the colour of the label. Its inside looks the same on a selected row as on others, and so does the dot.
+// The circle has the color of the label. Its inside looks the same on a selected row as on others, and so does the dot.
 void drawRadioButtonMark(PaintContext& context, const VnRadioButtons& style, const Rect& mark, MarkState state,
                          const Appearance& appearance, const TextColors& colors) {
   const auto dotColorOn = [&](Color inside) { return appearance.color == inside ? getSysColor(COLOR_HIGHLIGHT) : appearance.color; };

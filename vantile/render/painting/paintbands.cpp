@@ -144,7 +144,7 @@ void BandPainter::paintPageSeparator(int y) {
   const Rect area = geometry_.rowsArea();
   const Color background = resolveColor(vantile_.color);
 
-  // The fallback is used where the preferred colour would be invisible on the background.
+  // The fallback is used where the preferred color would be invisible on the background.
   const auto drawLine = [&](int lineY, int preferred, int fallback) {
     const Rect line = Rect{area.left, lineY, area.right, lineY + 1}.intersectRect(area);
     context_.dc.fillRect(line, getSysColor(getSysColor(preferred) == background ? fallback : preferred));

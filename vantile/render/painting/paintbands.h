@@ -8,7 +8,7 @@
 namespace vn {
 
 // Paints the part of `layout` that `viewport` selects. Objects outside the context's dirty region are neither painted nor evaluated.
-// The background colour of the Vantile itself is left to the caller.
+// The background color of the Vantile itself is left to the caller.
 void paintBands(PaintContext& context, const Layout& layout, const Viewport& viewport);
 
 }  // namespace vn

@@ -15,11 +15,11 @@ Font documentNameFont(const PaintContext& context);
 struct TextColors {
   Color text = 0;
 
-  // Without a background colour, whatever is behind the object shows through.
+  // Without a background color, whatever is behind the object shows through.
   std::optional<Color> background{};
 };
 
-// The colours of an object, allowing for the selection. A nonzero `formatColor` replaces the object's own text colour.
+// The colors of an object, allowing for the selection. A nonzero `formatColor` replaces the object's own text color.
 TextColors textColorsOf(const PaintContext& context, const VnObject& object, const Appearance& appearance, Color formatColor = 0);
 
 // The DT_ flags that wrap the text if `rect` is tall enough for more than one line, and otherwise keep it on a single line.

@@ -34,7 +34,7 @@ struct PaintedVantile {
   platform::Bitmap picture;
 };
 
-// Writes a line of text for each row of pixels. A colour without a symbol is written as "." if it is white and as "?" otherwise.
+// Writes a line of text for each row of pixels. A color without a symbol is written as "." if it is white and as "?" otherwise.
 inline std::string pixelsAsText(const platform::Bitmap& picture, std::map<Color, char> symbols) {
   constexpr Color white = 0xFFFFFF;
   symbols.try_emplace(white, '.');

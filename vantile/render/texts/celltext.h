@@ -22,7 +22,7 @@ struct FormattedText {
   // The text is valid until the evaluation moves to another row.
   std::string_view text;
 
-  // The colour that the format gives to the value, or 0 if it gives none.
+  // The color that the format gives to the value, or 0 if it gives none.
   Color color = 0;
 
   // What the text displays. A number or a date that is replaced by the text of a code table or a list is a text.
