@@ -201,7 +201,7 @@ class ObjectWriter {
   std::string appendedHtml() const;
   std::string controlHtml() const { return hasClientObject() ? appendedHtml() : ""; }
 
-  // Returns nullopt if the object is no link.
+  // Returns the address with its arguments, or nullopt if the object has no link or only one that is not safe.
   std::optional<std::string> linkAddress() const;
 
   void writeColumn(const VnColumnObject& column);
@@ -260,7 +260,6 @@ std::string ObjectWriter::appendedHtml() const {
   return html.empty() || html.starts_with(' ') ? std::string(html) : " " + std::string(html);
 }
 
-// Returns the address with its arguments, or an empty text without a link.
 std::optional<std::string> ObjectWriter::linkAddress() const {
   const VnHtml& html = htmlOf(object_);
   std::string address(evalText(html.link, evaluation_));
