@@ -71,7 +71,7 @@ TEST(Font, SymbolHasGreekLettersAndMathematicalSigns) {
   }
 }
 
-// Arial has no stars and DejaVu Sans no kanji, so the star comes from there, and the kanji from the Japanese font if one is installed.
+// Arial has no stars, so the star comes from DejaVu Sans.
 TEST(Font, OtherFontsStandInForMissingCharactersOfDoubleBytePages) {
   const ScopedCodePage japanese(932);
   const std::string star = "\x81\x9A";

@@ -640,6 +640,7 @@ TEST_F(ClientRuntime, ControlsShowTheValuesOfTheirItems) {
   }
   click("sold_0");
   EXPECT_EQ(valueOf("document.getElementsByName('sold_0')[0].checked + stock.GetItem(1, 'sold')"), "falsen");
+  browser_.waitFor("stock.forcingBackFocusTo == null");
 
   // The empty choice is the null that the item had.
   for (const std::string& choice : {std::string("H"), Keys::down + Keys::down}) {
