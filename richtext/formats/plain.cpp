@@ -23,15 +23,12 @@ bool isUtf8(std::string_view bytes) {
 // Returns whether a text begins with one of the marks of UTF-16.
 bool isUtf16(std::string_view bytes) { return bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF"); }
 
-// A text with letters that the code page lacks is left as it is, because saving it would lose them.
 std::string textInCodePage(std::string_view bytes) {
   constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
   const bool hasMark = bytes.starts_with(byteOrderMark);
-  const std::string_view utf8 = bytes.substr(hasMark ? byteOrderMark.size() : 0);
-
-  std::string text;
-  const bool isConverted = (hasMark || isUtf8(utf8)) && platform::appendForeignText(text, utf8);
-  return isConverted ? text : std::string(bytes);
+  const std::string_view text = bytes.substr(hasMark ? byteOrderMark.size() : 0);
+  const bool isConverted = hasMark ? platform::isValidUtf8(text) : isUtf8(text);
+  return isConverted ? platform::fromForeignText(text) : std::string(bytes);
 }
 
 }  // namespace

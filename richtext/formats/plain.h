@@ -1,6 +1,6 @@
 #pragma once
-// Plain text files, in the active code page or in UTF-8. A text in UTF-8 is converted if the code page has all its letters. LF ends a
-// paragraph and CR is ignored, so files with either convention are read. A form feed is a page break.
+// Plain text files, in the active code page or in UTF-8, which is converted. LF ends a paragraph and CR is ignored, so files with either
+// convention are read. A form feed is a page break.
 
 #include <string>
 #include <string_view>
