@@ -127,6 +127,10 @@ void Editor::restore(const Selection& saved) {
   if (saved.typing.font >= tables.fonts.size() || saved.typing.color >= tables.colors.size()) selection_.typing = formatAtCaret();
 }
 
+void Editor::chooseFontForActiveCodePage() {
+  selection_.typing.font = fontForActiveCodePage(document.tables.fonts, selection_.typing.font);
+}
+
 Range Editor::change(Range range, Fragment fragment, UndoKind kind) {
   const int line = text().lineOf(range.from).number;
   const bool keepsOffsets = kind == UndoKind::none && sameShape(text().copy(range), fragment);

@@ -96,6 +96,10 @@ class Editor {
   void setTyping(CharFormat format) { selection_.typing = format; }
   void readTypingFormat() { selection_.typing = formatAtCaret(); }
 
+  // Gives the typing format a font that shows the active code page. Call this before inserting what the user types or pastes, because a
+  // font for another script would show other letters.
+  void chooseFontForActiveCodePage();
+
   // ---- Edits
 
   // Replaces a range, records the step, and puts the caret behind the new text, whose range is returned. Characters that are `typed` one

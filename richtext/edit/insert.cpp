@@ -79,6 +79,7 @@ Outcome typeCharacter(Editor& editor, std::string_view character) {
   if (!canTypeAtCaret(editor)) return Outcome::refused;
 
   editor.dropSelection();
+  editor.chooseFontForActiveCodePage();
   Fragment typed = textFragment(character, editor.selection().typing, editor.runTypeAtCaret() == fillInRun ? fillInRun : textRun);
   const CharFormat typing = editor.selection().typing;
   const Range overwritten = overwrittenRange(editor);

@@ -57,6 +57,7 @@ Outcome pasteTextOrPicture(Editor& editor) {
     const JoinedSteps joined(editor.undoList);
     if (!makeRoomForPaste(editor, UndoKind::erased)) return Outcome::refused;
 
+    editor.chooseFontForActiveCodePage();
     insertText(editor, text->c_str());
     return Outcome::done;
   }

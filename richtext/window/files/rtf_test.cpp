@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <ostream>
 #include <sstream>
 #include <string>
@@ -13,6 +14,7 @@
 #include "platform/files/testing/fulldisk.h"
 #include "platform/storage/testing/storagetools.h"
 #include "platform/text/testing/scopedcodepage.h"
+#include "platform/window/clipboard.h"
 #include "richtext/edit/pictures.h"
 #include "richtext/formats/rtf/events.h"
 #include "richtext/layout/pictures.h"
@@ -280,6 +282,24 @@ TEST_F(Rtf, TextInAFontForAnotherScriptIsItsBytes) {
     if (!run.endsLine()) faces += document().tables.fontOf(run.format).face() + "/";
   }
   EXPECT_EQ(faces, "Arial CYR/Arial/Arial CYR/Arial/");
+}
+
+TEST_F(Rtf, TypedAndPastedTextKeepsItsLettersBehindAnotherScript) {
+  const struct {
+    std::function<void()> insertLetter;
+    const char* shown;
+  } cases[] = {
+      {[&] { person.type("\xE8"); }, "łè"},
+      {[&] { window.sendMessage(platform::WM_PASTE); }, "łè"},
+      {[&] { send(window, msg::insertText, 0, "\xB3"); }, "łł"},  // A program may write back what it has read from the document.
+  };
+  platform::setClipboardUtf8("è", {});
+  for (const auto& [insertLetter, shown] : cases) {
+    ASSERT_TRUE(send(window, msg::openRtf, fileWith(R"({\rtf1{\fonttbl{\f0\fcharset238 Arial;}}\f0 \'b3})")));
+    send(window, msg::goToEnd);
+    insertLetter();
+    EXPECT_EQ(shownPlainText(document(), engine().editor.options, document().text.all()), shown);
+  }
 }
 
 // A font such as Arial with the character set of another script becomes the face for that script, which has all its letters.
