@@ -123,6 +123,9 @@ struct PictureData {
 
   // The text runs over the picture, whose corner is at this distance from that of the sheet, in twips.
   std::optional<Point> cornerBehindText{};
+
+  // The format of the text in which the picture stands. Text that is typed next to the picture gets it.
+  std::optional<CharState> format{};
 };
 
 // ---- Reading

@@ -489,6 +489,25 @@ TEST_F(Rtf, PicturesComeBackAtTheirSize) {
   EXPECT_EQ(pictures().at(0).image->bitmap().getPixel({0, 0}), Color(0x0000FF));
 }
 
+TEST_F(Rtf, TextBehindAPictureContinuesItsLine) {
+  const auto fontAtEnd = [&] {
+    send(window, msg::goToEnd);
+    const FontEntry& font = document().tables.fontOf(engine().editor.selection().typing);
+    return font.face() + " " + std::to_string(font.size);
+  };
+  setText("");
+  const platform::Bitmap logo(30, 20, 0x0000FF);
+  send(window, msg::insertBitmap, &logo);
+  ASSERT_TRUE(send(window, msg::saveRtf, createFile, file.c_str()) && send(window, msg::openRtf, file.c_str()));
+  EXPECT_EQ(fontAtEnd(), "Courier New 40");
+
+  // Some files give a picture no format, because their texts stand in groups of their own.
+  const char* const withoutFormat =
+      R"({\rtf1\deff0{\fonttbl{\f0 Arial;}{\f1 Courier New;}}{\f1\fs20 a}{\pict\wbitmap0\picw1\pich1\wbmbitspixel24\wbmwidthbytes4 0000ff00}})";
+  ASSERT_TRUE(send(window, msg::openRtf, fileWith(withoutFormat)));
+  EXPECT_EQ(fontAtEnd(), "Courier New 40");
+}
+
 TEST_F(Rtf, ACroppedPictureShowsTheSamePart) {
   const platform::Bitmap bitmap(100, 80, platform::blackColor);
   send(window, msg::insertBitmap, &bitmap);

@@ -200,7 +200,8 @@ void ParagraphExport::exportRun(const Run& run, std::string_view bytes) {
   } else if (run.field()) {
     exportField(run);
   } else if (run.picture() && run.picture()->image) {
-    const PictureData data = pictureDataOf(*run.picture());
+    PictureData data = pictureDataOf(*run.picture());
+    data.format = runOf(run.format);
     request(data.bitmap ? Write::bitmap : Write::metafile, pack(&data));
   }
 }

@@ -42,7 +42,7 @@ struct RequestRow {
   std::string_view after{};
 };
 
-// An optional run and the words of its request stand in a group of their own.
+// An optional run and the words of its request stand in a group of their own, and so do a picture and its format.
 constexpr RequestRow requestRows[] = {
     {Write::documentBegin, "{\\rtf1\\ansi\\ansicpg", Value::codePage},
     {Write::documentEnd, "}"},
@@ -375,12 +375,22 @@ bool Writer::write(Write request, Param value) {
   if (!row) return false;
 
   const bool isPicture = row->value == Value::bitmap || row->value == Value::metafile;
-  const bool isShape = isPicture && value != 0 && platform::object<PictureData>(value).cornerBehindText;
-  if (isShape) putShape(text_, platform::object<PictureData>(value));
+  const PictureData* const picture = isPicture && value != 0 ? &platform::object<PictureData>(value) : nullptr;
+  const CharState* run = nullptr;
+  if (row->value == Value::optionalRun && value != 0) run = &platform::object<CharState>(value);
+  if (picture && picture->format) run = &*picture->format;
+  if (run) {
+    text_ += '{';
+    putRun(text_, *run);
+  }
+
+  const bool isShape = picture && picture->cornerBehindText;
+  if (isShape) putShape(text_, *picture);
 
   putFixedText(text_, row->before, medium_);
   switch (row->value) {
     case Value::none:
+    case Value::optionalRun:
       break;
     case Value::codePage:
       putWord(text_, "", platform::CodePage::active().number());
@@ -397,17 +407,12 @@ bool Writer::write(Write request, Param value) {
     case Value::cell:
       if (value != 0) write(Write::text, value);
       break;
-    case Value::optionalRun:
-      if (value == 0) break;
-      text_ += '{';
-      putRun(text_, platform::object<CharState>(value));
-      break;
     default:
       if (!putRecord(text_, row->value, value, nextColor_)) return false;
   }
   putFixedText(text_, row->after, medium_);
-  if (row->value == Value::optionalRun && value != 0) text_ += '}';
   if (isShape) text_ += shapeEnd;
+  if (run) text_ += '}';
   return true;
 }
 

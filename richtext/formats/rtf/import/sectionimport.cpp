@@ -246,7 +246,11 @@ void SectionImport::addObject(Object object, int runType) {
 
 void SectionImport::addPicture(const PictureData& data, bool isBehindPage) {
   std::optional<Picture> picture = isBehindPage ? pictureBehindText(data) : pictureOf(data);
-  if (picture) addObject(std::move(*picture), pictureRun);
+  if (!picture) return;
+
+  // Behind a text, the picture continues its format, because some files name none for pictures.
+  if (data.format && builder_.atLineStart()) setFormat(*data.format);
+  addObject(std::move(*picture), pictureRun);
 }
 
 void SectionImport::endLine(End how) {

@@ -9,6 +9,7 @@ namespace {
 
 void onPicture(ReaderState& reader, int) {
   reader.graphic.beginPicture();
+  reader.graphic.picture.record.format = reader.group.chars;
   openContent(reader, Destination::picture, Report::pictureBegin, {GroupContent::picture});
 }
 
