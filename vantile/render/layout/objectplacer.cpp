@@ -84,20 +84,11 @@ int widthOfContent(const VnObject& object, const Appearance& appearance, const T
   return std::min(appearance.font.calcRect(text, 0, DT_NOPREFIX).cx, textWidthOf(appearance, target));
 }
 
-// The next two relations are strict orders even for empty rectangles, so that no two objects can depend on each other.
+// The pixels of this scale are the units of any definition.
+constexpr Scale definitionScale{.units = pixelUnits};
 
-// Each object counts as at least one pixel high, because a field can grow from no height at all.
-bool isLeftOf(const Rect& other, const Rect& own) {
-  const auto bottomOf = [](const Rect& rect) { return std::max(rect.bottom, rect.top + 1); };
-  const bool overlapsVertically = other.top < bottomOf(own) && own.top < bottomOf(other);
-  return overlapsVertically && other.right >= 0 && other.right < own.left && other.left < own.left;
-}
-
-// Objects that overlap by a pixel of the screen touch. Programs that convert pixels to other units write such definitions.
-bool isAbove(const Rect& other, const Rect& own, SlideUp mode, int screenPixel) {
-  const bool overlapsHorizontally = other.left < own.right && own.left < other.right;
-  return (overlapsHorizontally || mode == SlideUp::allAbove) && other.bottom <= own.top + screenPixel && other.top < own.top;
-}
+// Objects that overlap by so many pixels of the screen only touch. Programs that convert pixels to other units write such definitions.
+constexpr int overlapOfTouchingObjects = 1;
 
 }  // namespace
 
@@ -111,23 +102,28 @@ long dataRowOf(const VnObject& object, long firstRow) {
 }
 
 ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAppearances& appearances, const Target& target)
-    : appearances_(appearances), target_(target), isLabel_(isLabelBand(vantile, band)), minimumHeight_(bandHeight(band, target.scale)) {
+    : appearances_(appearances),
+      target_(target),
+      unzoomedScreen_{.units = vantile.units},
+      isLabel_(isLabelBand(vantile, band)),
+      minimumHeight_(bandHeight(band, target.scale)) {
   int lowestBottom = 0;
   for (const auto& object : band.objects) {
     if (object->type == VnObjectType::crosstab || object->sizeToDisplay) continue;
-    items_.push_back(
-        {.object = object.get(), .designRect = designRectOf(*object, target.scale), .grows = growsWithContent(vantile, *object)});
+    items_.push_back({.object = object.get(),
+                      .designRect = designRectOf(*object, target.scale),
+                      .definedRect = designRectOf(*object, definitionScale),
+                      .grows = growsWithContent(vantile, *object)});
     if (const auto* const report = cast<VnReport>(object.get())) items_.back().startsPage = startsNewPage(vantile, *report, target);
     if (object->visible.integer(1)) lowestBottom = std::max(lowestBottom, items_.back().designRect.bottom);
   }
   if (!items_.empty()) bottomGap_ = std::max(minimumHeight_ - lowestBottom, 0);
-  std::ranges::stable_sort(items_, {}, [](const Item& item) { return item.designRect.top; });
+  std::ranges::stable_sort(items_, {}, [](const Item& item) { return item.definedRect.top; });
 
-  const int screenPixel = std::max(target.scale.deviceDpiY / std::max(target.scale.screenDpiY, 1), 1);
   std::set<int> moving;
   for (int index = 0; index < std::ssize(items_); index++) {
     Item& item = items_[index];
-    findNeighbours(item, screenPixel);
+    findNeighbours(item);
     moving.insert(item.leftNeighbours.begin(), item.leftNeighbours.end());
     moving.insert(item.upperNeighbours.begin(), item.upperNeighbours.end());
     if (variesByRow(item)) moving.insert(index);
@@ -141,10 +137,27 @@ ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAp
   }
 
   movingByLeft_.assign(moving.begin(), moving.end());
-  std::ranges::stable_sort(movingByLeft_, {}, [&](int index) { return items_[index].designRect.left; });
+  std::ranges::stable_sort(movingByLeft_, {}, [&](int index) { return items_[index].definedRect.left; });
 }
 
-void ObjectPlacer::findNeighbours(Item& item, int screenPixel) {
+// isLeftOf and isAbove compare the beginnings of objects in units of the definition, because two objects can begin on the same pixel. They
+// are strict orders even for empty objects, so that no two objects can depend on each other.
+
+// Each object counts as at least one pixel high, because a field can grow from no height at all.
+bool ObjectPlacer::isLeftOf(const Item& other, const Item& item) const {
+  const auto bottomOf = [](const Rect& rect) { return std::max(rect.bottom, rect.top + 1); };
+  const bool overlapsVertically = other.designRect.top < bottomOf(item.designRect) && item.designRect.top < bottomOf(other.designRect);
+  return overlapsVertically && other.definedRect.right >= 0 && other.definedRect.left < item.definedRect.left &&
+         unzoomedScreen_.toPixelsX(other.definedRect.right - item.definedRect.left) <= overlapOfTouchingObjects;
+}
+
+bool ObjectPlacer::isAbove(const Item& other, const Item& item) const {
+  const bool overlapsHorizontally = other.designRect.left < item.designRect.right && item.designRect.left < other.designRect.right;
+  return (overlapsHorizontally || item.object->slideUp == SlideUp::allAbove) && other.definedRect.top < item.definedRect.top &&
+         unzoomedScreen_.toPixelsY(other.definedRect.bottom - item.definedRect.top) <= overlapOfTouchingObjects;
+}
+
+void ObjectPlacer::findNeighbours(Item& item) {
   const VnObject& object = *item.object;
 
   // The strips are divided between the fields of a wide report where the definition places them, so it must not slide away from there.
@@ -154,9 +167,8 @@ void ObjectPlacer::findNeighbours(Item& item, int screenPixel) {
 
   for (int index = 0; index < std::ssize(items_); index++) {
     Item& other = items_[index];
-    const bool slidesBelow = object.slideUp != SlideUp::no && isAbove(other.designRect, item.designRect, object.slideUp, screenPixel);
-    if (slidesBelow) item.upperNeighbours.push_back(index);
-    if (slidesLeft && isLeftOf(other.designRect, item.designRect)) {
+    if (object.slideUp != SlideUp::no && isAbove(other, item)) item.upperNeighbours.push_back(index);
+    if (slidesLeft && isLeftOf(other, item)) {
       item.leftNeighbours.push_back(index);
       other.isLeftNeighbour = true;
     }
@@ -196,20 +208,27 @@ void ObjectPlacer::slideUp(Item& item) const {
   item.rect = item.rect.offsetRect(0, lowest->rect.bottom - oldEdge);
 }
 
-// The item keeps its distance from the neighbour whose content reaches furthest to the right, and takes the place of a report without rows.
+// The item keeps its distance from the neighbour that reaches furthest to the right, and takes the place of a report without rows.
 // It stays on its strip, because no strip may show the space to the left of it.
 void ObjectPlacer::slideLeft(Item& item) const {
+  // Texts without a gap between their fields would run into each other, so such fields only move together.
+  const auto endOf = [&](const Item& neighbour) {
+    const bool touchesItem = unzoomedScreen_.toPixelsX(item.definedRect.left - neighbour.definedRect.right) <= 0;
+    return touchesItem ? neighbour.rect.right : neighbour.contentRight;
+  };
+
   const Item* rightmost = nullptr;
   for (const int index : item.leftNeighbours) {
     const Item& neighbour = items_[index];
-    if (neighbour.isVisible && (!rightmost || neighbour.contentRight > rightmost->contentRight)) rightmost = &neighbour;
+    if (neighbour.isVisible && (!rightmost || endOf(neighbour) > endOf(*rightmost))) rightmost = &neighbour;
   }
   if (!rightmost) return;
 
-  const bool isEmptyReport = rightmost->object->type == VnObjectType::report && rightmost->contentRight == rightmost->rect.left;
+  const int end = endOf(*rightmost);
+  const bool isEmptyReport = rightmost->object->type == VnObjectType::report && end == rightmost->rect.left;
   const int oldEdge = isEmptyReport ? item.unmovedRect.left : rightmost->unmovedRect.right;
   const int left = item.unmovedRect.left;
-  const int distance = std::max(rightmost->contentRight - oldEdge, std::min(target_.startOfStrip(left) - left, 0));
+  const int distance = std::max(end - oldEdge, std::min(target_.startOfStrip(left) - left, 0));
   item.rect = item.rect.offsetRect(distance, 0);
 }
 

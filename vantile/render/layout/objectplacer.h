@@ -54,7 +54,11 @@ class ObjectPlacer {
  private:
   struct Item {
     const VnObject* object;
+
+    // The place that the definition gives the object, in pixels and in units of the definition.
     Rect designRect;
+    Rect definedRect;
+
     bool grows;
 
     // This is set for a nested report that begins a page of its own.
@@ -83,7 +87,9 @@ class ObjectPlacer {
     PagePosition position;
   };
 
-  void findNeighbours(Item& item, int screenPixel);
+  bool isLeftOf(const Item& other, const Item& item) const;
+  bool isAbove(const Item& other, const Item& item) const;
+  void findNeighbours(Item& item);
   bool variesByRow(const Item& item) const;
 
   // Returns false, and does not move, if the line is too short to have a row for the object.
@@ -100,6 +106,7 @@ class ObjectPlacer {
 
   BandAppearances& appearances_;
   const Target target_;
+  const Scale unzoomedScreen_;
 
   const bool isLabel_;
 

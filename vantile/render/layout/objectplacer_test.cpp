@@ -49,6 +49,26 @@ std::string placementOf(VnInstance& vantile, long row) {
   return text + std::to_string(objects.placer.heightNeeded(evaluation, row + 1));
 }
 
+Target paperOf(const VnInstance& vantile, int resolution) {
+  return {.mode = Target::paper,
+          .scale = {.units = vantile.units, .deviceDpiX = resolution, .deviceDpiY = resolution, .printing = true},
+          .page = {10000, 100000}};
+}
+
+// Places the first row and returns the rectangles of the objects with these names.
+std::vector<Rect> rectsOf(VnInstance& vantile, const Target& target, const std::vector<const char*>& names) {
+  BandObjects objects(vantile, vantile.detail, target);
+  Evaluation evaluation(vantile, viewOf(vantile), 0);
+  objects.placer.placeObjects(evaluation, 1);
+
+  std::vector<Rect> rects;
+  for (const char* const name : names) {
+    const VnObject& object = *vantile.findObject(name);
+    rects.push_back(objects.placer.rectOf(object, objects.appearances.of(object, evaluation)));
+  }
+  return rects;
+}
+
 TEST(ObjectPlacer, ObjectsSlideUpBelowTextThatGrowsOrIsEmpty) {
   const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='80' height.autosize=yes") +
                                      addressColumn(2, "street", "x='10' y='30' width='60' height.autosize=yes slideup=directlyabove") +
@@ -65,50 +85,36 @@ TEST(ObjectPlacer, ObjectsSlideUpBelowTextThatGrowsOrIsEmpty) {
   EXPECT_EQ(layout.height(), 313);
 }
 
+// A field that grows to four lines never covers the text below it.
+void expectTextBelowField(int units, int top, int height, int textTop, int resolution) {
+  const auto place = [](int y, int rowHeight) {
+    return " x='0' y='" + std::to_string(y) + "' width='2000' height='" + std::to_string(rowHeight) + "'";
+  };
+  const auto vantile =
+      makeVantile("release 8; vantile(units=" + std::to_string(units) +
+                  ") detail(height=2000 height.autosize=yes) table(column=(type=char(99) name=a dbname='a')) "
+                  "data('1\r\n2\r\n3\r\n4') column(id=1 name=a font.height='-30' height.autosize=yes" +
+                  place(top, height) + ") text(band=detail text='x' name=b slideup=directlyabove" + place(textTop, 400) + ")");
+  const std::vector<Rect> rects = rectsOf(*vantile, paperOf(*vantile, resolution), {"a", "b"});
+  EXPECT_GE(rects[1].top, rects[0].bottom) << top << " + " << height << " in units " << units << " at " << resolution;
+}
+
 TEST(ObjectPlacer, GrowingTextNeverCoversTheFieldDirectlyBelow) {
   forEachSeed(200, [](RandomSource& random) {
     const int top = random.between(0, 400);
     const int height = random.between(100, 400);
-    const auto place = [](int y, int rowHeight) { return " x='0' y='" + std::to_string(y) + "' height='" + std::to_string(rowHeight); };
-    const auto vantile =
-        makeVantile("release 8; vantile(units=" + std::to_string(random.between(0, 3)) +
-                    ") detail(height=2000 height.autosize=yes) table(column=(type=char(99) name=a dbname='a')) data('1\r\n2\r\n3\r\n4')" +
-                    "column(id=1 width='2000' font.height='-30' height.autosize=yes name=a" + place(top, height) +
-                    "') text(band=detail text='x' width='2000' slideup=directlyabove name=b" + place(top + height, height) + "')");
-    const int resolution = random.pick(std::vector{96, 300, 600});
-    const Target paper{.mode = Target::paper,
-                       .scale = {.units = vantile->units, .deviceDpiX = resolution, .deviceDpiY = resolution, .printing = true},
-                       .page = {10000, 100000}};
-    BandObjects objects(*vantile, vantile->detail, paper);
-    Evaluation evaluation(*vantile, viewOf(*vantile), 0);
-    objects.placer.placeObjects(evaluation, 1);
-    const auto rectOf = [&](const char* name) {
-      const VnObject& object = *vantile->findObject(name);
-      return objects.placer.rectOf(object, objects.appearances.of(object, evaluation));
-    };
-
-    EXPECT_GE(rectOf("b").top, rectOf("a").bottom) << top << " + " << height;
+    expectTextBelowField(random.between(0, 3), top, height, top + height, random.pick(std::vector{96, 300, 600}));
   });
 }
 
-// Programs that convert pixels to other units make such definitions.
-TEST(ObjectPlacer, FieldsThatOverlapByLessThanAPixelOfTheScreenStayBelowEachOther) {
-  const auto vantile = makeVantile(
-      "release 8; vantile(units=2) detail(height=2000 height.autosize=yes) table(column=(type=char(99) name=a dbname='a')) "
-      "data('1\r\n2\r\n3\r\n4') column(id=1 name=a x='0' y='469' width='999' height='167' font.height='-10' height.autosize=yes)"
-      "text(band=detail text='x' name=b x='0' y='635' width='999' height='167' slideup=directlyabove)");
+TEST(ObjectPlacer, RoundingToPixelsDoesNotChangeWhatIsBelow) {
   for (const int resolution : {96, 300, 600}) {
-    const Target paper{.mode = Target::paper,
-                       .scale = {.units = 2, .deviceDpiX = resolution, .deviceDpiY = resolution, .printing = true},
-                       .page = {10000, 100000}};
-    BandObjects objects(*vantile, vantile->detail, paper);
-    Evaluation evaluation(*vantile, viewOf(*vantile), 0);
-    objects.placer.placeObjects(evaluation, 1);
-    const auto rectOf = [&](const char* name) {
-      const VnObject& object = *vantile->findObject(name);
-      return objects.placer.rectOf(object, objects.appearances.of(object, evaluation));
-    };
-    EXPECT_GE(rectOf("b").top, rectOf("a").bottom) << resolution;
+    // Programs that convert pixels to other units make fields that overlap by a pixel of the screen.
+    for (int top = 0; top < 8; top++) expectTextBelowField(/*units=*/1, top, 18, top + 17, resolution);
+    expectTextBelowField(/*units=*/2, 469, 167, 635, resolution);
+
+    // On a screen, both begin on the same pixel.
+    expectTextBelowField(/*units=*/3, 1500, 0, 1520, resolution);
   }
 }
 
@@ -139,21 +145,47 @@ TEST(ObjectPlacer, NothingSlidesToFieldsThatItTouchesOrThatLeaveNoSpace) {
   }
 }
 
+// The second row has no street, to which the others could slide.
+TEST(ObjectPlacer, FieldsThatTouchSlideTogether) {
+  const struct {
+    int nameLeft;
+    int nameWidth;
+    const char* placement;
+  } cases[] = {
+      {70, 60, "10,10-26 70,10-26 130,10-26 100"},
+      {75, 55, "10,10-26 15,10-26 70,10-26 100"},
+      {70, 61, "10,10-26 70,10-26 130,10-26 100"},  // The fields overlap by a pixel.
+  };
+  for (const auto& [nameLeft, nameWidth, placement] : cases) {
+    const auto vantile = makeAddresses(
+        addressColumn(2, "street", "x='10' y='10' width='60'") +
+        addressColumn(1, "name", "x='" + std::to_string(nameLeft) + "' y='10' width='" + std::to_string(nameWidth) + "' slideleft=yes") +
+        addressColumn(3, "city", "x='130' y='10' width='40' slideleft=yes"));
+    EXPECT_EQ(placementOf(*vantile, 1), placement);
+  }
+}
+
+// A program has converted fields of 100 pixels, which leaves a thousandth of an inch between them.
+TEST(ObjectPlacer, RoundingDoesNotSeparateFieldsThatTouch) {
+  const auto vantile = makeVantile(
+      "release 8; vantile(units=2) detail(height=200) table(column=(type=char(9) name=city dbname='c')) data('Rome') "
+      "column(id=1 name=city x='1041' y='0' width='1041' height='170') "
+      "text(band=detail name=country text='Italy' x='2083' y='0' width='1041' height='170' slideleft=yes)");
+  for (const int resolution : {96, 300, 600}) {
+    const Target paper = paperOf(*vantile, resolution);
+    EXPECT_EQ(rectsOf(*vantile, paper, {"country"})[0].left, paper.scale.toPixelsX(2083)) << resolution;
+  }
+}
+
 TEST(ObjectPlacer, AFieldWithoutHeightStandsBesideOthersToo) {
   const auto vantile = makeAddresses(addressColumn(1, "name", "x='10' y='10' width='80'") +
                                      " column(id=2 name=street x='95' y='10' width='60' height='0' height.autosize=yes slideleft=yes "
                                      "font.face='Arial' font.height='-10')" +
                                      addressColumn(3, "city", "x='160' y='10' width='40' slideleft=yes"));
   const Font font({.height = -13, .faceName = "Arial"});
-  BandObjects objects(*vantile, vantile->detail, pixelScreen);
-  Evaluation evaluation(*vantile, viewOf(*vantile), 0);
-  objects.placer.placeObjects(evaluation, 1);
-  const auto rectOf = [&](const char* name) {
-    const VnObject& object = *vantile->findObject(name);
-    return objects.placer.rectOf(object, objects.appearances.of(object, evaluation));
-  };
-  EXPECT_EQ(rectOf("street").left, 10 + font.getTextExtent("Ann").cx + 5);
-  EXPECT_GE(rectOf("city").left, rectOf("street").left + font.getTextExtent("Elm Road").cx);
+  const std::vector<Rect> rects = rectsOf(*vantile, pixelScreen, {"street", "city"});
+  EXPECT_EQ(rects[0].left, 10 + font.getTextExtent("Ann").cx + 5);
+  EXPECT_GE(rects[1].left, rects[0].left + font.getTextExtent("Elm Road").cx);
 }
 
 TEST(ObjectPlacer, AutosizeBandHoldsEveryVisibleObject) {
