@@ -26,9 +26,22 @@ using namespace platform;
 
 namespace {
 
-bool hasVerticalExpression(const VnObject& object) {
-  const auto* line = cast<VnLine>(&object);
-  return line ? hasExpression(line->y1) || hasExpression(line->y2) : hasExpression(object.y) || hasExpression(object.height);
+// The attributes that place the object vertically.
+std::array<const VnAttr*, 2> verticalAttributes(const VnObject& object) {
+  if (const auto* line = cast<VnLine>(&object)) return {&line->y1, &line->y2};
+  return {&object.y, &object.height};
+}
+
+bool callsRowHeight(const Expression& expression) {
+  return expression.code() == OpCode::rowHeight ||
+         std::ranges::any_of(expression.operands, [](const ExpressionPtr& operand) { return callsRowHeight(*operand); });
+}
+
+// Whether the object is placed by the height of its row, as a frame around the row or a line below it is.
+bool followsRowHeight(const VnObject& object) {
+  return std::ranges::any_of(verticalAttributes(object), [](const VnAttr* attribute) {
+    return hasExpression(*attribute) && callsRowHeight(*(*attribute)->expression);
+  });
 }
 
 bool growsWithContent(const VnInstance& vantile, const VnObject& object) {
@@ -110,10 +123,12 @@ ObjectPlacer::ObjectPlacer(const VnInstance& vantile, const VnBand& band, BandAp
   int lowestBottom = 0;
   for (const auto& object : band.objects) {
     if (object->type == VnObjectType::crosstab || object->sizeToDisplay) continue;
+    const bool grows = growsWithContent(vantile, *object);
     items_.push_back({.object = object.get(),
                       .designRect = designRectOf(*object, target.scale),
                       .definedRect = designRectOf(*object, definitionScale),
-                      .grows = growsWithContent(vantile, *object)});
+                      .grows = grows,
+                      .followsRowHeight = !grows && followsRowHeight(*object)});
     if (const auto* const report = cast<VnReport>(object.get())) items_.back().startsPage = startsNewPage(vantile, *report, target);
     if (object->visible.integer(1)) lowestBottom = std::max(lowestBottom, items_.back().designRect.bottom);
   }
@@ -167,7 +182,7 @@ void ObjectPlacer::findNeighbours(Item& item) {
 
   for (int index = 0; index < std::ssize(items_); index++) {
     Item& other = items_[index];
-    if (object.slideUp != SlideUp::no && isAbove(other, item)) item.upperNeighbours.push_back(index);
+    if (object.slideUp != SlideUp::no && !other.followsRowHeight && isAbove(other, item)) item.upperNeighbours.push_back(index);
     if (slidesLeft && isLeftOf(other, item)) {
       item.leftNeighbours.push_back(index);
       other.isLeftNeighbour = true;
@@ -181,8 +196,10 @@ void ObjectPlacer::findNeighbours(Item& item) {
 // Whether the item's rectangle, or the height that it demands of the band, can differ from row to row.
 bool ObjectPlacer::variesByRow(const Item& item) const {
   const bool slides = !item.leftNeighbours.empty() || !item.upperNeighbours.empty();
+  const bool hasVerticalExpression =
+      std::ranges::any_of(verticalAttributes(*item.object), [](const VnAttr* attribute) { return hasExpression(*attribute); });
   const bool sometimesEnlargesBand = hasExpression(item.object->visible) && item.designRect.bottom + bottomGap_ > minimumHeight_;
-  return item.grows || slides || sometimesEnlargesBand || hasVerticalExpression(*item.object);
+  return item.grows || slides || sometimesEnlargesBand || hasVerticalExpression;
 }
 
 // Moves the evaluation to the row that the object displays. Returns false, without moving it, if the line has no such row.
@@ -354,7 +371,7 @@ int ObjectPlacer::heightNeeded(Evaluation& evaluation, long endRow, PagePosition
 
   int height = minimumHeight_;
   for (const Item& item : items_) {
-    if (!(item.moves || isOnPages_) || !item.isVisible) continue;
+    if (!(item.moves || isOnPages_) || !item.isVisible || item.followsRowHeight) continue;
 
     // Neither the gap nor an empty object is worth another page.
     const int bottom = item.rect.bottom;

@@ -61,6 +61,9 @@ class ObjectPlacer {
 
     bool grows;
 
+    // Whether the height of the row determines where the item is. Then it neither moves other items nor makes the row higher.
+    bool followsRowHeight;
+
     // This is set for a nested report that begins a page of its own.
     bool startsPage = false;
 

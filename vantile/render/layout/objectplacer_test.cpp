@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/testing/seededruns.h"
+#include "vantile/expr/layoutinfo.h"
 #include "vantile/render/layout/layout.h"
 #include "vantile/render/layout/layoutbuilder.h"
 #include "vantile/render/testing/paintedvantile.h"
@@ -115,6 +116,36 @@ TEST(ObjectPlacer, RoundingToPixelsDoesNotChangeWhatIsBelow) {
 
     // On a screen, both begin on the same pixel.
     expectTextBelowField(/*units=*/3, 1500, 0, 1520, resolution);
+  }
+}
+
+// The frame around a row, the stripe beside it and the line below it.
+TEST(ObjectPlacer, WhatFollowsTheHeightOfTheRowMovesNothing) {
+  struct HighRows : NoWindowInfo {
+    double rowHeight(long) const override { return 90; }
+  };
+
+  // The first field grows with its text, whatever height it is given.
+  const std::string fields =
+      " column(id=1 name=name x='10' y='10' width='80' height='16~trowheight()' height.autosize=yes font.face='Arial' font.height='-10')" +
+      addressColumn(2, "street", "x='10' y='30' width='60' slideup=directlyabove");
+
+  // The space that the definition leaves below its lowest object stays: 4 pixels below the street, and none below a shape at the end of the
+  // band.
+  const struct {
+    std::string shape;
+    const char* bandHeight;
+  } cases[] = {
+      {"rectangle(band=detail x='0' y='0' width='99' height='0~trowheight()')", " 60"},
+      {"rectangle(band=detail x='0' y='0' width='99' height='28~trowheight() - 2')", " 60"},
+      {"rectangle(band=detail x='0' y='0' width='99' height='50~trowheight()')", " 56"},
+      {"line(band=detail x1='0' y1='49~trowheight() - 1' x2='99' y2='49~trowheight() - 1')", " 56"},
+  };
+  for (const auto& [shape, bandHeight] : cases) {
+    const auto vantile = makeAddresses(fields + shape, 50);
+    vantile->state.set<LayoutInfo>(std::make_shared<HighRows>());
+    const std::string placement = placementOf(*vantile, 2);
+    EXPECT_TRUE(placement.starts_with("10,10-40 10,40-56 ") && placement.ends_with(bandHeight)) << shape << ": " << placement;
   }
 }
 
