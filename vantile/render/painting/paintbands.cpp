@@ -23,7 +23,8 @@ using namespace platform;
 
 namespace {
 
-// The border of an object at the top of its band reaches this many pixels into the band above.
+// The border of an object that fills its band reaches this many pixels beyond the band: in a window only into the band above, and on paper
+// on each side.
 constexpr int borderOverhang = 1;
 
 class BandPainter {
@@ -79,11 +80,12 @@ void BandPainter::paintBand(const PlacedBand& placed, const Rect& bounds) {
   Rect visible = placed.rect.intersectRect(bounds);
   if (visible.isRectEmpty()) return;
   context_.bandArea = visible;
-  visible.top -= borderOverhang;
+  if (!isOnPaper(context_)) visible.top -= borderOverhang;
   if (!context_.dirtyRegion.rectInRegion(visible)) return;
 
   Region clip(visible);
   clip &= context_.dirtyRegion;
+  if (isOnPaper(context_)) clip = clip.getRgnBox().inflateRect(borderOverhang, borderOverhang);
   context_.dc.selectClipRgn(clip);
 
   context_.evaluation.moveTo(placed.row);

@@ -20,6 +20,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/controls/controls.h"
+#include "platform/draw/bitmap.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/display.h"
 #include "platform/window/testing/messagelog.h"
@@ -134,6 +135,39 @@ TEST_F(PrintJob, LosesNothingThatExceedsThePaper) {
   };
   for (const auto& [rowCount, settings, statements, sheets] : cases) {
     EXPECT_EQ(print(*makeReport(rowCount, settings, statements)), sheets) << settings << statements;
+  }
+}
+
+// The field fills the width of the sheet and the height of its row.
+TEST_F(PrintJob, FieldsAtTheEdgesOfTheirBandHaveWholeBorders) {
+  const struct {
+    const char* border;
+    const char* lines;
+  } cases[] = {{"1", "left right top bottom "}, {"2", "left right top bottom "}, {"4", "bottom "}};
+  for (const auto& [border, lines] : cases) {
+    const auto vantile = makeReport(
+        1, "", "detail(height=500) text(band=detail text='' x='0' y='0' width='6500' height='500' border='" + std::string(border) + "')");
+    const Device paper = printerOf(*vantile)->deviceFor(paperSettings(*vantile));
+    const Sheets sheets(*vantile, paper, Target::paper);
+    const Rect area{0, 0, paper.horzRes, 1000};
+    Bitmap picture(area.right, area.bottom);
+    Dc dc(picture);
+    dc.fillRect(area, 0xFFFFFF);
+    sheets.paint(dc, {}, area);
+
+    const Target& target = sheets.target();
+    const Point origin{target.margins.left, target.margins.top + headersHeight(*vantile, target.scale)};
+    const Size size{target.scale.toPixelsX(6500), target.scale.toPixelsY(500)};
+    std::string found;
+    const auto look = [&](const char* side, int x, int y) {
+      if (picture.getPixel({origin.x + x, origin.y + y}) == 0) found += side + std::string(" ");
+    };
+    look("left", -1, size.cy / 2);
+    look("right", size.cx, size.cy / 2);
+    look("top", size.cx / 2, -1);
+    look("bottom", size.cx / 2, size.cy);
+    EXPECT_EQ(found, lines);
+    EXPECT_EQ(picture.getPixel({origin.x + size.cx / 2, origin.y + size.cy + 1}), 0xFFFFFFu) << "the next row, with border " << border;
   }
 }
 
