@@ -34,8 +34,8 @@ constexpr StyleWord styleWords[] = {
      "text(background.mode=1) vantile(color=15790320)"},
     {"group", "style(type=group left_margin=5 horizontal_spread=55) group(1) text(alignment=0)"},
     {"label",
-     "style(type=label left_margin=150 detail_top_margin=40 vertical_spread=40) vantile(units=2 label.width=2500 label.height=1000 "
-     "label.columns=3 label.rows=10 label.columns.spacing=125 label.sheet=yes)"},
+     "style(type=label left_margin=150 detail_top_margin=40 vertical_spread=40) vantile(units=2 label.width=2500 "
+     "label.columns=3 label.columns.spacing=125 label.sheet=yes)"},
     {"letter",
      "style(type=richtext) vantile(units=3 print.margin.left=2500 print.margin.right=2500 print.margin.top=2500 print.margin.bottom=2500 "
      "richtext.headerfooter=yes richtext.wordwrap=yes)"},
@@ -212,6 +212,18 @@ std::string completeGraph(const std::string& syntax) {
   return describeWindow(graph.window(), "vantile.syntax");
 }
 
+// A label is as high as its columns and a blank line, but at least an inch. The band at the end of the generated text is as high as the
+// columns.
+void setLabelHeight(std::string& definition) {
+  constexpr std::string_view band = "detail(height=";
+  constexpr std::string_view noHeight = "label.height=0";
+  constexpr int inch = 1000;
+  constexpr int blankLine = 160;
+  const int columnsHeight = std::stoi(definition.substr(definition.rfind(band) + band.size()));
+  definition.replace(definition.find(noHeight), noHeight.size(),
+                     "label.height=" + std::to_string(std::max(columnsHeight + blankLine, inch)));
+}
+
 bool canUpdate(const std::string& syntax) {
   const HiddenVantile vantile(syntax);
   return describeWindow(vantile.window(), "vantile.table.updatetable") != "?";
@@ -238,6 +250,7 @@ void generate(Session& session, Words words) {
   vnSyntaxFree(0, syntax);
   if (isWord(words[0], "crosstab")) definition = completeCrosstab(definition);
   if (isWord(words[0], "graph")) definition = completeGraph(definition);
+  if (isWord(words[0], "label")) setLabelHeight(definition);
 
   const bool hasButtons = std::ranges::any_of(stylesWithButtons, [&](const char* word) { return isWord(words[0], word); });
   if (hasButtons && canUpdate(definition)) definition += buttons;
