@@ -43,6 +43,7 @@ class PreservedAttributes {
     if (!wraps_) send(engine_, msg::wraps.set, false);
     send(engine_, msg::showsFieldNames.set, showsNames_);
     send(engine_, msg::setFieldColor, fieldColor_);
+    send(engine_, msg::setUndoDepth, undoDepth_);
   }
 
   PreservedAttributes(const PreservedAttributes&) = delete;
@@ -52,6 +53,7 @@ class PreservedAttributes {
   const bool wraps_ = send(engine_, msg::wraps.isOn);
   const bool showsNames_ = send(engine_, msg::showsFieldNames.isOn);
   const Color fieldColor_ = send(engine_, msg::fieldColor);
+  const int undoDepth_ = send(engine_, msg::undoDepth);
 };
 
 bool replaceDocument(Window engine, const std::string& path, int mode) {

@@ -370,9 +370,11 @@ TEST_F(ControlScript, Files) {
 
   expectSteps({
       {rtc_attrWordWrapSet, {false}, "0"},
+      {rtc_attrUndoDepthSet, {20}, "0"},
       {rtcInsertDocument, {folder + "a.TXT", true}, "1"},
       {rtcTextLine, {}, "saved"},
       {rtc_attrWordWrapGet, {}, "false"},
+      {rtc_attrUndoDepthGet, {}, "20"},
   });
   window.sendMessage(RTCM_NEWDOCUMENT);
   expectSteps({
