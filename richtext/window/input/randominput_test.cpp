@@ -7,6 +7,7 @@
 #include "mbcs/mbcs.h"
 #include "platform/testing/seededruns.h"
 #include "platform/text/testing/scopedcodepage.h"
+#include "platform/window/clipboard.h"
 #include "platform/window/input.h"
 #include "richtext/window/testing/enginefixture.h"
 
@@ -96,6 +97,7 @@ class RandomInput : public EngineFixture {
 
 TEST_F(RandomInput, KeepsTheSelectionInTheText) {
   const ScopedCodePage japanese(932);
+  setClipboardUtf8("", {});  // Each run is determined by its seed, whatever earlier tests have copied.
   forEachSeed(40, [&](RandomSource& random) {
     onNotification = nullptr;
     person.mouseButton(/*down=*/false);
