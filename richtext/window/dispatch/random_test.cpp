@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <set>
 #include <utility>
+#include <vector>
 
 #include "platform/window/input.h"
 #include "richtext/window/messagetable.h"
@@ -93,8 +95,17 @@ class RandomTextWindow : public EngineFixture {
   }
 };
 
-TEST_F(RandomTextWindow, EveryMessageHasAHandler) {
-  for (const unsigned number : randomMessageNumbers()) EXPECT_TRUE(findHandler(number)) << number;
+TEST_F(RandomTextWindow, SendsEveryMessageThatWritesNoFile) {
+  constexpr unsigned endOfPrivateMessages = 0x8000;
+  std::set<unsigned> expected;
+  for (unsigned number = WM_USER; number < endOfPrivateMessages; number++) {
+    if (findHandler(number)) expected.insert(number);
+  }
+  for (const auto& message : {msg::saveText, msg::saveOemText, msg::saveRtf, msg::saveNative, msg::saveNativeWithOptions})
+    expected.erase(message.number);
+
+  const std::vector<unsigned> sent = randomMessageNumbers();
+  EXPECT_EQ(std::set(sent.begin(), sent.end()), expected) << "A new message belongs into randommessages.cpp.";
 }
 
 TEST_F(RandomTextWindow, Messages) {

@@ -157,7 +157,7 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::setUnits, msg::setDefaultTab, msg::setMarkCharacter, msg::hardenLineEnds, msg::modified, msg::wraps, msg::readOnly,
       msg::caretWhileReadOnly, msg::editsLockedLines, msg::printsAllLines, msg::deleteKeepsClipboard, msg::typingReplaces,
       msg::goToEnd, msg::goToStart, msg::pushView, msg::popView, msg::goTo, msg::goBy, msg::select, msg::selectAll,
-      msg::selectWord, msg::canCopy, msg::canPaste, msg::asksBeforeDeleting, msg::caret, msg::anchor, msg::selectionExtent,
+      msg::selectWord, msg::canCopy, msg::canPaste, msg::canDelete, msg::asksBeforeDeleting, msg::caret, msg::anchor, msg::selectionExtent,
       msg::find, msg::characterBefore, msg::runType, msg::caretX, msg::isInsertMode, msg::insertText, msg::overwriteText,
       msg::lineText, msg::restOfLine, msg::lineLength, msg::insertTab, msg::breakAtLineEnd, msg::togglePageBreak,
       msg::hasPageBreak, msg::endsWithBreak, msg::endsWithWrap, msg::lineEditable, msg::lineUnprinted, msg::selectedLinesEditable,
@@ -174,7 +174,8 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::assignFieldFlags, msg::setFieldFlags, msg::clearFieldFlags, msg::setFieldWidth, msg::setFieldNumber, msg::fillField,
       msg::locateField, msg::assignFlagsOf, msg::setFlagsOf, msg::clearFlagsOf, msg::setWidthOf, msg::locateSmallField,
       msg::assignSmallFlagsOf, msg::setSmallFlagsOf, msg::clearSmallFlagsOf, msg::setSmallWidthOf, msg::isEditingField,
-      msg::endFieldEdit, msg::overlayWidens, msg::overlayGrows, msg::moveCaretLine, msg::shareFields, msg::fieldTableGrew,
+      msg::endFieldEdit, msg::suspendFieldEdit, msg::resumeFieldEdit, msg::setRowFields,
+      msg::overlayWidens, msg::overlayGrows, msg::moveCaretLine, msg::shareFields, msg::fieldTableGrew,
       msg::insertBitmap, msg::insertBitmapFile, msg::setScaling, msg::scaling, msg::setPictureSize, msg::setPictureOffset,
       msg::pictureSize, msg::pictureOffset, msg::leftTopMargins, msg::rightBottomMargins, msg::textArea, msg::paperSize,
       msg::printOffset, msg::printableSize, msg::pageAndCount, msg::setLeftTopMargins, msg::setRightBottomMargins,
@@ -196,7 +197,8 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::notifiedBandX, msg::notifiedBandY, msg::notifiedPoint, msg::notifiedLine, msg::insertRtf, msg::selectedRtf, msg::wholeRtf,
       msg::exportParagraphs, msg::beginImport, msg::endImport, msg::importReport, msg::selectedText, msg::openBlock,
       msg::insertNativeBlock, msg::saveBlock, msg::savedSize, msg::selectedBlocks, msg::clipboardBlocks, msg::insertBlocks,
-      msg::openText, msg::insertTextFile, msg::loadFieldValues);
+      msg::openText, msg::openOemText, msg::openRtf, msg::openNative, msg::insertTextFile, msg::insertOemTextFile, msg::insertRtfFile,
+      msg::insertNativeFile, msg::loadFieldValues);
 // clang-format on
 
 // These are sent more often, so that there is something in the document for the others to work on.
