@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
+#include <span>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -10,6 +12,7 @@
 #include "include/kqvne80info.h"
 #include "platform/controls/controls.h"
 #include "vantile/expr/parser.h"
+#include "vantile/expr/templates.h"
 #include "vantile/storage/definitions.h"
 #include "vantile/storage/file.h"
 #include "vantile/window/testing/windowfixture.h"
@@ -340,12 +343,13 @@ TEST_F(InspectionChecks, AListIsSplitIntoItsExpressions) {
 }
 
 TEST(Inspection, ListsTheTemplatesOfTheBuiltInFunctions) {
+  const auto templates = functionTemplates();
+  const auto sumIndex = std::ranges::find(templates, std::string_view("sum( #x for %s )")) - templates.begin();
   std::int16_t count = 0;
   VnInfoList* list = nullptr;
   vnInfoFunctions(0, 0, 2, &count, &list);
-  ASSERT_EQ(joined(count, list->count), "107|107") << "A new function adds its template to this number, and may move the one of sum().";
-  constexpr int sumIndex = 96;
-  EXPECT_STREQ(list->texts[sumIndex], "sum( #x for %s )");
+  EXPECT_EQ(count, std::ssize(templates));
+  EXPECT_TRUE(std::ranges::equal(std::span(list->texts, list->count), templates));
   for (int i = 0; i < count; ++i) EXPECT_TRUE(hostFunctionsCalledIn(list->texts[i]).empty()) << list->texts[i] << " is not built in";
   vnInfoFreeList(list);
 
