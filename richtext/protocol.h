@@ -18,6 +18,7 @@
 #include "platform/draw/bitmap.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/font.h"
+#include "platform/draw/lengthunits.h"
 #include "platform/print/printer.h"
 #include "platform/window/cursor.h"
 #include "platform/window/messages.h"
@@ -153,6 +154,9 @@ struct LinePosition {
   int line = 0;
   bool operator==(const LinePosition&) const = default;
 };
+
+inline constexpr int quartersPerPoint = 4;
+inline constexpr int quarterPointsPerInch = quartersPerPoint * platform::pointsPerInch;
 
 struct FontDescription {
   // In quarter points. With 0, the size follows from the height of `font`.

@@ -73,13 +73,13 @@ const Script* scriptOfFace(std::string_view face) {
 }  // namespace
 
 int quarterPointsToPixels(int size, int pixelsPerInch) {
-  return static_cast<int>((std::llabs(size) * pixelsPerInch * 10 / 4 + 5) / platform::pointsPerInch / 10);
+  return static_cast<int>((std::llabs(size) * pixelsPerInch * 10 / quartersPerPoint + 5) / platform::pointsPerInch / 10);
 }
 
 int pixelsToQuarterPoints(int height, int pixelsPerInch) {
   constexpr int roundsUpFrom = 38;
   const long long hundredths = std::llabs(height) * platform::pointsPerInch * 100 / pixelsPerInch;
-  return static_cast<int>(hundredths / 100 + (hundredths % 100 >= roundsUpFrom ? 1 : 0)) * 4;
+  return static_cast<int>(hundredths / 100 + (hundredths % 100 >= roundsUpFrom ? 1 : 0)) * quartersPerPoint;
 }
 
 std::uint8_t styleOf(const LogFont& font) {

@@ -17,9 +17,6 @@ namespace {
 
 using namespace platform;
 
-constexpr int quartersInPoint = 4;
-constexpr int quarterPointsPerInch = 288;
-
 enum FaceIconId { noFaceIcon = 0, trueTypeIcon = 20, deviceFontIcon = 21, screenFontIcon = 24 };
 
 FaceIconId iconOf(const FontFace& face) {
@@ -86,7 +83,7 @@ std::vector<int> FontLists::offeredSizes() const {
   if (!sizes_.empty() && sizes_.front().face.type & rasterFont) {
     for (const FaceSize& listed : sizes_) sizes.push_back(listed.size);
   } else {
-    for (const int points : vm::standardFontSizes) sizes.push_back(points * quartersInPoint);
+    for (const int points : vm::standardFontSizes) sizes.push_back(points * quartersPerPoint);
   }
   return sizes;
 }

@@ -7,13 +7,13 @@
 
 #include "hostapi/formats/localesettings.h"
 #include "richtext/model/decimaltext.h"
+#include "richtext/protocol.h"
 
 namespace richtext::control {
 namespace {
 
 constexpr int thousandthsPerUnit = 1000;
-constexpr int quartersPerPoint = 4;
-constexpr int hundredthsPerQuarter = 25;
+constexpr int hundredthsPerQuarter = 100 / quartersPerPoint;
 
 std::string zeroPadded(long long value, std::size_t digits) {
   const std::string text = std::to_string(value);

@@ -115,7 +115,6 @@ int pasteRtfIntoBand(Control& control, int bandNumber, const char* rtf) {
 }
 
 void setFaceAndSize(Control& control, None, const LogFont* font) {
-  constexpr int quartersPerPoint = 4;
   constexpr long long largestSize = 0x7FFF;
   if (!font) return;
 

@@ -26,7 +26,6 @@ void showDesignStatus(const Control& control, const std::string& text) {
 bool isOnPicture(const Control& control) { return send(control.engine, msg::runType) == pictureRun; }
 
 RtcClickInfo describeClick(const Control& control) {
-  constexpr int quartersPerPoint = 4;
   FontDescription description;
   send(control.engine, msg::printerFont, indexAtCaret, &description);
   const LinePosition caret = caretOf(control);

@@ -90,7 +90,6 @@ void rescaleFont(LogFont& font, const Device& device, Size storedResolution) {
 
 // Some versions wrote a height that does not go with the size. The size counts then, and the width is not trusted either.
 void repairFontHeight(FontDescription& description, int pixelsPerInch) {
-  constexpr int quarterPointsPerInch = 288;
   constexpr int tolerance = 5;
   const int height = std::int16_t(pixelsPerInch * description.size / quarterPointsPerInch);
   if (description.size == 0 || std::abs(description.font.height / tolerance) == height / tolerance) return;

@@ -12,8 +12,6 @@
 namespace richtext::control {
 namespace {
 
-constexpr int quartersInPoint = 4;
-
 Param designPageProc(platform::Dialog dialog, unsigned message, Param wParam, Param lParam) {
   const RtcSheetPage& page = dialog.parameter<const RtcSheetPage>();
   const Param result = page.proc(dialog.id(), message, wParam, message == platform::WM_INITDIALOG ? pack(page.data) : lParam);
@@ -22,7 +20,7 @@ Param designPageProc(platform::Dialog dialog, unsigned message, Param wParam, Pa
 }
 
 FontDescription describe(const vm::FontChoice& choice) {
-  return {.size = choice.font.height * quartersInPoint, .font = choice.font, .color = vm::colorOfCode(choice.textColor)};
+  return {.size = choice.font.height * quartersPerPoint, .font = choice.font, .color = vm::colorOfCode(choice.textColor)};
 }
 
 }  // namespace
@@ -57,7 +55,7 @@ vm::FontPage PropertySheetRun::makeFontPage(Backdrop backdrop) {
   const FontDescription description = fontAtCaret(control);
   const Color backColor = backdrop == Backdrop::text ? control.backColor : send(control.engine, msg::fieldColor);
   vm::FontChoice choice{withStyle(description.font, std::uint8_t(send(control.engine, msg::style))), description.color, backColor};
-  choice.font.height = description.size / quartersInPoint;
+  choice.font.height = description.size / quartersPerPoint;
 
   return vm::FontPage(choice, [this, backdrop](const vm::FontChoice& chosen, int parts) {
     const auto flagFor = [parts](vm::FontPart part, int flag) { return parts & part ? flag : 0; };
