@@ -91,9 +91,7 @@ int Editor::runTypeAtCaret() const {
 
   const LineView line = caretLine();
   const std::string_view before = line.text().substr(0, selection_.caret.offset - line.start.offset);
-  const auto isMark = [&](std::size_t column) {
-    return column != before.npos && line.paragraph->runAt(line.start.offset + int(column)).type == tabRun;
-  };
+  const auto isMark = [&](std::size_t column) { return column != before.npos && line.runAt(int(column)).type == tabRun; };
   const bool atStartMark = line.paragraph->bytes[selection_.caret.offset] == fillInStartByte;
   return isMark(before.find(fillInStartByte)) && !isMark(before.find(fillInEndByte)) && !atStartMark ? fillInRun : textRun;
 }
@@ -334,7 +332,7 @@ CharFormat Editor::formatAtCaret() const {
   }
 
   const bool readsNext = column == 0 || (startsSelection && column < line.columns());
-  return line.paragraph->runAt(line.start.offset + (readsNext ? column : column - 1)).format;
+  return line.runAt(readsNext ? column : column - 1).format;
 }
 
 }  // namespace richtext

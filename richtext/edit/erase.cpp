@@ -10,10 +10,8 @@
 namespace richtext {
 namespace {
 
-const Run& runAtColumn(const LineView& line, int column) { return line.paragraph->runAt(line.start.offset + column); }
-
 bool isAtFillInMark(const LineView& line, int column, char mark) {
-  return runAtColumn(line, column).type == tabRun && line.text()[column] == mark;
+  return line.runAt(column).type == tabRun && line.text()[column] == mark;
 }
 
 // Returns the first locked or hidden line that deleting the range would change. Whoever selects the whole text means its hidden lines, too.
@@ -38,7 +36,7 @@ bool refusesSelectionOutright(const Editor& editor) {
 // Removes the character or object between two columns of a line. In overwrite mode it leaves blanks, except at the end of the line.
 Outcome removeCharacter(Editor& editor, const LineView& line, int first, int end, UndoKind kind) {
   const Range range{line.at(first), line.at(end)};
-  const Run& run = runAtColumn(line, first);
+  const Run& run = line.runAt(first);
   if (!editor.options.overwrites || end == line.columns()) {
     editor.change(range, {}, run.picture() ? UndoKind::picture : kind);
     return Outcome::done;
@@ -145,7 +143,7 @@ Outcome deleteForward(Editor& editor) {
     return Outcome::done;
   }
 
-  if (cannotBeDeleted(runAtColumn(line, column)) || isAtFillInMark(line, column, fillInStartByte)) return Outcome::nothing;
+  if (cannotBeDeleted(line.runAt(column)) || isAtFillInMark(line, column, fillInStartByte)) return Outcome::nothing;
   if (isAtFillInMark(line, column, fillInEndByte)) {
     if (!canJoin) return Outcome::nothing;
     return refusesEdits(editor, *lower) ? Outcome::refused : joinFillInStretches(editor, line.number, CaretAfterJoin::beforeMovedText);
@@ -165,7 +163,7 @@ Outcome deleteBackward(Editor& editor) {
     return Outcome::done;
   }
 
-  const Run& run = runAtColumn(line, column - 1);
+  const Run& run = line.runAt(column - 1);
   if ((run.object && !run.picture()) || isAtFillInMark(line, column - 1, fillInEndByte)) return Outcome::nothing;
   if (isAtFillInMark(line, column - 1, fillInStartByte)) {
     const std::optional<LineView> upper = editor.text().previous(line);
@@ -178,13 +176,13 @@ Outcome deleteBackward(Editor& editor) {
 const Picture* pictureAfterCaret(const Editor& editor) {
   const LineView line = editor.caretLine();
   const int column = editor.caretPlace().column;
-  return column < line.columns() ? runAtColumn(line, column).picture() : nullptr;
+  return column < line.columns() ? line.runAt(column).picture() : nullptr;
 }
 
 const Picture* pictureBeforeCaret(const Editor& editor) {
   const LineView line = editor.caretLine();
   const int column = editor.caretPlace().column;
-  return column > 0 && column <= line.columns() ? runAtColumn(line, column - 1).picture() : nullptr;
+  return column > 0 && column <= line.columns() ? line.runAt(column - 1).picture() : nullptr;
 }
 
 }  // namespace richtext

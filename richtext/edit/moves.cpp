@@ -11,19 +11,14 @@
 namespace richtext {
 namespace {
 
-// Only files contain lines of this kind. Those above it do not keep a selection from reaching the start of the text.
-constexpr int sectionStartLine = 3;
-
-const Run& runBehindColumn(const LineView& line, int column) { return line.paragraph->runAt(line.start.offset + column); }
-
 bool isFillInMarkAt(const LineView& line, int column) {
   const char byte = line.text()[column];
-  return (byte == fillInStartByte || byte == fillInEndByte) && runBehindColumn(line, column).type == tabRun;
+  return (byte == fillInStartByte || byte == fillInEndByte) && line.runAt(column).type == tabRun;
 }
 
 // The caret does not stand before a field without value and width at the start of a line.
 int firstColumnOf(const LineView& line) {
-  const Field* const field = runBehindColumn(line, 0).field();
+  const Field* const field = line.runAt(0).field();
   return field && !(field->flags & showsValue) && field->width == 0 ? 1 : 0;
 }
 
@@ -101,7 +96,7 @@ void moveRight(Editor& editor, MoveMode mode) {
   const LineView line = editor.caretLine();
   const int column = startingColumn(editor, mode);
   if (column < line.columns()) {
-    const bool takesObject = mode == MoveMode::move && !editor.heldObject() && isHoldable(runBehindColumn(line, column), editor.options);
+    const bool takesObject = mode == MoveMode::move && !editor.heldObject() && isHoldable(line.runAt(column), editor.options);
     if (takesObject) return editor.moveCaret(line.at(column), {.takesObject = true});
 
     const int step = isFillInMarkAt(line, column) ? 0 : int(mbcs::charSize(line.text(), column));
@@ -154,7 +149,7 @@ void moveToLineEnd(Editor& editor, MoveMode mode) {
 
 Outcome moveToTextStart(Editor& editor, MoveMode mode) {
   const Text& text = editor.text();
-  if (mode == MoveMode::extend && !letSelectionPass(text, editor.caretLine(), Direction::up, sectionStartLine)) return Outcome::refused;
+  if (mode == MoveMode::extend && !letSelectionPass(text, editor.caretLine(), Direction::up, groupEndLine)) return Outcome::refused;
 
   const LineView first = text.lineAtY(0);
   moveTo(editor, first.at(firstColumnOf(first)), mode);

@@ -12,13 +12,18 @@ namespace richtext {
 
 // The command that made a step. The values up to `picture` are those that msg::undoKind returns.
 enum class UndoKind {
+  // Continues the newest step if that has typed what stands directly before.
   typed,
+
   deleted,
   broken,
   backspaced,
   joined,
   cut,
+
+  // The window asks its parent before it undoes such a step, because that deletes what has been inserted.
   inserted,
+
   erased,
   picture,
 

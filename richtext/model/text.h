@@ -74,6 +74,9 @@ struct LineView {
 
   // Returns the position before a column, which is limited to the line's text.
   Position at(int column) const;
+
+  // Returns the run that has the byte behind a column.
+  const Run& runAt(int column) const { return paragraph->runAt(start.offset + column); }
 };
 
 // Makes the lines of a paragraph and their heights (see layout/fit.h). The paragraph arrives with its former lines. The result says
