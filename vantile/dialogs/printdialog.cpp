@@ -24,13 +24,6 @@ using namespace platform;
 
 namespace {
 
-constexpr Message allPagesText = Message(5430);
-constexpr Message oddPagesText = Message(5431);
-constexpr Message evenPagesText = Message(5432);
-constexpr Message printToFileTitle = Message(5433);
-constexpr Message noSuchPagesText = Message(5436);
-constexpr Message printFileTypes = Message(5438);
-
 class PrintDialog : public VantileDialog {
  public:
   PrintDialog() : VantileDialog({.templateId = 3502, .messageTitle = Message::error}) {}
@@ -63,7 +56,7 @@ class PrintDialog : public VantileDialog {
 
     // The order is that of the values of "print.page.rangeinclude".
     const Window parity = dialog.getDlgItem(parityCombo);
-    for (const Message text : {allPagesText, evenPagesText, oddPagesText})
+    for (const Message text : {Message::allPagesInRange, Message::evenPages, Message::oddPages})
       parity.sendMessage(CB_ADDSTRING, 0, param(message(text).c_str()));
     parity.sendMessage(CB_SETCURSEL, 0);
   }
@@ -97,7 +90,7 @@ class PrintDialog : public VantileDialog {
     if (namesPages && (!pageCount || range.containsAnyOf(*pageCount))) return true;
 
     enterPages();
-    pageCount ? showMessage(vantile, message(noSuchPagesText, {*pageCount})) : messageBeep();
+    pageCount ? showMessage(vantile, message(Message::noSuchPages, {*pageCount})) : messageBeep();
     return false;
   }
 
@@ -141,7 +134,8 @@ class PrintDialog : public VantileDialog {
 };
 
 bool askForPrintFile(VnInstance& vantile) {
-  OpenFileName request{.filter = message(printFileTypes), .title = message(printToFileTitle), .defExt = "prn", .askOverwrite = true};
+  OpenFileName request{
+      .filter = message(Message::printFileTypes), .title = message(Message::printToFile), .defExt = "prn", .askOverwrite = true};
   if (!callForeign(vantile, [&] { return getSaveFileName(windowOf(vantile), request); })) return false;
 
   vantile.print.fileName = request.file;

@@ -182,6 +182,14 @@ enum class Message : int {
   graphSampleSeries2 = 3609,
   graphSampleSeries3 = 3610,
   graphFontFace = 5192,
+
+  // The texts of the print dialog.
+  allPagesInRange = 5430,
+  oddPages = 5431,
+  evenPages = 5432,
+  printToFile = 5433,
+  noSuchPages = 5436,
+  printFileTypes = 5438,
 };
 
 // Returns the text with its placeholders %d, %ld and %s replaced by the values, in order. %d shows only the low 16 bits of a number.
