@@ -2,7 +2,6 @@
 
 #include <iterator>
 
-#include "hostapi/lists/colorcode.h"
 #include "include/kqvne80_graph.h"
 
 namespace vn::graph {

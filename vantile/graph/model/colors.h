@@ -2,15 +2,14 @@
 // The colors of a graph. A color code is a color whose highest byte holds flags: most of them select a system color, and one means that
 // nothing is painted. Codes are stored as they were given, and resolved when they are drawn or asked for.
 
-#include <cstdint>
-
+#include "hostapi/lists/colorcode.h"
 #include "vantile/record/basetypes.h"
 
 namespace vn::graph {
 
-using ColorCode = std::uint32_t;
+using vm::ColorCode;
 
-constexpr ColorCode transparentColor = 0x20000000;
+constexpr ColorCode transparentColor = vm::transparentCode;
 constexpr bool isTransparent(ColorCode code) { return (code & transparentColor) != 0; }
 
 // Returns the code with the current value of its system color, if it names one, in the lower three bytes. The flags stay.

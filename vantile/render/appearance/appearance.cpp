@@ -18,22 +18,15 @@ using namespace platform;
 
 namespace {
 
-constexpr int workspaceColor = 0x10000000;
-constexpr int buttonFaceColor = 0x04000000;
-constexpr int windowTextColor = 0x02000000;
-
-// With this bit set, the low word of a color is the index of a system color.
-constexpr int indexedColor = 0x08000000;
-
 struct ColorFlag {
-  int bit;
+  vm::ColorCode bit;
   int systemColor;
 };
 
-// If several bits are set, the first in this table wins.
+// If several bits are set, the first in this table wins. Graphs and dialogs have another order; see vm::colorOfCode.
 constexpr ColorFlag colorFlags[] = {
-    {windowColor, COLOR_WINDOW},      {workspaceColor, COLOR_APPWORKSPACE}, {transparentColor, COLOR_WINDOW},
-    {buttonFaceColor, COLOR_BTNFACE}, {windowTextColor, COLOR_WINDOWTEXT},
+    {vm::windowBackgroundCode, COLOR_WINDOW}, {vm::workspaceCode, COLOR_APPWORKSPACE}, {vm::transparentCode, COLOR_WINDOW},
+    {vm::buttonFaceCode, COLOR_BTNFACE},      {vm::windowTextCode, COLOR_WINDOWTEXT},
 };
 
 // The indexes from here on name the colors of hyperlinks.
@@ -49,7 +42,7 @@ Color resolveColor(int definitionColor) {
   for (const ColorFlag& flag : colorFlags) {
     if (definitionColor & flag.bit) return getSysColor(flag.systemColor);
   }
-  if (!(definitionColor & indexedColor)) return Color(definitionColor) & rgbMask;
+  if (!(definitionColor & vm::indexedColorFlag)) return Color(definitionColor) & rgbMask;
 
   const int index = definitionColor & 0xFFFF;
   if (index < firstLinkColorIndex) return getSysColor(index);
@@ -158,7 +151,8 @@ Brush readBrush(AttributeReader& reader, const VnShape& shape) {
 void readColors(AttributeReader& reader, const VnObject& object, Appearance& appearance) {
   if (const auto* textual = dynamic_cast<const VnTextual*>(&object)) {
     appearance.color = resolveColor(reader.integer(textual->color));
-    readBackground(reader, textual->background, appearance, object.type == VnObjectType::button ? buttonFaceColor : transparentColor);
+    readBackground(reader, textual->background, appearance,
+                   object.type == VnObjectType::button ? int(vm::buttonFaceCode) : transparentColor);
   } else if (const auto* shape = dynamic_cast<const VnShape*>(&object)) {
     readBackground(reader, shape->background, appearance);
     appearance.brush = readBrush(reader, *shape);

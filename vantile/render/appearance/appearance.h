@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "hostapi/lists/colorcode.h"
 #include "platform/draw/font.h"
 #include "platform/draw/geometry.h"
 #include "platform/draw/style.h"
@@ -19,8 +20,8 @@
 namespace vn {
 
 // A color in a definition is an RGB value, unless one of its high bits names a system color. These are two of those bits.
-inline constexpr int transparentColor = 0x20000000;
-inline constexpr int windowColor = 0x40000000;
+inline constexpr int transparentColor = int(vm::transparentCode);
+inline constexpr int windowColor = int(vm::windowBackgroundCode);
 
 // Converts a color of a definition to RGB, using the current system colors.
 Color resolveColor(int definitionColor);
