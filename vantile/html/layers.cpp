@@ -7,7 +7,6 @@
 #include "platform/draw/constants.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/html/controls.h"
-#include "vantile/html/placing.h"
 #include "vantile/render/appearance/appearance.h"
 #include "vantile/render/appearance/fittingtext.h"
 #include "vantile/render/appearance/markrects.h"
@@ -78,6 +77,25 @@ void LayerLayout::fitText(const VnObject& object, const Scale& scale, Element& e
   element.text = fittingDisplayText(object, space, evaluation_).text;
 }
 
+std::optional<Element> LayerLayout::placeElement(const PlacedObject& placed, Color colorBehind, BandObjects* moving, const Scale& scale) {
+  const VnObject& object = *placed.object;
+  Element element = elements_.elementOf(object, evaluation_, colorBehind);
+  if (moving) {
+    const Rect rect = moving->placer.rectOf(object, moving->appearances.of(object, evaluation_));
+    element.x = rect.left;
+    element.y = rect.top;
+    if (object.heightAutosize) element.height = rect.height();
+  }
+  fitText(object, scale, element);
+
+  // A growing field without a text has no height, and so not even a border.
+  const bool isCollapsed = object.heightAutosize && isShownAsText(object) && element.text.empty();
+  if (isCollapsed && !hasOwnBorder(page_, object, element)) return std::nullopt;
+
+  if (element.x) *element.x += placed.labelCorner.x;
+  return element;
+}
+
 void LayerLayout::beginPage() {
   if (!isForMozilla()) return;
   page_.markup.beginLayer(hasOwnBackground(page_.vantile) ? colorText(Color(page_.vantile.color), Browser::mozilla) : "");
@@ -122,31 +140,20 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
     }
 
     const Filling* const filling = fillingBehind(fillings, &Filling::preciseRect, placed.preciseRect);
-    Element element = elements_.elementOf(*placed.object, evaluation_, filling ? filling->color : background.look.backColor);
-    if (moving) {
-      const Rect rect = moving->placer.rectOf(*placed.object, moving->appearances.of(*placed.object, evaluation_));
-      element.x = rect.left;
-      element.y = rect.top;
-      if (placed.object->heightAutosize) element.height = rect.height();
-    }
-    fitText(*placed.object, scale, element);
+    const std::optional<Element> element = placeElement(placed, filling ? filling->color : background.look.backColor, moving, scale);
+    if (!element) continue;
 
-    // A growing field without a text has no height, and so not even a border.
-    const bool isCollapsed = placed.object->heightAutosize && isShownAsText(*placed.object) && element.text.empty();
-    if (isCollapsed && !hasOwnBorder(page_, *placed.object, element)) continue;
-
-    if (element.x) *element.x += placed.labelCorner.x;
-    if (element.x && element.width) width_ = std::max(width_, *element.x + *element.width);
+    if (element->x && element->width) width_ = std::max(width_, *element->x + *element->width);
     markup.raw("     ");
 
     // A page has no shapes, but what lies on a filled rectangle has its color, and there must be no holes between.
-    if (isRectangle(*placed.object) && !element.look.isTransparent && isBehindOthers(placed, objects)) {
-      markup.beginSpan({}, &element);
+    if (isRectangle(*placed.object) && !element->look.isTransparent && isBehindOthers(placed, objects)) {
+      markup.beginSpan({}, &*element);
       markup.endSpan();
     }
     const bool hasOwnRow = &band == &page_.vantile.detail && !isSingleRow;
     if (hasOwnRow) markup.beginSpan(rowEvents());
-    writeObject(page_, *placed.object, element, evaluation_, /*wrapsElements=*/true);
+    writeObject(page_, *placed.object, *element, evaluation_, /*wrapsElements=*/true);
     if (hasOwnRow) markup.endSpan();
     markup.newLine();
   }

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "vantile/html/layout.h"
+#include "vantile/html/placing.h"
 #include "vantile/render/layout/objectplacer.h"
 
 namespace vn::html {
@@ -26,6 +27,10 @@ class LayerLayout : public PageLayout {
 
   // Cuts the text of a field that does not grow, as a window does. "#" takes the place of a number or a date that is too wide.
   void fitText(const VnObject& object, const Scale& scale, Element& element);
+
+  // Returns the element that shows an object on the current row, at its place in the band. `moving` is the result of movingObjectsOf.
+  // Returns nullopt if a growing field has nothing to show.
+  std::optional<Element> placeElement(const PlacedObject& placed, Color colorBehind, BandObjects* moving, const Scale& scale);
 
   // Returns null for a band whose objects stay where the definition places them.
   BandObjects* movingObjectsOf(const VnBand& band, const Scale& scale);
