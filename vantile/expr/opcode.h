@@ -1,6 +1,7 @@
 #pragma once
 // The codes that identify what a node of an expression does. An operation that exists for several types has one code for each type.
-// The values are stored in compiled definitions and must not change.
+// The values are stored in compiled definitions and must not change. A new one goes above the highest, because they can use those in the
+// gaps.
 
 namespace vn {
 

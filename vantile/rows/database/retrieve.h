@@ -74,7 +74,9 @@ class Retrieval {
   void finish();
 
  private:
-  // What the retrieve is doing. All steps but the first and the last are parts of `start` or `fetchMore`.
+  // What the retrieve is doing. All steps but the first and the last are parts of `start` or `fetchMore`:
+  // start: idle|pending -> askingOwner -> askingUser -> arranging -> reading <-> dispatching (-> finishing) -> arranging -> pending|idle
+  // fetchMore: pending -> reading -> arranging -> pending|idle
   enum class Step {
     idle,
 
