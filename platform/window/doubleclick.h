@@ -15,7 +15,7 @@ struct PressMoment {
   Point screen{};
   unsigned time = 0;  // As from getMessageTime
 
-  // How many keys the user had pressed until then, and turns of the wheel he had made. Either may bring something else under the pointer.
+  // How many keys had been pressed and turns of the wheel made until then. Either may bring something else under the pointer.
   unsigned keysAndTurns = 0;
 };
 

@@ -14,7 +14,7 @@ inline constexpr unsigned doubleClickTime = 500;
 // Returns a negative value if the key or mouse button is down. The lowest bit is set if a toggle key such as VK_NUMLOCK is on.
 int getKeyState(int key);
 
-// Sends a key that the user has not pressed himself. The modifiers that he holds for his own key do not belong to it.
+// Sends a key that the user has not pressed. The modifiers that are held for the user's own key do not belong to it.
 Param pressPlainKey(Window window, int key);
 
 // Returns whether a message of the keyboard or the mouse is being handled, or one that was posted meanwhile. It makes no difference whether

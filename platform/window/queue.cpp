@@ -198,7 +198,7 @@ bool isTypedKey(const QueueEntry& entry) {
 
 bool isKeyEvent(const QueueEntry& entry) { return std::holds_alternative<KeyEvent>(entry.event); }
 
-// Returns the first entry that need not wait, or the end of the queue. Whoever closes a window wants to keep what he has typed before.
+// Returns the first entry that need not wait, or the end of the queue. Whoever closes a window wants to keep what they have typed before.
 std::deque<QueueEntry>::iterator nextEntry(const std::function<bool()>& keysMustWait) {
   bool isKeyWaiting = false;
   return std::ranges::find_if(messageQueue, [&](const QueueEntry& entry) {

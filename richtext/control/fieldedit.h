@@ -14,7 +14,7 @@ std::optional<Pane> paneInFieldEdit(const Control& control);
 bool closeFieldEdit(Control& control);
 
 // While the object lives, a function may end the edit of a field, or take the caret away from one. What the user types next is refused
-// then, unless the function has selected a place for him.
+// then, unless the function has selected a place for them.
 class FieldWatch {
  public:
   explicit FieldWatch(Control& control);

@@ -1,5 +1,5 @@
 // A seeded random test of two Vantiles in one window: a list of tasks and the form of one of them. Their owner sorts the list, saves and
-// reads it again during any notification. Whatever he does, only the row changes that the user has clicked.
+// reads it again during any notification. Whatever it does, only the row changes that the user has clicked.
 //
 // The judge knows by itself which tasks there are and in which order the list shows them. It asks only the database what has changed.
 #include <gtest/gtest.h>
@@ -86,7 +86,7 @@ class TaskSession {
     list_.person.click(form_, nameField);
     if (types) list_.person.type(letter);
 
-    // The owner can also sort the list while the pointer moves there, and the user clicks what he sees in the end.
+    // The owner can also sort the list while the pointer moves there, and the user clicks what is there in the end.
     const std::size_t line = random_.below(before.size());
     const bool deletes = random_.oneIn(4);
     constexpr int rowHeight = 20;
@@ -187,7 +187,7 @@ class TaskSession {
   }
 
   int onNotification(int code) {
-    // The row of the form may have been deleted in the list. The owner handles that error by himself.
+    // The row of the form may have been deleted in the list. The owner handles that error itself.
     if (code == VNN_DATABASEERROR) return 1;
 
     // The answer to VNN_NCHITTEST decides where the press goes, so what is sorted then is sorted before the press.

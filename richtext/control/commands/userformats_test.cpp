@@ -1,4 +1,4 @@
-// What a user changes by key, button or dialog in a selection with different formats. Everything that he does not touch must stay.
+// What a user changes by key, button or dialog in a selection with different formats. Everything else must stay.
 #include <algorithm>
 #include <filesystem>
 #include <functional>

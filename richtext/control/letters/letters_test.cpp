@@ -838,7 +838,7 @@ TEST_F(Letters, RefuseKeysOnceARequestHasEndedAnEditUntilTheUserChoosesAPlace) {
     EXPECT_NE(controlOf(letter)->engine.getWindowText(), text);
   }
 
-  // Also if he has not typed yet.
+  // Also if nothing has been typed yet.
   openLetter(letterDefinition());
   typeDebt(2, "75\r");
   request(VNM_SCROLLNEXTROW);
@@ -847,12 +847,12 @@ TEST_F(Letters, RefuseKeysOnceARequestHasEndedAnEditUntilTheUserChoosesAPlace) {
   EXPECT_EQ(person.beeps, 2);
   EXPECT_EQ(describe("vantile.data"), "Ida\t120.5\r\nMax\t75\r\nZoe\t");
 
-  // What a program selects for him is a place.
+  // What a program selects for the user is a place.
   typeDebt(3, "8\r");
   EXPECT_EQ(shown(), "Zoe/8.00");
 }
 
-// Nobody who has chosen the name of Max means that of his neighbor.
+// Nobody who has chosen Max's name means that of the next person.
 TEST_F(Letters, AFieldOfARowThatIsGoneTakesNoKeys) {
   const Window list = createVantile(letterDefinition());
   const std::function<void()> acts[] = {

@@ -286,7 +286,7 @@ TEST_F(RandomLetters, ShowTheirOwnRowWhereverAMergeFieldStands) {
   });
 }
 
-// Whatever the user does to the lines of the first letter, the lines that only the second one shows stay as they are. He copies nothing,
+// Whatever the user does to the lines of the first letter, the lines that only the second one shows stay as they are. They copy nothing,
 // because a copy has such lines, too.
 TEST_F(RandomLetters, KeepTheLinesThatAnotherRowLeavesOut) {
   const std::string onlyInSecond[] = {"(First 7)", "(Second 7)", "(Third 7)"};

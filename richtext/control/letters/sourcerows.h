@@ -87,7 +87,7 @@ class SourceRows : public BoundRows {
 };
 
 // Call this when the rows have changed and another one is shown. If the caret is at a field, the user has chosen that of the former row, so
-// what he types next is refused.
+// what they type next is refused.
 void refuseKeysForFormerRow(Control& control);
 
 // Binds the control to the rows of a Vantile, and shows the first. Returns `succeeded`, or `failed` if the window holds no Vantile.

@@ -14,7 +14,7 @@ struct ScriptSearch {
   int options = 0;
 };
 
-// The user goes on with what a function selects for him.
+// The user goes on with what a function selects.
 void beginSelection(Control& control) {
   control.typingPlace.functionSelectsPlace();
   focusText(control);

@@ -35,7 +35,7 @@ struct ScrollState {
   ScrollBar vertical{};
   std::optional<ThumbTip> tip{};
 
-  // Where the caret's line was in the view when the user began to drag the thumb, or nullopt if he does not.
+  // Where the caret's line was in the view when the user began to drag the thumb, or nullopt without a drag.
   std::optional<long long> caretYBeforeDrag{};
 };
 

@@ -28,9 +28,9 @@ void updateEditorForRows(VnInstance& vantile, const RowsChange& change);
 // without a column.
 void updateEditorForDefinition(VnInstance& vantile);
 
-// What the user types is meant for the cell to which he has gone, or in which he has pressed a key. If the program makes another cell the
-// current one without being asked by a key or a click, characters and other keys that would change that cell only beep until he presses any
-// other key or clicks, or until the owner chooses a cell for him.
+// What users type is meant for the cell to which they have gone, or in which they have pressed a key. If the program makes another cell the
+// current one without being asked by a key or a click, characters and other keys that would change that cell only beep until the user
+// presses any other key or clicks, or until the owner chooses a cell.
 
 // What a key of the user does to the current cell: it types a character, ticks a check box, or deletes, pastes or steps through values.
 enum class CellInput { character, tick, command };
@@ -38,11 +38,11 @@ enum class CellInput { character, tick, command };
 // To be called before a key of the user changes the current cell. Returns false, with a beep, if the key is refused.
 bool mayUserChangeCell(VnInstance& vantile, CellInput input);
 
-// The user has pressed another key or has clicked, so he knows of the current cell.
+// The user has pressed another key or has clicked, and therefore knows of the current cell.
 void confirmCurrentCell(VnInstance& vantile);
 
-// The owner has chosen the current cell for the user. If he is in the middle of a text, the rest is meant for that cell only if a key or a
-// click of his is being handled.
+// The owner has chosen the current cell for the user. In the middle of a text, the rest is meant for that cell only if a key or a click
+// is being handled.
 void confirmCellOfOwner(VnInstance& vantile);
 
 // The user has clicked a row that may be gone.

@@ -667,7 +667,7 @@ TEST(CellEditor, TypingGoesOnInTheEditWindowOfAnotherAlignment) {
   }
 }
 
-// The user has not chosen the cell that is the current one now. He types on until he hears the beeps, and then chooses it.
+// The user has not chosen the cell that is the current one now. They type on until they hear the beeps, and then choose it.
 TEST(CellEditor, RestOfTextEntersNoOtherCellWhenItsOwnIsTakenAway) {
   const struct {
     const char* name;

@@ -244,7 +244,7 @@ bool isTooLongNumber(VnInstance& vantile, const CellPosition& cell, const std::s
 }
 
 // Moves the text of the current cell to the new window. The edit style can change while the user is typing, and so can the alignment when
-// his text is stored in the middle. Returns false if the new window has yet to be filled.
+// the text is stored in the middle. Returns false if the new window has yet to be filled.
 bool carryText(VnInstance& vantile, Window previous) {
   const CellEditor& editor = editorOf(vantile);
   const Window window = editor.control.window;

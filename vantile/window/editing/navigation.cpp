@@ -142,7 +142,7 @@ class TargetFinder {
     return focusableCellInRow(vantile_, row, origin_.object);
   }
 
-  // The user can go on typing in the first row of the page that lets him. No row out of sight becomes current.
+  // The user can go on typing in the first row of the page that permits it. No row out of sight becomes current.
   CellPosition inPage(long pageTop) const {
     const long first = std::clamp(firstRowInSight(pageTop) + origin_.row - origin_.firstRowOfLine(), 0L, lastRow_);
     const long end = std::min(screenLayout(vantile_)->visibleRowsFrom(pageTop).end, lastRow_ + 1);

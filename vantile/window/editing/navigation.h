@@ -17,8 +17,8 @@ NavigationResult performNavigation(VnInstance& vantile, NavigationAction action,
                                    ColumnInRow column = ColumnInRow::current);
 
 // Call this before a key changes the current cell, which it scrolls into view. Returns false if the key must not change the cell, because
-// the user does not expect to be there (see mayUserChangeCell), or because a command would change a value that he has not seen. The owner
-// is notified of the scrolling, so the current cell must be looked up again afterwards.
+// the user does not expect to be there (see mayUserChangeCell), or because a command would change a value that they have not seen. The
+// owner is notified of the scrolling, so the current cell must be looked up again afterwards.
 bool prepareCellForInput(VnInstance& vantile, CellInput input);
 
 // Scrolls to the caret after a key has moved it. The owner is notified of the scrolling.

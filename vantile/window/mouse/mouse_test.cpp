@@ -36,7 +36,7 @@ TEST(Mouse, QuickClicksAtTwoPlacesOfOneTextAreTwoClicks) {
   EXPECT_EQ(fixture.editText().size(), std::string("Anna-Maria-").size());
 }
 
-// Somebody who goes through his rows quickly changes the same ones as somebody who takes his time.
+// Going through the rows quickly changes the same ones as taking time for each.
 TEST(Mouse, KeyOrWheelBetweenTwoClicksEndsTheDoubleClick) {
   struct Step {
     const char* name;
