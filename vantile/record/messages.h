@@ -176,6 +176,8 @@ enum class Message : int {
   newRowNotFound = 301,
   rolledBackDuringUpdate = 302,
 
+  libraryNotLoaded = 1014,
+
   // The texts of graphs.
   graphNoTitle = 1008,
   graphSampleSeries1 = 3608,

@@ -14,6 +14,7 @@
 #include "vantile/render/printing/print.h"
 #include "vantile/render/printing/printersettings.h"
 #include "vantile/rows/database/retrieve.h"
+#include "vantile/rows/errordialog.h"
 #include "vantile/rows/operations/rowoperations.h"
 #include "vantile/rows/owner.h"
 #include "vantile/rows/store/view.h"
@@ -65,7 +66,11 @@ bool fetchRowsForControl(VnInstance& vantile) {
 bool canShowDocument(const VnInstance& vantile) { return !vantile.noUserPrompt && controlProcedure(); }
 
 Window createDocumentWindow(CreateStruct creation, VnInstance& vantile) {
-  if (!canShowDocument(vantile)) return {};
+  if (!canShowDocument(vantile)) {
+    const bool isSilent = vantile.noUserPrompt || (vantile.host && vantile.host->noMessages);
+    if (!isSilent) showErrorDialog(creation.parent, message(Message::libraryNotLoaded, {"libkqrtc80"}), message(Message::vantileError));
+    return {};
+  }
 
   const unsigned style = creation.style;
   const std::vector<const char*> rowFields = rowFieldsOf(vantile);

@@ -13,7 +13,8 @@
 
 namespace vn {
 
-// Returns no window if the library is missing or the Vantile may not interact with the user. Otherwise the window owns the Vantile.
+// Returns no window if the Vantile may not interact with the user, or if the library is missing, which a message box says. Otherwise the
+// window owns the Vantile.
 Window createDocumentWindow(CreateStruct creation, VnInstance& vantile);
 
 // Returns false if the library is missing or the Vantile may not interact with the user.
