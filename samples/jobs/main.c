@@ -315,7 +315,8 @@ int main(int count, char** words) {
     return 1;
   }
 
-  const int result = hasScreen ? vmRun() : 0;
+  if (!hasScreen) fputs("The jobs need a screen.\n", stderr);
+  const int result = hasScreen ? vmRun() : 1;
   vmDisconnect(database);
   return result;
 }
