@@ -177,13 +177,14 @@ std::string Styles::controlRules() const {
          "OPTION{color:FieldText;background-color:Field}\r\n" + page + "INPUT[TYPE=image]{object-fit:contain}\r\n";
 }
 
-// The lines around the cells of a grid have one color, whatever color the texts have. Its first row only gives the columns their widths,
-// and would be seen as a strip above the headings.
+// The lines around the cells of a grid have one color, whatever color the texts have. Cells without a class hold a button, which has a
+// frame of its own, or nothing. The first row only gives the columns their widths, and would be seen as a strip above the headings.
 std::string Styles::gridRules() const {
   if (settings_.styling == Styling::plain || !settings_.isGrid) return {};
 
   const std::string row = "TABLE[CLASS^=\"" + classPrefix() + "\"]>TBODY>TR";
-  return row + ">*{border-color:#c0c0c0}\r\n" + row + ":first-child>TD{padding-block:0;border-block-width:0}\r\n";
+  return row + ">*{border-color:#c0c0c0}\r\n" + row + ">:not([CLASS]){border-style:none}\r\n" + row +
+         ":first-child>TD{padding-block:0;border-block-width:0}\r\n";
 }
 
 // In a row that grows, all texts begin at the top as in a window.

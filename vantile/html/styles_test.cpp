@@ -60,6 +60,7 @@ TEST(HtmlStyles, EqualLooksShareAClass) {
 TEST(HtmlStyles, EachBrowserGetsItsPositions) {
   const std::string gridRules =
       "TABLE[CLASS^=\"htmlvn\"]>TBODY>TR>*{border-color:#c0c0c0}\r\n"
+      "TABLE[CLASS^=\"htmlvn\"]>TBODY>TR>:not([CLASS]){border-style:none}\r\n"
       "TABLE[CLASS^=\"htmlvn\"]>TBODY>TR:first-child>TD{padding-block:0;border-block-width:0}\r\n";
   const Element input{.x = 1234, .y = 5, .width = 12345, .tabIndex = 7, .isReadOnly = true};
   const struct {
