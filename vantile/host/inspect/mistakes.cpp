@@ -1,6 +1,7 @@
 // The exported functions that find the mistakes in a definition.
 #include <algorithm>
 #include <memory>
+#include <set>
 #include <sstream>
 #include <string>
 #include <string_view>
@@ -39,7 +40,7 @@ void addMissingListColumns(std::vector<std::string>& lines, const VnObject& colu
   }
 }
 
-// Adds the drop-down lists and pictures that cannot be loaded from any of the libraries, and what lists and nested reports do not have.
+// Adds the drop-down lists and pictures that cannot be loaded from any of the libraries, and the columns that lists do not have.
 // Names that depend on the row are not checked, nor are web addresses.
 void addMissingFiles(std::vector<std::string>& lines, const VnInstance& vantile) {
   if (!vantile.host || vantile.host->libraries.empty()) return;
@@ -65,13 +66,6 @@ void addMissingFiles(std::vector<std::string>& lines, const VnInstance& vantile)
         add(object, "ddvn.name", list->name);
     }
 
-    const auto* const report = cast<VnReport>(&object);
-    const std::unique_ptr<VnInstance> child = report && !report->criteria.empty() ? loadNamed(vantile, report->dataObject) : nullptr;
-    if (child && child->table) {
-      for (const std::string& mistake : mistakesInCriteria(*report, *child, vantile))
-        lines.push_back("report " + object.name + ": criteria=" + mistake);
-    }
-
     const auto* const bitmap = cast<VnBitmap>(&object);
     const auto* const button = cast<VnButton>(&object);
     const TextAttr* const fileName = bitmap ? &bitmap->fileName : button ? &button->fileName : nullptr;
@@ -86,12 +80,31 @@ void addUselessTabSequence(std::vector<std::string>& lines, const VnInstance& va
     lines.emplace_back("tabsequence: A Vantile with a report object cannot be edited.");
 }
 
+// Returns what is ignored in a definition and in its nested reports, each of them once. `reports` has the names of those that are done.
+std::vector<std::string> ignoredIn(VnInstance& vantile, std::set<std::string>& reports) {
+  std::vector<std::string> lines = ignoredValues(vantile);
+  addMissingFiles(lines, vantile);
+  forEachObject(vantile, [&](const VnObject& object) {
+    const auto* const report = cast<VnReport>(&object);
+    const std::unique_ptr<VnInstance> child = report ? loadNamed(vantile, report->dataObject) : nullptr;
+    if (!child) return;
+
+    if (child->table) {
+      for (const std::string& mistake : mistakesInCriteria(*report, *child, vantile))
+        lines.push_back("report " + object.name + ": criteria=" + mistake);
+    }
+    if (!reports.insert(report->dataObject).second) return;
+    for (const std::string& line : ignoredIn(*child, reports)) lines.push_back(report->dataObject + ": " + line);
+  });
+  return lines;
+}
+
 }  // namespace
 
 VnInfoList* vnInfoIgnoredValues(VnVantile* vantile) {
   VnInstance& instance = *reinterpret_cast<VnInstance*>(vantile);
-  std::vector<std::string> lines = ignoredValues(instance);
-  addMissingFiles(lines, instance);
+  std::set<std::string> reports;
+  std::vector<std::string> lines = ignoredIn(instance, reports);
   addUselessTabSequence(lines, instance);
   return lines.empty() ? nullptr : newTextList(lines);
 }
