@@ -168,9 +168,7 @@ void forgetMissingPart() { missingPart.clear(); }
 bool isPartMissing() { return !missingPart.empty(); }
 
 void requireAllParts() {
-  if (isPartMissing())
-    throw Failure{"the result is incomplete: " + missingPart,
-                  "Correct the definition, or let the SELECT find fewer keys for the columns of the crosstab."};
+  if (isPartMissing()) throw Failure{"the result is incomplete: " + missingPart, "Correct the definition or its SELECT."};
 }
 
 }  // namespace app

@@ -85,11 +85,13 @@ void modify(Session& session, Words words) {
   if (errorPosition == 0 && wasComplete) requireAllParts();
   if (errorPosition == 0) return;
 
-  const std::string rest = statements.substr(std::min(std::size_t(errorPosition) - 1, statements.size()));
+  const std::size_t errorIndex = std::min(std::size_t(errorPosition) - 1, statements.size());
   const bool isCrosstabList = statements.rfind(".crosstab.", std::size_t(errorPosition)) != std::string::npos;
   const bool lacksDatabase = isCrosstabList && !session.isConnected() && !session.isSavedReport();
-  throw Failure{"invalid statement at: " + toUtf8(rest.c_str()),
+  const bool isPrinter = statements.substr(0, errorIndex).ends_with(".printer=");
+  throw Failure{"invalid statement at: " + toUtf8(statements.substr(errorIndex).c_str()),
                 lacksDatabase ? "The lists of a crosstab need the database. Write --retrieve before this step."
+                : isPrinter   ? "There is no such printer. The section [devices] of your win.ini lists them."
                               : "The statements before it were applied. Write \"amount.color=255 city.x='10'\"."};
 }
 

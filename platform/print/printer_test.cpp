@@ -328,12 +328,19 @@ TEST_F(Printing, QueuePortPassesTheJobToLp) {
   // This stand-in for lp records its arguments and its input, and knows only the queue "office".
   std::ofstream(folder + "/lp") << "#!/bin/sh\necho \"$*\" >" << folder << "/arguments\ncat >" << folder << "/job\n[ \"$2\" = office ]\n";
   std::filesystem::permissions(folder + "/lp", std::filesystem::perms::owner_all);
-  setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
+  const std::string path = std::getenv("PATH");
+  setenv("PATH", (folder + ":" + path).c_str(), 1);
 
   EXPECT_GT(print(*Printer{"", "Office", "lp:office"}.createDC({}), {"page"}), 0);
   EXPECT_EQ(readFile(folder + "/arguments"), "-d office -t Caf\u00E9\n");
   EXPECT_EQ(outputOf("pdftotext " + file + " -"), "page\n\n\f");
   EXPECT_LT(print(*Printer{"", "Office", "lp:other; reboot"}.createDC({}), {"page"}), 0);
+
+  setenv("PATH", home.c_str(), 1);
+  testing::internal::CaptureStderr();
+  EXPECT_LT(print(*Printer{"", "Office", "lp:office"}.createDC({}), {"page"}), 0);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "lp: No such file or directory\n");
+  setenv("PATH", path.c_str(), 1);
 }
 
 }  // namespace

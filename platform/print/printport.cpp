@@ -6,6 +6,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <system_error>
 #include <vector>
@@ -52,11 +53,14 @@ bool runProgram(std::vector<std::string> arguments, int input) {
   posix_spawn_file_actions_init(&actions);
   posix_spawn_file_actions_adddup2(&actions, input, STDIN_FILENO);
   pid_t process = 0;
-  const bool hasStarted = posix_spawnp(&process, argv[0], &actions, nullptr, argv.data(), environ) == 0;
+  const int error = posix_spawnp(&process, argv[0], &actions, nullptr, argv.data(), environ);
   posix_spawn_file_actions_destroy(&actions);
 
+  // A program that runs writes its errors there, too.
+  if (error != 0) std::fprintf(stderr, "%s: %s\n", argv[0], std::strerror(error));
+
   int status = 0;
-  return hasStarted && waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+  return error == 0 && waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }
 
 // Collects the job in a temporary file and then passes it to the system's `lp` command.
