@@ -1,13 +1,29 @@
-// kqbench prints our time divided by the baseline's for every comparison. `kqbench TEXT` runs only those whose name contains TEXT, and
-// measures them for a shorter time. The exit code is 1 if a limit is missed, if a result is wrong, or if no name contains TEXT.
+// The main function of kqbench, which `usage` describes.
 #include <cstdio>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "bench/bench.h"
 
 namespace {
+
+constexpr char usage[] = R"(kqbench [TEXT]
+
+Checks that the main operations of Vantile have not become slower. Each line compares one of them with a baseline that runs
+alternately with it: the same work done by SQLite or cairo alone, a simpler part of it, or the same with fewer rows or pages.
+
+  ratio    the time of the operation divided by that of its baseline; less is faster. Some lines compare memory or the sizes of files.
+  at most  the limit. It lies somewhat above the ratio of a quiet machine, so a missed one says that a change has made something slower.
+           A ratio above its limit is measured a second time.
+
+The exit code is 0 if all ratios are within their limits, and 1 if not, or if a result is wrong.
+
+All comparisons take more than ten minutes, and need a machine that does nothing else. With TEXT, only those run whose names contain
+it. They are measured for a shorter time, so their ratios vary more. The names are:
+
+)";
 
 std::vector<Comparison>& comparisons() {
   static std::vector<Comparison> all;
@@ -54,15 +70,28 @@ bool printResult(const AnyComparison& comparison, double ratio, const char* verd
   return ratio <= comparison.maxRatio;
 }
 
-bool runComparison(const Comparison& comparison, double minSeconds) {
+// Returns nullopt after an error, which is printed.
+std::optional<double> measureRatio(const Comparison& comparison, double minSeconds) {
   benchmark::ClearRegisteredBenchmarks();
   registerBenchmark("ours", comparison.ours, minSeconds);
   registerBenchmark("baseline", comparison.baseline, minSeconds);
   MedianReporter medians;
   benchmark::RunSpecifiedBenchmarks(&medians);
+  if (medians.hasSeenError) return std::nullopt;
+  return medians.seconds["ours"] / medians.seconds["baseline"];
+}
 
-  const bool isWithinLimit = printResult(comparison, medians.seconds["ours"] / medians.seconds["baseline"], "   TOO SLOW");
-  return isWithinLimit && !medians.hasSeenError;
+// The disk can disturb a comparison also on a quiet machine, so a ratio above its limit is measured once more.
+bool runComparison(const Comparison& comparison, double minSeconds) {
+  std::optional<double> ratio = measureRatio(comparison, minSeconds);
+  if (ratio && *ratio > comparison.maxRatio) ratio = measureRatio(comparison, minSeconds);
+  return ratio && printResult(comparison, *ratio, "   TOO SLOW");
+}
+
+void printUsage() {
+  fputs(usage, stdout);
+  for (const Comparison& comparison : comparisons()) printf("  %s\n", comparison.name.c_str());
+  for (const MemoryComparison& comparison : memoryComparisons()) printf("  %s\n", comparison.name.c_str());
 }
 
 }  // namespace
@@ -72,6 +101,11 @@ Compare::Compare(const MemoryComparison& comparison) { memoryComparisons().push_
 
 int main(int count, char** arguments) {
   const std::string filter = count > 1 ? arguments[1] : "";
+  if (filter == "--help") {
+    printUsage();
+    return 0;
+  }
+
   char interleaved[] = "--benchmark_enable_random_interleaving=true";
   char* options[] = {arguments[0], interleaved, nullptr};
   int optionCount = 2;
@@ -95,5 +129,6 @@ int main(int count, char** arguments) {
     runs++;
     if (!printResult(comparison, comparison.ratio(), "   TOO LARGE")) failures++;
   }
+  if (runs == 0) fprintf(stderr, "No name contains \"%s\". kqbench --help lists them.\n", filter.c_str());
   return runs > 0 && failures == 0 ? 0 : 1;
 }

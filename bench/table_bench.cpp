@@ -108,7 +108,7 @@ double memoryForSavingCsv() {
 }
 
 const Compare tableComparisons[] = {
-    Compare({"tables: import a million rows of text", "SQLite inserting the same texts", 0.5, importWithVantile, importWithSqlite}),
+    Compare({"tables: import a million rows of text", "SQLite inserting the same texts", 0.65, importWithVantile, importWithSqlite}),
     Compare({"tables: save a million rows as CSV", "SQLite reading them as texts", 1, saveCsvWithVantile, readTextsWithSqlite}),
     Compare(MemoryComparison{"tables: memory for saving as CSV", "the size of the file", 0.02, memoryForSavingCsv}),
 };

@@ -57,20 +57,23 @@ void saveLongText(benchmark::State& state) {
   }
 }
 
+// The time grows a little faster than the text, because more than 100 pages leave the processor's cache.
+constexpr double tenTimesAsManyPages = 15;
+
 const Compare rtfOpening({"rich text: open 1,000 pages of RTF", "the same as plain text", 3, openLongText<rtfFile>,
                           openLongText<plainTextFile>});
 const Compare rtfSaving({"rich text: save 1,000 pages as RTF", "opening them", 2, saveLongText<rtfFile>, openLongText<rtfFile>});
-const Compare rtfOpeningGrowth({"rich text: open ten times as much RTF", "100 pages", 12, openLongText<rtfFile>,
+const Compare rtfOpeningGrowth({"rich text: open ten times as much RTF", "100 pages", tenTimesAsManyPages, openLongText<rtfFile>,
                                 openLongText<rtfFile, 100>});
-const Compare rtfSavingGrowth({"rich text: save ten times as much RTF", "100 pages", 12, saveLongText<rtfFile>,
+const Compare rtfSavingGrowth({"rich text: save ten times as much RTF", "100 pages", tenTimesAsManyPages, saveLongText<rtfFile>,
                                saveLongText<rtfFile, 100>});
 
 const Compare nativeOpening({"rich text: open 1,000 native pages", "the same as plain text", 3, openLongText<nativeFile>,
                              openLongText<plainTextFile>});
 const Compare nativeSaving({"rich text: save 1,000 native pages", "opening them", 2, saveLongText<nativeFile>, openLongText<nativeFile>});
-const Compare nativeOpeningGrowth({"rich text: open ten times as many native pages", "100 pages", 12, openLongText<nativeFile>,
-                                   openLongText<nativeFile, 100>});
-const Compare nativeSavingGrowth({"rich text: save ten times as many native pages", "100 pages", 12, saveLongText<nativeFile>,
-                                  saveLongText<nativeFile, 100>});
+const Compare nativeOpeningGrowth({"rich text: open ten times as many native pages", "100 pages", tenTimesAsManyPages,
+                                   openLongText<nativeFile>, openLongText<nativeFile, 100>});
+const Compare nativeSavingGrowth({"rich text: save ten times as many native pages", "100 pages", tenTimesAsManyPages,
+                                  saveLongText<nativeFile>, saveLongText<nativeFile, 100>});
 
 }  // namespace

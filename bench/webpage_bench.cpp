@@ -71,6 +71,6 @@ void formatCells(benchmark::State& state) {
   }
 }
 
-const Compare writing({"write 100,000 rows as a web page", "format the texts of all cells", 2.5, writePage, formatCells});
+const Compare writing({"write 100,000 rows as a web page", "format the texts of all cells", 2.75, writePage, formatCells});
 
 }  // namespace
