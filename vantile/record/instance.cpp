@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstddef>
+#include <tuple>
 #include <utility>
 
 #include "mbcs/mbcs.h"
@@ -17,6 +19,15 @@ std::unique_ptr<VnObject> extractObject(std::vector<std::unique_ptr<VnObject>>& 
   std::unique_ptr<VnObject> extracted = std::move(*position);
   objects.erase(position);
   return extracted;
+}
+
+// A name that several objects have means the last on the page, so that the sum below the rows can have the name of what it adds up. The
+// order of their statements must not matter, because a definition is saved in another order.
+std::tuple<std::ptrdiff_t, int, std::size_t> searchPosition(const VnObject& object) {
+  constexpr VnBand::Kind bands[] = {VnBand::background,   VnBand::header,  VnBand::groupHeader, VnBand::detail,
+                                    VnBand::groupTrailer, VnBand::summary, VnBand::footer,      VnBand::foreground};
+  if (!object.band) return {};
+  return {std::ranges::find(bands, object.band->kind) - bands, object.band->index, object.band->positionOf(object)};
 }
 
 }  // namespace
@@ -115,9 +126,10 @@ bool VnInstance::renameObject(VnObject& object, std::string_view name) {
 
 VnObject* VnInstance::findObject(std::string_view name) const {
   // Expressions look up names for every row, and theirs are already in lower case.
-  auto entry = objectsByName_.find(name);
-  if (entry == objectsByName_.end()) entry = objectsByName_.find(mbcs::lower(name));
-  return entry == objectsByName_.end() ? nullptr : entry->second;
+  auto [first, last] = objectsByName_.equal_range(name);
+  if (first == last) std::tie(first, last) = objectsByName_.equal_range(mbcs::lower(name));
+  if (first == last) return nullptr;
+  return std::ranges::max_element(first, last, {}, [](const auto& entry) { return searchPosition(*entry.second); })->second;
 }
 
 std::vector<VnColumnObject*> VnInstance::columnObjects() const {

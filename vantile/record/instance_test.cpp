@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <utility>
+#include <vector>
 
 namespace vn {
 
@@ -47,6 +49,29 @@ TEST(Instance, FindsObjectsByTheirCurrentName) {
   EXPECT_EQ(vantile.findObject("first"), nullptr);
   EXPECT_EQ(vantile.objectCount(VnObjectType::text), 0);
   EXPECT_EQ(vantile.objectCount(VnObjectType::line), 1);
+}
+
+// A definition is saved band by band, whatever the order in which it was written.
+TEST(Instance, NameOfSeveralObjectsMeansTheLastOnThePage) {
+  for (const bool isWrittenFromTheTop : {true, false}) {
+    VnInstance vantile;
+    VnGroup& group = *vantile.groups.emplace_back(std::make_unique<VnGroup>());
+    std::vector<VnBand*> bands{vantile.headers.front().get(), &group.header, &vantile.detail, &group.trailer, &vantile.summary};
+    if (!isWrittenFromTheTop) std::ranges::reverse(bands);
+    for (VnBand* const band : bands) vantile.addObject(*band, namedObject<VnText>("total"));
+
+    for (VnBand* const band : {&vantile.summary, &group.trailer, &vantile.detail, &group.header}) {
+      VnObject* const found = vantile.findObject("total");
+      ASSERT_EQ(found->band, band);
+      vantile.removeObject(*found);
+    }
+  }
+
+  // In a form, the label of a field stands before it.
+  VnInstance form;
+  form.addObject(form.detail, namedObject<VnText>("city"));
+  const VnObject& field = form.addObject(form.detail, namedObject<VnColumnObject>("city"));
+  EXPECT_EQ(form.findObject("city"), &field);
 }
 
 TEST(Instance, ListsColumnsInTabOrder) {
