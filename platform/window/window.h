@@ -269,4 +269,7 @@ int getSystemMetrics(int index);
 // Returns the top-level window that contains `window`, which may be `window` itself. A pop-up is a top-level window.
 Window topLevelOf(Window window);
 
+// Returns whether `window` is `ancestor` or lies within it. A pop-up does not lie within its owner.
+bool isWithin(Window window, Window ancestor);
+
 }  // namespace platform

@@ -102,9 +102,6 @@ WindowState* findState(Window window);
 // Returns the state of the window whose client area contains this window, or null for a top-level window.
 WindowState* enclosingState(const WindowState& state);
 
-// Returns whether `window` is `ancestor` or lies within it. A pop-up does not lie within its owner.
-bool isWithin(Window window, Window ancestor);
-
 // ---- placement.cpp
 // Window coordinates start at the top left corner of the whole window, including its border.
 

@@ -34,7 +34,8 @@ class RowsListener {
   // may be sorted or filtered by the texts that these display. A listener without lists need not override this.
   virtual void retrieveStarting() {}
 
-  // The rows were retrieved, reset, sorted or filtered, or the view displays other rows now. A window starts again at the first row.
+  // The rows were retrieved, reset, sorted or filtered, or the view displays other rows now. A window starts again at the first row,
+  // unless this is the end of a retrieve and the user is typing into a row that is still there.
   virtual void rowsReplaced() = 0;
 
   // Rows were added at the end, and all others kept their indexes. A window keeps its current cell, typed text and scroll position.

@@ -141,7 +141,9 @@ bool acceptText(VnInstance& vantile) {
   return runAcceptance(vantile, cell, editor.control.window ? enteredItem(vantile) : editor.acceptance.entered);
 }
 
-bool acceptTypedText(VnInstance& vantile) { return !editorOf(vantile).text.isEdited || acceptText(vantile); }
+bool hasTypedText(VnInstance& vantile) { return editorOf(vantile).text.isEdited; }
+
+bool acceptTypedText(VnInstance& vantile) { return !hasTypedText(vantile) || acceptText(vantile); }
 
 bool acceptChosenValue(VnInstance& vantile, const std::string& value) {
   const CellPosition cell = currentCell(vantile);

@@ -15,6 +15,9 @@ namespace vn {
 // notification, and the item gets its former value back if the owner refuses the text after all.
 bool acceptText(VnInstance& vantile);
 
+// Returns whether the user has typed a text that has been neither accepted nor discarded.
+bool hasTypedText(VnInstance& vantile);
+
 // Accepts the text only if the user has typed one. Returns false if it was rejected.
 bool acceptTypedText(VnInstance& vantile);
 

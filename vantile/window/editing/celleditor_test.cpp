@@ -316,6 +316,39 @@ TEST(CellEditor, KeysTypedWhileRowsArriveWaitForTheFirstCell) {
   }
 }
 
+// The window shows the first rows early.
+TEST(CellEditor, TextTypedWhileRowsArriveStaysInItsRow) {
+  const NumbersDatabase database(60);
+  const struct {
+    const char* settings;
+    const char* currentCell;
+    const char* text;
+  } cases[] = {
+      {"vantile.retrieve.asneeded=no", "4 amount", "1234"},
+      {"vantile.table.sort='id D'", "57 amount", "1234"},
+      {"vantile.table.filter='id <> 4'", "1 id", "1"},
+  };
+  for (const auto& [settings, currentCell, text] : cases) {
+    SCOPED_TRACE(settings);
+    WindowFixture fixture(NumbersDatabase::asNeededTable().definition(), {400, 200}, VNS_VSCROLL);
+    vnSetTrans(fixture.window.id(), database.connection());
+    ASSERT_TRUE(fixture.modify(settings));
+
+    int fetchedRows = 0;
+    fixture.owner->on(VNN_RETRIEVEROW, [&] {
+      if (++fetchedRows != 50) return 0;
+      fixture.person.click(fixture.window, {70, 70});
+      fixture.person.type("12");
+      return 0;
+    });
+    vnRetrieve(fixture.window.id(), /*yields=*/1, nullptr);
+    EXPECT_TRUE(fixture.editWindow().isWindowVisible());
+    fixture.person.type("34");
+    EXPECT_EQ(fixture.currentCellName(), currentCell);
+    EXPECT_EQ(fixture.editText(), text);
+  }
+}
+
 TEST(CellEditor, RowsLoadedByTheHostLeaveCellAndTextAlone) {
   WindowFixture fixture(TestTable{.columns = {{"a", "number"}}, .data = "5, 6, 7", .table = "sort='a A'"}.definition());
   vnSetCurrentRowCol(fixture.window.id(), 2, 1);
@@ -441,11 +474,19 @@ TEST(CellEditor, TheFirstRowIsTheCurrentOneAfterFilterAndSort) {
       },
   };
   for (const auto& arrange : arrangements) {
-    WindowFixture fixture(TestTable{{{"a"}}, "4, 3, 2, 1"}.definition(), {200, 45}, VNS_VSCROLL);
-    fixture.send(VNM_SCROLLTOROW, 0, 3);
-    arrange(fixture);
-    EXPECT_EQ(fixture.send(VNM_GETROW), 1);
-    EXPECT_EQ(fixture.describe("vantile.firstrowonpage"), "1");
+    for (const bool isAnsweringChange : {false, true}) {
+      WindowFixture fixture(TestTable{{{"a"}}, "4, 3, 2, 1"}.definition(), {200, 45}, VNS_VSCROLL);
+      fixture.send(VNM_SCROLLTOROW, 0, 3);
+      if (isAnsweringChange) {
+        fixture.owner->once(VNN_ITEMCHANGED, [&] { arrange(fixture); });
+        fixture.person.type("5");
+        fixture.send(VNM_ACCEPTTEXT);
+      } else {
+        arrange(fixture);
+      }
+      EXPECT_EQ(fixture.send(VNM_GETROW), 1);
+      EXPECT_EQ(fixture.describe("vantile.firstrowonpage"), "1");
+    }
   }
 }
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "include/kqrtc80.h"
+#include "platform/window/input.h"
 #include "vantile/children/lists.h"
 #include "vantile/rows/database/retrieve.h"
 #include "vantile/rows/owner.h"
@@ -68,8 +69,8 @@ class ControlRowsListener : public RowsListener, public TypingWindow {
     window_.sendMessage(VNM_SCROLLTOROW, 0, currentRow());
   }
 
-  // A retrieve discards what is being typed into a field.
-  bool awaitsFirstCell() const override { return false; }
+  // Until all rows have come, the fields show a row that the retrieve has discarded.
+  bool awaitsFirstCell() const override { return isWithin(platform::getFocus(), window_); }
 
   void discardTypedText(long row, int column, Window otherWindow) override {
     const bool isEdited = window_ != otherWindow && row + 1 == currentRow() && window_.sendMessage(VNM_GETCOLUMN) == column;

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "include/kqrtc80.h"
+#include "platform/window/display.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -49,6 +50,24 @@ TEST(LetterWithDatabase, TextTypedWhileRowsArriveStaysInItsRow) {
   ASSERT_EQ(vnRetrieve(letter.window.id(), /*yields=*/1, nullptr), 4);
   letter.person.press(platform::VK_RETURN);
   EXPECT_EQ(letter.describe("vantile.data"), "1\t10\r\n2\t20\r\n3\t77\r\n4\t40");
+}
+
+TEST(LetterWithDatabase, KeysDoNotReachTheRowThatTakesThePlaceOfTheShownOne) {
+  const NumbersDatabase database{4};
+  WindowFixture letter(amountLetter);
+  vnSetTrans(letter.window.id(), database.connection());
+  vnRetrieve(letter.window.id(), 0, nullptr);
+  vnSetCurrentRowCol(letter.window.id(), 3, amountColumn);
+  ASSERT_TRUE(letter.modify("vantile.table.sort='id D'"));
+  letter.owner->once(VNN_RETRIEVEROW, [] {
+    platform::keyInput('7', /*down=*/true, "7");
+    platform::keyInput('7', /*down=*/false);
+  });
+  vnRetrieve(letter.window.id(), /*yields=*/1, nullptr);
+  letter.settle();
+  letter.send(VNM_ACCEPTTEXT);
+  EXPECT_EQ(letter.describe("vantile.data"), "4\t40\r\n3\t30\r\n2\t20\r\n1\t10");
+  EXPECT_EQ(letter.person.beeps, 1);
 }
 
 TEST(LetterWithDatabase, PrintingTheControlFetchesAllRows) {

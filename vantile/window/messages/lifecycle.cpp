@@ -159,15 +159,14 @@ bool replaceVantile(Window window, std::unique_ptr<VnInstance> vantile) {
   removeControl(window);
 
   // The edit window, the scroll bars and the text of the old Vantile are children of the window.
-  Window focus = getFocus();
-  while (focus && focus != window) focus = focus.getParent();
+  const bool hadFocus = isWithin(getFocus(), window);
   for (const Window child : window.children()) child.destroyWindow();
   if (!isVantileWindow(window) || instanceOf(window) || !putIntoWindow(window, std::move(vantile), style)) return false;
 
   return enterVantile(window, [&](VnInstance& fresh) {
            windowOwnerOf(fresh)->setCallback(callback);
            window.invalidateRect();
-           if (!focus) return;
+           if (!hadFocus) return;
 
            // If the window itself has kept the focus, the new Vantile has not heard of it.
            callForeign(fresh, [&] { getFocus() == window ? void(window.sendMessage(WM_SETFOCUS)) : window.setFocus(); });

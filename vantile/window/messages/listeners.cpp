@@ -15,6 +15,7 @@
 #include "vantile/window/editing/celleditor.h"
 #include "vantile/window/editing/editwindow.h"
 #include "vantile/window/editing/focusrect.h"
+#include "vantile/window/editing/navigation.h"
 #include "vantile/window/embedded/childwindow.h"
 #include "vantile/window/embedded/nestedwindow.h"
 #include "vantile/window/entervantile.h"
@@ -66,7 +67,17 @@ class WindowRowsListener : public RowsListener, public TypingWindow {
   void retrieveStarting() override {
     enterVantile(window_, [](VnInstance& vantile) { prepareLookups(vantile); });
   }
-  void rowsReplaced() override { forward({RowsChange::replaced}); }
+
+  // A window shows the first rows of a retrieve early. Whoever is typing when all have come stays in the cell if its row is still there.
+  void rowsReplaced() override {
+    enterVantile(window_, [](VnInstance& vantile) {
+      const bool isRetrieving = retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch();
+      const bool staysInCell = isRetrieving && hasTypedText(vantile) && currentRow(vantile) != noRow;
+      onRowsChanged(vantile, {staysInCell ? RowsChange::moved : RowsChange::replaced});
+      if (staysInCell) scrollCurrentRowIntoView(vantile);
+    });
+  }
+
   void rowsAppended() override { forward({RowsChange::appended}); }
   void rowsMoved(const RowMapping&) override { forward({RowsChange::moved}); }
   void rowInserted(long row) override { forward({RowsChange::inserted, row}); }
