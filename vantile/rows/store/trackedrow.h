@@ -22,6 +22,9 @@ class TrackedRow {
   // Returns the row's index, or nullopt if it is not in the primary buffer of these rows.
   std::optional<long> find(const Rows& rows) const;
 
+  // Returns whether these are the rows among which the row was, and have not been read again since.
+  bool belongsTo(const Rows& rows) const { return rows.idEpoch() == idEpoch_; }
+
   // Returns whether both track the same row.
   bool operator==(const TrackedRow& other) const { return idEpoch_ == other.idEpoch_ && id_ == other.id_; }
 

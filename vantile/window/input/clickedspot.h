@@ -3,10 +3,13 @@
 // remove and move rows, and the rest of the click must not reach another row that has come under the pointer.
 
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "platform/draw/geometry.h"
 #include "vantile/record/instance.h"
 #include "vantile/rows/store/trackedrow.h"
+#include "vantile/window/viewport/scrollposition.h"
 
 namespace vn {
 
@@ -18,6 +21,9 @@ class ClickedSpot {
   // Returns whether a press at `point` can be the second one of a double click here.
   bool isNear(Point point) const;
 
+  // Call this when the rows may have been retrieved again. The row with the same key is scrolled to the spot.
+  void followRetrievedRows(VnInstance& vantile);
+
   // Returns where the spot is now, or nullopt if its row has gone or has left the view.
   std::optional<Point> find(VnInstance& vantile) const;
 
@@ -28,9 +34,11 @@ class ClickedSpot {
   Point point_;
 
   // Where the click began. The spot is on no row if the index is negative.
+  ScrollPosition scrollPosition_;
   long rowIndex_ = -1;
   int rowTop_ = 0;
   TrackedRow row_{};
+  std::vector<std::string> key_{};
 };
 
 }  // namespace vn

@@ -84,8 +84,11 @@ Press pressAt(VnInstance& vantile, Point point) {
 
 // Returns the press whose message has arrived. It has not been announced if a program has sent the message.
 Press takePress(VnInstance& vantile, Point point) {
-  const std::optional<Press> announced = std::exchange(mouseStateOf(vantile).announcedPress, std::nullopt);
-  return announced && announced->spot.isNear(point) ? *announced : pressAt(vantile, point);
+  std::optional<Press> announced = std::exchange(mouseStateOf(vantile).announcedPress, std::nullopt);
+  if (!announced || !announced->spot.isNear(point)) return pressAt(vantile, point);
+
+  announced->spot.followRetrievedRows(vantile);
+  return *announced;
 }
 
 // The owner hears nothing of a press on a row that has gone.

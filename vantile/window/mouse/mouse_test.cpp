@@ -359,8 +359,8 @@ TEST(Mouse, ClickMeansTheRowThatWasHitBeforeTheKeyboardMoved) {
       {"check box, sort", sortDown, checkBox, "4:40 3:30 2:1 1:10 ", 0},
       {"own button, sort", sortDown, ownButton, "4:40 3:30 1:10 ", 0},
       {"button for the current row, sort", sortDown, buttonForCurrentRow, "4:40 3:30 2:20 1:10 ", 1},
-      {"check box, retrieve", readInOtherOrder, checkBox, "4:40 3:30 2:20 1:10 ", 0},
-      {"own button, retrieve", readInOtherOrder, ownButton, "4:40 3:30 2:20 1:10 ", 0},
+      {"check box, retrieve", readInOtherOrder, checkBox, "4:40 3:30 2:1 1:10 ", 0},
+      {"own button, retrieve", readInOtherOrder, ownButton, "4:40 3:30 1:10 ", 0},
       {"button for the current row, retrieve", readInOtherOrder, buttonForCurrentRow, "4:40 3:30 2:20 1:10 ", 1},
   };
   for (const auto& [name, onFocusLost, point, expectedItems, expectedBeeps] : cases) {
@@ -383,6 +383,24 @@ TEST(Mouse, ClickMeansTheRowThatWasHitBeforeTheKeyboardMoved) {
     EXPECT_EQ(fixture.person.beeps, expectedBeeps) << name;
     otherOwner->removeHandlers();
   }
+}
+
+// The list returns to its first row and to its left edge when it is retrieved again.
+TEST(Mouse, ClickIntoAScrolledListThatIsRetrievedAgainReachesItsCell) {
+  const NumbersDatabase database(60);
+  WindowFixture fixture(NumbersDatabase::asNeededTable().definition(), {100, 200}, VNS_VSCROLL | VNS_HSCROLL);
+  vnSetTrans(fixture.window.id(), database.connection());
+  ASSERT_TRUE(fixture.modify("vantile.retrieve.asneeded=no"));
+  fixture.send(VNM_RETRIEVE);
+  const char* const scrollPosition = "vantile.verticalscrollposition vantile.horizontalscrollposition";
+  ASSERT_TRUE(fixture.modify("vantile.verticalscrollposition=580 vantile.horizontalscrollposition=30"));
+  ASSERT_EQ(fixture.describe(scrollPosition), "580\n30");
+  focusOtherWindow();
+  fixture.owner->once(VNN_SETFOCUS, [&] { fixture.send(VNM_RETRIEVE); });
+
+  fixture.person.click(fixture.window, {30, 30});
+  EXPECT_EQ(fixture.currentCellName(), "31 amount");
+  EXPECT_EQ(fixture.describe(scrollPosition), "580\n30");
 }
 
 TEST(Mouse, RightClickNamesTheRowThatWasHit) {
