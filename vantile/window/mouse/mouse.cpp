@@ -97,14 +97,17 @@ Param passPressToOwner(VnInstance& vantile, const MouseNotification& notificatio
   return shownPoint ? passToOwner(vantile, notification, *shownPoint) : 0;
 }
 
-// A click on the partly visible row at the bottom first makes that row current and scrolls it into view.
-void scrollClickedRowIntoView(VnInstance& vantile, const ClickedSpot& spot) {
+// A click on the partly visible row at the bottom first makes that row current and scrolls it into view. Returns false if the user must
+// stay in another row, and has been told why.
+bool scrollClickedRowIntoView(VnInstance& vantile, const ClickedSpot& spot) {
   const std::optional<Point> point = spot.find(vantile);
   const long row = point ? cellAtPoint(vantile, *point).row : noRow;
-  if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return;
+  if (row == noRow || row < visibleRows(vantile).end || isInPreview(vantile)) return true;
+  if (!moveToRow(vantile, row, currentCell(vantile).object)) return false;
 
   // Only the row has to be visible. Scrolling horizontally would move the clicked cell away from the pointer.
-  if (moveToRow(vantile, row, currentCell(vantile).object)) scrollCurrentRowIntoView(vantile);
+  scrollCurrentRowIntoView(vantile);
+  return true;
 }
 
 void clickInCurrentCell(VnInstance& vantile, Point point) {
@@ -216,13 +219,13 @@ void scrollByWheel(VnInstance& vantile, int notches) {
 
 // Each step may call the owner, so the next one looks for the spot again. Returns nullopt if its row has gone or has left the view. Nothing
 // more happens then.
-std::optional<Param> handleLeftPress(VnInstance& vantile, const ClickedSpot& spot, bool placesCaret) {
+std::optional<Param> handleLeftPress(VnInstance& vantile, const ClickedSpot& spot, bool mayLeaveRow, bool placesCaret) {
   constexpr Param consumed = 1;
   const std::optional<Point> shownPoint = spot.find(vantile);
   if (!shownPoint) return std::nullopt;
 
   return withClickedCell(vantile, *shownPoint, [&]() -> std::optional<Param> {
-    const bool isRefused = notifyMouseEvent(vantile, clicked, *shownPoint);
+    const bool isRefused = notifyMouseEvent(vantile, clicked, *shownPoint) || !mayLeaveRow;
     const std::optional<Point> point = spot.find(vantile);
     if (!point) return std::nullopt;
     if (!isRefused && isBesideGridCells(vantile, *point)) return consumed;
@@ -255,8 +258,8 @@ Param onLeftButtonDown(VnInstance& vantile, Param, Param packedPoint) {
 
   // If the click does not reach its row, what the user types next is not meant for the current one, unless the owner has chosen that.
   refuseChanges(vantile);
-  scrollClickedRowIntoView(vantile, spot);
-  const std::optional<Param> result = handleLeftPress(vantile, spot, placesCaret);
+  const bool mayLeaveRow = scrollClickedRowIntoView(vantile, spot);
+  const std::optional<Param> result = handleLeftPress(vantile, spot, mayLeaveRow, placesCaret);
   if (!result) return consumed;
 
   confirmCurrentCell(vantile);

@@ -273,6 +273,21 @@ TEST(Mouse, DoubleClickOnPartlyVisibleRowStaysOnThatRow) {
   EXPECT_EQ(fixture.currentCellName(), "3 a");
 }
 
+TEST(Mouse, ClickOnPartlyVisibleRowReportsARefusedTextOnce) {
+  WindowFixture fixture(TestTable{.columns = {{"a"}}, .data = numbersUpTo(20)}.definition(), {200, 61});
+  vnSetDetailHeight(fixture.window.id(), 3, 3, 30);
+  int errors = 0;
+  fixture.owner->on(VNN_ITEMERROR, [&] {
+    errors++;
+    return 1;
+  });
+  fixture.person.type("x");
+  fixture.person.click(fixture.window, {10, 50});
+  EXPECT_EQ(errors, 1);
+  EXPECT_EQ(fixture.currentCellName() + " " + fixture.editText(), "1 a x");
+  EXPECT_NE(fixture.owner->log.find("CLICKED (10, 50, 3, a)"), std::string::npos) << fixture.owner->log;
+}
+
 TEST(Mouse, ClickReachesCellUnderAnotherObject) {
   const char* const covers[] = {
       "rectangle(band=detail x='55' y='0' width='70' height='19' brush.hatch='7')",
