@@ -67,10 +67,27 @@ void requireNestedReports() {
   requireAllParts();
 }
 
+// Saving the rows to a temporary storage loads the nested reports that nobody has needed yet. If one fails, no file has been replaced.
+void loadNestedReports(const Session& session) {
+  if (session.describe("vantile.nested") != "yes") return;
+
+  VnStorage* storage = nullptr;
+  KQStgCreateDocfile(/*file=*/nullptr, 0, 0, &storage);
+  vnSaveDataStorage(storage, session.window());
+  KQStgRelease(storage);
+  requireNestedReports();
+}
+
 // `type` is a VnSaveType, which is negative for column headings.
 template <int type>
 bool saveWithType(Session& session, const std::string& file) {
   return vnSendMessage(session.window(), VNM_SAVEAS, type, reinterpret_cast<VnParam>(toFileName(file).c_str())) >= 0;
+}
+
+template <int type>
+bool saveReport(Session& session, const std::string& file) {
+  loadNestedReports(session);
+  return saveWithType<type>(session, file);
 }
 
 // The file "-" is the standard output.
@@ -97,7 +114,7 @@ constexpr FileFormat fileFormats[] = {
     {".txt", saveWithType<VNSAVE_TEXT>},      {".csv", saveWithType<-VNSAVE_CSV>},       {".xls", saveWithType<-VNSAVE_EXCEL5>},
     {".slk", saveWithType<-VNSAVE_SYLK>},     {".wks", saveWithType<-VNSAVE_WKS>},       {".wk1", saveWithType<-VNSAVE_WK1>},
     {".dif", saveWithType<-VNSAVE_DIF>},      {".dbf", saveWithType<VNSAVE_DBASE3>},     {".sql", saveWithType<-VNSAVE_SQL>},
-    {".hvr", saveWithType<VNSAVE_REPORT>},    {".wmf", saveWithType<VNSAVE_METAFILE>},   {".vno", saveImage},
+    {".hvr", saveReport<VNSAVE_REPORT>},      {".wmf", saveReport<VNSAVE_METAFILE>},     {".vno", saveImage},
     {".htm", saveWithType<VNSAVE_HTMLTABLE>}, {".html", saveWithType<VNSAVE_HTMLTABLE>},
 };
 
@@ -169,6 +186,7 @@ void writeHtml(Session& session, Words words) {
 }
 
 void paint(Session& session, Words words) {
+  loadNestedReports(session);
   if (!vmSavePicture(session.window(), toFileName(words[0]).c_str()))
     throw Failure{"the picture " + words[0] + " could not be written", checkFile};
   requireNestedReports();
@@ -179,6 +197,7 @@ void print(Session& session, Words words) {
   if (words[0].empty()) throw Failure{"the name of the file is empty", "Write the name of a PDF file."};
 
   requireRows(session);
+  loadNestedReports(session);
   const std::string setFileName = toCodePage("vantile.print.filename=" + quoteForModify(toUtf8(toFileName(words[0]).c_str())));
   constexpr VnParam withoutDialogs = 1;
 
