@@ -381,19 +381,19 @@ void Viewer::reportButtonResult() {
   }
 }
 
-bool Viewer::hasUnsavedChanges() const {
-  const VnWindow window = session_.window();
-  if (session_.describe("vantile.table.updatetable") == "?") return false;
-  return vnSendMessage(window, VNM_ACCEPTTEXT, 0, 0) < 0 || vnSendMessage(window, VNM_MODIFIEDCOUNT, 0, 0) > 0 ||
-         vnSendMessage(window, VNM_DELETEDCOUNT, 0, 0) > 0;
-}
-
 // Returns false if the user wants to go on with the changes, or if they could not be saved.
 bool Viewer::mayDiscardChanges() {
-  if (!hasUnsavedChanges()) return true;
+  const VnWindow window = session_.window();
+  if (session_.describe("vantile.table.updatetable") == "?") return true;
+
+  // If a text is refused, the user has been told why.
+  const bool isTextRefused = vnSendMessage(window, VNM_ACCEPTTEXT, 0, 0) < 0;
+  const bool hasChanges =
+      isTextRefused || vnSendMessage(window, VNM_MODIFIEDCOUNT, 0, 0) > 0 || vnSendMessage(window, VNM_DELETEDCOUNT, 0, 0) > 0;
+  if (!hasChanges) return true;
 
   const int button = showBox("Do you want to save your changes?", VM_BOX_QUESTION);
-  return button == VM_BUTTON_NO || (button == VM_BUTTON_YES && saveChanges());
+  return button == VM_BUTTON_NO || (button == VM_BUTTON_YES && !isTextRefused && saveChanges());
 }
 
 // The window must stay until the last page is printed. Without it, the document would be discarded.

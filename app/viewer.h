@@ -37,7 +37,6 @@ class Viewer {
   bool mayClose();
   bool mayDiscardChanges();
   bool saveChanges();
-  bool hasUnsavedChanges() const;
   bool acceptFieldText();
   bool mayCloseLetter();
 

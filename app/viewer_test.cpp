@@ -126,6 +126,18 @@ TEST_F(ViewerTest, SavesTheTextBeingTypedBeforeItCloses) {
   EXPECT_EQ(selectValue(countRenamed), "1");
 }
 
+TEST_F(ViewerTest, OnlyASaveNeedsTheCorrectionOfAWrongText) {
+  show("stock.vn");
+  const int newRow = int(vnSendMessage(session.window(), VNM_INSERTROW, 0, 0));
+  vnSetCurrentRowCol(session.window(), newRow, vnGetColumnNumber(session.window(), "name"));
+  const Texts boxes{"A product needs a name.", "Do you want to save your changes?"};
+  EXPECT_EQ(close({platform::IDOK, platform::IDYES}), boxes);
+  ASSERT_TRUE(frame().isWindow());
+
+  EXPECT_EQ(close({platform::IDOK, platform::IDNO}), boxes);
+  EXPECT_FALSE(frame().isWindow());
+}
+
 // A large table is in the window long before its last row.
 TEST_F(ViewerTest, SavesAndAsksWhileTheFirstRowsArrive) {
   session.open("samples/definitions/products.vn");
