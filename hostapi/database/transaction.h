@@ -188,7 +188,8 @@ class Transaction {
 
   // Calls a stored procedure with `arguments` in the order of its parameters, and discards any rows that it returns. The outputs are
   // stored in `arguments`, and the return status in `status`. `name` must be written as a statement needs it. Afterwards rowsAffected()
-  // is the count of the procedure's last INSERT, UPDATE or DELETE, or -1 if it has run none.
+  // is the count of the procedure's last INSERT, UPDATE or DELETE, or -1 if it has run none. On a server of the network it is the smallest
+  // count that a statement of the procedure has reported, or -1 if there is none or the procedure returns rows.
   bool callProc(std::string_view name, std::vector<DbProcArg>& arguments, DbProcArg* status = nullptr);
 
   // Returns the number of rows that the last statement inserted, updated or deleted.

@@ -233,7 +233,8 @@ class DbProcess {
   virtual bool execute() = 0;
 
   // Like `execute`, for a call of a procedure with these arguments in the order of its parameters. From then on, `count` is that of the
-  // procedure's last INSERT, UPDATE or DELETE, even if queries have followed it.
+  // procedure's last INSERT, UPDATE or DELETE, even if queries have followed it. The library for servers on the network does not say which
+  // statement it counts, so it is the smallest number there, and -1 if the procedure returns rows.
   virtual bool call(std::string_view procedure, std::span<const CallArgument> arguments) = 0;
 
   // These two apply once `results` has reached the end of a `call`. The status is nullopt if the procedure has not returned.

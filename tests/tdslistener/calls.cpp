@@ -100,11 +100,13 @@ void Session::refuse(int number, std::string_view text, Token doneToken) {
   writeDone(doneToken, failed);
 }
 
+void Session::writeReturnStatus(int status) {
+  reply_.byte(returnStatus);
+  reply_.number(std::int32_t(status));
+}
+
 void Session::writeOutputs() {
-  if (const auto status = process_->returnStatus()) {
-    reply_.byte(returnStatus);
-    reply_.number(std::int32_t(*status));
-  }
+  if (const auto status = process_->returnStatus()) writeReturnStatus(*status);
   if (!process_->openOutputs()) return;
 
   const std::vector<Column> columns = process_->columns();

@@ -291,11 +291,17 @@ void Session::writeResults(bool hasStarted, Token doneToken) {
 
   // Whether more results follow is known only after the next statement has run. Its messages come later than this end of a result.
   std::size_t lastStatus = 0;
-  if (procedureCall_ && procedureCall_->countsAssignments) writeDone(done, moreFollow | hasCount, 1);
+  if (procedureCall_ && procedureCall_->hasStatementsBefore) {
+    const bool hasAssignment = procedureCall_->countsAssignments;
+    writeDone(done, moreFollow | (hasAssignment ? hasCount : 0), hasAssignment ? 1 : 0);
+  }
   if (!hasStarted) lastStatus = write(failed, -1);
   for (Results result = process_->results(); result != noMoreResults && !isCancelled(); result = process_->results()) {
     if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
     if (procedureCall_ && process_->returnsRows() && process_->columns()[0].name == procedureCall_->nextQuery) {
+      // Most procedures contain an assignment, which a server counts as a row.
+      if (lastStatus > 0) write(moreFollow, 1);
+      writeReturnStatus(0);
       writeDone(doneProcedure, moreFollow);
       resultToken = done;
     }

@@ -119,6 +119,7 @@ class Session {
   platform::sqlserver::Value padded(const platform::sqlserver::Column& column, const platform::sqlserver::Value& value) const;
   long writeRows(const std::vector<platform::sqlserver::Column>& columns);
   void writeRowOfTrigger();
+  void writeReturnStatus(int status);
   void writeOutputs();
   void writeOutput(int ordinal, const platform::sqlserver::Column& column, const platform::sqlserver::Value& value);
   void writeMessage(int number, int state, int severity, std::string_view text);

@@ -147,7 +147,9 @@ std::optional<ProcedureCallText> readProcedureCall(std::string_view sql) {
 
   const std::string_view before = sql.substr(0, call);
   const bool hasAssignment = before.find("select @") != std::string_view::npos;
-  ProcedureCallText result{.countsAssignments = hasAssignment && before.find("set nocount on") == std::string_view::npos};
+  const bool setsCounts = before.find("set nocount ") != std::string_view::npos;
+  const bool hidesAssignments = before.find("set nocount on") != std::string_view::npos;
+  ProcedureCallText result{.hasStatementsBefore = hasAssignment || setsCounts, .countsAssignments = hasAssignment && !hidesAssignments};
 
   constexpr std::string_view nameFollows = " as ";
   const std::size_t query = sql.rfind(" select @");

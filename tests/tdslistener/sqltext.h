@@ -23,7 +23,10 @@ std::string_view takeOptions(std::string_view sql, bool& hasQuotedNames);
 
 // What a batch does around the procedure that it calls with EXECUTE.
 struct ProcedureCallText {
-  // Whether it assigns values to variables first, which a server counts as rows unless NOCOUNT is on.
+  // Whether statements other than DECLARE come first, which a server answers separately.
+  bool hasStatementsBefore;
+
+  // Whether these assign values to variables, which the server counts as rows unless NOCOUNT is on.
   bool countsAssignments;
 
   // The first column of the query that follows the call, or an empty text.

@@ -32,9 +32,6 @@ struct BatchText {
   // True if the batch can go on after the failure of a statement as if there had been none, by TRY or in a procedure.
   bool catchesErrors = false;
 
-  // True if the rows of queries are not counted.
-  bool countsOnlyChanges = false;
-
   // True if the batch consists of queries only, so that a cancel cannot undo anything.
   bool onlyReads = false;
 

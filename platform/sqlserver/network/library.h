@@ -41,6 +41,7 @@ struct SybDb {
   SybDbFunction<decltype(::dberrhandle)> dberrhandle{library, "dberrhandle"};
   SybDbFunction<decltype(::dbfreebuf)> dbfreebuf{library, "dbfreebuf"};
   SybDbFunction<decltype(::dbgetuserdata)> dbgetuserdata{library, "dbgetuserdata"};
+  SybDbFunction<decltype(::dbhasretstat)> dbhasretstat{library, "dbhasretstat"};
   SybDbFunction<decltype(::dbinit)> dbinit{library, "dbinit"};
   SybDbFunction<decltype(::dbiordesc)> dbiordesc{library, "dbiordesc"};
   SybDbFunction<decltype(::dbiscount)> dbiscount{library, "dbiscount"};

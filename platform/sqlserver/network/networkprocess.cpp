@@ -54,7 +54,8 @@ class NetworkProcess final : public DbProcess {
   Row nextRow() override { return results_.nextRow(); }
   const Value& value(int column) const override { return results_.value(column); }
   long count() const override {
-    const auto changed = isCall_ ? std::nullopt : numberIn(results_.hiddenValue(changedRowsColumn));
+    if (isCall_) return rowsOfCall_;
+    const auto changed = numberIn(results_.hiddenValue(changedRowsColumn));
     return changed ? long(*changed) : results_.count();
   }
   void skipRows() override { results_.skipRows(); }
@@ -144,6 +145,7 @@ class NetworkProcess final : public DbProcess {
   // What the last batch contains, and whether it was a `call`.
   BatchText text_;
   bool isCall_ = false;
+  long rowsOfCall_ = -1;
 
   // Whether statements must only be checked.
   bool mustNotExecute_ = false;
@@ -243,7 +245,9 @@ bool NetworkProcess::call(std::string_view procedure, std::span<const CallArgume
     const std::vector<std::string> types = hasOutputs ? parameterTypes(*session_, name) : std::vector<std::string>();
     const std::string sql = procedureCall(name, arguments, types, session_->knowsUnicode());
     isCall_ = true;
-    return start(sql, {.callsProcedures = true, .countsOnlyChanges = true});
+    const bool isStarted = start(sql, {.callsProcedures = true});
+    rowsOfCall_ = isStarted ? results_.fewestRowsOfProcedure() : -1;
+    return isStarted;
   } catch (const ServerError& error) {
     reportError(this, error);
     return false;

@@ -154,7 +154,6 @@ TEST_F(NetworkServer, CallPassesEmptyAndLongTexts) {
 
 TEST_F(NetworkServer, CountsTheRowsOfTheLastChange) {
   client.run("create table w (a int, try int null) insert w (a) values (1) insert w (a) values (2) insert w (a) values (3)");
-  client.run("create proc change as update w set a = a where a > 1");
   client.process().setOption(askForCountOption);
   const struct {
     const char* batch;
@@ -176,11 +175,29 @@ TEST_F(NetworkServer, CountsTheRowsOfTheLastChange) {
     EXPECT_EQ(countOf(batch), countAfterNoCount) << batch;
     client.run("set nocount off");
   }
+}
 
+// The library does not say what it counts. In a procedure, it can be an assignment behind the UPDATE that has found no row.
+TEST_F(NetworkServer, CountsTheFewestRowsOfAProcedure) {
+  client.run("create table w (a int) insert w values (1) insert w values (2)");
+  const struct {
+    const char* body;
+    long count;
+  } cases[] = {
+      {"update w set a = a", 1},  // The assignment at the end of each procedure counts as one row.
+      {"update w set a = a where a = 9", 0},
+      {"update w set a = a where a = 9 insert w values (3)", 0},
+      {"update w set a = a select a from w", -1},
+      {"if 1 = 2 update w set a = a", -1},
+  };
   client.run("set nocount on");
-  ASSERT_TRUE(client.process().call("change", {})) << TestClient::lastMessage();
-  while (client.process().results() != noMoreResults) continue;
-  EXPECT_EQ(client.process().count(), 2);
+  for (const auto& [body, count] : cases) {
+    client.run(std::string("create proc change as ") + body);
+    ASSERT_TRUE(client.process().call("change", {})) << TestClient::lastMessage();
+    while (client.process().results() != noMoreResults) continue;
+    EXPECT_EQ(client.process().count(), count) << body;
+    client.run("drop proc change");
+  }
 }
 
 // Scripts look at these before they commit.

@@ -131,7 +131,8 @@ std::string procedureCall(std::string_view procedure, std::span<const CallArgume
     outputs += ", " + variable;
   }
 
-  // The server would count each assignment as a changed row. A script can also have switched off the counts of the session.
+  // The server would count each assignment as a row, and a script can have switched off the counts of the session. As the server answers
+  // SET separately, the client library stops there, in front of the procedure, whose statements can then be counted.
   if (!assignments.empty()) assignments.insert(0, " set nocount on");
   assignments += " set nocount off";
   const std::string name = quotedProcedureName(procedure, knowsUnicode);

@@ -1,5 +1,7 @@
 #include "platform/sqlserver/network/results.h"
 
+#include <algorithm>
+#include <climits>
 #include <utility>
 #include <variant>
 
@@ -96,7 +98,7 @@ NetworkResults::Result NetworkResults::readResult() {
       result.descriptions.push_back(result.columns.back().description());
     }
     const bool isHidden = !result.columns.empty() && result.descriptions[0].name == hiddenColumnName;
-    if (!isHidden && (result.columns.empty() || !text_.countsOnlyChanges)) noteCount();
+    if (!isHidden) noteCount();
     result.isOnWire = result.hasRows = !result.columns.empty() && sybDb().dbrows(handle) == SUCCEED;
     if (!isHidden) return result;
 
@@ -109,6 +111,19 @@ NetworkResults::Result NetworkResults::readResult() {
 
 void NetworkResults::noteCount() {
   if (sybDb().dbiscount(wire_->handle())) count_ = sybDb().dbcount(wire_->handle());
+}
+
+// dbresults passes over the statements of a procedure, but dbcanquery stops behind each. It also stops in front of rows, as often as it is
+// called, which is what the limit is for.
+long NetworkResults::fewestRowsOfProcedure() {
+  constexpr int maxStatements = 10'000;
+  DBPROCESS* const handle = wire_->handle();
+  std::optional<long> fewest;
+  for (int statement = 0; statement < maxStatements && sybDb().dbcanquery(handle) == SUCCEED; statement++) {
+    if (sybDb().dbiscount(handle)) fewest = std::min<long>(sybDb().dbcount(handle), fewest.value_or(LONG_MAX));
+    if (sybDb().dbhasretstat(handle)) return fewest.value_or(-1);
+  }
+  return -1;
 }
 
 bool NetworkResults::hasPendingResults() {
@@ -181,7 +196,7 @@ Row NetworkResults::advance(Result& result) {
   result.hasRows = result.isOnWire = false;
   const bool hasFailed = wire_->reportLoss() || wire_->takeError() || status != NO_MORE_ROWS;
   hasFailed_ |= hasFailed;
-  if (!hasFailed && !text_.countsOnlyChanges) noteCount();
+  if (!hasFailed) noteCount();
   return hasFailed ? Row::rowFailed : Row::noMoreRows;
 }
 

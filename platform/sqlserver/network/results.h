@@ -41,6 +41,10 @@ class NetworkResults final : public WireClient {
   void skipRows();
   void cancel();
 
+  // Call this behind `start` for a batch that calls one procedure after another statement. Returns the smallest number of rows that a
+  // statement of the procedure has reported, or -1 if none has or the procedure returns rows.
+  long fewestRowsOfProcedure();
+
   // Whether there is a result left, other than the end of the batch.
   bool hasPendingResults();
 
