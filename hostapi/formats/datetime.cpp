@@ -331,8 +331,6 @@ std::optional<VnDateTime> addDays(VnDateTime value, int days) {
 }
 
 std::optional<VnDateTime> nextMultiple(int microseconds, VnDateTime value) {
-  if (!hasDate(value)) return std::nullopt;
-
   const int next = (int(value.microseconds) / microseconds + 1) * microseconds;
   value.microseconds = std::uint32_t(next % microsecondsPerSecond);
   if (next < microsecondsPerSecond) return value;

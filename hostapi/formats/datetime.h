@@ -86,7 +86,7 @@ int expandTwoDigitYear(int twoDigits, int oldYear);
 std::optional<VnDateTime> addDays(VnDateTime value, int days);
 
 // Returns the next moment whose fraction of a second is a multiple of `microseconds`, such as the next whole millisecond for 1000. Returns
-// nullopt if the value has no date or the result is outside the calendar.
+// nullopt if that is outside the calendar or, for a time without a date, on the next day.
 std::optional<VnDateTime> nextMultiple(int microseconds, VnDateTime value);
 
 // Returns a - b for the date parts, or 0 if either is missing.

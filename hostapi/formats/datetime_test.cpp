@@ -116,6 +116,11 @@ TEST(DateArithmetic, FindsTheNextFractionOfASecond) {
   EXPECT_EQ(dateTimeToText(nextMultiple(microsecondsPerSecond, lastSecond)), "2025-01-01 00:00:00.000000");
   EXPECT_EQ(dateTimeToText(nextMultiple(1000, *makeDateTime(2024, 2, 29, 9, 59, 59, 999100))), "2024-02-29 10:00:00.000000");
   EXPECT_EQ(dateTimeToText(nextMultiple(microsecondsPerSecond, *makeDateTime(maxYear, 12, 31, 23, 59, 59))), "none");
+
+  VnDateTime timeOfDay = lastSecond;
+  timeOfDay.year = noDate;
+  EXPECT_EQ(dateTimeToText(nextMultiple(1000, timeOfDay)), "23:59:59.251000");
+  EXPECT_EQ(dateTimeToText(nextMultiple(microsecondsPerSecond, timeOfDay)), "none");
 }
 
 TEST(DateArithmetic, CountsDaysAcrossMonthsAndCenturies) {

@@ -295,16 +295,28 @@ class ForeignText : public Network {
   void commit(bool isRemote) { EXPECT_TRUE((isRemote ? *remote : database).commit()); }
 };
 
-// Today's servers write it into each row that is still valid, with more digits than a literal has. Nothing could follow it.
-TEST_F(ForeignText, RowWithTheLastMomentOfAllIsFound) {
-  runAndCommit("create table t (k int not null primary key, v varchar(30)) insert t values (1, '9999-12-31 23:59:59.9999999')");
-  {
-    const auto table = retrieveTable(/*isRemote=*/true, "datetime", "long", "v [v:datetime2]");
-    storeItem(*table, 0, 1, 9.0);
-    EXPECT_EQ(updateDatabase(*table), VN_OK) << log;
-    commit(/*isRemote=*/true);
+// Today's servers write the last moment of all into each row that is still valid. Nothing could follow it.
+TEST_F(ForeignText, RowWithMoreDigitsThanALiteralIsFound) {
+  const struct {
+    const char* type;
+    const char* serverType;
+    std::string value;
+  } cases[] = {
+      {"datetime", "datetime2", "9999-12-31 23:59:59.9999999"},
+      {"time", "time", "23:59:59.9999999"},
+      {"time", "time", "10:51:15.8323760"},
+  };
+  for (const auto& [type, serverType, value] : cases) {
+    runAndCommit("create table t (k int not null primary key, v varchar(30)) insert t values (1, '" + value + "')");
+    {
+      const auto table = retrieveTable(/*isRemote=*/true, type, "long", std::string("v [v:") + serverType + "]");
+      storeItem(*table, 0, 1, 9.0);
+      EXPECT_EQ(updateDatabase(*table), VN_OK) << log;
+      commit(/*isRemote=*/true);
+    }
+    EXPECT_EQ(query("select k, v from t"), "9 " + value + " ");
+    runAndCommit("drop table t");
   }
-  EXPECT_EQ(query("select k, v from t"), "9 9999-12-31 23:59:59.9999999 ");
 }
 
 TEST_F(Network, AnotherUserWritesAtTheSameTime) {

@@ -122,7 +122,9 @@ std::string RowSqlBuilder::literal(int column, const Cell& value, RowStatement& 
 
 std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement& statement) const {
   if (value.isNull()) return columnName(column) + " IS NULL";
-  if (infoOf(column).type.type == VnValueType::dateTime && hasFineTimes_) return momentCondition(column, value, statement);
+  const VnValueType type = infoOf(column).type.type;
+  const bool isMoment = type == VnValueType::dateTime || type == VnValueType::time;
+  if (isMoment && hasFineTimes_) return momentCondition(column, value, statement);
   return columnName(column) + " = " + literal(column, value, statement);
 }
 
