@@ -84,10 +84,10 @@ std::string quotedProcedureName(std::string_view text, bool knowsBrackets) {
   throw ServerError(ErrorCode::unknownProcedure, {text});
 }
 
-// Returns an empty text for a type that no variable can have.
+// Returns an empty text for a type that no variable can have, and if the server does not tell the length.
 std::string declarationOf(const std::string& name, const std::string& length, const std::string& precision, const std::string& scale) {
   const auto isOneOf = [&](std::initializer_list<std::string_view> names) { return std::ranges::count(names, name) > 0; };
-  if (isOneOf({"text", "ntext", "image"})) return "";
+  if (length.empty() || isOneOf({"text", "ntext", "image"})) return "";
   if (isOneOf({"decimal", "numeric"})) return name + "(" + precision + "," + scale + ")";
   if (!isOneOf({"char", "varchar", "nchar", "nvarchar", "binary", "varbinary"})) return name;
   if (length == "-1") return name + "(max)";
