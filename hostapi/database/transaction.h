@@ -108,9 +108,6 @@ class Transaction {
   // Lets commit() and rollback() end a transaction that a statement has begun where this object had begun none.
   void adoptOpenTransaction();
 
-  // Returns whether statements take effect at once.
-  bool isInAutoCommit() const { return settings_.autoCommit && !inTransaction_; }
-
   // Begins the transaction that the next statement would begin. Call it before a sibling changes data that rollback() must restore.
   bool beginUnlessAutoCommit();
 

@@ -26,16 +26,12 @@ using platform::sqlserver::TestListener;
 class Network : public EmployeeFixture {
  protected:
   // Starts a listener with these options and connects the Vantile to it.
-  void connect(std::vector<std::string> options = {}, bool autoCommit = false) {
+  void connect(std::vector<std::string> options = {}) {
     options.insert(options.end(), {"--log", messageFile_});
     listener_ = std::make_unique<TestListener>("(local)", std::move(options));
     const auto login = listener_->administrator();
-    remoteSettings = {.dbms = "MSS",
-                      .serverName = listener_->address(),
-                      .logId = login.user,
-                      .logPass = login.password,
-                      .database = "shop",
-                      .autoCommit = autoCommit};
+    remoteSettings = {
+        .dbms = "MSS", .serverName = listener_->address(), .logId = login.user, .logPass = login.password, .database = "shop"};
     remote = std::make_unique<Transaction>(remoteSettings);
     ASSERT_TRUE(remote->connect()) << remote->message();
     use(*vantile);
@@ -112,42 +108,6 @@ TEST_F(Network, ServerEndsDuringAnUpdate) {
   EXPECT_EQ(updateDatabase(*vantile), VN_OK) << log;
   EXPECT_TRUE(remote->commit()) << remote->message();
   EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Saved Found ");
-}
-
-TEST_F(Network, ServerEndsDuringAnUpdateWithoutATransaction) {
-  const struct {
-    const char* lastStatement;
-    const char* saved;
-  } cases[] = {{"'Anna'", "Ann "}, {"commit tran", "Anna "}};
-  for (const auto& [lastStatement, saved] : cases) {
-    connect({"--drop-after", lastStatement}, /*autoCommit=*/true);
-    retrieveAll();
-    storeItem(*vantile, 0, nameColumn, "Anna");
-    EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
-    EXPECT_EQ(query("select name from emp where id = 1"), saved);
-
-    // After the commit, the change is saved although nobody has heard of it.
-    const bool saysNothingIsSaved = takeLog().find("No changes made") != std::string::npos;
-    EXPECT_EQ(saysNothingIsSaved, saved == std::string("Ann "));
-    ASSERT_TRUE(database.commit());
-  }
-}
-
-TEST_F(Network, ServerEndsWhileARowGetsANewKeyWithoutATransaction) {
-  runAndCommit("create table few (id int not null primary key, name varchar(9)) insert few values (1, 'Ann')");
-  for (const char* const lastStatement : {"DELETE FROM few", "INSERT INTO few"}) {
-    connect({"--drop-after", lastStatement}, /*autoCommit=*/true);
-    const auto few = makeConnectedVantile(
-        "release 8; table(column=(type=long update=yes key=yes name=id dbname='id') column=(type=char(9) update=yes name=name "
-        "dbname='name') retrieve='SELECT id, name FROM few' update='few' updatewhere=1 updatekeyinplace=no)");
-    use(*few);
-    ASSERT_EQ(retrievalOf(*few).start({}, /*yields=*/false), 1) << log;
-    storeItem(*few, 0, 1, 2.0);
-    EXPECT_EQ(updateDatabase(*few), VNE_FAILED);
-    EXPECT_NE(takeLog().find("No changes made"), std::string::npos) << lastStatement;
-    EXPECT_EQ(query("select id, name from few"), "1 Ann ");
-    ASSERT_TRUE(database.commit());
-  }
 }
 
 TEST_F(Network, ServerEndsDuringACommit) {
@@ -317,36 +277,6 @@ TEST_F(ForeignText, RowWithMoreDigitsThanALiteralIsFound) {
     EXPECT_EQ(query("select k, v from t"), "9 " + value + " ");
     runAndCommit("drop table t");
   }
-}
-
-TEST_F(Network, AnotherUserWritesAtTheSameTime) {
-  enum { identityColumn = 1, textColumn, timestampColumn };
-  runAndCommit("create table notes (id int identity, text varchar(20) null, timestamp)");
-  const auto makeNotes = [&] {
-    auto notes = makeConnectedVantile(
-        "release 8; table(column=(type=long update=yes key=yes identity=yes name=id dbname=\"id\") "
-        "column=(type=char(20) update=yes name=text dbname=\"text\") column=(type=timestamp name=stamp dbname=\"timestamp\") "
-        "retrieve=\"SELECT id, text, timestamp FROM notes\" update=\"notes\" updatewhere=1)");
-    use(*notes);
-    return notes;
-  };
-
-  // Without a transaction, others can write between a statement and the question for the values that it has generated.
-  connect({"--rival-after", "INSERT", "--rival", "insert shop..notes (text) values ('theirs')"}, /*autoCommit=*/true);
-  const auto inserted = makeNotes();
-  storeItem(*inserted, insertRow(*inserted, atEnd), textColumn, "mine");
-  ASSERT_EQ(updateDatabase(*inserted), VN_OK) << log;
-  EXPECT_EQ(viewOf(*inserted).cells(0)[identityColumn].number(), 1);
-  EXPECT_EQ(query("select id, text from notes order by id"), "1 mine 2 theirs ");
-
-  connect({"--rival-after", "UPDATE", "--rival", "update shop..notes set text = 'theirs' where id = 1"}, /*autoCommit=*/true);
-  const auto updated = makeNotes();
-  ASSERT_EQ(retrievalOf(*updated).start({}, /*yields=*/false), 2) << log;
-  storeItem(*updated, 0, textColumn, "second");
-  ASSERT_EQ(updateDatabase(*updated), VN_OK) << log;
-  storeItem(*updated, 0, textColumn, "third");
-  EXPECT_EQ(updateDatabase(*updated), VNE_FAILED) << "this would undo the change of the other user";
-  EXPECT_EQ(query("select text from notes where id = 1"), "theirs ");
 }
 
 TEST_F(Network, LargeImageArrivesWhole) {

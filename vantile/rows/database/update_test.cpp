@@ -173,8 +173,6 @@ TEST_F(Update, SavesANewRowAgainWhoseNullsHaveBecomeDefaults) {
 
 // People make tables without keys, and definitions that name only half of a key.
 TEST_F(Update, RefusesAStatementThatMeetsSeveralRows) {
-  Transaction autoCommitting({.dbms = "MSS", .database = "shop", .dbParm = "secure=1", .autoCommit = true});
-  ASSERT_TRUE(autoCommitting.connect());
   runAndCommit(
       "create table stays (guest int null, room int null, days int null) insert stays values (1, 7, 2) insert stays values (1, 8, 2) "
       "insert stays values (2, 9, 1) insert stays values (2, 9, 1) insert stays values (null, 5, 4) insert stays values (null, 6, 4)");
@@ -187,27 +185,23 @@ TEST_F(Update, RefusesAStatementThatMeetsSeveralRows) {
     const char* updateWhere;
     long row;
   } cases[] = {{"key=yes", "0", 0}, {"key=yes", "0", 4}, {"", "1", 2}};
-  for (Transaction* const connection : {&database, &autoCommitting}) {
-    for (const auto& [keyOptions, updateWhere, row] : cases) {
-      const auto stays = makeConnectedVantile("release 8; table(column=(type=long update=yes " + std::string(keyOptions) +
-                                              " name=guest dbname=\"guest\") column=(type=long update=yes name=room dbname=\"room\") "
-                                              "column=(type=long update=yes name=days dbname=\"days\") "
-                                              "retrieve=\"SELECT * FROM stays\" update=\"stays\" updatewhere=" +
-                                              updateWhere + ")");
-      connectionOf(*stays).ownerTransaction = connection;
-      for (const bool deletes : {false, true}) {
-        SCOPED_TRACE(std::string(keyOptions) + " row " + std::to_string(row) + (deletes ? ", deleted" : ", changed"));
-        ASSERT_EQ(retrievalOf(*stays).start({}, /*yields=*/false), 6) << log;
-        deletes ? removeRow(*stays, row) : storeItem(*stays, row, 3, 30.0);
-        takeLog();
-        EXPECT_EQ(updateDatabase(*stays), VNE_FAILED);
-        EXPECT_NE(log.find("Key is not unique."), std::string::npos) << log;
-        ASSERT_TRUE(connection->commit());
-        EXPECT_EQ(query(select), before);
-        ASSERT_TRUE(database.commit());
-        if (!deletes) {
-          EXPECT_EQ(reselectRow(*stays, row), VNE_FAILED) << "It could show another row.";
-        }
+  for (const auto& [keyOptions, updateWhere, row] : cases) {
+    const auto stays = makeConnectedVantile("release 8; table(column=(type=long update=yes " + std::string(keyOptions) +
+                                            " name=guest dbname=\"guest\") column=(type=long update=yes name=room dbname=\"room\") "
+                                            "column=(type=long update=yes name=days dbname=\"days\") "
+                                            "retrieve=\"SELECT * FROM stays\" update=\"stays\" updatewhere=" +
+                                            updateWhere + ")");
+    for (const bool deletes : {false, true}) {
+      SCOPED_TRACE(std::string(keyOptions) + " row " + std::to_string(row) + (deletes ? ", deleted" : ", changed"));
+      ASSERT_EQ(retrievalOf(*stays).start({}, /*yields=*/false), 6) << log;
+      deletes ? removeRow(*stays, row) : storeItem(*stays, row, 3, 30.0);
+      takeLog();
+      EXPECT_EQ(updateDatabase(*stays), VNE_FAILED);
+      EXPECT_NE(log.find("Key is not unique."), std::string::npos) << log;
+      EXPECT_EQ(query(select), before);
+      ASSERT_TRUE(database.commit());
+      if (!deletes) {
+        EXPECT_EQ(reselectRow(*stays, row), VNE_FAILED) << "It could show another row.";
       }
     }
   }
@@ -390,64 +384,15 @@ TEST_F(Update, FailsIfTheOwnerRollsBackMeanwhile) {
   EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Anna Otto ");
 }
 
-// With updatekeyinplace=no, such a row is deleted and inserted. Without a transaction, the DELETE would be final before the INSERT fails.
-TEST_F(Update, AChangedKeyIsSavedAsAWholeOrNotAtAllWithoutATransaction) {
-  Transaction autoCommitting({.dbms = "MSS", .database = "shop", .dbParm = "secure=1", .autoCommit = true});
-  ASSERT_TRUE(autoCommitting.connect());
-  const struct {
-    const char* description;
-    std::vector<double> newKeys;
-    bool deletesLastRow;
-    int replyToInsert;
-    const char* saved;
-  } cases[] = {
-      {"the new key exists", {3}, false, 0, "1 Ann 2 Bob 3 Cid "},
-      {"the second one exists", {4, 3}, false, 0, "1 Ann 2 Bob 3 Cid "},
-      {"the owner stops", {4}, false, VNR_SQL_STOP, "1 Ann 2 Bob 3 Cid "},
-      {"an earlier DELETE is final", {2}, true, 0, "1 Ann 2 Bob "},
-      {"two rows exchange their keys", {2, 1}, true, 0, "1 Bob 2 Ann "},
-  };
-  for (const auto& [description, newKeys, deletesLastRow, replyToInsert, saved] : cases) {
-    SCOPED_TRACE(description);
-    runAndCommit(
-        "create table few (id int not null primary key, name varchar(9)) insert few values (1, 'Ann') insert few values (2, 'Bob') "
-        "insert few values (3, 'Cid')");
-    const auto few = makeConnectedVantile(
-        "release 8; table(column=(type=long update=yes key=yes name=id dbname=\"id\") "
-        "column=(type=char(9) update=yes name=name dbname=\"name\") retrieve=\"SELECT id, name FROM few ORDER BY id\" update=\"few\" "
-        "updatewhere=1 updatekeyinplace=no)");
-    connectionOf(*few).ownerTransaction = &autoCommitting;
-    ASSERT_EQ(retrievalOf(*few).start({}, /*yields=*/false), 3) << log;
-    for (long row = 0; row < std::ssize(newKeys); row++) storeItem(*few, row, idColumn, newKeys[std::size_t(row)]);
-    if (deletesLastRow) removeRow(*few, 2);
-    reply = [&](int code, NotificationArgs arguments) {
-      return code == VNN_SQLPREVIEW && std::get<Param>(arguments[1]) == VNK_INSERT ? replyToInsert : 0;
-    };
-
-    takeLog();
-    const bool succeeds = std::string_view(saved).ends_with("Ann ");
-    EXPECT_EQ(updateDatabase(*few), succeeds ? VN_OK : VNE_FAILED);
-    EXPECT_EQ(query("select * from few order by id"), saved);
-    if (!succeeds && replyToInsert == 0) {
-      EXPECT_EQ(log.find("No changes made to database") == std::string::npos, deletesLastRow) << log;
-    }
-    runAndCommit("drop table few");
-  }
-}
-
 TEST_F(Update, SaysThatNothingWasSavedIfItReturnsToASavepoint) {
-  Transaction autoCommitting({.dbms = "MSS", .database = "shop", .dbParm = "secure=1", .autoCommit = true});
-  ASSERT_TRUE(autoCommitting.connect());
-  connectionOf(*vantile).ownerTransaction = &autoCommitting;
   retrieveAll();
   runAndCommit("update emp set sal = 1 where id = 2");
-  ASSERT_TRUE(autoCommitting.run("begin transaction"));
   storeItem(*vantile, 0, nameColumn, "Anna");
   storeItem(*vantile, 1, nameColumn, "Otto");
 
   EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
   EXPECT_NE(log.find("No changes made to database"), std::string::npos) << log;
-  ASSERT_TRUE(autoCommitting.run("commit transaction"));
+  ASSERT_TRUE(database.commit());
   EXPECT_EQ(query("select name from emp where id < 3 order by id"), "Ann O'Neil ");
 }
 
@@ -512,19 +457,6 @@ TEST_F(Update, FailureLeavesNothingInAKeptTransaction) {
     EXPECT_TRUE(database.commit());
     EXPECT_EQ(query("select id from emp where id > 6 order by id"), "7 8 ");
   }
-}
-
-TEST_F(Update, FailureLeavesNothingInATransactionBegunWithSql) {
-  Transaction::Settings automatic = settings;
-  automatic.autoCommit = true;
-  Transaction lent(automatic);
-  ASSERT_TRUE(lent.connect() && lent.run("begin tran update emp set sal = 11 where id = 1")) << lent.message();
-  connectionOf(*vantile).ownerTransaction = &lent;
-  retrieveAll();
-  for (const double id : {7.0, 1.0}) storeItem(*vantile, insertRow(*vantile, atEnd), idColumn, id);
-  EXPECT_EQ(updateDatabase(*vantile), VNE_FAILED);
-  EXPECT_TRUE(lent.run("commit tran"));
-  EXPECT_EQ(query("select id, sal from emp where id = 1 or id > 6"), "1 11 ");
 }
 
 // The owner or a procedure can end the transaction or return to a savepoint while the update runs.
@@ -985,23 +917,17 @@ TEST_F(Update, ComparesTheTimestampOfTheLastFinalChange) {
 
 TEST_F(Update, NextUpdateKnowsWhatBecameOfTheLastOne) {
   enum { textColumn = 2 };
-  Transaction autoCommitting({.dbms = "MSS", .database = "shop", .dbParm = "secure=1", .autoCommit = true});
-  ASSERT_TRUE(autoCommitting.connect());
   const struct {
-    Transaction& connection;
     const char* before;
     const char* after;
   } cases[] = {
-      {database, "", "commit tran"},
-      {database, "", "commit tran begin tran"},
-      {database, "", "rollback tran"},
-      {database, "", "rollback tran begin tran"},
-      {database, "save tran a", "rollback tran a"},
-      {database, "", "save tran a rollback tran a commit tran"},
-      {database, "save tran a save tran b", "rollback tran a save tran b commit tran"},
-      {autoCommitting, "", ""},
-      {autoCommitting, "begin tran", "commit tran"},
-      {autoCommitting, "begin tran", "rollback tran"},
+      {"", "commit tran"},
+      {"", "commit tran begin tran"},
+      {"", "rollback tran"},
+      {"", "rollback tran begin tran"},
+      {"save tran a", "rollback tran a"},
+      {"", "save tran a rollback tran a commit tran"},
+      {"save tran a save tran b", "rollback tran a save tran b commit tran"},
   };
 
   for (const bool hasTimestamp : {false, true}) {
@@ -1013,23 +939,21 @@ TEST_F(Update, NextUpdateKnowsWhatBecameOfTheLastOne) {
         std::string(hasTimestamp ? "column=(type=timestamp name=stamp dbname=\"timestamp\") " : "") + "retrieve=\"SELECT * FROM " + name +
         "\" update=\"" + name + "\" updatewhere=1)");
 
-    for (const auto& [connection, before, after] : cases) {
+    for (const auto& [before, after] : cases) {
       SCOPED_TRACE(name + ": " + before + ", update, " + after);
       runAndCommit("delete " + name + " insert " + name + " (id, text) values (1, 'a') insert " + name + " (id, text) values (2, 'b')");
-      connectionOf(*notes).ownerTransaction = &connection;
       ASSERT_EQ(retrievalOf(*notes).start({}, /*yields=*/false), 2) << log;
 
-      ASSERT_TRUE(connection.run(before)) << connection.message();
+      ASSERT_TRUE(database.run(before)) << database.message();
       storeItem(*notes, 0, textColumn, "A");
       removeRow(*notes, 1);
       storeItem(*notes, insertRow(*notes, atEnd), idColumn, 3.0);
       ASSERT_EQ(updateDatabase(*notes, {.resetsFlags = false}), VN_OK) << log;
-      ASSERT_TRUE(connection.run(after)) << connection.message();
+      ASSERT_TRUE(database.run(after)) << database.message();
 
       storeItem(*notes, 0, textColumn, "AA");
       storeItem(*notes, 1, textColumn, "C");
       EXPECT_EQ(updateDatabase(*notes), VN_OK) << log;
-      ASSERT_TRUE(connection.commit());
       EXPECT_EQ(query("select id, text from " + name + " order by id"), "1 AA 3 C ");
       ASSERT_TRUE(database.commit());
     }

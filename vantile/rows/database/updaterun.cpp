@@ -170,10 +170,6 @@ UpdateRun::Outcome UpdateRun::sendRow(const PlannedStatement& planned, const Row
 
   const Outcome sent = method ? sendToProcedure(planned, position, *method) : sendStatement(planned, position);
   const Outcome written = endsUpdate(sent) ? sent : writeBlobs(planned);
-  if (written == failed)
-    transaction_.undoRow();
-  else if (!transaction_.commitRow())
-    return failed;
   if (endsUpdate(written)) return written;
   if (sent == hadNothingToInsert) return leaveNew(planned);
   confirm(planned, id, sent);
@@ -274,7 +270,6 @@ UpdateRun::Outcome UpdateRun::sendToProcedure(const PlannedStatement& planned, c
   if (previewSql(vantile_, VNQ_UPDATE, sqlKindOf(planned.kind), sql_) == VNR_SQL_STOP || connection.isUpdateCancelled)
     return stoppedByOwner;
 
-  if (planned.kind == PlannedStatement::deleteOldKey && !transaction_.beginReinsertions()) return failed;
   transaction_.beginProcedureCall();
   const bool isCalled = callForeign(vantile_, [&] { return procedure.call(*database_); });
   if (connection.isUpdateCancelled) return stoppedByOwner;
@@ -313,8 +308,7 @@ UpdateRun::Outcome UpdateRun::previewAndExecute(const PlannedStatement& planned)
 
   correctUnsentKeys(planned);
   const bool isGenerated = sql_ == generatedSql;
-  if (planned.kind == PlannedStatement::deleteOldKey && !transaction_.beginReinsertions()) return failed;
-  const bool isExecuted = transaction_.beginRow() && execute(isGenerated);
+  const bool isExecuted = execute(isGenerated);
   if (connection.isUpdateCancelled) return stoppedByOwner;
   if (!isExecuted || (kind != VNK_INSERT && !checkOneRowWasAffected(isGenerated))) return failed;
   return kind == VNK_DELETE || readGeneratedValues(planned) ? succeeded : failed;

@@ -1,6 +1,5 @@
 #include "vantile/rows/database/updatetransaction.h"
 
-#include <string>
 #include <utility>
 
 #include "hostapi/database/dbcodes.h"
@@ -11,19 +10,9 @@ namespace vn {
 
 UpdateTransaction::UpdateTransaction(VnInstance& vantile, DatabaseHandle database) : vantile_(vantile), database_(std::move(database)) {}
 
-UpdateTransaction::~UpdateTransaction() {
-  commitRow();
-  if (hasReinsertions_) database_->rollback();
-}
-
 bool UpdateTransaction::begin() { return !database_.isOwned() || database_->begin(); }
 
-bool UpdateTransaction::commit() {
-  if (!database_.isOwned() && !hasReinsertions_) return true;
-  if (!database_->commit()) return false;
-  hasReinsertions_ = false;
-  return true;
-}
+bool UpdateTransaction::commit() { return !database_.isOwned() || database_->commit(); }
 
 void UpdateTransaction::startSending(bool hasStatements) {
   if (hasStatements && !database_.isOwned()) savepoint_ = callForeign(vantile_, [&] { return database_->setSavepoint(); });
@@ -32,7 +21,7 @@ void UpdateTransaction::startSending(bool hasStatements) {
 
 void UpdateTransaction::rollBack() {
   database_->cancel();
-  if (database_.isOwned() || std::exchange(hasReinsertions_, false)) database_->rollback();
+  if (database_.isOwned()) database_->rollback();
   if (savepoint_) callForeign(vantile_, [&] { database_->rollbackTo(*savepoint_); });
 }
 
@@ -45,51 +34,16 @@ bool UpdateTransaction::checkNothingWasRolledBack() {
   return false;
 }
 
-// Without a transaction the database keeps each change that succeeds, even if the connection is lost before the answer. A procedure may
-// have committed the transaction.
+// A procedure may have committed the transaction.
 bool UpdateTransaction::hasStoredChanges(bool hasSentRows) const {
   using enum platform::TransactionOutcome;
-  if (outcome_) return hasFinalRows_ || *outcome_ == committed || *outcome_ == unknown;
-  const bool isInDoubt = !isRowUndone_ && database_->isInAutoCommit() && database_->returnCode() == dbConnectionLost;
-  return isInDoubt || hasSentRows;
-}
-
-bool UpdateTransaction::beginReinsertions() {
-  if (!database_->beginUnlessAutoCommit()) return false;
-  if (database_->outcome()) return true;
-  hasReinsertions_ = database_->begin();
-  outcome_ = database_->outcome();
-  return hasReinsertions_;
-}
-
-// Without a transaction, a statement that meets several rows could not be undone. Another user could also change the row before its new
-// timestamp has been read, and the next update would take that change for its own.
-bool UpdateTransaction::beginRow() {
-  if (!database_->beginUnlessAutoCommit() || database_->outcome()) return true;
-  hasRowTransaction_ = database_->begin();
-  return hasRowTransaction_;
+  return outcome_ ? *outcome_ == committed || *outcome_ == unknown : hasSentRows;
 }
 
 void UpdateTransaction::beginProcedureCall() {
-  if (database_->beginUnlessAutoCommit()) outcome_ = database_->outcome();
+  if (database_->begin()) outcome_ = database_->outcome();
 }
 
-void UpdateTransaction::noteSentRow() {
-  outcome_ = database_->outcome();
-  if (!outcome_ && database_->isInAutoCommit()) hasFinalRows_ = true;
-}
-
-bool UpdateTransaction::commitRow() { return !std::exchange(hasRowTransaction_, false) || database_->commit(); }
-
-void UpdateTransaction::undoRow() {
-  if (!std::exchange(hasRowTransaction_, false)) return;
-
-  const int code = database_->returnCode();
-  std::string text = database_->message();
-  database_->cancel();
-  database_->rollback();
-  database_->fail(code, std::move(text));
-  isRowUndone_ = true;
-}
+void UpdateTransaction::noteSentRow() { outcome_ = database_->outcome(); }
 
 }  // namespace vn
