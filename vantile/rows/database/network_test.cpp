@@ -1,4 +1,4 @@
-// Retrieve and update on a server that is reached through the network, where connections can break and others write at the same time.
+// Retrieve and update on a server that is reached through the network, where connections can break.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -277,6 +277,22 @@ TEST_F(ForeignText, RowWithMoreDigitsThanALiteralIsFound) {
     EXPECT_EQ(query("select k, v from t"), "9 " + value + " ");
     runAndCommit("drop table t");
   }
+}
+
+// A definition can say "real" for a column of another type. The embedded server would find each row by the plain number, too.
+TEST_F(ForeignText, RealWithAnExponentIsFoundInColumnsOfAllTypes) {
+  for (const std::string type : {"real", "float", "decimal(18)", "money"}) {
+    runAndCommit("create table t (k int not null primary key, v " + type + ") insert t values (1, 3e10)");
+    {
+      const auto table = retrieveTable(/*isRemote=*/true, "real");
+      storeItem(*table, 0, 1, 9.0);
+      EXPECT_EQ(updateDatabase(*table), VN_OK) << type << log;
+      commit(/*isRemote=*/true);
+    }
+    runAndCommit("drop table t");
+  }
+  EXPECT_TRUE(
+      std::ranges::any_of(messages(), [](const std::string& line) { return line.find(" v = convert(real, 3.0e+10)") != line.npos; }));
 }
 
 TEST_F(Network, LargeImageArrivesWhole) {

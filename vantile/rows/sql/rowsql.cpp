@@ -78,7 +78,7 @@ RowSqlBuilder::RowSqlBuilder(const VnTable& table, const Transaction& database)
     : database_(database),
       tableName_(vm::sqlName(table.updateTable, database)),
       columns_(table.columns.size()),
-      hasFineTimes_(database.capability(DbOperation::isVersion7OrLater)) {
+      hasMoreDigits_(database.capability(DbOperation::isVersion7OrLater)) {
   for (const int number : dataColumnsOf(table)) {
     const VnColumn& column = table.columns[std::size_t(number) - 1];
     const bool isTimestamp = column.type.type == VnValueType::timestamp;
@@ -124,8 +124,15 @@ std::string RowSqlBuilder::condition(int column, const Cell& value, RowStatement
   if (value.isNull()) return columnName(column) + " IS NULL";
   const VnValueType type = infoOf(column).type.type;
   const bool isMoment = type == VnValueType::dateTime || type == VnValueType::time;
-  if (isMoment && hasFineTimes_) return momentCondition(column, value, statement);
-  return columnName(column) + " = " + literal(column, value, statement);
+  if (isMoment && hasMoreDigits_) return momentCondition(column, value, statement);
+
+  const std::string text = literal(column, value, statement);
+  const std::string condition = columnName(column) + " = " + text;
+  const bool isFloat = type == VnValueType::real && text.find_first_of("eE") != text.npos;
+  if (!isFloat || !hasMoreDigits_) return condition;
+
+  // The server takes such a literal for a float, from which a real differs after some digits. But the column may have another type.
+  return "(" + condition + " OR " + columnName(column) + " = convert(real, " + text + "))";
 }
 
 // A literal ends with the milliseconds, but the server may store a more precise time.

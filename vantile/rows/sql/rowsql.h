@@ -112,8 +112,8 @@ class RowSqlBuilder {
   std::string tableName_;
   std::vector<ColumnInfo> columns_;
 
-  // Whether the server has types for times that are more precise than a literal.
-  bool hasFineTimes_;
+  // Whether the server can have more digits than a literal shows: in types for precise times, and in a real.
+  bool hasMoreDigits_;
   std::vector<int> reselectedColumns_;
   std::vector<int> keyColumns_;
   int identityColumn_ = 0;
