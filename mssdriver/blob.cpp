@@ -78,6 +78,8 @@ void selectBlob(DbTransaction& block) {
   const server::Row status = cursor->fetch(server::Fetch::first);
   if (status == server::rowFailed) return reportServerMessage(block, connection.inbox.take());
 
+  // The warning that letters had to be replaced would otherwise make the next request fail.
+  connection.inbox.take();
   const auto* const bytes = status == server::rowRead ? std::get_if<std::string>(&cursor->value(1)) : nullptr;
   if (!bytes) return;
   returnText(block, *bytes);

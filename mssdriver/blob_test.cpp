@@ -67,6 +67,13 @@ TEST_F(Blobs, EmptyValueAndMissingRowAreNoFailures) {
   }
 }
 
+// The client library for the network cannot read a byte that the code page leaves free, and warns.
+TEST_F(Blobs, UnreadableLetterIsNoFailureOfTheNextRequest) {
+  EXPECT_TRUE(database.updateBlob("docs", "body", "where id = 1", "a\x81")) << database.message();
+  EXPECT_TRUE(read("body", 1));
+  EXPECT_TRUE(database.updateBlob("docs", "body", "where id = 1", "b")) << database.message();
+}
+
 TEST_F(Blobs, MisuseFailsAndWritesNothing) {
   const struct {
     const char* column;
