@@ -14,11 +14,18 @@ namespace {
 
 MessageHandler messageHandler;
 ErrorHandler errorHandler;
+std::function<void(const BatchStep& step)> stepHandler;
 
 }  // namespace
 
 void setMessageHandler(MessageHandler handler) { messageHandler = std::move(handler); }
 void setErrorHandler(ErrorHandler handler) { errorHandler = std::move(handler); }
+
+void setStepHandler(std::function<void(const BatchStep& step)> handler) { stepHandler = std::move(handler); }
+
+void reportStep(const BatchStep& step) {
+  if (stepHandler) stepHandler(step);
+}
 
 void reportServerMessage(DbProcess* process, int number, int state, int severity, std::string_view text) {
   if (messageHandler) messageHandler(process, number, state, severity, text);

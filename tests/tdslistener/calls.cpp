@@ -7,6 +7,7 @@
 #include <utility>
 #include <variant>
 
+#include "platform/sqlserver/errorcode.h"
 #include "tests/tdslistener/session.h"
 #include "tests/tdslistener/sqltext.h"
 
@@ -75,23 +76,21 @@ void Session::answerCall(std::string_view call) {
   std::vector<NamedArgument> arguments;
   while (!reader.isAtEnd()) arguments.push_back(readArgument(reader));
 
+  const bool isStatement = name == "sp_executesql";
+  if (!isStatement && !name.starts_with("sp_cursor"))
+    return refuse(int(ErrorCode::unknownProcedure), "Could not find stored procedure '" + name + "'.", doneProcedure);
+
   // Real servers take the text of a statement only in Unicode.
   const std::size_t statementIndex = name == "sp_cursoropen" ? 1 : 0;
-  const bool hasStatement = name == "sp_cursoropen" || name == "sp_executesql";
+  const bool hasStatement = name == "sp_cursoropen" || isStatement;
   if (hasStatement && statementIndex < arguments.size() && !arguments[statementIndex].isUnicode) {
     constexpr int wrongParameterType = 214;
     return refuse(wrongParameterType, "Procedure expects parameter '@statement' of type 'ntext/nchar/nvarchar'.", doneProcedure);
   }
-  if (name.starts_with("sp_cursor")) return answerCursorCall(name, arguments);
-  if (name == "sp_executesql") {
-    const std::string sql = textOf(arguments, 0);
-    log("call", name + " " + sql);
-    return run(withParameters(joinContinuedLines(sql), arguments), doneProcedure);
-  }
-  log("call", name);
-  std::vector<CallArgument> values;
-  for (const NamedArgument& argument : arguments) values.push_back(argument.argument);
-  writeResults(process_->call(name, values), doneProcedure);
+  if (!isStatement) return answerCursorCall(name, arguments);
+  const std::string sql = textOf(arguments, 0);
+  log("call", name + " " + sql);
+  run(withParameters(joinContinuedLines(sql), arguments), doneProcedure);
 }
 
 void Session::refuse(int number, std::string_view text, Token doneToken) {
@@ -100,25 +99,15 @@ void Session::refuse(int number, std::string_view text, Token doneToken) {
   writeDone(doneToken, failed);
 }
 
-void Session::writeReturnStatus(int status) {
+void Session::writeReturnStatus(long status) {
+  continueReply();
   reply_.byte(returnStatus);
   reply_.number(std::int32_t(status));
 }
 
-void Session::writeOutputs() {
-  if (const auto status = process_->returnStatus()) writeReturnStatus(*status);
-  if (!process_->openOutputs()) return;
-
-  const std::vector<Column> columns = process_->columns();
-  process_->nextRow();
-  for (int number = 1; const Column& column : columns) {
-    writeOutput(number - 1, column, process_->value(number));
-    number++;
-  }
-}
-
 void Session::writeOutput(int ordinal, const Column& column, const Value& value) {
   constexpr int isOutputArgument = 1;
+  continueReply();
   reply_.byte(returnValue);
   reply_.number(std::uint16_t(ordinal));
   reply_.shortText(column.name);
@@ -138,7 +127,8 @@ void Session::answerCursorCall(const std::string& name, const std::vector<NamedA
     if (!cursor) return writeDone(doneProcedure, failed);
 
     writeMetadata(withRowState(*cursor));
-    writeDone(doneInProcedure, moreFollow | hasCount);
+    writeDone(doneInProcedure, hasCount);
+    writeReturnStatus(0);
     const Value outputs[] = {std::int64_t(++lastCursorHandle_), std::int64_t(numberOf(arguments, 2)), std::int64_t(numberOf(arguments, 3)),
                              std::int64_t(cursor->rowCount())};
     for (int ordinal = 0; const Value& value : outputs) writeOutput(ordinal++, integerColumn(""), value);
@@ -166,11 +156,12 @@ void Session::answerCursorCall(const std::string& name, const std::vector<NamedA
       for (int number = 1; const Column& column : cursor.columns()) writeValue(reply_, column, cursor.value(number++));
       writeValue(reply_, columns.back(), presentRow);
     }
-    writeDone(doneInProcedure, moreFollow | hasCount, status == rowRead ? 1 : 0);
+    writeDone(doneInProcedure, hasCount, status == rowRead ? 1 : 0);
   } else {
     const std::string statement = textOf(arguments, 4);
     hasSucceeded = numberOf(arguments, 1) == updateOperation ? cursor.update(statement) : cursor.remove(statement);
   }
+  writeReturnStatus(hasSucceeded ? 0 : 1);
   writeDone(doneProcedure, hasSucceeded ? final : failed);
 }
 

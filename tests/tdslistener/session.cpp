@@ -109,6 +109,7 @@ std::string_view Session::withoutHeaders(std::string_view request) const {
 void Session::finishReply() {
   if (dropsReply_) std::_Exit(EXIT_SUCCESS);
   reply_.finish();
+  lastDoneStatus_ = 0;
 }
 
 Faults Session::takeDropOfFile(std::string_view message) const {
@@ -238,9 +239,6 @@ void Session::run(std::string_view sql, Token doneToken) {
     return refuse(noMatchingRows, "There are no matching rows on which to report.", doneToken);
   }
   if (contains(sql, options_.faults.rowAt)) writeRowOfTrigger();
-  if (const std::size_t option = sql.rfind("set nocount "); option != sql.npos)
-    hidesCounts_ = sql.substr(option).starts_with("set nocount on");
-  procedureCall_ = readProcedureCall(sql);
   if (!isNewer) {
     process_->command(sql);
   } else {
@@ -253,7 +251,20 @@ void Session::run(std::string_view sql, Token doneToken) {
     known = withVariable(known, "iscomputed", "(case name when '" + options_.computedColumn + "' then 1 else 0 end)");
     process_->command(withNumbersOfProcedures(known));
   }
-  writeResults(process_->execute(), doneToken);
+
+  // The statements of a remote call are those of a procedure.
+  callDepth_ = doneToken == doneProcedure ? 1 : 0;
+  step_ = {};
+  setStepHandler([this](const BatchStep& step) { receiveStep(step); });
+  writeResults(process_->execute());
+  setStepHandler(nullptr);
+  process_->cancel();
+  if (isCancelled_) return writeDone(done, cancelled);
+  if (doneToken == doneProcedure) writeReturnStatus(0);
+  if (lastDoneStatus_ > 0) return;
+
+  const bool isCutOff = step_.procedureDepth > 0;
+  writeDone(doneToken, isCutOff ? failed : final);
 }
 
 bool Session::returnsRow(std::string_view sql) {
@@ -277,69 +288,35 @@ bool Session::isCancelled() {
   return isCancelled_;
 }
 
+void Session::receiveStep(const BatchStep& step) {
+  step_ = step;
+  if (step.kind == BatchStep::Kind::statementEnds && !process_->returnsRows()) writeStatementEnd(final, step.value);
+  if (step.kind != BatchStep::Kind::procedureEnds) return;
+
+  // Only the procedures that the batch itself has called tell their status.
+  if (callDepth_ + step.procedureDepth > 0) return writeDone(doneInProcedure, final);
+  writeReturnStatus(step.value);
+  writeDone(doneProcedure, final);
+}
+
 // A server runs a batch to its end, whatever the client reads of it. A failed statement ends only itself, unless the embedded server
-// ends the batch.
-void Session::writeResults(bool hasStarted, Token doneToken) {
-  Token resultToken = doneToken == done && !procedureCall_ ? done : doneInProcedure;
-  std::size_t lastEnd = 0;
-  const auto write = [&](int status, long count) {
-    const std::size_t statusPosition = reply_.position() + 1;
-    writeDone(resultToken, status | (count >= 0 && !hidesCounts_ ? hasCount : 0), hidesCounts_ ? 0 : std::max(count, 0L));
-    lastEnd = reply_.position();
-    return statusPosition;
-  };
-
-  // Whether more results follow is known only after the next statement has run. Its messages come later than this end of a result.
-  std::size_t lastStatus = 0;
-  if (procedureCall_ && procedureCall_->hasStatementsBefore) {
-    const bool hasAssignment = procedureCall_->countsAssignments;
-    writeDone(done, moreFollow | (hasAssignment ? hasCount : 0), hasAssignment ? 1 : 0);
-  }
-  if (!hasStarted) lastStatus = write(failed, -1);
+// ends the batch. What neither returns rows nor fails has been answered by receiveStep.
+void Session::writeResults(bool hasStarted) {
+  if (!hasStarted) writeStatementEnd(failed, -1);
   for (Results result = process_->results(); result != noMoreResults && !isCancelled(); result = process_->results()) {
-    if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
-    if (procedureCall_ && process_->returnsRows() && process_->columns()[0].name == procedureCall_->nextQuery) {
-      // Most procedures contain an assignment, which a server counts as a row.
-      if (lastStatus > 0) write(moreFollow, 1);
-      writeReturnStatus(0);
-      writeDone(doneProcedure, moreFollow);
-      resultToken = done;
-    }
     if (result == resultFailed) {
-      lastStatus = write(failed, -1);
-      continue;
+      writeStatementEnd(failed, -1);
+    } else if (process_->returnsRows()) {
+      const long count = writeRows(writeMetadata(process_->columns()));
+      writeStatementEnd(count >= 0 ? final : failed, count);
     }
-    long count = process_->count();
-    bool isComplete = true;
-    if (process_->returnsRows()) {
-      count = writeRows(writeMetadata(process_->columns()));
-      isComplete = count >= 0;
-    }
-    lastStatus = write(isComplete ? final : failed, count);
   }
-  if (std::exchange(refusesRest_, false)) {
-    if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
-    lastStatus = write(failed, -1);
-  }
-  if (isCancelled_) {
-    process_->cancel();
-    if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
-    return writeDone(done, cancelled);
-  }
-
-  if (doneToken == doneProcedure) {
-    if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
-    writeOutputs();
-    writeDone(doneProcedure, final);
-  } else if (lastStatus == 0 || reply_.position() > lastEnd) {
-    if (lastStatus > 0) reply_.setBits(lastStatus, moreFollow);
-    writeDone(doneToken, final);
-  }
-  process_->cancel();
+  if (std::exchange(refusesRest_, false)) writeStatementEnd(failed, -1);
 }
 
 std::vector<Column> Session::writeMetadata(const std::vector<Column>& ownColumns) {
   std::vector<Column> columns = withNewerTypes(ownColumns);
+  continueReply();
   reply_.byte(metadata);
   reply_.number(std::uint16_t(columns.size()));
   for (const Column& column : columns) {
@@ -386,11 +363,12 @@ void Session::writeRowOfTrigger() {
   writeMetadata({number});
   reply_.byte(row);
   writeValue(reply_, number, std::int64_t(7));
-  writeDone(doneInProcedure, moreFollow | (hidesCounts_ ? 0 : hasCount), hidesCounts_ ? 0 : 1);
+  writeDone(doneInProcedure, hasCount, 1);
 }
 
 void Session::writeMessage(int number, int state, int severity, std::string_view text) {
   constexpr int maxInformationSeverity = 10;
+  continueReply();
   reply_.token(severity > maxInformationSeverity ? error : information, [&] {
     reply_.number(std::int32_t(number));
     reply_.byte(state);
@@ -402,11 +380,26 @@ void Session::writeMessage(int number, int state, int severity, std::string_view
   });
 }
 
+void Session::writeStatementEnd(int status, long count) {
+  const bool isInProcedure = callDepth_ + step_.procedureDepth > 0;
+  const bool isCounted = count >= 0 && !step_.hidesCounts;
+
+  // In a procedure, SET NOCOUNT also suppresses the ends of all statements but queries.
+  if (isInProcedure && step_.hidesCounts && status == final && !process_->returnsRows()) return;
+  writeDone(isInProcedure ? doneInProcedure : done, status | (isCounted ? hasCount : 0), isCounted ? count : 0);
+}
+
 void Session::writeDone(Token token, int status, long count) {
+  continueReply();
   reply_.byte(token);
-  reply_.number(std::uint16_t(status));
+  lastDoneStatus_ = token == doneInProcedure ? 0 : reply_.position();
+  reply_.number(std::uint16_t(status | (token == doneInProcedure ? moreFollow : 0)));
   reply_.number(std::uint16_t(0));  // the statement
   reply_.longNumber(count);
+}
+
+void Session::continueReply() {
+  if (lastDoneStatus_ > 0) reply_.setBits(std::exchange(lastDoneStatus_, 0), moreFollow);
 }
 
 }  // namespace tds

@@ -1,16 +1,16 @@
 #pragma once
 // The conversation with one client: its login, batches, calls and cancels, which the embedded server answers.
 
+#include <cstddef>
 #include <map>
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "platform/sqlserver/dblib.h"
+#include "platform/sqlserver/handlers.h"
 #include "tests/tdslistener/messages.h"
-#include "tests/tdslistener/sqltext.h"
 #include "tests/tdslistener/values.h"
 
 namespace tds {
@@ -110,24 +110,29 @@ class Session {
   // Removes the first line of the file `dropFile` and returns what it says, unless it is meant for a later message.
   Faults takeDropOfFile(std::string_view message) const;
 
-  // Runs a batch and writes its results.
+  // Runs a batch and writes what becomes of each statement.
   void run(std::string_view sql, Token doneToken);
-
-  // Writes the results of what has been started, to the end.
-  void writeResults(bool hasStarted, Token doneToken);
+  void writeResults(bool hasStarted);
+  void receiveStep(const platform::sqlserver::BatchStep& step);
   std::vector<platform::sqlserver::Column> writeMetadata(const std::vector<platform::sqlserver::Column>& columns);
   platform::sqlserver::Value padded(const platform::sqlserver::Column& column, const platform::sqlserver::Value& value) const;
   long writeRows(const std::vector<platform::sqlserver::Column>& columns);
   void writeRowOfTrigger();
-  void writeReturnStatus(int status);
-  void writeOutputs();
+  void writeReturnStatus(long status);
   void writeOutput(int ordinal, const platform::sqlserver::Column& column, const platform::sqlserver::Value& value);
   void writeMessage(int number, int state, int severity, std::string_view text);
 
   // Answers a request with an error and nothing else.
   void refuse(int number, std::string_view text, Token doneToken);
 
+  // Writes the end of the statement that has just run. `count` is -1 if it has no number of rows.
+  void writeStatementEnd(int status, long count);
+
+  // Writes a token that ends a statement, a procedure or the reply.
   void writeDone(Token token, int status, long count = 0);
+
+  // Call this before writing any other token. The last end then says that something follows.
+  void continueReply();
   void finishReply();
 
   // Runs a batch without answering, and returns whether its first result has a row.
@@ -146,16 +151,19 @@ class Session {
   std::unique_ptr<platform::sqlserver::DbProcess> rival_;
   bool mustRunRival_ = false;
 
-  // Whether SET NOCOUNT has switched off the counts of rows.
-  bool hidesCounts_ = false;
-
   // Whether double quotes enclose names. Newer servers have this option.
   bool hasQuotedNames_ = false;
 
   bool isCancelled_ = false;
 
-  // The call in the running batch.
-  std::optional<ProcedureCallText> procedureCall_{};
+  // 1 while a remote call runs a batch, else 0.
+  std::size_t callDepth_ = 0;
+
+  // What the embedded server has done last.
+  platform::sqlserver::BatchStep step_{};
+
+  // Where the status of the last end of a statement is in the reply, or 0 if other tokens have followed it.
+  std::size_t lastDoneStatus_ = 0;
 
   bool dropsReply_ = false;
   bool refusesRest_ = false;

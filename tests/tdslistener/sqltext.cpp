@@ -141,24 +141,6 @@ std::string_view takeOptions(std::string_view sql, bool& hasQuotedNames) {
   return sql.substr(std::size_t(match.length()));
 }
 
-std::optional<ProcedureCallText> readProcedureCall(std::string_view sql) {
-  const std::size_t call = sql.find("exec @");
-  if (call == std::string_view::npos) return std::nullopt;
-
-  const std::string_view before = sql.substr(0, call);
-  const bool hasAssignment = before.find("select @") != std::string_view::npos;
-  const bool setsCounts = before.find("set nocount ") != std::string_view::npos;
-  const bool hidesAssignments = before.find("set nocount on") != std::string_view::npos;
-  ProcedureCallText result{.hasStatementsBefore = hasAssignment || setsCounts, .countsAssignments = hasAssignment && !hidesAssignments};
-
-  constexpr std::string_view nameFollows = " as ";
-  const std::size_t query = sql.rfind(" select @");
-  const std::size_t name = query == std::string_view::npos || query < call ? query : sql.find(nameFollows, query);
-  if (name == std::string_view::npos || name < call) return result;
-  for (std::size_t i = name + nameFollows.size(); i < sql.size() && isNameCharacter(sql[i]); i++) result.nextQuery += sql[i];
-  return result;
-}
-
 std::string withBracketedNames(std::string_view sql) {
   std::string result;
   for (std::size_t offset = 0; offset < sql.size();) {

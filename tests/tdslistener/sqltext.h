@@ -1,7 +1,6 @@
 #pragma once
 // What SQL Server does with the text of a batch, and the embedded server does not.
 
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,21 +19,6 @@ std::string withParameters(std::string_view sql, const std::vector<NamedArgument
 // Returns `sql` without a SET statement at its beginning that is about options of newer servers only, after noting what it says about
 // QUOTED_IDENTIFIER.
 std::string_view takeOptions(std::string_view sql, bool& hasQuotedNames);
-
-// What a batch does around the procedure that it calls with EXECUTE.
-struct ProcedureCallText {
-  // Whether statements other than DECLARE come first, which a server answers separately.
-  bool hasStatementsBefore;
-
-  // Whether these assign values to variables, which the server counts as rows unless NOCOUNT is on.
-  bool countsAssignments;
-
-  // The first column of the query that follows the call, or an empty text.
-  std::string nextQuery{};
-};
-
-// Returns nullopt if the batch calls no procedure and returns its status.
-std::optional<ProcedureCallText> readProcedureCall(std::string_view sql);
 
 // Puts brackets in the place of double quotes.
 std::string withBracketedNames(std::string_view sql);

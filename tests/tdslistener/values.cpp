@@ -176,8 +176,10 @@ std::string activeCollation() {
 void writeColumnType(ReplyWriter& reply, const Column& column) {
   constexpr int nullableFlag = 1, updatableFlag = 8, identityFlag = 16;
   reply.shortNumber(column.userType == timestampUserType ? timestampUserType : 0);
-  reply.number(
-      std::uint16_t((column.nullable ? nullableFlag : 0) | (column.updatable ? updatableFlag : 0) | (column.identity ? identityFlag : 0)));
+
+  // An identity column is not announced as updatable, although INSERT can set it.
+  const int origin = column.identity ? identityFlag : column.updatable ? updatableFlag : 0;
+  reply.number(std::uint16_t((column.nullable ? nullableFlag : 0) | origin));
 
   if (isNewerType(column)) return writeNewerType(reply, column);
 

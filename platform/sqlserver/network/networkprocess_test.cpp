@@ -184,10 +184,14 @@ TEST_F(NetworkServer, CountsTheFewestRowsOfAProcedure) {
     const char* body;
     long count;
   } cases[] = {
-      {"update w set a = a", 1},  // The assignment at the end of each procedure counts as one row.
+      {"update w set a = a", 2},
+      {"update w set a = a set nocount on delete w where a = 9 set nocount off", 2},
+      {"update w set a = a declare @a int select @a = 1", 1},
+      {"declare @n int set @n = 0 while @n < 10000 begin update w set a = a set @n = @n + 1 end", 1},
       {"update w set a = a where a = 9", 0},
       {"update w set a = a where a = 9 insert w values (3)", 0},
       {"update w set a = a select a from w", -1},
+      {"set nocount on update w set a = a", -1},
       {"if 1 = 2 update w set a = a", -1},
   };
   client.run("set nocount on");

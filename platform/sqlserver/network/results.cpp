@@ -116,7 +116,7 @@ void NetworkResults::noteCount() {
 // dbresults passes over the statements of a procedure, but dbcanquery stops behind each. It also stops in front of rows, as often as it is
 // called, which is what the limit is for.
 long NetworkResults::fewestRowsOfProcedure() {
-  constexpr int maxStatements = 10'000;
+  constexpr int maxStatements = 1'000'000;
   DBPROCESS* const handle = wire_->handle();
   std::optional<long> fewest;
   for (int statement = 0; statement < maxStatements && sybDb().dbcanquery(handle) == SUCCEED; statement++) {

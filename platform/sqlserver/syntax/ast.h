@@ -395,6 +395,7 @@ struct SetOption {
     repeatableRead,  // `on`, which is true for the isolation levels REPEATABLE READ and SERIALIZABLE
     identityInsert,  // `table` and `on`
     abortAtFailure,  // `on`
+    noCount,         // `on`
     withoutEffect,   // a setting that describes what the server does anyway
   };
 

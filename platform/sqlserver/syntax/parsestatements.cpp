@@ -36,7 +36,7 @@ constexpr OptionSyntax optionSyntaxes[] = {
     {"dateformat", SetOption::Option::dateFormat, "mdy dmy ymd ydm myd dym"},
     {"identity_insert", SetOption::Option::identityInsert, "on off"},
     {"xact_abort", SetOption::Option::abortAtFailure, "on off"},
-    {"nocount", SetOption::Option::withoutEffect, "on off"},
+    {"nocount", SetOption::Option::noCount, "on off"},
     {"quoted_identifier", SetOption::Option::withoutEffect, "off"},
     {"ansi_nulls", SetOption::Option::withoutEffect, "off"},
     {"ansi_padding", SetOption::Option::withoutEffect, "on"},

@@ -20,6 +20,11 @@ namespace {
 // Messages up to this severity are information, and do not fail their statement.
 constexpr int maxInformationSeverity = 10;
 
+template <typename... Kinds>
+bool isOneOf(const Statement& statement) {
+  return (std::holds_alternative<Kinds>(statement) || ...);
+}
+
 // The jumps that the parser adds are no statements of the user's, so @@error passes through them, as it does through RETURN.
 bool keepsErrorNumber(const Statement& statement) {
   const auto* jump = std::get_if<Jump>(&statement);
@@ -27,9 +32,7 @@ bool keepsErrorNumber(const Statement& statement) {
 }
 
 // The names in the statements after a USE depend on it.
-bool appliesUnderShowPlan(const Statement& statement) {
-  return std::holds_alternative<SetOption>(statement) || std::holds_alternative<UseDatabase>(statement);
-}
+bool appliesUnderShowPlan(const Statement& statement) { return isOneOf<SetOption, UseDatabase>(statement); }
 
 }  // namespace
 
@@ -166,6 +169,7 @@ BatchRunner::Outcome BatchRunner::runNextStatement() {
   // The statements of an endless loop may each be too short for SQLite to call back.
   if (!connection_.session->waitMonitor().shouldContinue()) throw ServerError(ErrorCode::timedOut);
 
+  reportBatchStep(connection_, BatchStep::Kind::statementBegins);
   connection_.state.statementTicks = currentTicks();
   connection_.state.transactionCount = connection_.session->transactionCount();
   if (connection_.options.showPlan) {
@@ -175,7 +179,17 @@ BatchRunner::Outcome BatchRunner::runNextStatement() {
 
   const Outcome outcome = std::visit([this](const auto& alternative) { return run(alternative); }, *statement);
   if (!keepsErrorNumber(*statement)) connection_.state.lastErrorNumber = 0;
+  reportEnd(*statement, outcome);
   return outcome;
+}
+
+// Control flow has no end of its own, and that of a call is the procedure's.
+void BatchRunner::reportEnd(const Statement& statement, Outcome outcome) const {
+  const bool isSilent = isOneOf<Jump, Return, Exec>(statement) || !connection_.options.runsStatements();
+  if (isSilent && outcome == Outcome::noResult) return;
+
+  const bool hasCount = isOneOf<Insert, Update, Delete, AssignVariables>(statement);
+  reportBatchStep(connection_, BatchStep::Kind::statementEnds, hasCount ? connection_.state.lastRowCount : noRowCount);
 }
 
 Row BatchRunner::nextRow() {

@@ -60,6 +60,7 @@ class BatchRunner {
   bool hasPendingResults() const;
   Results runToNextResult();
   Outcome runNextStatement();
+  void reportEnd(const Statement& statement, Outcome outcome) const;
   bool finishResult();
 
   // Runs `work` on behalf of the connection. Returns false if it has thrown an error, which is then reported.

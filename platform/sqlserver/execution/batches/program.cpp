@@ -151,6 +151,7 @@ Frame popFrame(Connection& connection) {
 
 void returnToCaller(Connection& connection) {
   const Frame frame = popFrame(connection);
+  reportBatchStep(connection, BatchStep::Kind::procedureEnds, frame.status);
   const int transactionCount = connection.session->transactionCount();
   if (transactionCount != frame.transactionCount)
     throw ServerError(ErrorCode::transactionCountChanged,
@@ -205,6 +206,10 @@ std::optional<QueryResult> runSystemProcedure(Connection& connection, const Exec
 }
 
 }  // namespace
+
+void reportBatchStep(const Connection& connection, BatchStep::Kind kind, long value) {
+  reportStep({kind, std::max<std::size_t>(connection.frames.size(), 1) - 1, connection.options.hidesCounts, value});
+}
 
 void startBatch(Connection& connection, Program batch) {
   Frame frame{.variables = std::move(batch.variables)};

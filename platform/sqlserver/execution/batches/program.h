@@ -9,6 +9,7 @@
 #include "platform/sqlserver/errors.h"
 #include "platform/sqlserver/execution/session/connection.h"
 #include "platform/sqlserver/execution/statements/dml.h"
+#include "platform/sqlserver/handlers.h"
 #include "platform/sqlserver/syntax/ast.h"
 
 namespace platform::sqlserver {
@@ -37,6 +38,9 @@ void executeStep(Connection& connection, const Return& statement);
 
 // Enters a stored procedure, or runs a system procedure and returns its rows if it has any.
 std::optional<QueryResult> executeCall(Connection& connection, const Exec& call);
+
+// Tells the step handler what the connection's batch has done.
+void reportBatchStep(const Connection& connection, BatchStep::Kind kind, long value = -1);
 
 // These return the message for the client, or nullopt if statements are only checked.
 std::optional<ServerError> messageOf(Connection& connection, const Print& statement);

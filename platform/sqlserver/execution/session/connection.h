@@ -38,6 +38,9 @@ struct ConnectionOptions {
   // SET XACT_ABORT: the failure of a statement ends the batch and rolls the transaction back.
   bool abortsAtFailure = false;
 
+  // SET NOCOUNT: a client on a network is not told how many rows a statement has changed.
+  bool hidesCounts = false;
+
   // SET IDENTITY_INSERT
   std::optional<Table> identityInsertTable{};
 

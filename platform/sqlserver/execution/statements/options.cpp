@@ -45,6 +45,9 @@ void applyOption(Connection& connection, const SetOption& statement) {
     case SetOption::Option::abortAtFailure:
       options.abortsAtFailure = statement.on;
       break;
+    case SetOption::Option::noCount:
+      options.hidesCounts = statement.on;
+      break;
     case SetOption::Option::withoutEffect:
       break;
   }
