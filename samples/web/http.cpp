@@ -11,7 +11,6 @@
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
-#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -47,20 +46,10 @@ std::string escape(const std::string& text) {
   return html;
 }
 
-struct Outcome {
-  int number;
-  std::string visitor;
-  std::string text;
-};
-
 struct Server {
   const Application& application;
   const std::string folder;
   std::string address{};
-
-  // What posts have led to, until the page that follows is shown. A visitor can have several pages open.
-  std::deque<Outcome> outcomes{};
-  int lastOutcome = 0;
 };
 
 // ---- Messages ----
@@ -116,36 +105,51 @@ Headers cookieOf(const Server& server, const Request& request) {
   return {{"Set-Cookie", cookieName(server) + '=' + request.visitor + "; HttpOnly; SameSite=Lax"}};
 }
 
-MHD_Result showPage(Server& server, MHD_Connection* connection) {
-  Request request = makeRequest(server, connection);
-  const std::string number = valueOf(connection, MHD_GET_ARGUMENT_KIND, "outcome");
-  const auto outcome = std::ranges::find_if(
-      server.outcomes, [&](const Outcome& each) { return std::to_string(each.number) == number && each.visitor == request.visitor; });
-  const bool isKnown = outcome != server.outcomes.end();
-  const bool refusesCookies = !number.empty() && valueOf(connection, MHD_HEADER_KIND, "Cookie").empty();
-  request.followsPost = isKnown || refusesCookies;
-  if (isKnown) request.outcome = outcome->text;
-  if (refusesCookies) request.outcome = "Please allow cookies. Without them, this page forgets what you have done.";
+// Nobody should edit a page that is out of date: one to which Back has led, or one with rows that the visitor has saved in another tab.
+constexpr char pageScript[] = R"(
+function (tab, page, firstCurrentPage, followsSave, hasChanges) {
+    if (location.search.indexOf("?tab=" + tab + "&") != 0) history.replaceState(null, "", "/?tab=" + tab + "&page=" + page);
+    addEventListener("pageshow", function () {
+        if (localStorage[tab] > page) {
+            // Until the new page arrives, nobody can type or click here.
+            document.body.inert = true;
+            location.reload();
+        } else {
+            localStorage[tab] = firstCurrentPage;
+        }
+        if (followsSave) localStorage.lastSave = tab + " " + page;
+    });
+    addEventListener("storage", function (event) {
+        if (event.key == "lastSave" && event.newValue.indexOf(tab) != 0 && !hasChanges) location.reload();
+    });
+    addEventListener("input", function () {
+        // The outcome would be wrong for the next change.
+        document.querySelector("P").textContent = "\u00A0";
+        hasChanges = true;
+    });
+})";
 
-  // If the page cannot be shown yet, the next attempt still has the outcome.
+MHD_Result addArgument(void* fields, MHD_ValueKind, const char* name, const char* value) {
+  (*static_cast<std::map<std::string, std::string>*>(fields))[name] = value ? value : "";
+  return MHD_YES;
+}
+
+MHD_Result showPage(const Server& server, MHD_Connection* connection) {
+  Request request = makeRequest(server, connection);
+  MHD_get_connection_values(connection, MHD_GET_ARGUMENT_KIND, addArgument, &request.fields);
   const std::string page = server.application.show(request);
-  if (isKnown) server.outcomes.erase(outcome);
   return reply(connection, MHD_HTTP_OK, page, cookieOf(server, request));
 }
 
-MHD_Result takePost(Server& server, MHD_Connection* connection, Post& post) {
+MHD_Result takePost(const Server& server, MHD_Connection* connection, Post& post) {
   post.reader.reset();
   if (post.size > maxPostSize) return reply(connection, MHD_HTTP_CONTENT_TOO_LARGE, "This is too much at once.");
 
   Request request = makeRequest(server, connection);
   request.fields = std::move(post.fields);
-  const std::string outcome = server.application.take(request);
-  constexpr std::size_t maxOutcomes = 1000;
-  if (server.outcomes.size() == maxOutcomes) server.outcomes.pop_front();
-  server.outcomes.push_back({++server.lastOutcome, request.visitor, outcome});
-
+  const PageName next = server.application.take(request);
   Headers headers = cookieOf(server, request);
-  headers["Location"] = "/?outcome=" + std::to_string(server.lastOutcome);
+  headers["Location"] = "/?tab=" + next.tab + "&page=" + std::to_string(next.number);
   return reply(connection, MHD_HTTP_SEE_OTHER, "", headers);
 }
 
@@ -259,13 +263,15 @@ std::string makeSecret() {
   return secret;
 }
 
-// The outcome, such as "Saved.", goes with the next change, for which it would be wrong. The layers of a page are placed relative to the
-// element around them, which must therefore be below the outcome.
-std::string makeDocument(const std::string& title, const std::string& outcome, const std::string& page) {
-  return "<HTML><HEAD><TITLE>" + escape(title) +
-         "</TITLE><LINK REL=icon HREF=\"data:,\"><STYLE>P { font-family: sans-serif } FORM { margin: 0 }</STYLE></HEAD>"
-         "<BODY ONINPUT=\"document.querySelector('P').textContent = '\\u00A0'\">\n<P>" +
-         escape(outcome) + "&nbsp;</P>\n<DIV STYLE=\"position: relative\">" + page + "</DIV></BODY></HTML>\n";
+// The layers of a page are placed relative to the element around them, which must therefore be below the outcome.
+std::string makeDocument(const Document& document, const std::string& page) {
+  const auto textOf = [](bool value) { return value ? ", true" : ", false"; };
+  const std::string arguments = "\"" + document.name.tab + "\", " + std::to_string(document.name.number) + ", " +
+                                std::to_string(document.firstCurrentPage) + textOf(document.followsSave) + textOf(document.hasChanges);
+  return "<HTML><HEAD><TITLE>" + escape(document.title) +
+         "</TITLE><LINK REL=icon HREF=\"data:,\"><STYLE>P { font-family: sans-serif } FORM { margin: 0 }</STYLE>\n<SCRIPT>(" + pageScript +
+         ")(" + arguments + ");</SCRIPT></HEAD><BODY>\n<P>" + escape(document.outcome) + "&nbsp;</P>\n<DIV STYLE=\"position: relative\">" +
+         page + "</DIV></BODY></HTML>\n";
 }
 
 void serve(const std::string& port, const std::string& folder, const Application& application) {

@@ -2,6 +2,7 @@
 // The web server of kqweb. It answers only pages of its own on this computer, limits what they can send, and sends the pictures that they
 // show.
 
+#include <cstddef>
 #include <functional>
 #include <map>
 #include <string>
@@ -15,27 +16,46 @@ struct Request {
   // What the browser calls itself.
   std::string browser{};
 
-  // Whether the page follows a post, and what has come of that.
-  bool followsPost = false;
-  std::string outcome{};
-
-  // What a page has posted, by the names of its fields.
+  // The arguments of a page's address, or what a page has posted, by their names.
   std::map<std::string, std::string> fields{};
+};
+
+// A page is named by the tab of the browser that it is in, and by a number that is higher after each post.
+struct PageName {
+  std::string tab{};
+  std::size_t number = 0;
 };
 
 struct Application {
   // Returns the page in HTML.
   std::function<std::string(Request&)> show;
 
-  // Takes a post. The browser then asks for the page, which gets the returned text as its outcome.
-  std::function<std::string(Request&)> take;
+  // Takes a post. The browser then asks for the page that is returned.
+  std::function<PageName(Request&)> take;
 };
 
 // Returns a text that nobody can guess, and that no other call returns.
 std::string makeSecret();
 
-// Returns an HTML document with a page below what has come of the last post. All texts are in UTF-8.
-std::string makeDocument(const std::string& title, const std::string& outcome, const std::string& page);
+// What a page tells besides its rows. All texts are in UTF-8.
+struct Document {
+  PageName name;
+
+  // The pages of the tab with lower numbers are out of date, and are loaded again if the browser returns to them.
+  std::size_t firstCurrentPage = 0;
+
+  std::string title{};
+
+  // What has come of the last post, such as "Saved.", and whether it has saved rows that other tabs may show.
+  std::string outcome{};
+  bool followsSave = false;
+
+  // Whether the tab has changes that are not saved yet.
+  bool hasChanges = false;
+};
+
+// Returns an HTML document with a page below the outcome.
+std::string makeDocument(const Document& document, const std::string& page);
 
 // Prints the address, and handles requests until a signal ends the program. If the application throws, the page shows the exception's text.
 // `folder` has the pictures. Throws std::runtime_error if the port cannot be used.

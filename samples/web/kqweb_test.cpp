@@ -225,8 +225,9 @@ TEST(WebServer, RefusesAPortThatDoesNotExist) {
 TEST(WebServer, ReadsPostsWhoseLastFieldIsEmpty) {
   const ShopConnection shop;
   const WebServer server;
-  for (int i = 0; i < 2; i++) EXPECT_TRUE(Client(server).post("stock_action=AppendRow&stock_note=").starts_with("HTTP/1.1 303"));
-  EXPECT_NE(Client(server).get("/?outcome=2").find("Fill in the new row"), std::string::npos);
+  const std::string response = Client(server).post("stock_action=AppendRow&stock_note=");
+  EXPECT_TRUE(response.starts_with("HTTP/1.1 303"));
+  EXPECT_NE(Client(server).get(headerOf(response, "Location")).find("Fill in the new row"), std::string::npos);
 }
 
 TEST(WebServer, RefusesForeignPagesAndLargePosts) {
@@ -249,14 +250,6 @@ TEST(WebServer, TellsEachVisitorTheOutcomeOfTheirOwnPost) {
   EXPECT_NE(Client(server).get(second).find("<P>This is not possible here."), std::string::npos) << second;
   EXPECT_NE(Client(server).get().find("<P>&nbsp;"), std::string::npos);
   EXPECT_NE(Client(server).get().find("<TITLE>Stock</TITLE>"), std::string::npos);
-}
-
-TEST(WebServer, SaysAfterADoubleClickThatTheChangesAreSaved) {
-  const ShopConnection shop;
-  const WebServer server;
-  const std::string post = "stock_action=Update&stock_context=(stock 0)(0 )((ModifyRow 0 ((1 0 '1')) ((4 0 '20'))))";
-  for (int click = 0; click < 2; click++)
-    EXPECT_NE(Client(server).get(headerOf(Client(server).post(post), "Location")).find("Saved."), std::string::npos);
 }
 
 // Nobody else has changed these rows.
@@ -319,7 +312,7 @@ std::string textBetween(const std::string& text, const std::string& before, cons
   return text.substr(begin, text.find(after, begin) - begin);
 }
 
-// A tab of a browser that shows the notes. It posts what the client script would, and can go back.
+// A tab of a browser that shows the notes. It does what the scripts of the page would do.
 class NotesTab {
  public:
   explicit NotesTab(std::optional<WebServer>& server) : server_(server) { open("/"); }
@@ -329,8 +322,10 @@ class NotesTab {
 
     // The server cannot always connect to the database at once.
     if (!html.starts_with("HTTP/1.1 200")) html = Client(*server_).get(address);
-    Page page{.context = textBetween(html, "htmlvn.context = \"", "\";"),
-              .window = textBetween(html, "window\" VALUE=\"", "\""),
+    const std::string name = "tab=" + textBetween(html, "tab\" VALUE=\"", "\"") + "&page=" + textBetween(html, "page\" VALUE=\"", "\"");
+    Page page{.address = address == "/" ? "/?" + name : address,
+              .name = name,
+              .context = textBetween(html, "htmlvn.context = \"", "\";"),
               .outcome = textBetween(html, "<P>", "&nbsp;</P>")};
     const std::string start = "htmlvn.rows[";
     for (std::size_t row = html.find(start); row != html.npos; row = html.find(start, row + 1)) {
@@ -341,8 +336,17 @@ class NotesTab {
     history_.push_back(page);
   }
 
+  // The browser returns to the page before, which is loaded again.
   void goBack() {
-    if (history_.size() > 1) history_.pop_back();
+    if (history_.size() == 1) return;
+    history_.pop_back();
+    loadAgain();
+  }
+
+  void loadAgain() {
+    const std::string address = history_.back().address;
+    history_.pop_back();
+    open(address);
   }
 
   // Types into the last row with this note, or into the last new one that is still empty. Returns false if there is none.
@@ -362,8 +366,7 @@ class NotesTab {
     for (std::size_t row = 0; row < page.rows.size(); row++)
       if (const auto& [id, note, isTyped] = page.rows[row]; isTyped)
         changes += "(ModifyRow " + std::to_string(row) + " " + id + " ((2 0 '" + note + "')))";
-    const std::string fields =
-        "window=" + page.window + "&htmlvn_action=" + action + "&htmlvn_context=" + page.context + "(" + changes + ")";
+    const std::string fields = page.name + "&htmlvn_action=" + action + "&htmlvn_context=" + page.context + "(" + changes + ")";
     open(headerOf(Client(*server_).post(fields), "Location"));
     return outcome();
   }
@@ -385,8 +388,11 @@ class NotesTab {
   };
 
   struct Page {
+    std::string address;
+
+    // What the page posts to say which one it is.
+    std::string name;
     std::string context;
-    std::string window;
     std::string outcome;
     std::vector<ShownRow> rows{};
   };
@@ -395,54 +401,54 @@ class NotesTab {
   std::vector<Page> history_;
 };
 
-// The browser can return to a page whose new row was saved by the process before.
-TEST(WebServer, TakesNoNewRowFromAPageThatIsOlderThanTheVisit) {
+// The visitor has opened the page of a new row in two windows, and saves it in both.
+TEST(WebServer, TakesNoNewRowThatMayBeSavedAlready) {
   const ShopConnection shop;
   const std::string definition = makeNotes(shop);
   std::optional<WebServer> server(std::in_place, definition);
-  NotesTab tab(server);
-  tab.post("AppendRow");
-  ASSERT_TRUE(tab.type("Milk"));
-  EXPECT_EQ(tab.post("Update"), "Saved.");
-  restartServer(server, definition);
-  tab.goBack();
-  const std::string outcome = tab.post("Update");
-  EXPECT_TRUE(outcome.starts_with("Nothing was done")) << outcome;
-  EXPECT_EQ(tab.notes(), Lines{"Milk"});
-  EXPECT_EQ(shop.query("select note from notes"), (Lines{"note", "Milk"}));
-}
-
-// The page before still shows the new row as unsaved, and brings it along with a change that is refused.
-TEST(WebServer, StoresANewRowOnceAlthoughALaterChangeIsRefused) {
-  const ShopConnection shop;
-  std::optional<WebServer> server(std::in_place, makeNotes(shop));
-  const auto execute = [&shop](const std::string& sql) {
-    shop.begin(sql);
+  for (const bool isRestarted : {false, true}) {
+    SCOPED_TRACE(isRestarted);
+    shop.begin("delete notes");
     shop.commit();
-  };
-  execute("insert notes values ('shared')");
-  for (const bool isTypedFirst : {false, true}) {
-    SCOPED_TRACE(isTypedFirst);
-    execute("delete notes where note = 'Milk' update notes set note = 'shared'");
     NotesTab tab(server);
     tab.post("AppendRow");
-    ASSERT_TRUE(tab.type("Milk"));
-    if (isTypedFirst) tab.post("Sort");
+    NotesTab copy = tab;
+    ASSERT_TRUE(tab.type("Milk") && copy.type("Tea"));
     EXPECT_EQ(tab.post("Update"), "Saved.");
-
-    tab.goBack();
-    ASSERT_TRUE(tab.type("mine", "shared"));
-    execute("update notes set note = 'theirs' where note = 'shared'");
-    const std::string outcome = tab.post("Update");
-    EXPECT_TRUE(outcome.starts_with("Not done")) << outcome;
-    tab.post("Update");
-    for (int page = 0; page < 3; page++) {
-      tab.goBack();
-      tab.post("Update");
-      tab.goBack();
-    }
-    EXPECT_EQ(shop.query("select note from notes order by id"), (Lines{"note", "theirs", "Milk"}));
+    if (isRestarted) restartServer(server, definition);
+    const std::string outcome = copy.post("Update");
+    EXPECT_TRUE(outcome.starts_with("Nothing was done")) << outcome;
+    EXPECT_EQ(copy.notes(), Lines{"Milk"});
+    EXPECT_EQ(shop.query("select note from notes"), (Lines{"note", "Milk"}));
   }
+}
+
+// Each of the two windows has unsaved changes, and the server has only those of the last post.
+TEST(WebServer, SaysThatAPageWasOpenInTwoWindows) {
+  const ShopConnection shop;
+  std::optional<WebServer> server(std::in_place, makeNotes(shop));
+  shop.begin("insert notes values ('Milk') insert notes values ('Tea')");
+  shop.commit();
+  NotesTab tab(server);
+  NotesTab copy = tab;
+  ASSERT_TRUE(tab.type("Oat milk", "Milk") && copy.type("Green tea", "Tea"));
+  tab.post("Sort");
+  EXPECT_EQ(copy.post("Sort"), "");
+  tab.loadAgain();
+  EXPECT_EQ(tab.notes(), (Lines{"Milk", "Green tea"}));
+  EXPECT_TRUE(tab.outcome().starts_with("This page was open in two windows")) << tab.outcome();
+}
+
+// The server is slow, and the visitor clicks on the next button before the next page arrives.
+TEST(WebServer, SavesADeletionWhoseNextPageHasNotArrived) {
+  const ShopConnection shop;
+  const WebServer server;
+  const std::string tab = textBetween(Client(server).get(), "tab\" VALUE=\"", "\"");
+  const std::string fields = "tab=" + tab + "&page=0&stock_context=(stock 0)(0 )((row 44 ((1 0 '45'))))&stock_action=";
+  Client(server).post(fields + "DeleteRow");
+  const std::string page = Client(server).get(headerOf(Client(server).post(fields + "Update"), "Location"));
+  EXPECT_NE(page.find("<P>Saved."), std::string::npos) << page.substr(0, page.find("<DIV"));
+  EXPECT_EQ(shop.query("select id from products where id = 45").size(), 1U);
 }
 
 // Moments at which the connection is lost while a new row is being saved. After two of them, the next attempt to connect fails, too.
@@ -551,8 +557,8 @@ TEST(RandomWebVisits, SaveWhatStandsInTheFieldsOrSayThatItIsNotSaved) {
           write("Retrieve " + tab.post("Retrieve"));
           break;
         case 6:
-          tab.goBack();
-          write("goes back");
+          random.oneIn(3) ? tab.loadAgain() : tab.goBack();
+          write("goes back or loads the page again");
           break;
         case 7:
           if (const Lines notes = tab.notes(); !notes.empty()) type(random.pick(notes));
@@ -615,13 +621,28 @@ TEST(WebServer, ListsOfferWhatOthersHaveAdded) {
   EXPECT_NE(Client(server).get().find("Atlantis"), std::string::npos);
 }
 
-// The address of the page that tells the outcome needs the cookie.
-TEST(WebServer, AsksForCookies) {
+// A bookmark is opened without a cookie, too, because the browser forgets it when it is closed.
+TEST(WebServer, AsksForCookiesOnlyAfterAPost) {
   const ShopConnection shop;
   const WebServer server;
   const std::string next = headerOf(Client(server).post("stock_action=PageNext&stock_context="), "Location");
-  server.cookie.clear();
+  const std::string cookie = std::exchange(server.cookie, "");
   EXPECT_NE(Client(server).get(next).find("Please allow cookies."), std::string::npos);
+
+  server.cookie = cookie;
+  Client(server).get(next);
+  server.cookie.clear();
+  EXPECT_NE(Client(server).get(next).find("<P>&nbsp;"), std::string::npos);
+}
+
+// Another server on this computer could set a cookie that it knows.
+TEST(WebServer, AcceptsNoCookieThatItHasNotMade) {
+  const ShopConnection shop;
+  const WebServer server;
+  Client(server).get();
+  const std::string foreign = server.cookie = server.cookie.substr(0, server.cookie.find('=')) + "=known";
+  Client(server).get();
+  EXPECT_NE(server.cookie, foreign);
 }
 
 TEST(WebServer, ConnectsAgainWhenTheDatabaseHasBeenReplaced) {
@@ -842,9 +863,12 @@ TEST(WebPage, SaysWhatHasNotBeenDeletedOrSaved) {
   visitor.browser.click("[name=worth_1]");
   visitor.press("delete_b", "The row is deleted when you save.");
   EXPECT_EQ(visitor.valueOf("name_1"), "Hand saw");
-  visitor.press("save_b", "The database has refused this");
-  visitor.press("save_b", "There are no changes to save. This page shows what is saved.");
+  visitor.replace("price_0", "20");
+  visitor.press("save_b", "What you have entered is still here, and deleted rows are back.");
   EXPECT_EQ(shop.products(), before);
+  EXPECT_EQ(visitor.valueOf("name_1"), "Rubber mallet");
+  visitor.press("save_b", "Saved.");
+  EXPECT_EQ(without(shop.products(), before), Lines{"1\tClaw hammer\th\t20.00\t140\ty"});
 }
 
 TEST(WebPage, TellsTheSecondOfTwoVisitorsWhoChangeTheSamePrice) {
@@ -863,6 +887,11 @@ TEST(WebPage, TellsTheSecondOfTwoVisitorsWhoChangeTheSamePrice) {
   second.replace("price_0", "30");
   second.press("save_b", "Saved.");
   EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t30.00\t140\ty");
+
+  // Both want the same price.
+  first.replace("price_0", "30");
+  first.replace("price_1", "31");
+  first.press("save_b", "Saved.");
 }
 
 // The driver compares the old values of dates only with the setting DateTimeAllowed, which the sample makes.
@@ -915,6 +944,10 @@ TEST(WebPage, KeepsTheOtherChangesOfAVisitorWhoseRowHasChanged) {
   second.replace("price_1", "31");
   second.press("next_b", "Page 2 of 6");
   second.replace("price_11", "32");
+  second.press("last_b", "Page 6 of 6");
+  second.press("prior_b", "Page 5 of 6");
+  second.browser.click("[name=name_44]");
+  second.press("delete_b", "The row is deleted when you save.");
   first.replace("price_0", "20");
   first.press("save_b", "Saved.");
 
@@ -927,6 +960,21 @@ TEST(WebPage, KeepsTheOtherChangesOfAVisitorWhoseRowHasChanged) {
   EXPECT_EQ(products.at(1), "1\tClaw hammer\th\t20.00\t140\ty");
   EXPECT_NE(products.at(2).find("\t31.00\t"), std::string::npos) << products.at(2);
   EXPECT_NE(products.at(12).find("\t32.00\t"), std::string::npos) << products.at(12);
+  EXPECT_EQ(shop.query("select id from products where id = 45").size(), 1U);
+}
+
+// The address is a bookmark from before the server was started.
+TEST(WebPage, IsLoadedAgainBeforeItCanBeEditedAfterBack) {
+  const ShopConnection shop;
+  const WebServer server;
+  Visitor visitor(server);
+  visitor.browser.open(server.address + "?tab=1&page=3");
+  visitor.browser.run("addEventListener('pageshow', function () { sessionStorage.isInert = document.body.inert; })");
+  visitor.replace("price_0", "20");
+  visitor.press("next_b", "Page 2 of 6");
+  visitor.browser.goBack();
+  visitor.browser.waitFor("!document.body.inert && document.body.innerText.includes('Page 1 of 6')");
+  EXPECT_EQ(visitor.browser.run("return sessionStorage.isInert"), "true");
 }
 
 TEST(WebPage, ConnectsAgainAfterALostConnection) {

@@ -1,6 +1,6 @@
 // kqweb shows a Vantile as a web page on this computer, and saves what people change there. This is how a server uses a Vantile:
 //
-//   openWindow  opens one for each visitor, which holds their unsaved changes;
+//   openWindow  opens one for each tab of a browser, which holds its unsaved changes;
 //   showPage    writes its page;
 //   takePost    takes what the page has posted;
 //   perform     applies it, and says what has come of it.
@@ -8,13 +8,15 @@
 // An application for many people would also need a login.
 
 #include <algorithm>
+#include <cstddef>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
-#include <random>
 #include <stdexcept>
 #include <string>
+#include <utility>
 
 #include "app/encoding.h"
 #include "app/failure.h"
@@ -22,10 +24,12 @@
 #include "include/kqvne80.h"
 #include "samples/web/connection.h"
 #include "samples/web/http.h"
-#include "samples/web/missingletters.h"
-#include "samples/web/visitors.h"
+#include "samples/web/posts.h"
+#include "samples/web/tabs.h"
 
 namespace {
+
+constexpr const char* rowHasChanged = "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
 
 std::string definition;
 std::string folder;
@@ -70,9 +74,8 @@ VnWindow openWindow() {
   vnSendMessage(window, VNM_CALLBACK, 0, reinterpret_cast<VnParam>(&onNotification));
   database->lendTo(window);
 
-  // Pages count all rows, so these are retrieved at once. Each page posts a number by which takePost knows its window.
+  // Pages count all rows, so these are retrieved at once.
   vnModify(window, "vantile.retrieve.asneeded=no vantile.htmlvn=yes vantile.htmlgen.selflink='/'");
-  vnModify(window, ("vantile.htmlgen.selflinkargs='window=" + std::to_string(std::random_device()()) + "'").c_str());
   report = {};
   const bool isRetrieved = vnRetrieve(window, 0, nullptr) >= 0;
   database->commit();
@@ -83,14 +86,9 @@ VnWindow openWindow() {
                            (report.error.empty() ? "The definition must not have arguments." : report.error));
 }
 
-web::Visitor& visitorOf(http::Request& request) {
-  database->renewIfLost(report.errorCode);
-  return web::findVisitor(request.visitor, openWindow);
-}
-
 int performAction(VnWindow window, const std::string& action, const std::string& context) {
   report = {};
-  const int result = vnSetHTMLAction(window, action.c_str(), context.c_str());
+  const int result = vnSetHTMLAction(window, action.c_str(), app::toCodePageLossy(context).c_str());
 
   // The window lives for days, and others change the rows that its lists offer.
   if (action == "Retrieve" || action == "Update") {
@@ -100,62 +98,113 @@ int performAction(VnWindow window, const std::string& action, const std::string&
   return result;
 }
 
+// A refused save has made the Vantile retrieve the rows again. It gets the visitor's changes back, but no deletions, because a row that
+// must stay would keep the others from being saved. Returns what the visitor has to know.
+std::string keepChanges(VnWindow window, const std::string& context) {
+  const Report refusal = report;
+  const int result = performAction(window, "", web::withoutDeletions(context));
+  if (result == VNE_BADROW) return rowHasChanged;
+  if (refusal.hasMetChangedRow) return "Not saved, because the database does not have a row with the values that were shown here.";
+  const bool hasDeletions = context.find("(DeleteRow ") != context.npos;
+  return "The database has refused this: " + refusal.error + " Nothing has been saved. What you have entered is still here" +
+         (hasDeletions ? ", and deleted rows are back." : ".");
+}
+
 // Returns what the visitor has to know.
-std::string perform(web::Visitor& visitor, const std::string& action, const std::string& context) {
+std::string perform(VnWindow window, const std::string& action, const std::string& context) {
   // A page on which nothing has been clicked names no row. Its other changes are kept.
   const bool lacksRow = action == "DeleteRow" && context.find("(row ") == context.npos;
-  int result = performAction(visitor.window, lacksRow ? "" : action, context);
+  int result = performAction(window, lacksRow ? "" : action, context);
 
   // The failure has made the Vantile retrieve the rows again. It can now tell which of them somebody else has changed, and keeps the
   // changes of all others.
-  if (report.hasMetChangedRow) result = performAction(visitor.window, action, context);
-  if (report.hasMetChangedRow) return "Not saved, because the database does not have a row with the values that were shown here.";
-
+  if (report.hasMetChangedRow) result = performAction(window, action, context);
   const bool isSaved = action == "Update" && result == VN_DONE;
   if (!isSaved && !report.error.empty()) {
     if (database->isLost(report.errorCode))
       return "The connection to the database was lost. This page shows what is saved. Please enter anything else again.";
-    const std::string advice = context.empty() ? "" : " Go back to the last page to keep what you have entered.";
-    return "The database has refused this: " + report.error + advice;
+    return action == "Update" ? keepChanges(window, context) : "The database has refused this: " + report.error;
   }
-  if (result == VNE_BADROW && !web::hasKey(visitor.window))
+  if (result == VNE_BADROW && !web::hasKey(window))
     return "Rows cannot be changed here, because the definition has no column with key=yes.";
-  if (result == VNE_BADROW) return "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
+  if (result == VNE_BADROW) return rowHasChanged;
   if (result < 0) return "This is not possible here.";
   if (lacksRow) return "Click on the row that you want to delete, and then on the button.";
   if (action == "DeleteRow") return "The row is deleted when you save.";
   if (action == "AppendRow" || action == "InsertRow") return "Fill in the new row, then save.";
   if (!isSaved) return "";
 
-  if (report.savedRowCount == 0 && context != visitor.savedContext) return "There are no changes to save. This page shows what is saved.";
-  visitor.savedContext = context;
+  if (report.savedRowCount == 0) return "There are no changes to save. This page shows what is saved.";
   if (!report.error.empty()) return "Saved, but the rows cannot be shown: " + report.error;
   if (report.unsavedColumns.empty()) return "Saved.";
   return "The changes in " + report.unsavedColumns +
          " have not been saved, because the definition has no update=yes there. Any other changes have.";
 }
 
-std::string showPage(http::Request& request) {
-  web::Visitor& visitor = visitorOf(request);
-  const VnWindow window = visitor.window;
+http::PageName nextPageOf(const web::Tab& tab) { return {tab.id, tab.postedPages.size()}; }
 
-  // A page that is opened or loaded again shows what others have saved meanwhile. If the connection was lost, the rows are missing.
-  std::string outcome = request.outcome;
-  const bool needsRows = !request.followsPost || vnSendMessage(window, VNM_ROWCOUNT, 0, 0) == 0;
-  const std::string problem = needsRows && !web::hasUnsavedChanges(window) ? perform(visitor, "Retrieve", "") : "";
+std::size_t pageNumberOf(http::Request& request) { return std::strtoul(request.fields["page"].c_str(), nullptr, 10); }
+
+std::string showPage(http::Request& request) {
+  database->renewIfLost(report.errorCode);
+  const std::string id = request.fields["tab"];
+  const bool refusesCookies = request.visitor.empty() && web::hasUnseenOutcome(id);
+
+  // Whoever opens the address anew goes on with what they have not saved.
+  web::Tab* tab = web::findTab(request.visitor, id);
+  if (!tab) tab = web::findUnsavedTab(request.visitor);
+  if (!tab) tab = &web::openTab(request.visitor);
+  if (!tab->window) tab->window = openWindow();
+  const VnWindow window = tab->window;
+
+  // If the browser has gone back, the page shows the same rows as before, but as they are now.
+  const std::size_t number = pageNumberOf(request);
+  if (tab->id == id && number < tab->postedPages.size()) performAction(window, "", tab->postedPages[number]);
+
+  // A page that is opened or loaded again also shows what others have saved meanwhile. If the connection was lost, the rows are missing.
+  std::string outcome = tab->isOutcomeShown ? "" : tab->outcome;
+  const bool needsRows = tab->isOutcomeShown || vnSendMessage(window, VNM_ROWCOUNT, 0, 0) == 0;
+  const std::string problem = needsRows && !web::hasUnsavedChanges(window) ? perform(window, "Retrieve", "") : "";
+  if (tab->id == id && number < tab->firstPageOfVantile)
+    outcome = "This page was open in two windows at the same time. Please check that everything you have entered is still here.";
   if (!problem.empty()) outcome = problem;
+  if (refusesCookies) outcome = "Please allow cookies. Without them, this page forgets what you have done.";
 
   // What the browser sends must not end the text in the definition.
   std::string browser = request.browser;
   std::erase_if(browser, [](char character) { return std::string("'\"~\t").find(character) != std::string::npos; });
   vnModify(window, ("vantile.htmlgen.browser='" + browser + "'").c_str());
-  const std::string page = app::describeWindow(window, "vantile.data.html");
-  const std::string name = app::describeWindow(window, "vantile.print.documentname");
-  return http::makeDocument(name == "?" ? "Vantile" : app::toUtf8(name.c_str()), outcome, app::toUtf8(page.c_str()));
+  const http::PageName name = nextPageOf(*tab);
+  vnModify(window, ("vantile.htmlgen.selflinkargs='tab=" + name.tab + "|page=" + std::to_string(name.number) + "'").c_str());
+  const std::string page = app::toUtf8(app::describeWindow(window, "vantile.data.html").c_str());
+  const std::string title = app::describeWindow(window, "vantile.print.documentname");
+  const bool followsSave = !std::exchange(tab->isOutcomeShown, true) && tab->hasSaved;
+  return http::makeDocument({.name = name,
+                             .firstCurrentPage = tab->firstCurrentPage,
+                             .title = title == "?" ? "Vantile" : app::toUtf8(title.c_str()),
+                             .outcome = outcome,
+                             .followsSave = followsSave,
+                             .hasChanges = web::hasChanges(window)},
+                            page);
 }
 
-std::string takePost(http::Request& request) {
-  web::Visitor& visitor = visitorOf(request);
+// Returns what the visitor has to know.
+std::string applyPost(web::Tab& tab, const std::string& action, std::string context) {
+  const std::string pageRows = context.substr(0, context.find(')') + 1);
+  const std::string refused = web::removeUnstorableItems(tab.window, context);
+  const std::string outcome = perform(tab.window, refused.empty() ? action : "", context);
+  tab.postedPages.push_back(pageRows);
+  if (refused.empty()) tab.firstCurrentPage = tab.postedPages.size();
+  if (refused.empty() && action == "Update") tab.firstUnsavedPage = tab.postedPages.size();
+  if (refused.empty() || !outcome.empty()) return outcome;
+
+  // The other changes are kept, but nothing is saved before the visitor has seen what is missing. The page with the text stays current.
+  return "Not done, because the database cannot store the character " + refused +
+         ". Your other changes are kept. To keep this text too, go back to the last page and replace the character.";
+}
+
+http::PageName takePost(http::Request& request) {
+  database->renewIfLost(report.errorCode);
   std::string action;
   std::string context;
   for (const auto& [name, value] : request.fields) {
@@ -163,17 +212,34 @@ std::string takePost(http::Request& request) {
     if (name.ends_with("_context")) context = value;
   }
 
-  // A Vantile knows only the pages that it has made itself. The database may have the new rows of an older one.
-  const bool isOwnPage = app::describeWindow(visitor.window, "vantile.htmlgen.selflinkargs") == "window=" + request.fields["window"];
-  if (!isOwnPage && context.find("(InsertRow ") != context.npos)
-    return "Nothing was done, because the new rows of that page may be saved already. Please enter again what is missing here.";
+  web::Tab* tab = web::findTab(request.visitor, request.fields["tab"]);
+  const std::size_t page = pageNumberOf(request);
+  const bool mayHaveSavedRows = context.find("(InsertRow ") != context.npos && (!tab || page < tab->firstUnsavedPage);
+  const std::string post = action + ' ' + context;
+  if (!tab) tab = &web::openTab(request.visitor);
+  if (!tab->window) tab->window = openWindow();
 
-  // The other changes are kept, but nothing is saved before the visitor has seen what is missing.
-  const std::string refused = web::removeUnstorableItems(visitor.window, context);
-  const std::string outcome = perform(visitor, refused.empty() ? action : "", app::toCodePageLossy(context));
-  if (refused.empty() || !outcome.empty()) return outcome;
-  return "Not done, because the database cannot store the character " + refused +
-         ". Your other changes are kept. To keep this text too, go back to the last page and replace the character.";
+  // The second post of a double click has no further effect, but the visitor sees only what follows it.
+  const bool isNextPageShown = std::exchange(tab->isOutcomeShown, false);
+  if (post == tab->lastPost) return nextPageOf(*tab);
+
+  if (mayHaveSavedRows) {
+    tab->outcome = "Nothing was done, because the new rows of that page may be saved already. Please enter again what is missing here.";
+    tab->hasSaved = false;
+    return nextPageOf(*tab);
+  }
+
+  // The same page may be open in two windows of the browser. The one that is out of date brings its unsaved changes to a new Vantile.
+  // Whoever clicks on another button before the next page arrives goes on with the same one.
+  if (page < tab->firstCurrentPage && isNextPageShown) {
+    vmDestroyWindow(std::exchange(tab->window, openWindow()));
+    tab->firstPageOfVantile = tab->postedPages.size() + 1;
+  }
+
+  tab->outcome = applyPost(*tab, action, context);
+  tab->hasSaved = action == "Update" && report.savedRowCount > 0;
+  tab->lastPost = post;
+  return nextPageOf(*tab);
 }
 
 }  // namespace
@@ -188,7 +254,7 @@ int main(int count, char** words) try {
 
   web::Connection connection(options);
   database = &connection;
-  const web::VisitorsCloser closer;
+  const web::TabsCloser closer;
   vmDestroyWindow(openWindow());  // Now is the time to hear of mistakes in the definition.
   http::serve(options.values.at("--port"), folder, {showPage, takePost});
 } catch (const app::Failure& failure) {

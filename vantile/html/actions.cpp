@@ -47,6 +47,12 @@ bool isOnPage(VnInstance& vantile, long row) {
   return size == 0 || (row >= first && row < first + size);
 }
 
+// Turns to the page of this row, or to the last one, unless the row is in sight.
+void showRow(VnInstance& vantile, long row) {
+  row = std::clamp(row, 0L, std::max(rowCountOf(vantile) - 1, 0L));
+  if (!isOnPage(vantile, row)) pageStateOf(vantile).firstRow = row / rowsPerPage(vantile) * rowsPerPage(vantile);
+}
+
 // There may be fewer rows than before, and the user must not see an empty page.
 void keepPageOnRows(VnInstance& vantile) {
   if (pageStateOf(vantile).firstRow >= rowCountOf(vantile)) showPageBefore(vantile, rowCountOf(vantile));
@@ -281,6 +287,7 @@ int applyPostedPage(VnInstance& vantile, std::string_view contextText) {
   if (!context) return VNE_BADARGUMENT;
 
   const AppliedContext applied = applyContext(vantile, *context);
+  if (applied.refusedRow) showRow(vantile, *applied.refusedRow);
   if (applied.result == VN_OK) vantile.state.get<PostedPage>() = {context->currentRow, context->sort, applied};
   return applied.result;
 }

@@ -3,11 +3,14 @@
 
 #include <cstddef>
 #include <cstdlib>
+#include <deque>
 #include <fstream>
+#include <map>
 #include <optional>
 #include <regex>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "platform/files/testing/fulldisk.h"
 #include "platform/sqlserver/testing/testlistener.h"
@@ -491,6 +494,23 @@ TEST_F(WebActions, PostedSortOrderNamesOnlyColumns) {
 
 // ---- Several visitors ----
 
+TEST_F(WebActions, TurnToTheFirstRowThatSomebodyElseHasChanged) {
+  addTools(8);
+  form.modify("vantile.table.updatewhere=1");
+  const Rows& rows = *viewOf(form.vantile()).rows;
+  std::string changes;
+  for (const int row : {0, 5, 9})
+    changes += "(ModifyRow " + std::to_string(row) + " " + keyText(form.vantile(), rows, rows.row(row)) + " ((3 0 '7')))";
+  const std::string page = makePage(changes);
+  for (const char* const change : {"update tools set price = 5 where id in (14, 18)", "delete tools where id = 14"}) {
+    database.run(change);
+    vmCommit(database.connection);
+    vnRetrieve(form.window.id(), 0, nullptr);
+    EXPECT_EQ(post("Update", page), VNE_BADROW);
+    EXPECT_EQ(pageStateOf(form.vantile()).firstRow, 4) << change;
+  }
+}
+
 // The same Vantile serves both visitors, as in kqweb.
 TEST_F(WebActions, SecondVisitorDoesNotOverwriteTheFirst) {
   form.modify("vantile.table.updatewhere=1");
@@ -607,6 +627,115 @@ TEST(WebPages, CountTheRowsOfARetrieveAsNeeded) {
   vnRetrieve(form.window.id(), 0, nullptr);
   EXPECT_EQ(vnSetHTMLAction(form.window.id(), "PageLast", ""), 0);
   EXPECT_EQ(pageStateOf(form.vantile()).firstRow, 92);
+}
+
+// ---- Random visits ----
+
+struct Step {
+  enum Kind { type, save, turn, append, remove, kindCount } kind;
+  std::size_t choice;
+};
+
+// A person who edits the page that was made last. The server keeps a Vantile, or makes a new one for each request.
+class Visit {
+ public:
+  Visit(const ToolsDatabase& database, bool keepsVantile) : database_(database), keepsVantile_(keepsVantile) {
+    openVantile();
+    page_ = makePage();
+  }
+
+  void take(const Step& step) {
+    const std::string number = std::to_string(step.choice);
+    const std::size_t rowCount = page_.keys.size();
+    const std::size_t row = rowCount > 0 ? step.choice % rowCount : 0;
+    switch (step.kind) {
+      case Step::type:
+        if (rowCount > 0) page_.typedItems[row] += (step.choice % 2 ? "(2 0 '" : "(3 0 '") + number + "')";
+        break;
+      case Step::save:
+        post("Update");
+        break;
+      case Step::turn:
+        post(step.choice % 2 ? "PageNext" : "Sort");
+        break;
+      case Step::append: {
+        const int newRow = post("AppendRow");
+        if (newRow > 0 && step.choice % 4 != 0) page_.typedItems[std::size_t(newRow) - 1] = "(1 0 '" + number + "')";
+        break;
+      }
+      default:
+        if (rowCount > 0) post("DeleteRow", "(row " + std::to_string(row) + " " + page_.keys[row] + ")");
+    }
+  }
+
+ private:
+  struct Page {
+    std::string context;
+    std::vector<std::string> keys{};
+
+    // By the number of the row.
+    std::map<std::size_t, std::string> typedItems{};
+  };
+
+  void openVantile() {
+    TestTable table = toolsTable;
+    table.table += " updatewhere=1";
+    const WindowFixture& next = forms_.emplace_back(table.definition());
+    next.modify("price.initial='1'");
+    next.owner->on(VNN_DATABASEERROR, [] { return 1; });
+    vnSetTrans(next.window.id(), database_.connection);
+    vnRetrieve(next.window.id(), 0, nullptr);
+  }
+
+  int post(const char* action, const std::string& currentRow = {}) {
+    if (!keepsVantile_) openVantile();
+    std::string context = page_.context + "(";
+    for (const auto& [row, items] : page_.typedItems)
+      context += "(ModifyRow " + std::to_string(row) + " " + page_.keys[row] + " (" + items + "))";
+    context += currentRow + ")";
+    const int result = vnSetHTMLAction(forms_.back().window.id(), action, context.c_str());
+    page_ = makePage();
+    return result;
+  }
+
+  Page makePage() const {
+    VnInstance& vantile = forms_.back().vantile();
+    Page page{.context = contextText(vantile, settingsOf(vantile))};
+    const Rows& rows = *viewOf(vantile).rows;
+    for (long row = 0; row < rows.count(); row++) page.keys.push_back(keyText(vantile, rows, rows.row(row)));
+    return page;
+  }
+
+  const ToolsDatabase& database_;
+  const bool keepsVantile_;
+
+  // The last one is in use. The end of a fixture would close the windows of all.
+  std::deque<WindowFixture> forms_;
+  Page page_;
+};
+
+// To keep the Vantile is only faster.
+TEST(RandomWebPages, SaveTheSameWithAKeptVantileAsWithANewOneForEachRequest) {
+  const ToolsDatabase database;
+  constexpr int stepsPerRun = 25;
+  platform::forEachSeed(40, [&](platform::RandomSource& random) {
+    std::vector<Step> steps;
+    for (int step = 0; step < stepsPerRun; step++) {
+      const std::size_t kind = random.below(Step::kindCount);
+      steps.push_back({Step::Kind(kind), random.below(90) + 10});
+    }
+    std::vector<std::string> outcomes[2];
+    for (const bool keepsVantile : {false, true}) {
+      database.run("delete tools insert tools values (1, 'Saw', 24.5) insert tools values (2, 'Awl', 6) insert tools values (3, 'Axe', 9)");
+      vmCommit(database.connection);
+      Visit visit(database, keepsVantile);
+      for (const Step& step : steps) {
+        visit.take(step);
+        outcomes[keepsVantile].push_back(std::to_string(step.kind) + " " + std::to_string(step.choice) + ": " + database.rows());
+      }
+    }
+    EXPECT_EQ(outcomes[true], outcomes[false]);
+  });
 }
 
 // Whatever a context does, each statement that reaches the database must be one of the three forms with literals in the places of values.

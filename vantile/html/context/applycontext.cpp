@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <iterator>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -111,6 +112,13 @@ class ContextChanges {
   // Returns whether an unsaved value, which other pages show, has given way to another one.
   bool hasReplacedChange() const { return hasReplacedChange_; }
 
+  // Returns where the first row is, or was, that somebody else has changed or deleted.
+  std::optional<long> refusedRow() {
+    if (!refusedChange_) return std::nullopt;
+    const long row = find(refusedChange_->row, refusedChange_->key).value_or(refusedChange_->row);
+    return row >= 0 ? std::optional(row) : std::nullopt;
+  }
+
   // Returns false if foreign code has given the Vantile other rows.
   bool hasSameRows() const { return viewOf(vantile_).displayedRows() == rows_; }
 
@@ -149,6 +157,7 @@ class ContextChanges {
 
       const int result = (this->*applyOne)(change);
       if (outcome == VN_OK) outcome = result;
+      if (result == VNE_BADROW && !refusedChange_) refusedChange_ = &change;
       if (result != VN_OK && result != VNE_BADROW) break;
     }
     return outcome;
@@ -220,8 +229,12 @@ class ContextChanges {
     const long number = sendToWindow(vantile_, VNM_INSERTROW, 0, change.row + 1);
     if (number <= 0 || number > rows_->count()) return {VNE_FAILED};
 
+    // Nothing is stored in a row that has only its initial values, because an update leaves out what nobody has touched.
     const TrackedRow row(*rows_, number - 1);
-    const int result = storeItems(row, change.values);
+    std::vector<PostedItem> entered;
+    std::ranges::copy_if(change.values, std::back_inserter(entered),
+                         [&](const PostedItem& item) { return !hasValue(rows_->row(number - 1), item); });
+    const int result = storeItems(row, entered);
     if (const std::optional<long> index = row.find(*rows_)) displayed_.add(*index);
     return {result, row};
   }
@@ -287,6 +300,7 @@ class ContextChanges {
   // The rows that pending changes have inserted, by their numbers on the page.
   std::unordered_map<long, TrackedRow> insertedRows_;
   bool hasReplacedChange_ = false;
+  const RowChange* refusedChange_ = nullptr;
   std::string keyText_;
 };
 
@@ -323,6 +337,7 @@ AppliedContext applyContext(VnInstance& vantile, const Context& context) {
   }
   if (changes.hasReplacedChange()) issued.noteReplacement(context.generation);
   if (context.firstRow >= 0) pageStateOf(vantile).firstRow = context.firstRow;
+  if (changes.hasSameRows()) applied.refusedRow = changes.refusedRow();
   return applied;
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 // Applies the context of a posted page to the rows of a Vantile, which need not be the one that made the page.
 
+#include <optional>
+
 #include "include/kqvne80.h"
 #include "vantile/html/context/readcontext.h"
 #include "vantile/record/instance.h"
@@ -14,6 +16,9 @@ struct AppliedContext {
 
   // The browser's current row. It is not found if another user has deleted it, or if it has no key and rows have moved since.
   TrackedRow currentRow{};
+
+  // Where the first row is, or was, that another user has changed or deleted.
+  std::optional<long> refusedRow{};
 
   // Another user has changed the current row, so that it must not be deleted.
   bool hasCurrentRowChanged = false;

@@ -1,4 +1,4 @@
-#include "samples/web/missingletters.h"
+#include "samples/web/posts.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -41,6 +41,23 @@ std::string removeUnstorableItems(VnWindow window, std::string& context) {
   }
   context = kept + context.substr(position);
   return refused;
+}
+
+// A deletion is written as (DeleteRow ((1 0 'key'))), perhaps with a further text.
+std::string withoutDeletions(const std::string& context) {
+  const std::string deletion = "(DeleteRow ";
+  std::string kept;
+  int openParentheses = 0;
+  bool isInText = false;
+  for (std::size_t i = 0; i < context.size(); i++) {
+    const bool isDeletion = openParentheses > 0 || (!isInText && context.compare(i, deletion.size(), deletion) == 0);
+    const std::size_t length = isInText && context[i] == '~' ? 2 : 1;
+    if (!isDeletion) kept += context.substr(i, length);
+    if (context[i] == '\'') isInText = !isInText;
+    if (isDeletion && !isInText) openParentheses += (context[i] == '(') - (context[i] == ')');
+    i += length - 1;
+  }
+  return kept;
 }
 
 }  // namespace web
