@@ -91,7 +91,8 @@ std::string wrapFragment(const std::string& fragment) {
   return includes + "void example(void) {\n" + body + "}\n";
 }
 
-bool isExcerpt(const ManualBlock& block) { return !block.file.empty() && fs::exists(block.file); }
+// Readers save the files of the tutorial in the project's folder, so an excerpt is known by the folder in its name.
+bool isExcerpt(const ManualBlock& block) { return block.file.find('/') != std::string::npos; }
 
 std::string readProjectFile(const std::string& path) {
   std::ifstream file(path);

@@ -64,6 +64,8 @@ TEST_F(Files, FindFileSearchesThePathAndThenIgnoresCase) {
   createFile("two/report.vn", "2");
   const std::string searchPath[] = {pathOf("one"), pathOf("two")};
 
+  // The project's folder has another report.vn if somebody has tried the tutorial there.
+  const ScopedWorkingFolder workingFolder(folder);
   EXPECT_EQ(findFile("report.vn", searchPath), pathOf("two/report.vn")) << "an exact match wins over an earlier folder";
   EXPECT_EQ(findFile("REPORT.vn", searchPath), pathOf("one/Report.VN"));
   EXPECT_EQ(findFile(pathOf("ONE\\report.vn")), pathOf("one/Report.VN"));
