@@ -44,7 +44,7 @@ Tab* findTab(const std::string& visitor, const std::string& id);
 // Returns the tab that the visitor has used last and that has unsaved changes, or null.
 Tab* findUnsavedTab(const std::string& visitor);
 
-// Returns whether a tab of any visitor has posted, and its next page has not been shown.
+// Returns whether the tab with this id has posted and not yet shown the outcome, whoever its visitor is.
 bool hasUnseenOutcome(const std::string& id);
 
 // Opens a tab. An unknown visitor gets a new cookie. When there are a hundred, the tab that has not been used for the longest time is

@@ -105,7 +105,7 @@ TEST_F(RandomTextWindow, SendsEveryMessageThatWritesNoFile) {
     expected.erase(message.number);
 
   const std::vector<unsigned> sent = randomMessageNumbers();
-  EXPECT_EQ(std::set(sent.begin(), sent.end()), expected) << "A new message belongs into randommessages.cpp.";
+  EXPECT_EQ(std::set(sent.begin(), sent.end()), expected) << "A new message belongs in randommessages.cpp.";
 }
 
 TEST_F(RandomTextWindow, Messages) {

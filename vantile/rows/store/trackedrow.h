@@ -22,7 +22,7 @@ class TrackedRow {
   // Returns the row's index, or nullopt if it is not in the primary buffer of these rows.
   std::optional<long> find(const Rows& rows) const;
 
-  // Returns whether these are the rows among which the row was, and have not been read again since.
+  // Returns whether the row was one of these rows, and they have not been retrieved again since.
   bool belongsTo(const Rows& rows) const { return rows.idEpoch() == idEpoch_; }
 
   // Returns whether both track the same row.
