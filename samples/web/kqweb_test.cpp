@@ -423,6 +423,26 @@ TEST(WebServer, TakesNoNewRowThatMayBeSavedAlready) {
   }
 }
 
+// Both tabs have changed the same note, and then turned the page.
+TEST(WebServer, EachTabSavesWhatItShows) {
+  const ShopConnection shop;
+  std::optional<WebServer> server(std::in_place, makeNotes(shop));
+  shop.begin("insert notes values ('Milk') insert notes values ('Tea')");
+  shop.commit();
+  NotesTab first(server);
+  NotesTab second(server);
+  ASSERT_TRUE(first.type("Oat milk", "Milk") && second.type("Soy milk", "Milk"));
+  first.post("PageNext");
+  second.post("PageNext");
+  ASSERT_TRUE(first.type("Green tea", "Tea"));
+  EXPECT_EQ(first.post("Update"), "Saved.");
+  EXPECT_EQ(shop.query("select note from notes order by id"), (Lines{"note", "Oat milk", "Green tea"}));
+
+  const std::string outcome = second.post("Update");
+  EXPECT_TRUE(outcome.starts_with("Not done, because you or somebody else has changed these rows")) << outcome;
+  EXPECT_EQ(second.notes(), (Lines{"Oat milk", "Green tea"}));
+}
+
 // Each of the two windows has unsaved changes, and the server has only those of the last post.
 TEST(WebServer, SaysThatAPageWasOpenInTwoWindows) {
   const ShopConnection shop;
@@ -961,6 +981,38 @@ TEST(WebPage, KeepsTheOtherChangesOfAVisitorWhoseRowHasChanged) {
   EXPECT_NE(products.at(2).find("\t31.00\t"), std::string::npos) << products.at(2);
   EXPECT_NE(products.at(12).find("\t32.00\t"), std::string::npos) << products.at(12);
   EXPECT_EQ(shop.query("select id from products where id = 45").size(), 1U);
+}
+
+// The visitor corrects a price and a new product after Back, and changes another row on a page that was made before the last save.
+TEST(WebPage, ShowsAfterBackWhatHasBeenSaved) {
+  const ShopConnection shop;
+  const Lines before = shop.products();
+  const WebServer server;
+  Visitor visitor(server);
+  const auto goBack = [&](const std::string& shownField, const std::string& value) {
+    visitor.browser.run("window.isOldPage = true");
+    visitor.browser.goBack();
+    visitor.browser.waitFor("!window.isOldPage && !document.body.inert && document.readyState == 'complete' && stock.dataForm." +
+                            shownField + ".value == '" + value + "'");
+  };
+  visitor.replace("price_0", "5");
+  visitor.press("save_b", "Saved.");
+  visitor.replace("price_0", "7");
+  visitor.press("save_b", "Saved.");
+  goBack("price_0", "7.00");
+  goBack("price_0", "7.00");
+  visitor.replace("stock_0", "99");
+  visitor.press("save_b", "Saved.");
+
+  visitor.press("add_b", "Page 7 of 7");
+  visitor.replace("id_60", "61");
+  visitor.replace("name_60", "Axe");
+  visitor.replace("price_60", "5");
+  visitor.press("save_b", "Saved.");
+  goBack("name_60", "Axe");
+  visitor.replace("price_60", "8");
+  visitor.press("save_b", "Saved.");
+  EXPECT_EQ(without(shop.products(), before), (Lines{"1\tClaw hammer\th\t7.00\t99\ty", "61\tAxe\th\t8.00\t0\ty"}));
 }
 
 // The address is a bookmark from before the server was started.
