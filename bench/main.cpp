@@ -1,7 +1,6 @@
 // The main function of kqbench, which `usage` describes.
 #include <cstdio>
 #include <map>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,7 +15,6 @@ alternately with it: the same work done by SQLite or cairo alone, a simpler part
 
   ratio    the time of the operation divided by that of its baseline; less is faster. Some lines compare memory or the sizes of files.
   at most  the limit. It lies somewhat above the ratio of a quiet machine, so a missed one says that a change has made something slower.
-           A ratio above its limit is measured a second time.
 
 The exit code is 0 if all ratios are within their limits, and 1 if not, or if a result is wrong.
 
@@ -70,22 +68,15 @@ bool printResult(const AnyComparison& comparison, double ratio, const char* verd
   return ratio <= comparison.maxRatio;
 }
 
-// Returns nullopt after an error, which is printed.
-std::optional<double> measureRatio(const Comparison& comparison, double minSeconds) {
+bool runComparison(const Comparison& comparison, double minSeconds) {
   benchmark::ClearRegisteredBenchmarks();
   registerBenchmark("ours", comparison.ours, minSeconds);
   registerBenchmark("baseline", comparison.baseline, minSeconds);
   MedianReporter medians;
   benchmark::RunSpecifiedBenchmarks(&medians);
-  if (medians.hasSeenError) return std::nullopt;
-  return medians.seconds["ours"] / medians.seconds["baseline"];
-}
 
-// The disk can disturb a comparison also on a quiet machine, so a ratio above its limit is measured once more.
-bool runComparison(const Comparison& comparison, double minSeconds) {
-  std::optional<double> ratio = measureRatio(comparison, minSeconds);
-  if (ratio && *ratio > comparison.maxRatio) ratio = measureRatio(comparison, minSeconds);
-  return ratio && printResult(comparison, *ratio, "   TOO SLOW");
+  const bool isWithinLimit = printResult(comparison, medians.seconds["ours"] / medians.seconds["baseline"], "   TOO SLOW");
+  return isWithinLimit && !medians.hasSeenError;
 }
 
 void printUsage() {
