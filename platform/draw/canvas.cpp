@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 #include <cstdlib>
 #include <utility>
 
@@ -57,6 +58,8 @@ cairo_matrix_t rotationMatrix(int escapement) {
   const double sine = rounded(std::sin(escapementToRadians(escapement)));
   return {cosine, -sine, sine, cosine, 0, 0};
 }
+
+int utf8SequenceLength(unsigned char firstByte) { return firstByte >= 0xF0 ? 4 : firstByte >= 0xE0 ? 3 : firstByte >= 0xC0 ? 2 : 1; }
 
 }  // namespace
 
@@ -266,6 +269,28 @@ void Canvas::drawText(const TextRun& run) {
   } else {
     drawRotatedText(run);
   }
+}
+
+void Canvas::collectText(std::string_view utf8, std::span<const cairo_glyph_t> glyphs) {
+  auto& [text, allGlyphs, clusters] = collectedText_;
+  for (std::size_t offset = 0; offset < utf8.size(); offset += std::size_t(clusters.back().num_bytes)) {
+    clusters.push_back({.num_bytes = utf8SequenceLength(static_cast<unsigned char>(utf8[offset])), .num_glyphs = 1});
+  }
+  text += utf8;
+  allGlyphs.insert(allGlyphs.end(), glyphs.begin(), glyphs.end());
+
+  // More at once would only take memory.
+  constexpr std::size_t enoughGlyphs = 1000;
+  if (allGlyphs.size() >= enoughGlyphs) showCollectedText();
+}
+
+void Canvas::showCollectedText() {
+  const auto& [utf8, glyphs, clusters] = collectedText_;
+  if (glyphs.empty()) return;
+
+  cairo_show_text_glyphs(cairo_.get(), utf8.data(), int(utf8.size()), glyphs.data(), int(glyphs.size()), clusters.data(),
+                         int(clusters.size()), cairo_text_cluster_flags_t{});
+  collectedText_ = {};
 }
 
 void Canvas::drawUprightText(const TextRun& run) {

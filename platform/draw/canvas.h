@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -63,7 +64,7 @@ struct TextRun {
 
 class Canvas {
  public:
-  virtual ~Canvas() = default;
+  virtual ~Canvas() { showCollectedText(); }
 
   // All drawing is restricted to this region. It must be set before anything is drawn.
   void setClip(const Region& clip);
@@ -123,7 +124,16 @@ class Canvas {
 
   // ---- Helpers for derived classes ----
 
-  cairo_t* cairo() const { return cairo_.get(); }
+  // What is done with cairo now comes after all text that has been collected.
+  cairo_t* cairo() {
+    showCollectedText();
+    return cairo_.get();
+  }
+
+  // Cairo shows many texts at once much faster than one after the other. So this collects them until something else is drawn, or until the
+  // canvas is destroyed. Each character of `utf8` has one glyph.
+  void collectText(std::string_view utf8, std::span<const cairo_glyph_t> glyphs);
+
   const std::vector<Rect>& clipRects() const { return clipRects_; }
 
   // Sets cairo's clip for drawing something that lies within `bounds`. If `extraClip` is given, the clip is restricted to it.
@@ -142,11 +152,19 @@ class Canvas {
   void drawDashed(std::span<const PixelRun> runs, const Stroke& stroke);
 
  private:
+  struct CollectedText {
+    std::string utf8{};
+    std::vector<cairo_glyph_t> glyphs{};
+    std::vector<cairo_text_cluster_t> clusters{};
+  };
+
+  void showCollectedText();
   void strokeOutline(const PathStyle& style);
   void drawUprightText(const TextRun& run);
   void drawRotatedText(const TextRun& run);
 
   CairoContext cairo_;
+  CollectedText collectedText_;
   std::vector<Rect> clipRects_;
   Rect clipBox_;
 

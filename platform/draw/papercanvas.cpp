@@ -50,8 +50,6 @@ std::string_view contentIdOf(const Bitmap& bitmap) {
   return attachedData(surface, CAIRO_MIME_TYPE_UNIQUE_ID);
 }
 
-int utf8SequenceLength(unsigned char firstByte) { return firstByte >= 0xF0 ? 4 : firstByte >= 0xE0 ? 3 : firstByte >= 0xC0 ? 2 : 1; }
-
 // A rectangle whose edges can lie between pixels.
 struct ExactRect {
   double left = 0;
@@ -69,7 +67,7 @@ class PaperCanvas : public Canvas {
     cairo_set_font_options(cairo(), makeFontOptions(CAIRO_ANTIALIAS_DEFAULT, CAIRO_HINT_STYLE_NONE).get());
   }
 
-  bool isSearchable() const override { return isPdf(); }
+  bool isSearchable() const override { return isPdf_; }
 
   void fill(std::span<const Rect> rects, const FillStyle& style) override {
     useClip(clipBox());
@@ -112,9 +110,9 @@ class PaperCanvas : public Canvas {
   }
 
   void drawBitmap(const Rect& destination, const Bitmap& bitmap, const Rect& source) override {
-    const std::string_view contentId = isPdf() ? contentIdOf(bitmap) : std::string_view();
+    const std::string_view contentId = isPdf_ ? contentIdOf(bitmap) : std::string_view();
     const std::optional<Bitmap> grayscale = isMonochrome_ ? std::optional(toGrayscale(bitmap)) : std::nullopt;
-    if (grayscale && isPdf()) attachData(grayscale->surface(), CAIRO_MIME_TYPE_UNIQUE_ID, "gray " + std::string(contentId));
+    if (grayscale && isPdf_) attachData(grayscale->surface(), CAIRO_MIME_TYPE_UNIQUE_ID, "gray " + std::string(contentId));
     const Bitmap& image = grayscale ? *grayscale : bitmap;
 
     // Cairo reads the pixels only when the page is finished, but if they change before, it keeps a copy.
@@ -135,7 +133,7 @@ class PaperCanvas : public Canvas {
 
     // A picture that is entirely visible needs no path around it, which in a PDF takes as long as the picture itself.
     const bool isWhole = visiblePart == destination && source == Rect{0, 0, bitmap.size().cx, bitmap.size().cy};
-    if (isPdf() && isWhole) return cairo_paint(cairo());
+    if (isPdf_ && isWhole) return cairo_paint(cairo());
     addToPath(visiblePart);
     cairo_fill(cairo());
   }
@@ -171,13 +169,7 @@ class PaperCanvas : public Canvas {
     std::ranges::replace_if(
         utf8, [](unsigned char byte) { return byte < ' '; }, ' ');
 
-    std::vector<cairo_text_cluster_t> clusters;
-    clusters.reserve(run.glyphs.size());
-    for (std::size_t offset = 0; offset < utf8.size(); offset += std::size_t(clusters.back().num_bytes)) {
-      clusters.push_back({.num_bytes = utf8SequenceLength(static_cast<unsigned char>(utf8[offset])), .num_glyphs = 1});
-    }
-    cairo_show_text_glyphs(cairo(), utf8.data(), int(utf8.size()), run.glyphs.data(), int(run.glyphs.size()), clusters.data(),
-                           int(clusters.size()), cairo_text_cluster_flags_t{});
+    collectText(utf8, run.glyphs);
   }
 
   void fillPath(const FillStyle& style) override {
@@ -204,8 +196,6 @@ class PaperCanvas : public Canvas {
   }
 
  private:
-  bool isPdf() const { return cairo_surface_get_type(cairo_get_target(cairo())) == CAIRO_SURFACE_TYPE_PDF; }
-
   // Adds the set bits of a pattern to the path as bars that are as long as possible. A tiling pattern would be shorter, but many PDF
   // viewers show seams between its tiles. `area` is measured in dots of the pattern.
   void addPatternToPath(std::uint64_t pattern, const Rect& area) {
@@ -255,7 +245,8 @@ class PaperCanvas : public Canvas {
     cairo_close_path(cairo());
   }
 
-  bool isMonochrome_;
+  const bool isPdf_ = cairo_surface_get_type(cairo_get_target(cairo())) == CAIRO_SURFACE_TYPE_PDF;
+  const bool isMonochrome_;
 
   // The size in pixels of one bit of a hatch.
   double patternDotSize_;
@@ -276,6 +267,7 @@ class SheetCanvas : public PaperCanvas {
  protected:
   double lineWidthOf(const Stroke& stroke) const override { return std::max<double>(stroke.width, 1 / scale_); }
   cairo_filter_t bitmapFilter() const override { return CAIRO_FILTER_GOOD; }
+  void drawGlyphs(const TextRun& run) override { cairo_show_glyphs(cairo(), run.glyphs.data(), int(run.glyphs.size())); }
 
   void addFilledRectToPath(const Rect& rect) override {
     const Span x = alignedSpan(rect.left, rect.right, offset_.x);

@@ -130,6 +130,8 @@ int PrinterDc::endPage() {
   if (!job_) return printFailed;
 
   if (shouldContinue) {
+    // The canvas of the page shows its last texts when it is replaced.
+    setPaper(job_->surface());
     job_->endPage(mode_.copies.value_or(1));
   } else {
     job_->cancel();
