@@ -222,6 +222,12 @@ class UserProcesses {
 
 template <typename AnyUser, int userCount, const Workload& workload>
 void work(benchmark::State& state) {
+  // One more user stays connected. Otherwise SQLite deletes the log when all have left, and saving takes twice as long while a new one
+  // grows.
+  static UserProcesses<AnyUser> idleUser(1, workload);
+  static const bool isConnected = idleUser.workOnce();
+  if (!isConnected) state.SkipWithError("the idle user has failed");
+
   UserProcesses<AnyUser> users(userCount, workload);
   for (auto _ : state) {
     if (!users.workOnce()) state.SkipWithError("a user has failed");
