@@ -74,6 +74,12 @@ class WebActions : public testing::Test {
     return contextText(form.vantile(), settingsOf(form.vantile())) + "(" + userChanges + ")";
   }
 
+  // Names a row as the client script does, by its number, its key and its version.
+  std::string rowId(int row) const {
+    const Rows& rows = *viewOf(form.vantile()).rows;
+    return std::to_string(row) + " " + keyText(form.vantile(), rows, rows.row(row));
+  }
+
   std::string names() const {
     std::string list;
     for (int row = 1; row <= form.send(VNM_ROWCOUNT); row++) list += (row > 1 ? "," : "") + form.item(row, 2);
@@ -497,10 +503,8 @@ TEST_F(WebActions, PostedSortOrderNamesOnlyColumns) {
 TEST_F(WebActions, TurnToTheFirstRowThatSomebodyElseHasChanged) {
   addTools(8);
   form.modify("vantile.table.updatewhere=1");
-  const Rows& rows = *viewOf(form.vantile()).rows;
   std::string changes;
-  for (const int row : {0, 5, 9})
-    changes += "(ModifyRow " + std::to_string(row) + " " + keyText(form.vantile(), rows, rows.row(row)) + " ((3 0 '7')))";
+  for (const int row : {0, 5, 9}) changes += "(ModifyRow " + rowId(row) + " ((3 0 '7')))";
   const std::string page = makePage(changes);
   for (const char* const change : {"update tools set price = 5 where id in (14, 18)", "delete tools where id = 14"}) {
     database.run(change);
@@ -514,10 +518,6 @@ TEST_F(WebActions, TurnToTheFirstRowThatSomebodyElseHasChanged) {
 // The same Vantile serves both visitors, as in kqweb.
 TEST_F(WebActions, SecondVisitorDoesNotOverwriteTheFirst) {
   form.modify("vantile.table.updatewhere=1");
-  const auto rowId = [&](int row) {
-    const Rows& rows = *viewOf(form.vantile()).rows;
-    return std::to_string(row) + " " + keyText(form.vantile(), rows, rows.row(row));
-  };
   const auto change = [&](int row, const char* items) { return "(ModifyRow " + rowId(row) + " (" + items + "))"; };
   const std::string first = makePage(change(0, "(3 0 '20')"));
   const std::string second = makePage(change(0, "(3 0 '30')") + change(1, "(3 0 '7')"));
@@ -540,6 +540,25 @@ TEST_F(WebActions, SecondVisitorDoesNotOverwriteTheFirst) {
   // Pages of earlier versions have no row versions.
   EXPECT_EQ(post("Update", "(stock 0)(1390145327 )((ModifyRow 1 ((1 0 '5')) ((3 0 '8')))(row 1 ((1 0 '5'))))"), VN_DONE);
   EXPECT_EQ(database.rows(), "3\tSaw\t20.00|5\tAwl\t8.00");
+}
+
+// The page was made before the new row was saved.
+TEST_F(WebActions, RowThatWasNewOnThePageIsNotOverwrittenUnseen) {
+  form.modify("vantile.table.updatewhere=1");
+  post("AppendRow", makePage());
+  EXPECT_EQ(post("", makePage("(ModifyRow 2 ((1 1 )) ((1 0 '7')))")), VN_OK);
+  const std::string deletion = makePage("(row " + rowId(2) + ")");
+  const std::string named = makePage("(ModifyRow " + rowId(2) + " ((2 0 'Nut')))");
+  const std::string renamed = makePage("(ModifyRow " + rowId(2) + " ((2 0 'Rivet')))");
+  EXPECT_EQ(post("Update", makePage()), VN_DONE);
+  EXPECT_EQ(post("Update", named), VN_DONE) << "Nobody has changed the row.";
+
+  database.run("update tools set name = 'Bolt' where id = 7");
+  vmCommit(database.connection);
+  EXPECT_EQ(post("Retrieve"), 3);
+  EXPECT_EQ(post("Update", renamed), VNE_BADROW);
+  EXPECT_EQ(post("DeleteRow", deletion), VNE_BADROW);
+  EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.00|7\tBolt\t");
 }
 
 // A page finds the same conflicts as a window that has been open since the page was made, whatever the other user and this one change.

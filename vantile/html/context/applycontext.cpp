@@ -143,7 +143,7 @@ class ContextChanges {
 
   // Returns whether somebody has saved the row since the page was made, so that `values` would overwrite what they have changed.
   bool hasOtherVersion(const Row& row, const RowKey& key, const std::vector<PostedItem>& values) const {
-    if (key.version.empty() || !vantile_.table) return false;
+    if (key.version.empty() || !vantile_.table || row.hasFlag(Row::isNew)) return false;
     std::vector<int> columns;
     for (const PostedItem& item : values) columns.push_back(item.column);
     return !hasVersion(*vantile_.table, *rows_, row, key.version, columns);

@@ -34,8 +34,7 @@ struct RowKey {
   // New rows may not have their keys yet. Such a row is known only by its position.
   bool hasNull = false;
 
-  // What `rowVersion` returned when the page was made. It is empty for new rows, if only the key is compared, and on pages of older
-  // versions.
+  // What `rowVersion` returned when the page was made. It is empty if only the key is compared, and on pages of older versions.
   std::string version{};
 };
 

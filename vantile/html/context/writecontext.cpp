@@ -26,7 +26,7 @@ struct LastContext {
 void appendKeyAndVersion(std::string& out, const VnInstance& vantile, const Rows& rows, const Row& row,
                          const std::vector<int>& keyColumns) {
   appendKey(out, vantile, rows, row, keyColumns);
-  if (!vantile.table || isInQueryMode(vantile) || row.hasFlag(Row::isNew)) return;
+  if (!vantile.table || isInQueryMode(vantile)) return;
   if (const std::string version = rowVersion(*vantile.table, rows, row); !version.empty()) out += " '" + version + "'";
 }
 
