@@ -1,6 +1,8 @@
 // The actions that browsers post, with the changes that they bring along.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <cstddef>
 #include <cstdlib>
 #include <deque>
@@ -8,8 +10,11 @@
 #include <map>
 #include <optional>
 #include <regex>
+#include <set>
+#include <sstream>
 #include <stdexcept>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/files/testing/fulldisk.h"
@@ -47,7 +52,8 @@ class ToolsDatabase {
       all += (all.empty() ? "" : "|") + std::string(line);
     };
     vmQuery(connection, "select id, name, price from tools order by id", addLine, &lines);
-    return lines.substr(lines.find('|') + 1);
+    const std::size_t endOfHeadings = lines.find('|');
+    return endOfHeadings == lines.npos ? "" : lines.substr(endOfHeadings + 1);
   }
 
   VmTransaction* const connection;
@@ -650,47 +656,85 @@ TEST(WebPages, CountTheRowsOfARetrieveAsNeeded) {
 
 // ---- Random visits ----
 
+// The id, name and price of a row are numbers here, and null is 0.
+using Items = std::array<int, 3>;
+
 struct Step {
-  enum Kind { type, save, turn, append, remove, kindCount } kind;
-  std::size_t choice;
+  enum Kind { type, save, turn, append, remove, kindsOnLatestPage, discard = kindsOnLatestPage, goBack, kindCount } kind;
+
+  // Selects the row and the column, and is what the person types.
+  int choice;
 };
 
-// A person who edits the page that was made last. The server keeps a Vantile, or makes a new one for each request.
+// A person who edits pages, normally the one that was made last. The server keeps a Vantile, or makes a new one for each request.
 class Visit {
  public:
+  struct Post {
+    std::string action;
+    int result;
+
+    // The rows that the person saw on the page, with everything typed there.
+    std::vector<Items> rows;
+
+    // Whether some of these rows may have been deleted on other pages.
+    bool mayShowDeletedRows;
+  };
+
   Visit(const ToolsDatabase& database, bool keepsVantile) : database_(database), keepsVantile_(keepsVantile) {
+    database.run("delete tools insert tools values (1, '11', 21) insert tools values (2, '12', 22) insert tools values (3, '13', 23)");
+    vmCommit(database.connection);
     openVantile();
-    page_ = makePage();
+    makePage();
   }
 
-  void take(const Step& step) {
-    const std::string number = std::to_string(step.choice);
-    const std::size_t rowCount = page_.keys.size();
-    const std::size_t row = rowCount > 0 ? step.choice % rowCount : 0;
+  // Returns what has been posted, if anything.
+  std::optional<Post> take(const Step& step) {
+    const std::size_t rowCount = pages_[page_].rows.size();
+    const std::size_t row = rowCount > 0 ? std::size_t(step.choice) % rowCount : 0;
     switch (step.kind) {
       case Step::type:
-        if (rowCount > 0) page_.typedItems[row] += (step.choice % 2 ? "(2 0 '" : "(3 0 '") + number + "')";
-        break;
+        if (rowCount > 0) type(row, step.choice % 2 ? 2 : 3, step.choice);
+        return {};
       case Step::save:
-        post("Update");
-        break;
+        return post("Update");
       case Step::turn:
-        post(step.choice % 2 ? "PageNext" : "Sort");
-        break;
+        return post(step.choice % 2 ? "PageNext" : "Sort");
       case Step::append: {
-        const int newRow = post("AppendRow");
-        if (newRow > 0 && step.choice % 4 != 0) page_.typedItems[std::size_t(newRow) - 1] = "(1 0 '" + number + "')";
-        break;
+        const Post appended = post("AppendRow");
+        if (appended.result > 0 && step.choice % 4 != 0) type(std::size_t(appended.result) - 1, 1, step.choice);
+        return appended;
       }
+      case Step::remove: {
+        if (rowCount == 0) return {};
+        removedRows_.push_back(pages_[page_].rows[row]);
+        return post("DeleteRow", "(row " + std::to_string(row) + " " + pages_[page_].keys[row] + ")");
+      }
+      case Step::discard:
+        return post("Retrieve");
       default:
-        if (rowCount > 0) post("DeleteRow", "(row " + std::to_string(row) + " " + page_.keys[row] + ")");
+        page_ = std::size_t(step.choice) % pages_.size();
+        return {};
     }
+  }
+
+  // Returns whether the person has made `later` from `earlier`, by typing over its items.
+  bool hasMade(const Items& later, const Items& earlier) const {
+    return std::ranges::equal(later, earlier, [&](int item, int earlierItem) {
+      while (item != earlierItem && replacedItems_.contains(item)) item = replacedItems_.at(item);
+      return item == earlierItem;
+    });
+  }
+
+  // Returns whether the person has deleted this row where it was displayed, perhaps with changes.
+  bool hasRemoved(const Items& row) const {
+    return std::ranges::any_of(removedRows_, [&](const Items& removed) { return hasMade(removed, row); });
   }
 
  private:
   struct Page {
     std::string context;
     std::vector<std::string> keys{};
+    std::vector<Items> rows{};
 
     // By the number of the row.
     std::map<std::size_t, std::string> typedItems{};
@@ -706,23 +750,37 @@ class Visit {
     vnRetrieve(next.window.id(), 0, nullptr);
   }
 
-  int post(const char* action, const std::string& currentRow = {}) {
-    if (!keepsVantile_) openVantile();
-    std::string context = page_.context + "(";
-    for (const auto& [row, items] : page_.typedItems)
-      context += "(ModifyRow " + std::to_string(row) + " " + page_.keys[row] + " (" + items + "))";
-    context += currentRow + ")";
-    const int result = vnSetHTMLAction(forms_.back().window.id(), action, context.c_str());
-    page_ = makePage();
-    return result;
+  void type(std::size_t row, int column, int value) {
+    Page& page = pages_[page_];
+    replacedItems_[value] = std::exchange(page.rows[row][std::size_t(column) - 1], value);
+    page.typedItems[row] += "(" + std::to_string(column) + " 0 '" + std::to_string(value) + "')";
   }
 
-  Page makePage() const {
+  Post post(const char* action, const std::string& currentRow = {}) {
+    if (!keepsVantile_) openVantile();
+    const Page& page = pages_[page_];
+    std::string context = page.context + "(";
+    for (const auto& [row, items] : page.typedItems)
+      context += "(ModifyRow " + std::to_string(row) + " " + page.keys[row] + " (" + items + "))";
+    context += currentRow + ")";
+    const int result = vnSetHTMLAction(forms_.back().window.id(), action, context.c_str());
+    Post post{action, result, page.rows, page_ < firstPageAfterDeletion_};
+    if (post.action == "DeleteRow" || context.find("(DeleteRow ") != context.npos) firstPageAfterDeletion_ = pages_.size();
+    makePage();
+    return post;
+  }
+
+  void makePage() {
     VnInstance& vantile = forms_.back().vantile();
     Page page{.context = contextText(vantile, settingsOf(vantile))};
     const Rows& rows = *viewOf(vantile).rows;
-    for (long row = 0; row < rows.count(); row++) page.keys.push_back(keyText(vantile, rows, rows.row(row)));
-    return page;
+    for (int row = 0; row < rows.count(); row++) {
+      page.keys.push_back(keyText(vantile, rows, rows.row(row)));
+      Items& items = page.rows.emplace_back();
+      for (int column = 1; column <= 3; column++) items[std::size_t(column) - 1] = std::atoi(forms_.back().item(row + 1, column).c_str());
+    }
+    page_ = pages_.size();
+    pages_.push_back(page);
   }
 
   const ToolsDatabase& database_;
@@ -730,7 +788,13 @@ class Visit {
 
   // The last one is in use. The end of a fixture would close the windows of all.
   std::deque<WindowFixture> forms_;
-  Page page_;
+  std::vector<Page> pages_;
+  std::size_t page_ = 0;
+  std::size_t firstPageAfterDeletion_ = 0;
+  std::vector<Items> removedRows_;
+
+  // What stood in the place of each item that the person has typed.
+  std::map<int, int> replacedItems_;
 };
 
 // To keep the Vantile is only faster.
@@ -740,13 +804,11 @@ TEST(RandomWebPages, SaveTheSameWithAKeptVantileAsWithANewOneForEachRequest) {
   platform::forEachSeed(40, [&](platform::RandomSource& random) {
     std::vector<Step> steps;
     for (int step = 0; step < stepsPerRun; step++) {
-      const std::size_t kind = random.below(Step::kindCount);
-      steps.push_back({Step::Kind(kind), random.below(90) + 10});
+      const std::size_t kind = random.below(Step::kindsOnLatestPage);
+      steps.push_back({Step::Kind(kind), random.between(10, 99)});
     }
     std::vector<std::string> outcomes[2];
     for (const bool keepsVantile : {false, true}) {
-      database.run("delete tools insert tools values (1, 'Saw', 24.5) insert tools values (2, 'Awl', 6) insert tools values (3, 'Axe', 9)");
-      vmCommit(database.connection);
       Visit visit(database, keepsVantile);
       for (const Step& step : steps) {
         visit.take(step);
@@ -754,6 +816,70 @@ TEST(RandomWebPages, SaveTheSameWithAKeptVantileAsWithANewOneForEachRequest) {
       }
     }
     EXPECT_EQ(outcomes[true], outcomes[false]);
+  });
+}
+
+// Returns the committed rows by their ids.
+std::map<int, Items> storedRows(const ToolsDatabase& database) {
+  std::map<int, Items> rows;
+  std::istringstream lines(database.rows());
+  for (std::string line; std::getline(lines, line, '|');) {
+    Items items{};
+    std::istringstream fields(line);
+    for (int& item : items)
+      if (std::string field; std::getline(fields, field, '\t')) item = std::atoi(field.c_str());
+    rows[items[0]] = items;
+  }
+  return rows;
+}
+
+// A person goes back to older pages of a kept Vantile, while somebody else changes the same rows. Each value is entered only once, so one
+// that is stored again is an old value, or belongs to a new row that is stored twice.
+TEST(RandomWebPages, OldPagesOverwriteRepeatAndLoseNothing) {
+  const ToolsDatabase database;
+  constexpr int stepsPerRun = 25;
+  constexpr int firstEnteredValue = 100;
+  constexpr Step::Kind kinds[] = {Step::type,   Step::type,   Step::type,    Step::save,   Step::save,  Step::turn,
+                                  Step::append, Step::remove, Step::discard, Step::goBack, Step::goBack};
+  platform::forEachSeed(60, [&](platform::RandomSource& random) {
+    Visit visit(database, /*keepsVantile=*/true);
+    std::map<int, Items> stored = storedRows(database);
+    std::set<int> everStored;
+    for (int step = 1; step <= stepsPerRun; step++) {
+      const int value = step * firstEnteredValue + random.between(0, 99);
+      if (!stored.empty() && random.oneIn(12)) {
+        const std::string id = std::to_string(std::next(stored.begin(), long(random.below(stored.size())))->first);
+        const std::string name = "'" + std::to_string(value) + "'";
+        const std::string changes[] = {"update tools set name = " + name + " where id = " + id, "delete tools where id = " + id,
+                                       "delete tools where id = " + id + " insert tools values (" + id + ", " + name + ", null)"};
+        database.run(random.pick(changes));
+        vmCommit(database.connection);
+        stored = storedRows(database);
+        everStored.insert(value);
+        continue;
+      }
+
+      const std::optional<Visit::Post> post = visit.take({random.pick(kinds), value});
+      if (!post) continue;
+
+      const bool isSaved = post->action == "Update" && post->result == VN_DONE;
+      const std::map<int, Items> before = std::exchange(stored, storedRows(database));
+      EXPECT_TRUE(isSaved || stored == before) << post->action << " has changed rows.";
+      for (const auto& [id, items] : before)
+        EXPECT_TRUE(stored.contains(id) ? visit.hasMade(stored[id], items) : visit.hasRemoved(items)) << "Row " << id << " was not seen.";
+      for (const auto& [id, items] : stored) {
+        const Items old = before.contains(id) ? before.at(id) : Items{};
+        for (const int item : items)
+          EXPECT_TRUE(item < firstEnteredValue || std::ranges::count(old, item) > 0 || everStored.insert(item).second)
+              << item << " is old.";
+      }
+
+      if (!isSaved) continue;
+      for (const Items& row : post->rows) {
+        if (post->mayShowDeletedRows && !stored.contains(row[0])) continue;
+        for (const int item : row) EXPECT_TRUE(item < firstEnteredValue || everStored.contains(item)) << item << " is not saved.";
+      }
+    }
   });
 }
 
