@@ -105,26 +105,33 @@ Headers cookieOf(const Server& server, const Request& request) {
   return {{"Set-Cookie", cookieName(server) + '=' + request.visitor + "; HttpOnly; SameSite=Lax"}};
 }
 
-// Nobody should edit a page that is out of date: one to which Back has led, or one with rows that the visitor has saved in another tab.
+// Nobody should edit a page that is out of date: one to which Back has led, or one with rows that have been saved in another tab. The pages
+// of all tabs share `localStorage`.
 constexpr char pageScript[] = R"(
-function (tab, page, firstCurrentPage, followsSave, hasChanges) {
+function (tab, page, firstCurrentPage, firstPageSinceSave, hasChanges) {
+    function showOutcome(text) { document.querySelector("P").textContent = text; }
+
     if (location.search.indexOf("?tab=" + tab + "&") != 0) history.replaceState(null, "", "/?tab=" + tab + "&page=" + page);
     addEventListener("pageshow", function () {
+        // A browser that refuses cookies also refuses this storage.
+        try { localStorage.length; } catch (error) { return showOutcome("Please allow cookies, or this page forgets what you do."); }
+
         if (localStorage[tab] > page) {
             // Until the new page arrives, nobody can type or click here.
             document.body.inert = true;
             location.reload();
         } else {
             localStorage[tab] = firstCurrentPage;
+            if (firstPageSinceSave > 0) localStorage["save in " + tab] = firstPageSinceSave;
         }
-        if (followsSave) localStorage.lastSave = tab + " " + page;
     });
     addEventListener("storage", function (event) {
-        if (event.key == "lastSave" && event.newValue.indexOf(tab) != 0 && !hasChanges) location.reload();
+        var hasOtherTabSaved = /^save in /.test(event.key) && event.key != "save in " + tab;
+        if (hasOtherTabSaved && !hasChanges) location.reload();
     });
     addEventListener("input", function () {
         // The outcome would be wrong for the next change.
-        document.querySelector("P").textContent = "\u00A0";
+        showOutcome("\u00A0");
         hasChanges = true;
     });
 })";
@@ -265,9 +272,10 @@ std::string makeSecret() {
 
 // The layers of a page are placed relative to the element around them, which must therefore be below the outcome.
 std::string makeDocument(const Document& document, const std::string& page) {
-  const auto textOf = [](bool value) { return value ? ", true" : ", false"; };
-  const std::string arguments = "\"" + document.name.tab + "\", " + std::to_string(document.name.number) + ", " +
-                                std::to_string(document.firstCurrentPage) + textOf(document.followsSave) + textOf(document.hasChanges);
+  std::string arguments = document.name.tab;
+  for (const std::size_t number : {document.name.number, document.firstCurrentPage, document.firstPageSinceSave})
+    arguments += ", " + std::to_string(number);
+  arguments += document.hasChanges ? ", true" : ", false";
   return "<HTML><HEAD><TITLE>" + escape(document.title) +
          "</TITLE><LINK REL=icon HREF=\"data:,\"><STYLE>P { font-family: sans-serif } FORM { margin: 0 }</STYLE>\n<SCRIPT>(" + pageScript +
          ")(" + arguments + ");</SCRIPT></HEAD><BODY>\n<P>" + escape(document.outcome) + "&nbsp;</P>\n<DIV STYLE=\"position: relative\">" +

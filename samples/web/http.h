@@ -44,11 +44,13 @@ struct Document {
   // The pages of the tab with lower numbers are out of date, and are loaded again if the browser returns to them.
   std::size_t firstCurrentPage = 0;
 
+  // The number that the page after the tab's last save had, or 0. Other tabs may still show the rows of that time.
+  std::size_t firstPageSinceSave = 0;
+
   std::string title{};
 
-  // What has come of the last post, such as "Saved.", and whether it has saved rows that other tabs may show.
+  // What has come of the last post, such as "Saved."
   std::string outcome{};
-  bool followsSave = false;
 
   // Whether the tab has changes that are not saved yet.
   bool hasChanges = false;

@@ -244,12 +244,12 @@ TEST(WebServer, RefusesForeignPagesAndLargePosts) {
 TEST(WebServer, TellsEachVisitorTheOutcomeOfTheirOwnPost) {
   const ShopConnection shop;
   const WebServer server;
+  EXPECT_NE(Client(server).get().find("<P>&nbsp;"), std::string::npos);
+  EXPECT_NE(Client(server).get().find("<TITLE>Stock</TITLE>"), std::string::npos);
   const std::string first = headerOf(Client(server).post("stock_action=AppendRow&stock_context="), "Location");
   const std::string second = headerOf(Client(server).post("stock_action=Nonsense&stock_context="), "Location");
   EXPECT_NE(Client(server).get(first).find("<P>Fill in the new row"), std::string::npos) << first;
   EXPECT_NE(Client(server).get(second).find("<P>This is not possible here."), std::string::npos) << second;
-  EXPECT_NE(Client(server).get().find("<P>&nbsp;"), std::string::npos);
-  EXPECT_NE(Client(server).get().find("<TITLE>Stock</TITLE>"), std::string::npos);
 }
 
 // Nobody else has changed these rows.
@@ -417,7 +417,7 @@ TEST(WebServer, TakesNoNewRowThatMayBeSavedAlready) {
     EXPECT_EQ(tab.post("Update"), "Saved.");
     if (isRestarted) restartServer(server, definition);
     const std::string outcome = copy.post("Update");
-    EXPECT_TRUE(outcome.starts_with("Nothing was done")) << outcome;
+    EXPECT_TRUE(outcome.starts_with(isRestarted ? "Nothing was done" : "Not done")) << outcome;
     EXPECT_EQ(copy.notes(), Lines{"Milk"});
     EXPECT_EQ(shop.query("select note from notes"), (Lines{"note", "Milk"}));
   }
@@ -443,8 +443,8 @@ TEST(WebServer, EachTabSavesWhatItShows) {
   EXPECT_EQ(second.notes(), (Lines{"Oat milk", "Green tea"}));
 }
 
-// Each of the two windows has unsaved changes, and the server has only those of the last post.
-TEST(WebServer, SaysThatAPageWasOpenInTwoWindows) {
+// Each of the two windows has unsaved changes.
+TEST(WebServer, KeepsTheChangesOfAPageThatIsOpenInTwoWindows) {
   const ShopConnection shop;
   std::optional<WebServer> server(std::in_place, makeNotes(shop));
   shop.begin("insert notes values ('Milk') insert notes values ('Tea')");
@@ -453,21 +453,59 @@ TEST(WebServer, SaysThatAPageWasOpenInTwoWindows) {
   NotesTab copy = tab;
   ASSERT_TRUE(tab.type("Oat milk", "Milk") && copy.type("Green tea", "Tea"));
   tab.post("Sort");
-  EXPECT_EQ(copy.post("Sort"), "");
+  copy.post("Sort");
   tab.loadAgain();
-  EXPECT_EQ(tab.notes(), (Lines{"Milk", "Green tea"}));
-  EXPECT_TRUE(tab.outcome().starts_with("This page was open in two windows")) << tab.outcome();
+  EXPECT_EQ(tab.notes(), (Lines{"Oat milk", "Tea"}));
+  EXPECT_EQ(copy.notes(), (Lines{"Milk", "Green tea"}));
+  copy.goBack();
+  EXPECT_TRUE(copy.outcome().starts_with("This page was open in two windows")) << copy.outcome();
 }
 
-// The server is slow, and the visitor clicks on the next button before the next page arrives.
-TEST(WebServer, SavesADeletionWhoseNextPageHasNotArrived) {
+TEST(WebServer, SaysThatItHasForgottenAPage) {
+  const ShopConnection shop;
+  const std::string definition = makeNotes(shop);
+  std::optional<WebServer> server(std::in_place, definition);
+  NotesTab tab(server);
+  tab.post("AppendRow");
+  ASSERT_TRUE(tab.type("Milk"));
+  tab.post("Sort");
+  restartServer(server, definition);
+  tab.loadAgain();
+  EXPECT_TRUE(tab.outcome().starts_with("This page shows what is saved.")) << tab.outcome();
+}
+
+// The second window shows the new row that the first one has not saved, and saves it.
+TEST(WebServer, SavesANewRowOnceAlthoughTwoWindowsShowIt) {
+  const ShopConnection shop;
+  std::optional<WebServer> server(std::in_place, makeNotes(shop));
+  shop.begin("insert notes values ('Tea')");
+  shop.commit();
+  NotesTab first(server);
+  first.post("AppendRow");
+  ASSERT_TRUE(first.type("Milk"));
+  first.post("Sort");
+  NotesTab second = first;
+  EXPECT_EQ(second.post("Update"), "Saved.");
+  ASSERT_TRUE(first.type("Green tea", "Tea"));
+  EXPECT_EQ(first.post("Update"), "Saved.");
+  EXPECT_EQ(shop.query("select note from notes order by id"), (Lines{"note", "Green tea", "Milk"}));
+}
+
+// The server is slow, and the visitor clicks on Delete, and then on this button before the next page arrives.
+TEST(WebServer, DeletesOneRowWhateverIsClickedBeforeTheNextPageArrives) {
+  const struct { const char *button, *outcome; } cases[] = {{"DeleteRow", "The row is deleted when you save."}, {"Update", "Saved."}};
   const ShopConnection shop;
   const WebServer server;
-  const std::string tab = textBetween(Client(server).get(), "tab\" VALUE=\"", "\"");
-  const std::string fields = "tab=" + tab + "&page=0&stock_context=(stock 0)(0 )((row 44 ((1 0 '45'))))&stock_action=";
-  Client(server).post(fields + "DeleteRow");
-  const std::string page = Client(server).get(headerOf(Client(server).post(fields + "Update"), "Location"));
-  EXPECT_NE(page.find("<P>Saved."), std::string::npos) << page.substr(0, page.find("<DIV"));
+  const std::size_t rowCount = shop.products().size();
+  for (const auto& [button, outcome] : cases) {
+    server.cookie.clear();
+    const std::string tab = textBetween(Client(server).get(), "tab\" VALUE=\"", "\"");
+    const std::string fields = "tab=" + tab + "&page=0&stock_context=(stock 0)(0 )((row 44 ((1 0 '45'))))&stock_action=";
+    Client(server).post(fields + "DeleteRow");
+    const std::string page = Client(server).get(headerOf(Client(server).post(fields + button), "Location"));
+    EXPECT_NE(page.find(std::string("<P>") + outcome), std::string::npos) << page.substr(0, page.find("<DIV"));
+  }
+  EXPECT_EQ(shop.products().size(), rowCount - 1);
   EXPECT_EQ(shop.query("select id from products where id = 45").size(), 1U);
 }
 
@@ -639,20 +677,6 @@ TEST(WebServer, ListsOfferWhatOthersHaveAdded) {
   shop.begin("insert regions (id, name) values (99, 'Atlantis')");
   shop.commit();
   EXPECT_NE(Client(server).get().find("Atlantis"), std::string::npos);
-}
-
-// A bookmark is opened without a cookie, too, because the browser forgets it when it is closed.
-TEST(WebServer, AsksForCookiesOnlyAfterAPost) {
-  const ShopConnection shop;
-  const WebServer server;
-  const std::string next = headerOf(Client(server).post("stock_action=PageNext&stock_context="), "Location");
-  const std::string cookie = std::exchange(server.cookie, "");
-  EXPECT_NE(Client(server).get(next).find("Please allow cookies."), std::string::npos);
-
-  server.cookie = cookie;
-  Client(server).get(next);
-  server.cookie.clear();
-  EXPECT_NE(Client(server).get(next).find("<P>&nbsp;"), std::string::npos);
 }
 
 // Another server on this computer could set a cookie that it knows.
@@ -948,7 +972,9 @@ TEST(WebPage, ShowsUnsavedChangesOnlyToTheVisitorWhoMadeThem) {
   first.press("prior_b", "Page 1 of 6");
   EXPECT_EQ(first.valueOf("price_0"), "20.00");
   first.browser.open(server.address);
-  EXPECT_EQ(first.valueOf("price_0"), "20.00") << "A page that is opened again has lost the changes.";
+  EXPECT_EQ(first.valueOf("price_0"), "18.90") << "The changes belong to the page on which they were made.";
+  first.browser.goBack();
+  first.browser.waitFor("stock.dataForm && stock.dataForm.price_0.value == '20.00'");
   first.press("save_b", "Saved.");
   EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t20.00\t140\ty");
   second.browser.open(server.address);
@@ -1027,6 +1053,31 @@ TEST(WebPage, IsLoadedAgainBeforeItCanBeEditedAfterBack) {
   visitor.browser.goBack();
   visitor.browser.waitFor("!document.body.inert && document.body.innerText.includes('Page 1 of 6')");
   EXPECT_EQ(visitor.browser.run("return sessionStorage.isInert"), "true");
+}
+
+// The other tab is a frame here, because a script cannot open a tab.
+TEST(WebPage, ShowsWhatHasBeenSavedInAnotherTab) {
+  const ShopConnection shop;
+  const WebServer server;
+  Visitor visitor(server);
+  visitor.browser.run("document.body.append(Object.assign(document.createElement('iframe'), {name: 'tab', src: '/'}))");
+  visitor.browser.waitFor("window.tab && tab.document.readyState == 'complete' && tab.stock && tab.stock.dataForm");
+  visitor.browser.run(
+      "var price = tab.stock.dataForm.price_0; price.focus(); price.value = '20'; price.blur(); tab.stock.dataForm.save_b.click()");
+  visitor.browser.waitFor("!window.tab && stock.dataForm.price_0.value == '20.00'");
+  visitor.replace("price_0", "30");
+  visitor.press("save_b", "Saved.");
+  EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t30.00\t140\ty");
+}
+
+// A browser that refuses cookies also refuses the storage.
+TEST(WebPage, SaysThatItNeedsCookies) {
+  const ShopConnection shop;
+  const WebServer server;
+  Visitor visitor(server);
+  visitor.browser.run(
+      "Object.defineProperty(window, 'localStorage', {get() { throw new Error(); }}); dispatchEvent(new Event('pageshow'))");
+  visitor.browser.waitFor("document.body.innerText.includes('Please allow cookies')");
 }
 
 TEST(WebPage, ConnectsAgainAfterALostConnection) {

@@ -5,6 +5,8 @@
 //   takePost    takes what the page has posted;
 //   perform     applies it, and says what has come of it.
 //
+// The browser loads a page again when it goes back there, so that nobody edits one that is out of date.
+//
 // An application for many people would also need a login.
 
 #include <algorithm>
@@ -145,47 +147,47 @@ http::PageName nextPageOf(const web::Tab& tab) { return {tab.id, tab.postedPages
 
 std::size_t pageNumberOf(http::Request& request) { return std::strtoul(request.fields["page"].c_str(), nullptr, 10); }
 
+std::string writePage(const web::Tab& tab, std::string browser) {
+  // What the browser sends must not end the text in the definition.
+  std::erase_if(browser, [](char character) { return std::string("'\"~\t").find(character) != std::string::npos; });
+  vnModify(tab.window, ("vantile.htmlgen.browser='" + browser + "'").c_str());
+  const http::PageName name = nextPageOf(tab);
+  vnModify(tab.window, ("vantile.htmlgen.selflinkargs='tab=" + name.tab + "|page=" + std::to_string(name.number) + "'").c_str());
+  const std::string page = app::toUtf8(app::describeWindow(tab.window, "vantile.data.html").c_str());
+  const std::string title = app::describeWindow(tab.window, "vantile.print.documentname");
+  return http::makeDocument({.name = name,
+                             .firstCurrentPage = tab.firstCurrentPage,
+                             .firstPageSinceSave = tab.firstPageSinceSave,
+                             .title = title == "?" ? "Vantile" : app::toUtf8(title.c_str()),
+                             .outcome = tab.outcome,
+                             .hasChanges = web::hasChanges(tab.window)},
+                            page);
+}
+
 std::string showPage(http::Request& request) {
   database->renewIfLost(report.errorCode);
-  const std::string id = request.fields["tab"];
-  const bool refusesCookies = request.visitor.empty() && web::hasUnseenOutcome(id);
-
-  // Whoever opens the address anew goes on with what they have not saved.
-  web::Tab* tab = web::findTab(request.visitor, id);
-  if (!tab) tab = web::findUnsavedTab(request.visitor);
-  if (!tab) tab = &web::openTab(request.visitor);
-  if (!tab->window) tab->window = openWindow();
-  const VnWindow window = tab->window;
+  web::Tab* tab = web::findTab(request.visitor, request.fields["tab"]);
+  const std::size_t number = pageNumberOf(request);
 
   // If the browser has gone back, the page shows the same rows as before, but as they are now.
-  const std::size_t number = pageNumberOf(request);
-  if (tab->id == id && number < tab->postedPages.size()) performAction(window, "", tab->postedPages[number]);
+  const bool isOldPage = tab && number < tab->postedPages.size();
+  if (isOldPage) performAction(tab->window, "", tab->postedPages[number]);
 
-  // A page that is opened or loaded again also shows what others have saved meanwhile. If the connection was lost, the rows are missing.
-  std::string outcome = tab->isOutcomeShown ? "" : tab->outcome;
-  const bool needsRows = tab->isOutcomeShown || vnSendMessage(window, VNM_ROWCOUNT, 0, 0) == 0;
-  const std::string problem = needsRows && !web::hasUnsavedChanges(window) ? perform(window, "Retrieve", "") : "";
-  if (tab->id == id && number < tab->firstPageOfVantile)
-    outcome = "This page was open in two windows at the same time. Please check that everything you have entered is still here.";
-  if (!problem.empty()) outcome = problem;
-  if (refusesCookies) outcome = "Please allow cookies. Without them, this page forgets what you have done.";
+  const bool isForgotten = !tab && number > 0;
+  if (!tab) tab = &web::openTab(request.visitor);
+  if (!tab->window) tab->window = openWindow();
 
-  // What the browser sends must not end the text in the definition.
-  std::string browser = request.browser;
-  std::erase_if(browser, [](char character) { return std::string("'\"~\t").find(character) != std::string::npos; });
-  vnModify(window, ("vantile.htmlgen.browser='" + browser + "'").c_str());
-  const http::PageName name = nextPageOf(*tab);
-  vnModify(window, ("vantile.htmlgen.selflinkargs='tab=" + name.tab + "|page=" + std::to_string(name.number) + "'").c_str());
-  const std::string page = app::toUtf8(app::describeWindow(window, "vantile.data.html").c_str());
-  const std::string title = app::describeWindow(window, "vantile.print.documentname");
-  const bool followsSave = !std::exchange(tab->isOutcomeShown, true) && tab->hasSaved;
-  return http::makeDocument({.name = name,
-                             .firstCurrentPage = tab->firstCurrentPage,
-                             .title = title == "?" ? "Vantile" : app::toUtf8(title.c_str()),
-                             .outcome = outcome,
-                             .followsSave = followsSave,
-                             .hasChanges = web::hasChanges(window)},
-                            page);
+  // A page that is loaded again also shows what others have saved meanwhile. If the connection was lost, the rows are missing.
+  const bool isLoadedAgain = std::exchange(tab->isNextPageShown, true);
+  if (isLoadedAgain) tab->outcome.clear();
+  const bool needsRows = isLoadedAgain || vnSendMessage(tab->window, VNM_ROWCOUNT, 0, 0) == 0;
+  const std::string problem = needsRows && !web::hasUnsavedChanges(tab->window) ? perform(tab->window, "Retrieve", "") : "";
+  if (!problem.empty()) tab->outcome = problem;
+  if (isOldPage && number < tab->firstPageOfOneWindow)
+    tab->outcome = "This page was open in two windows at the same time. Please check that everything you have entered is still here.";
+  if (isForgotten && tab->outcome.empty())
+    tab->outcome = "This page shows what is saved. If anything you have entered is missing, please enter it again.";
+  return writePage(*tab, request.browser);
 }
 
 // Returns what the visitor has to know.
@@ -194,13 +196,16 @@ std::string applyPost(web::Tab& tab, const std::string& action, std::string cont
   const std::string refused = web::removeUnstorableItems(tab.window, context);
   const std::string outcome = perform(tab.window, refused.empty() ? action : "", context);
   tab.postedPages.push_back(pageRows);
-  if (refused.empty()) tab.firstCurrentPage = tab.postedPages.size();
-  if (refused.empty() && action == "Update") tab.firstUnsavedPage = tab.postedPages.size();
-  if (refused.empty() || !outcome.empty()) return outcome;
 
   // The other changes are kept, but nothing is saved before the visitor has seen what is missing. The page with the text stays current.
-  return "Not done, because the database cannot store the character " + refused +
-         ". Your other changes are kept. To keep this text too, go back to the last page and replace the character.";
+  if (!refused.empty() && outcome.empty())
+    return "Not done, because the database cannot store the character " + refused +
+           ". Your other changes are kept. To keep this text too, go back to the last page and replace the character.";
+  if (!refused.empty()) return outcome;
+
+  tab.firstCurrentPage = tab.postedPages.size();
+  if (action == "Update" && report.savedRowCount > 0) tab.firstPageSinceSave = tab.firstCurrentPage;
+  return outcome;
 }
 
 http::PageName takePost(http::Request& request) {
@@ -213,32 +218,30 @@ http::PageName takePost(http::Request& request) {
   }
 
   web::Tab* tab = web::findTab(request.visitor, request.fields["tab"]);
-  const std::size_t page = pageNumberOf(request);
-  const bool mayHaveSavedRows = context.find("(InsertRow ") != context.npos && (!tab || page < tab->firstUnsavedPage);
-  const std::string post = action + ' ' + context;
-  if (!tab) tab = &web::openTab(request.visitor);
-  if (!tab->window) tab->window = openWindow();
-
-  // The second post of a double click has no further effect, but the visitor sees only what follows it.
-  const bool isNextPageShown = std::exchange(tab->isOutcomeShown, false);
-  if (post == tab->lastPost) return nextPageOf(*tab);
-
-  if (mayHaveSavedRows) {
-    tab->outcome = "Nothing was done, because the new rows of that page may be saved already. Please enter again what is missing here.";
-    tab->hasSaved = false;
-    return nextPageOf(*tab);
+  const bool hasNewRows = context.find("(InsertRow ") != context.npos;
+  if (!tab) {
+    tab = &web::openTab(request.visitor);
+    if (hasNewRows) {
+      tab->outcome = "Nothing was done, because the new rows of that page may be saved already. Please enter again what is missing here.";
+      return nextPageOf(*tab);
+    }
   }
 
-  // The same page may be open in two windows of the browser. The one that is out of date brings its unsaved changes to a new Vantile.
-  // Whoever clicks on another button before the next page arrives goes on with the same one.
-  if (page < tab->firstCurrentPage && isNextPageShown) {
-    vmDestroyWindow(std::exchange(tab->window, openWindow()));
-    tab->firstPageOfVantile = tab->postedPages.size() + 1;
+  // If the server is slow, visitors click a second time on the same button.
+  if (const std::string post = action + ' ' + context; post != tab->lastPost) {
+    // The same page is open in two windows of the browser, and the other one has posted. This one goes on as a tab of its own. But new rows
+    // stay with the Vantile that knows which of them have been saved.
+    const std::size_t number = pageNumberOf(request);
+    const bool isOutOfDate = number < tab->firstCurrentPage && tab->isNextPageShown;
+    if (isOutOfDate && !hasNewRows) {
+      tab->firstPageOfOneWindow = std::max(tab->firstPageOfOneWindow, number + 1);
+      tab = &web::openTab(request.visitor);
+    }
+    if (!tab->window) tab->window = openWindow();
+    tab->outcome = applyPost(*tab, action, context);
+    tab->lastPost = post;
   }
-
-  tab->outcome = applyPost(*tab, action, context);
-  tab->hasSaved = action == "Update" && report.savedRowCount > 0;
-  tab->lastPost = post;
+  tab->isNextPageShown = false;
   return nextPageOf(*tab);
 }
 

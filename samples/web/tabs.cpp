@@ -15,27 +15,13 @@ namespace {
 // Beginning with the one that was used last.
 std::list<Tab> tabs;
 
-// Returns null if there is no such tab.
-template <class Condition>
-Tab* useTab(const Condition& condition) {
-  const auto tab = std::ranges::find_if(tabs, condition);
-  if (tab == tabs.end()) return nullptr;
-  tabs.splice(tabs.begin(), tabs, tab);
-  return &tabs.front();
-}
-
 }  // namespace
 
 Tab* findTab(const std::string& visitor, const std::string& id) {
-  return useTab([&](const Tab& tab) { return tab.visitor == visitor && tab.id == id; });
-}
-
-Tab* findUnsavedTab(const std::string& visitor) {
-  return useTab([&](const Tab& tab) { return tab.visitor == visitor && hasChanges(tab.window); });
-}
-
-bool hasUnseenOutcome(const std::string& id) {
-  return std::ranges::any_of(tabs, [&](const Tab& tab) { return tab.id == id && !tab.isOutcomeShown; });
+  const auto tab = std::ranges::find_if(tabs, [&](const Tab& each) { return each.visitor == visitor && each.id == id; });
+  if (tab == tabs.end()) return nullptr;
+  tabs.splice(tabs.begin(), tabs, tab);
+  return &tabs.front();
 }
 
 Tab& openTab(std::string& visitor) {
@@ -45,7 +31,7 @@ Tab& openTab(std::string& visitor) {
   for (Tab& tab : tabs)
     if (tab.visitor == visitor && tab.postedPages.empty()) vmDestroyWindow(std::exchange(tab.window, 0));
 
-  tabs.push_front({visitor, std::to_string(std::random_device()())});
+  tabs.push_front({.visitor = visitor, .id = std::to_string(std::random_device()())});
   constexpr std::size_t maxTabs = 100;
   if (tabs.size() > maxTabs) {
     vmDestroyWindow(tabs.back().window);

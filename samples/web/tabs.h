@@ -9,6 +9,7 @@
 
 namespace web {
 
+// The pages of a tab are numbered. Each post leads to a page with the next number.
 struct Tab {
   // The visitor's cookie. Whoever knows it sees their unsaved changes.
   std::string visitor;
@@ -19,33 +20,26 @@ struct Tab {
   // This is 0 until the tab needs one.
   VnWindow window = 0;
 
-  // Which rows the pages have shown that were posted, by their numbers. The next page has the number behind them.
+  // Which rows each page has shown, by its number. The current page, which has not posted yet, is not among them.
   std::vector<std::string> postedPages{};
+
+  // The last post, what has come of it, and whether the browser has already got the page that says so.
+  std::string lastPost{};
+  std::string outcome{};
+  bool isNextPageShown = false;
 
   // Pages with lower numbers are out of date, because the Vantile has changed since.
   std::size_t firstCurrentPage = 0;
 
-  // The unsaved changes of pages with lower numbers may be only in another window of the browser, which has the same page open.
-  std::size_t firstPageOfVantile = 0;
+  // The page after the last save, or 0.
+  std::size_t firstPageSinceSave = 0;
 
-  // The new rows of pages with lower numbers may have been saved.
-  std::size_t firstUnsavedPage = 0;
-
-  // The last post, which a double click repeats, and what has come of it.
-  std::string lastPost{};
-  std::string outcome{};
-  bool hasSaved = false;
-  bool isOutcomeShown = false;
+  // Another window of the browser has also shown pages with lower numbers, and has gone on from there as a tab of its own.
+  std::size_t firstPageOfOneWindow = 0;
 };
 
 // Returns the visitor's tab with this id, or null.
 Tab* findTab(const std::string& visitor, const std::string& id);
-
-// Returns the tab that the visitor has used last and that has unsaved changes, or null.
-Tab* findUnsavedTab(const std::string& visitor);
-
-// Returns whether the tab with this id has posted and not yet shown the outcome, whoever its visitor is.
-bool hasUnseenOutcome(const std::string& id);
 
 // Opens a tab. An unknown visitor gets a new cookie. When there are a hundred, the tab that has not been used for the longest time is
 // closed. Its pages can still be saved, because they have all unsaved changes.
@@ -56,7 +50,7 @@ struct TabsCloser {
   ~TabsCloser();
 };
 
-// Returns whether something was entered or deleted that is not saved yet.
+// Returns whether anything was entered or deleted that is not saved yet.
 bool hasChanges(VnWindow window);
 
 // Returns true also if there is a new row that nobody has filled in.
