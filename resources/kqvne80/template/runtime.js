@@ -134,19 +134,20 @@ HTVN_VantileClass.prototype.AcceptText = function ()
     return 1;
 };
 
-// The second click of a double click can reach the page that answers the first one, where another row may be under the mouse. Only the buttons that turn
-// to another page or retrieve the rows are clicked so quickly on purpose.
-HTVN_VantileClass.isForRowsBeforeClick = function (action)
+// The second click of a double click can reach the page that answers the first one, where it must have no effect. Whoever turns pages quickly clicks a
+// third time, but then another row may be under the mouse.
+HTVN_VantileClass.isRepeatedClick = function (action)
 {
-    var isRepeatedClick = window.event != null && window.event.type == "click" && window.event.detail > 1;
-    return isRepeatedClick && /^(AppendRow|DeleteRow|InsertRow|Update)$$/.test(action);
+    var clicks = window.event != null && window.event.type == "click" ? window.event.detail : 1;
+    var changesRows = /^(AppendRow|DeleteRow|InsertRow|Update)$$/.test(action);
+    return action != "" && clicks > 1 && (changesRows || clicks % 2 == 0);
 };
 
 // The buttons of the page call this function. A button without an action only raises events.
 HTVN_VantileClass.prototype.buttonPress = function (action, row, buttonName)
 {
     if (this.itemClicked && !this.itemClicked(row, -1, buttonName)) return;
-    if (HTVN_VantileClass.isForRowsBeforeClick(action)) return;
+    if (HTVN_VantileClass.isRepeatedClick(action)) return;
     if (this.raiseEvent("ButtonClicking", row + 1, buttonName) != 0) return;
 
     if (action == "") {

@@ -227,14 +227,14 @@ TEST_F(ClientRuntime, RaisesEventsAndFollowsTheirReplies) {
   }
 }
 
-// The page that answers the first click may have another row under the mouse when the second one comes.
-TEST_F(ClientRuntime, TheSecondClickOfADoubleClickChangesNoRow) {
+// The page that answers the first click may have another row under the mouse when the next one comes.
+TEST_F(ClientRuntime, ADoubleClickActsOnce) {
   open(tableLayout);
   const struct {
     const char* button;
-    const char* actionOfSecondClick;
+    const char* actionOfThirdClick;
   } cases[] = {{"remove_1", ""}, {"save", ""}, {"next", "PageNext"}};
-  for (const auto& [button, actionOfSecondClick] : cases) {
+  for (const auto& [button, actionOfThirdClick] : cases) {
     const auto actionOfClick = [&](int count) {
       browser_.run("posted = ''; document.getElementsByName('" + std::string(button) +
                    "')[0].dispatchEvent(new MouseEvent('click', {detail: " + std::to_string(count) +
@@ -242,7 +242,9 @@ TEST_F(ClientRuntime, TheSecondClickOfADoubleClickChangesNoRow) {
       return valueOf("posted.replace(/ .*/, '')");
     };
     EXPECT_NE(actionOfClick(1), "") << button;
-    EXPECT_EQ(actionOfClick(2), actionOfSecondClick) << button;
+    EXPECT_NE(actionOfClick(0), "") << button << " does not react to a key.";
+    EXPECT_EQ(actionOfClick(2), "") << button;
+    EXPECT_EQ(actionOfClick(3), actionOfThirdClick) << button;
   }
 }
 
