@@ -94,7 +94,7 @@ void drawReducedBitmaps(benchmark::State& state) {
   }
 }
 
-const Compare retrieval({"retrieve 2,000 documents of 100 KB", "selectBlob for each", 1.5, retrieveDocuments, selectDocuments});
+const Compare retrieval({"retrieve 2,000 documents of 100 KB", "selectBlob for each", 2, retrieveDocuments, selectDocuments});
 const Compare heap({"heap taken by 2,000 documents of 100 KB", "20 MB", 1, heapOfDocuments});
 const Compare repaint({"paint ten large pictures again", "drawing small bitmaps", 10, paintPicturesAgain, drawReducedBitmaps});
 

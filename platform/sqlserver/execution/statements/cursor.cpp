@@ -242,8 +242,11 @@ void RowCursor::convertCurrentRow() {
   for (const auto& [column, type] : bindings_) converted_->bind(column, type);
 
   converted_->next();
-  converted_->bufferRemainingRows();
-  if (converted_->hasClampedValue()) reportError_(ServerError(ErrorCode::valueDidNotFit));
+  const bool isClamped = converted_->hasClampedValue();
+
+  // This finds the end of the query, which then keeps nothing open.
+  converted_->next();
+  if (isClamped) reportError_(ServerError(ErrorCode::valueDidNotFit));
 }
 
 // Changing
