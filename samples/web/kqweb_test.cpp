@@ -491,7 +491,7 @@ TEST(WebServer, SavesANewRowOnceAlthoughTwoWindowsShowIt) {
   EXPECT_EQ(shop.query("select note from notes order by id"), (Lines{"note", "Green tea", "Milk"}));
 }
 
-// The server is slow, and the visitor clicks on Delete, and then on this button before the next page arrives.
+// The server is slow, and the visitor clicks on Delete, and then twice on this button before the next page arrives.
 TEST(WebServer, DeletesOneRowWhateverIsClickedBeforeTheNextPageArrives) {
   const struct { const char *button, *outcome; } cases[] = {{"DeleteRow", "The row is deleted when you save."}, {"Update", "Saved."}};
   const ShopConnection shop;
@@ -502,6 +502,7 @@ TEST(WebServer, DeletesOneRowWhateverIsClickedBeforeTheNextPageArrives) {
     const std::string tab = textBetween(Client(server).get(), "tab\" VALUE=\"", "\"");
     const std::string fields = "tab=" + tab + "&page=0&stock_context=(stock 0)(0 )((row 44 ((1 0 '45'))))&stock_action=";
     Client(server).post(fields + "DeleteRow");
+    Client(server).post(fields + button);
     const std::string page = Client(server).get(headerOf(Client(server).post(fields + button), "Location"));
     EXPECT_NE(page.find(std::string("<P>") + outcome), std::string::npos) << page.substr(0, page.find("<DIV"));
   }

@@ -178,12 +178,12 @@ std::string showPage(http::Request& request) {
   if (!tab->window) tab->window = openWindow();
 
   // A page that is loaded again also shows what others have saved meanwhile. If the connection was lost, the rows are missing.
-  const bool isLoadedAgain = std::exchange(tab->isNextPageShown, true);
+  const bool isLoadedAgain = std::exchange(tab->isNextPageSent, true);
   if (isLoadedAgain) tab->outcome.clear();
   const bool needsRows = isLoadedAgain || vnSendMessage(tab->window, VNM_ROWCOUNT, 0, 0) == 0;
   const std::string problem = needsRows && !web::hasUnsavedChanges(tab->window) ? perform(tab->window, "Retrieve", "") : "";
   if (!problem.empty()) tab->outcome = problem;
-  if (isOldPage && number < tab->firstPageOfOneWindow)
+  if (isOldPage && number < tab->firstUnsharedPage)
     tab->outcome = "This page was open in two windows at the same time. Please check that everything you have entered is still here.";
   if (isForgotten && tab->outcome.empty())
     tab->outcome = "This page shows what is saved. If anything you have entered is missing, please enter it again.";
@@ -229,19 +229,19 @@ http::PageName takePost(http::Request& request) {
 
   // If the server is slow, visitors click a second time on the same button.
   if (const std::string post = action + ' ' + context; post != tab->lastPost) {
-    // The same page is open in two windows of the browser, and the other one has posted. This one goes on as a tab of its own. But new rows
-    // stay with the Vantile that knows which of them have been saved.
+    // A page that posts although the next one has been sent is open in a second window of the browser, which goes on as a tab of its own.
+    // But new rows stay with the Vantile that knows which of them have been saved.
     const std::size_t number = pageNumberOf(request);
-    const bool isOutOfDate = number < tab->firstCurrentPage && tab->isNextPageShown;
+    const bool isOutOfDate = number < tab->firstCurrentPage && tab->isNextPageSent;
     if (isOutOfDate && !hasNewRows) {
-      tab->firstPageOfOneWindow = std::max(tab->firstPageOfOneWindow, number + 1);
+      tab->firstUnsharedPage = std::max(tab->firstUnsharedPage, number + 1);
       tab = &web::openTab(request.visitor);
     }
     if (!tab->window) tab->window = openWindow();
     tab->outcome = applyPost(*tab, action, context);
     tab->lastPost = post;
   }
-  tab->isNextPageShown = false;
+  tab->isNextPageSent = false;
   return nextPageOf(*tab);
 }
 

@@ -23,10 +23,10 @@ struct Tab {
   // Which rows each page has shown, by its number. The current page, which has not posted yet, is not among them.
   std::vector<std::string> postedPages{};
 
-  // The last post, what has come of it, and whether the browser has already got the page that says so.
+  // The last post, what has come of it, and whether the page that says so has been sent.
   std::string lastPost{};
   std::string outcome{};
-  bool isNextPageShown = false;
+  bool isNextPageSent = false;
 
   // Pages with lower numbers are out of date, because the Vantile has changed since.
   std::size_t firstCurrentPage = 0;
@@ -34,8 +34,8 @@ struct Tab {
   // The page after the last save, or 0.
   std::size_t firstPageSinceSave = 0;
 
-  // Another window of the browser has also shown pages with lower numbers, and has gone on from there as a tab of its own.
-  std::size_t firstPageOfOneWindow = 0;
+  // Pages with lower numbers were also open in a second window of the browser, which has gone on as a tab of its own.
+  std::size_t firstUnsharedPage = 0;
 };
 
 // Returns the visitor's tab with this id, or null.

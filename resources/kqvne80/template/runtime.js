@@ -134,8 +134,8 @@ HTVN_VantileClass.prototype.AcceptText = function ()
     return 1;
 };
 
-// The second click of a double click can reach the page that answers the first one, where it must have no effect. Whoever turns pages quickly clicks a
-// third time, but then another row may be under the mouse.
+// The second click of a double click does nothing, because it can reach the page that answers the first one. Where a button changes rows, all further quick
+// clicks do nothing: another row may be under the mouse.
 HTVN_VantileClass.isRepeatedClick = function (action)
 {
     var clicks = window.event != null && window.event.type == "click" ? window.event.detail : 1;
