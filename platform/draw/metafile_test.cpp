@@ -153,6 +153,14 @@ TEST(Metafile, FilesWithUnusualHeadersFillTheirRectangle) {
   }
 }
 
+TEST(Metafile, FilesWithoutASizeAreAsLargeAsWhatTheyDraw) {
+  using enum MetaFunction;
+  const std::string records = makeRecord(setBkMode, wordsOf({TRANSPARENT})) + makeRecord(textOut, wordsOf({2}) + "Hi" + wordsOf({10, 20}));
+  const Rect bounds = PlaceableMetafile::fromAnyFile(makeMetafile(records)).value().bounds;
+  EXPECT_TRUE(bounds.left >= 20 && bounds.top >= 10 && bounds.width() > 2 && bounds.height() > 5)
+      << bounds.width() << " x " << bounds.height();
+}
+
 TEST(Metafile, RefusesSizesThatDoNotFit) {
   const std::string valid = makeMetafile(makeRecord(MetaFunction::saveDc, ""));
   EXPECT_EQ(Metafile::fromBits(valid).value().bits(), valid);

@@ -165,6 +165,8 @@ class PaperCanvas : public Canvas {
 
   // The characters are passed along with their glyphs, so that the text can be searched and copied.
   void drawGlyphs(const TextRun& run) override {
+    if (!isPdf_) return cairo_show_glyphs(cairo(), run.glyphs.data(), int(run.glyphs.size()));
+
     std::string utf8 = run.font.codePage.toUtf8(run.text);
     std::ranges::replace_if(
         utf8, [](unsigned char byte) { return byte < ' '; }, ' ');
@@ -267,7 +269,6 @@ class SheetCanvas : public PaperCanvas {
  protected:
   double lineWidthOf(const Stroke& stroke) const override { return std::max<double>(stroke.width, 1 / scale_); }
   cairo_filter_t bitmapFilter() const override { return CAIRO_FILTER_GOOD; }
-  void drawGlyphs(const TextRun& run) override { cairo_show_glyphs(cairo(), run.glyphs.data(), int(run.glyphs.size())); }
 
   void addFilledRectToPath(const Rect& rect) override {
     const Span x = alignedSpan(rect.left, rect.right, offset_.x);
