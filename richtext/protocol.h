@@ -623,6 +623,9 @@ inline constexpr Request<int> isInsertMode{1099};
 // Takes a length, which may be 0 for a zero-terminated text, and replaces the selection with the text. CR, LF or CR LF ends a paragraph.
 inline constexpr Request<bool, int, Name> insertText{1208};
 
+// Does the same with a text that the user has typed into a dialog. It gets a font that shows the active code page.
+inline constexpr Request<bool, None, Name> insertTypedText{1629};
+
 // Takes a length, and replaces that many bytes behind the caret. Returns false if the line has fewer.
 inline constexpr Request<bool, int, Name> overwriteText{1194};
 

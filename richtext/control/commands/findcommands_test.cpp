@@ -148,6 +148,21 @@ TEST_F(FindCommands, ReplaceAllLeavesProtectedTextAndHeadings) {
   EXPECT_EQ(text(), "a");
 }
 
+TEST_F(FindCommands, ReplacementKeepsItsLettersInTextOfAnotherScript) {
+  call(rtcPasteRTF, {R"({\rtf1{\fonttbl{\f0\fcharset238 Arial;}}\f0 \'b3 a})"});
+  replaceAll("a", "\xE8", "All");
+  const Editor& editor = engineOf(engine)->editor;
+  EXPECT_EQ(shownPlainText(editor.document, editor.options, editor.text().all()), "ł è");
+}
+
+TEST_F(FindCommands, AnEmptyReplacementLeavesTheFontForWhatFollows) {
+  call(rtcPasteRTF, {R"({\rtf1{\fonttbl{\f0\fcharset238 Arial;}}\f0 \'b3 a})"});
+  replaceAll("a", "", "All");
+  call(rtcReplaceText, {"\xB3"});
+  const Editor& editor = engineOf(engine)->editor;
+  EXPECT_EQ(shownPlainText(editor.document, editor.options, editor.text().all()), "ł ł");
+}
+
 TEST_F(FindCommands, OneUndoTakesBackReplaceAll) {
   std::string before = "first line\r";
   for (int count = 0; count < 60; count++) before += "a saw and a saw ";

@@ -115,7 +115,7 @@ bool replaceMatch(Window engine, const std::string& replacement, int options) {
 
   // The engine would keep a match in a protected line or in a heading, and insert the new text before it.
   if (!send(engine, msg::canDelete)) return options & backward || send(engine, msg::goTo, matchEnd.column, matchEnd.line);
-  if (!send(engine, msg::insertText, 0, replacement.c_str())) return false;
+  if (!send(engine, msg::insertTypedText, replacement.c_str())) return false;
 
   if (options & backward) goBackOver(engine, replacement);
   return true;

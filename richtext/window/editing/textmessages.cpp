@@ -59,6 +59,16 @@ bool insertGivenText(Engine& engine, int length, const char* text) {
   return true;
 }
 
+bool insertTypedText(Engine& engine, const char* text) {
+  if (!text) return false;
+
+  Editor& editor = engine.editor;
+  const JoinedSteps joined(editor.undoList);
+  if (editor.hasSelection()) deleteSelection(editor, UndoKind::erased);
+  if (*text) editor.chooseFontForActiveCodePage();
+  return insertGivenText(engine, 0, text);
+}
+
 bool copySelectedText(Engine& engine, std::string* text) {
   const Editor& editor = engine.editor;
   if (!text || !editor.hasSelection()) return false;
@@ -126,6 +136,7 @@ const MessageTable textMessages{
        [](Engine& engine, int size, char* buffer) { return copyToBuffer(plainText(engine.editor.document), size, buffer); }),
     on(Request<Param>{platform::WM_GETTEXTLENGTH}, Guard::none, Reach::routedPane, textLengthBound),
     on(msg::insertText, Guard::editable, Reach::routedPane, insertGivenText),
+    on(msg::insertTypedText, Guard::editable, Reach::routedPane, insertTypedText),
     on(msg::selectedText, Guard::editable, Reach::routedPane, copySelectedText),
     on(msg::reformat, Guard::editable, Reach::routedPane, reformat),
     on(msg::hardenLineEnds, Guard::editable, Reach::routedPane,

@@ -158,7 +158,7 @@ const std::vector<RandomMessage> privateMessages = listOf(
       msg::caretWhileReadOnly, msg::editsLockedLines, msg::printsAllLines, msg::deleteKeepsClipboard, msg::typingReplaces,
       msg::goToEnd, msg::goToStart, msg::pushView, msg::popView, msg::goTo, msg::goBy, msg::select, msg::selectAll,
       msg::selectWord, msg::canCopy, msg::canPaste, msg::canDelete, msg::asksBeforeDeleting, msg::caret, msg::anchor, msg::selectionExtent,
-      msg::find, msg::characterBefore, msg::runType, msg::caretX, msg::isInsertMode, msg::insertText, msg::overwriteText,
+      msg::find, msg::characterBefore, msg::runType, msg::caretX, msg::isInsertMode, msg::insertText, msg::insertTypedText, msg::overwriteText,
       msg::lineText, msg::restOfLine, msg::lineLength, msg::insertTab, msg::breakAtLineEnd, msg::togglePageBreak,
       msg::hasPageBreak, msg::endsWithBreak, msg::endsWithWrap, msg::lineEditable, msg::lineUnprinted, msg::selectedLinesEditable,
       msg::selectedLinesUnprinted, msg::undo, msg::canUndo, msg::undoKind, msg::undoDepth, msg::setUndoDepth, msg::clearUndo,
