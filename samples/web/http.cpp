@@ -134,6 +134,12 @@ function (tab, page, firstCurrentPage, firstPageSinceSave, hasChanges) {
         showOutcome("\u00A0");
         hasChanges = true;
     });
+    addEventListener("click", function (event) {
+        var discardsChanges = hasChanges && event.target.closest("[onclick*=\"'Retrieve'\"]");
+        if (!discardsChanges || confirm("Discard what you have not saved?")) return;
+        event.stopPropagation();
+        event.preventDefault();
+    }, true);
 })";
 
 MHD_Result addArgument(void* fields, MHD_ValueKind, const char* name, const char* value) {

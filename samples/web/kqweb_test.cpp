@@ -1042,6 +1042,21 @@ TEST(WebPage, ShowsAfterBackWhatHasBeenSaved) {
   EXPECT_EQ(without(shop.products(), before), (Lines{"1\tClaw hammer\th\t7.00\t99\ty", "61\tAxe\th\t8.00\t0\ty"}));
 }
 
+TEST(WebPage, AsksBeforeItDiscardsChanges) {
+  const ShopConnection shop;
+  const WebServer server;
+  Visitor visitor(server);
+  visitor.browser.run("window.confirm = function (question) { window.question = question; return false; }");
+  visitor.replace("price_0", "20");
+  visitor.browser.click("[name=reload_b]");
+  EXPECT_EQ(visitor.browser.run("return window.question"), "Discard what you have not saved?");
+  visitor.press("next_b", "Page 2 of 6");
+  visitor.browser.run("window.confirm = function () { return true; }");
+  visitor.press("reload_b", "Page 2 of 6");
+  visitor.press("prior_b", "Page 1 of 6");
+  EXPECT_EQ(visitor.valueOf("price_0"), "18.90");
+}
+
 // The address is a bookmark from before the server was started.
 TEST(WebPage, IsLoadedAgainBeforeItCanBeEditedAfterBack) {
   const ShopConnection shop;
