@@ -439,7 +439,7 @@ TEST(WebServer, EachTabSavesWhatItShows) {
   EXPECT_EQ(shop.query("select note from notes order by id"), (Lines{"note", "Oat milk", "Green tea"}));
 
   const std::string outcome = second.post("Update");
-  EXPECT_TRUE(outcome.starts_with("Not done, because you or somebody else has changed these rows")) << outcome;
+  EXPECT_TRUE(outcome.starts_with("Not done, because you or somebody else has changed the same rows")) << outcome;
   EXPECT_EQ(second.notes(), (Lines{"Oat milk", "Green tea"}));
 }
 
@@ -924,7 +924,7 @@ TEST(WebPage, TellsTheSecondOfTwoVisitorsWhoChangeTheSamePrice) {
   first.replace("price_0", "20");
   second.replace("price_0", "30");
   first.press("save_b", "Saved.");
-  second.press("save_b", "somebody else has changed these rows");
+  second.press("save_b", "somebody else has changed the same rows");
   EXPECT_EQ(shop.products().at(1), "1\tClaw hammer\th\t20.00\t140\ty");
 
   // The new page shows the price of the first visitor, and can be saved.
@@ -953,7 +953,7 @@ TEST(WebPage, NoticesThatSomebodyElseHasChangedADate) {
   shop.begin("update orders set ordered = '2026-01-02 10:00' where id = 1");
   shop.commit();
   visitor.replace("ordered_0", "3/4/2026");
-  visitor.press("save_0", "somebody else has changed these rows");
+  visitor.press("save_0", "somebody else has changed the same rows");
   EXPECT_EQ(shop.query("select id from orders where id = 1 and ordered = '2026-01-02 10:00'").size(), 2U);
 }
 
@@ -998,7 +998,7 @@ TEST(WebPage, KeepsTheOtherChangesOfAVisitorWhoseRowHasChanged) {
   first.replace("price_0", "20");
   first.press("save_b", "Saved.");
 
-  second.press("save_b", "somebody else has changed these rows");
+  second.press("save_b", "somebody else has changed the same rows");
   second.press("first_b", "Page 1 of 6");
   EXPECT_EQ(second.valueOf("price_0"), "20.00");
   EXPECT_EQ(second.valueOf("price_1"), "31.00");

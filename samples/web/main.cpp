@@ -31,7 +31,8 @@
 
 namespace {
 
-constexpr const char* rowHasChanged = "Not done, because you or somebody else has changed these rows meanwhile. Please look at them again.";
+constexpr const char* rowHasChanged =
+    "Not done, because you or somebody else has changed the same rows. Your changes to them are lost, and any others are not saved yet.";
 
 std::string definition;
 std::string folder;
