@@ -275,7 +275,9 @@ bool Viewer::noteRefusedRow() {
   const VnParam code = vnGetEventArg(window, codeIndex);
   const ChangedRow row{.row = vnGetEventArg(window, rowIndex), .buffer = vnGetEventArg(window, bufferIndex)};
   const bool meetsSeveralRows = toUtf8(vnGetEventText(window, textIndex)).starts_with("Key is not unique.");
-  const bool isChanged = code == VNE_ROWCHANGED && !meetsSeveralRows;
+  const bool isNew = vnGetItemStatus(window, int(row.row), /*column=*/0, int(row.buffer)) >= VNST_NEW;
+  const bool canBeReadAgain = !isNew && session_.describe("vantile.table.select") != "?";
+  const bool isChanged = code == VNE_ROWCHANGED && !meetsSeveralRows && canBeReadAgain;
   const bool maySucceedLater = hasLostConnection_ || std::ranges::count(passingErrors, code) > 0;
   if (isChanged)
     changedRow_ = row;

@@ -726,6 +726,36 @@ TEST_F(ViewerTest, ARowThatSomebodyElseHasChangedDoesNotBlockTheOthers) {
   }
 }
 
+TEST_F(ViewerTest, ARefusedRowThatCannotBeReadAgainStaysAsTyped) {
+  const struct {
+    const char* change;
+    bool isNew;
+  } cases[] = {
+      {"vantile.table.insert.type=SP vantile.table.insert.method='add_nothing'", true},
+      {"vantile.table.procedure='execute list_products'", false},
+  };
+  sql("create procedure add_nothing as update products set stock = 1 where id = 0");
+  sql("create procedure list_products as select id, name, price, stock, picture from products");
+  show("products.vn");
+  const VnWindow window = session.window();
+  for (const auto& [change, isNew] : cases) {
+    vnModify(window, change);
+    app::retrieve(session);
+    if (isNew) vnSendMessage(window, VNM_INSERTROW, 0, 1);
+    vnSetItemText(window, 1, vnGetColumnNumber(window, "name"), "Mine");
+    sql("update products set stock = stock + 1");
+
+    const Texts boxes = pressButton('S');
+    ASSERT_EQ(boxes.size(), 1u) << change;
+    EXPECT_TRUE(boxes[0].starts_with("Row changed between retrieve and update.")) << boxes[0];
+    const Texts closeBoxes = close({platform::IDYES, platform::IDOK});
+    ASSERT_EQ(closeBoxes.size(), 2u) << change;
+    EXPECT_TRUE(closeBoxes[1].starts_with("Saving has failed")) << closeBoxes[1];
+    EXPECT_EQ(vnFind(window, "name = 'Mine'", 1, 1), 1) << change;
+    vnSendMessage(window, VNM_RESET, 0, 0);
+  }
+}
+
 TEST_F(ViewerTest, OthersCanSaveWhileAnErrorIsShown) {
   show("products.vn");
   sql("alter table products add constraint enough check (stock >= 0)");
