@@ -191,35 +191,40 @@ TEST_F(Jobs, ARefusedTextIsCorrectedInItsOwnCell) {
   const struct {
     const char* name;
     std::function<void()> leave;
+    std::size_t questions;
   } cases[] = {
-      {"click another job", [&] { clickJob(2); }},
+      {"click another job", [&] { clickJob(2); }, 0},
       {"click the current job",
        [&] {
          clickJob(1);
          person->press('S', platform::MK_ALT);
-       }},
+       },
+       0},
       {"close the window",
        [&] {
          person->press(KEY_F6);
+         person->answer(VM_BUTTON_OK);
+         person->answer(VM_BUTTON_YES);
          vmSend(frame, platform::WM_CLOSE, 0, 0);
-       }},
+       },
+       1},
   };
   int quantity = 3;
-  for (const auto& [name, leave] : cases) {
+  for (const auto& [name, leave, questions] : cases) {
     SCOPED_TRACE(name);
     person->modals.clear();
     person->click(Window(parts), {280, 35});
     person->press('A', platform::MK_CONTROL);
     person->type("2x");
     leave();
-    ASSERT_EQ(person->modals.size(), 1u);
+    ASSERT_EQ(person->modals.size(), 1 + questions);
     EXPECT_EQ(person->modals[0].text, "Item '2x' does not pass validation test.");
 
     const std::string correction = std::to_string(quantity++);
     person->press('A', platform::MK_CONTROL);
     person->type(correction);
     press("save");
-    EXPECT_EQ(person->modals.size(), 1u);
+    EXPECT_EQ(person->modals.size(), 1 + questions);
     EXPECT_EQ(stored("select quantity from parts where id = 1"), correction + "\n");
     EXPECT_EQ(stored("select customer from jobs where id = 1"), "Anna Moser\n");
   }
@@ -369,6 +374,16 @@ TEST_F(Jobs, AJobAndItsFirstPartAreEnteredWithoutTheMouse) {
   pressAccessKey('S');
   EXPECT_EQ(stored("select customer, name, quantity, price from jobs, parts where job = jobs.id and job > 2"),
             "Paul Dubois\tChain\t2\t25.50\n");
+}
+
+// Its customer is a required value, which the user does not know.
+TEST_F(Jobs, AJobThatWasAddedByMistakeDoesNotKeepTheWindowOpen) {
+  press("new_job");
+  person->answer(VM_BUTTON_OK);
+  person->answer(VM_BUTTON_NO);
+  vmSend(frame, platform::WM_CLOSE, 0, 0);
+  EXPECT_FALSE(Window(frame).isWindow());
+  EXPECT_EQ(stored("select count(*) as jobs from jobs"), "2\n");
 }
 
 TEST_F(Jobs, ClosingAsksAboutUnsavedChanges) {

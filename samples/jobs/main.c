@@ -152,15 +152,16 @@ static int save(void) {
   return 0;
 }
 
-/* Asks what to do with unsaved changes. Returns 0 if the user wants to stay with them. */
+/* Asks what to do with unsaved changes. A refused text is one of them, because users must be able to discard it. Returns 0 if the user wants
+   to stay with them. */
 static int mayLeaveJob(void* context) {
+  const int areTextsAccepted = isAccepted();
   (void)context;
-  if (!isAccepted()) return 0;
-  if (!hasChanges(jobs) && !hasChanges(parts)) return 1;
+  if (areTextsAccepted && !hasChanges(jobs) && !hasChanges(parts)) return 1;
 
   switch (vmMessageBox(frame, "Save the changes to this job?", "Jobs", VM_BOX_QUESTION)) {
     case VM_BUTTON_YES:
-      return save();
+      return areTextsAccepted && save();
     case VM_BUTTON_NO:
       showJob(currentJob());
       return 1;
@@ -174,7 +175,7 @@ static int mayLeaveJob(void* context) {
 static int mayGoToRow(int row) {
   const double job = jobAt(row);
   const int countBefore = readingCount;
-  if (!mayLeaveJob(NULL)) return 0;
+  if (!isAccepted() || !mayLeaveJob(NULL)) return 0;
   if (readingCount == countBefore) return 1;
   if (!enterJob(job)) vmMessageBox(frame, "Somebody else has deleted the job that you want to go to.", "Jobs", VM_BOX_PLAIN);
   return 0;
