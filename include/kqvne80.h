@@ -292,7 +292,8 @@ enum VnMessage {
   /* During VNN_SYSCHAR returns the character that was typed with Alt; otherwise 0. */
   VNM_GETSYSCHAR = 1347,
 
-  /* Activates the column or button whose accelerator is the character wParam. Returns 1, or 0 if there is none. */
+  /* Activates the column or button whose accelerator is the character wParam. Returns 0 if there is none; otherwise 1, and the Vantile
+     has the keyboard. If another window should have it, perform the button's command without this message. */
   VNM_ACCELERATOR = 1349,
 
   /* Does what vnResetTrans does, but only if the Vantile uses the VmTransaction that lParam points to. */
