@@ -2,6 +2,7 @@
 // Reads and writes the numbers and byte strings of binary formats, in either byte order. Every file format is parsed through ByteReader,
 // which checks each read against the end of its input.
 
+#include <algorithm>
 #include <bit>
 #include <cassert>
 #include <cstddef>

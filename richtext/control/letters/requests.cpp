@@ -1,6 +1,7 @@
 // The VnMessage requests, which reach the control when it is the window of a Vantile, and the control's own messages for rows. The control
 // handles those that concern the current row and field, and passes those that concern the data on to the Vantile.
 #include <algorithm>
+#include <cstring>
 #include <memory>
 #include <optional>
 #include <string>

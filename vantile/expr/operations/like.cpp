@@ -1,5 +1,6 @@
 #include "vantile/expr/operations/like.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <span>
 #include <vector>

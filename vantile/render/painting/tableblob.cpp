@@ -1,4 +1,5 @@
 // Paints the documents in the cells of a blob column.
+#include <algorithm>
 #include <cstddef>
 #include <list>
 #include <memory>

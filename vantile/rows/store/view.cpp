@@ -1,5 +1,6 @@
 #include "vantile/rows/store/view.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "vantile/record/lifetime.h"

@@ -1,5 +1,7 @@
 #include "platform/sqlserver/execution/session/dataversion.h"
 
+#include <algorithm>
+
 #include "platform/sqlserver/storage/table.h"
 
 namespace platform::sqlserver {
