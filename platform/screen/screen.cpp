@@ -185,6 +185,9 @@ class SdlDisplay : public Display {
 
   // One of our windows has lost the keyboard focus during the current poll.
   bool lostFocus_ = false;
+
+  // The window that had the keyboard has been closed since the last poll, so SDL does not know yet that it is still ours.
+  bool closedFocusedWindow_ = false;
 };
 
 // ---- Output
@@ -206,7 +209,9 @@ void SdlDisplay::returnKeyboardToOwner(Window topLevel) {
 void SdlDisplay::windowChanged(Window topLevel) {
   if (!topLevel.isWindowVisible()) {
     returnKeyboardToOwner(topLevel);
+    const bool hadKeyboard = SDL_GetKeyboardFocus();
     desktopWindows_.erase(topLevel.id());
+    if (hadKeyboard && !SDL_GetKeyboardFocus()) closedFocusedWindow_ = true;
     return;
   }
   DesktopWindow& desktop = desktopWindows_[topLevel.id()];
@@ -232,7 +237,7 @@ void SdlDisplay::keyboardMoved(Window topLevel) {
 
   SDL_Window* const desktopWindow = found->second.handle.get();
   SDL_Window* const previous = SDL_GetKeyboardFocus();
-  if (!previous || previous == desktopWindow) return;
+  if ((!previous && !closedFocusedWindow_) || previous == desktopWindow) return;
   SDL_RaiseWindow(desktopWindow);
   SDL_SetWindowInputFocus(desktopWindow);
 }
@@ -376,6 +381,7 @@ void SdlDisplay::poll(int milliseconds) {
   for (auto& [id, desktop] : desktopWindows_) present(Window(id), desktop);
 
   waitForEvent(milliseconds);
+  closedFocusedWindow_ = false;
   SDL_Event event;
   while (SDL_PollEvent(&event)) handleEvent(event);
 

@@ -188,6 +188,16 @@ TEST_F(RealScreen, TheWindowThatGetsTheKeyboardComesToTheFront) {
 
   form.setFocus();
   EXPECT_TRUE(eventually([&] { return server.focusedTitle() == "Orders"; })) << server.focusedTitle();
+
+  // A program can ask before it goes to the other window.
+  onFormTimer = [&] {
+    if (server.focusWindow("Question")) server.type("y");
+  };
+  form.setTimer(1, 50);
+  EXPECT_EQ(messageBox(form, "Go on?", "Question", MB_YESNO), IDYES);
+  form.killTimer(1);
+  parts.setFocus();
+  EXPECT_TRUE(eventually([&] { return server.focusedTitle() == "Parts"; })) << server.focusedTitle();
   parts.destroyWindow();
 }
 
