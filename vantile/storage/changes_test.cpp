@@ -133,6 +133,18 @@ TEST_F(ChangeBlobs, RefusedBlobChangesNothing) {
   EXPECT_EQ(buffersOf(*vantile), "Amy* O'Neil Cid Dee Eve Flo* | | ");
 }
 
+TEST_F(ChangeBlobs, WhatTheUserTypesWhileThePartnerSavesIsNotTakenForSaved) {
+  retrieveAll();
+  const auto client = makePartner();
+  storeItem(*vantile, 1, nameColumn, "Oz");
+  ASSERT_EQ(setChanges(*client, changesOf(*vantile)), VN_OK);
+  getStateStatus(*client);
+  storeItem(*client, 0, nameColumn, "Amy");
+  ASSERT_EQ(updateDatabase(*vantile), VN_OK) << log;
+  EXPECT_EQ(setChanges(*client, changesOf(*vantile)), VNC_OUTOFSTEP);
+  EXPECT_EQ(buffersOf(*client), "Amy* Oz* Cid Dee Eve Fin | | ");
+}
+
 TEST_F(ChangeBlobs, OldestVersionAnnouncesAnOriginalWithTagZero) {
   retrieveAll();
   const auto client = makePartner();

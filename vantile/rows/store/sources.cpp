@@ -15,8 +15,8 @@ ChangeSources reportChanges(ChangeSources& sources) {
 }
 
 std::optional<std::vector<unsigned>> mergeSources(ChangeSources& own, const ChangeSources& received) {
-  for (std::size_t index = 0; index < std::min(own.size(), received.size()); index++)
-    if (own[index].changes != own[index].reportedChanges) return std::nullopt;
+  for (const ChangeSource& source : own)
+    if (source.changes != source.reportedChanges) return std::nullopt;
 
   std::vector<unsigned> indexes;
   for (const ChangeSource& source : received) {
