@@ -164,8 +164,8 @@ class PiecePainter {
     int middle = box.top + step / 2;
     int baseline = startOf(piece).y;
     for (const std::string_view line : showsNumber ? std::vector<std::string_view>{number} : linesOf(piece, medium_)) {
-      // If the field goes on from one page to the next, each shows its own lines.
-      if (middle >= clip.top && middle < clip.bottom) {
+      // If the field goes on from one printed page to the next, each shows its own lines.
+      if (medium_ == onScreen || (middle >= clip.top && middle < clip.bottom)) {
         const bool isCut = mustBeWhole && !vm::fitsOnOneLine(space, line);
         const std::string text = isCut ? vm::filling(font, box.width()) : std::string(line);
         const int x = isRightAligned(field) ? box.right - font.getTextExtent(text).cx : box.left;

@@ -104,5 +104,20 @@ TEST(PaintLine, Fields) {
   EXPECT_TRUE(hasInk(test, {42, 2, 86, 13}));
 }
 
+// A window that has covered a part of the text uncovers half a line.
+TEST(PaintLine, HalfALineShowsHalfItsField) {
+  TestDocument test;
+  test.addField(10, {.flags = showsValue | visible}, "Hofmann");
+  const Bitmap whole = paintDocument(test);
+  Bitmap halves(200, 60);
+  Dc dc(halves);
+  for (const Rect& half : {Rect{0, 0, 200, 5}, Rect{0, 5, 200, 60}}) {
+    const auto saved = dc.saveDC();
+    dc.intersectClipRect(half);
+    paintLine(dc, test.document, test.options, test.document.text.line(0), {});
+  }
+  EXPECT_EQ(halves.toPng(), whole.toPng());
+}
+
 }  // namespace
 }  // namespace richtext

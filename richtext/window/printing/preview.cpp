@@ -264,6 +264,8 @@ Param previewPageProc(Window window, unsigned message, Param wParam, Param lPara
   const std::shared_ptr<Engine> engine = message == WM_PAINT ? engineOfPreview(window) : nullptr;
   if (!engine) return defWindowProc(window, message, wParam, lParam);
 
+  // What lies outside the painted part counts as printed on other pages.
+  window.invalidateRect();
   Paint paint = window.beginPaint();
   return runAndSettle(*engine, [&] {
     paintPreviewPage(*engine, window, paint.dc);

@@ -56,6 +56,22 @@ TEST_F(TextPreview, ShowsThePageOfAMatch) {
   EXPECT_EQ(control(pageNumberId).getWindowText(), "3");
 }
 
+TEST_F(TextPreview, APageThatWasPartlyCoveredShowsItsFieldsAgain) {
+  const NewField field{10, showsValue | visible, "name"};
+  send(window, msg::insertField, &field);
+  send(window, msg::setFieldValue, 10, "Hofmann");
+  toggle();
+  const std::string page = pageWindow().picture().toPng();
+  for (int height = 5; height < 20; height++) {
+    const Window cover =
+        createWindow({.className = "engine frame", .style = WS_CHILD | WS_VISIBLE, .width = 100, .height = height, .parent = pageWindow()});
+    person.wait(0);
+    cover.destroyWindow();
+    person.wait(0);
+    EXPECT_TRUE(pageWindow().picture().toPng() == page) << height;
+  }
+}
+
 TEST_F(TextPreview, CountsThePagesAfterAnEdit) {
   toggle();
   send(window, msg::insertText, 0, "one more line\r");
