@@ -263,7 +263,7 @@ std::string ObjectWriter::appendedHtml() const {
 std::optional<std::string> ObjectWriter::linkAddress() const {
   const VnHtml& html = htmlOf(object_);
   std::string address(evalText(html.link, evaluation_));
-  if (!html.link || !isSafeLink(address)) return std::nullopt;
+  if (!html.link || (html.link->expression && !isSafeLink(address))) return std::nullopt;
   if (!address.empty() && !html.linkArguments.values.empty()) appendQuery(address, html.linkArguments, evaluation_);
   return address;
 }

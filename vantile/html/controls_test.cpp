@@ -75,15 +75,18 @@ TEST(HtmlControls, TextsLinksAndPictures) {
   for (const auto& [object, expected] : cases) EXPECT_EQ(written(object, display), expected) << object;
 }
 
-// The address may come from a row that anybody could enter.
-TEST(HtmlControls, OnlyAddressesWithoutScriptBecomeLinks) {
+// A computed address may come from a row that anybody could enter.
+TEST(HtmlControls, ComputedAddressesWithScriptAreNoLinks) {
   for (const std::string address : {"HTTP://host/a", "https://host", "mailto:ann@host", "ftp://host", "a/b:c", "?at=10:30", "#a:b"})
-    EXPECT_EQ(written("text(band=detail name=t text='x' html.link='" + address + "'", display),
+    EXPECT_EQ(written("text(band=detail name=t text='x' html.link='~t\"" + address + "\"'", display),
               "<A HREF=\"" + address + "\" NAME=\"t_0\" >x</A>");
   for (const std::string address : {"javascript:alert(1)", " JavaScript:alert(1)", "data:text/html,x", "vbscript:x"}) {
-    EXPECT_EQ(written("text(band=detail name=t text='x' html.link='" + address + "'", display), "x") << address;
-    EXPECT_EQ(written("bitmap(band=detail name=b filename='a.gif' html.link='" + address + "'", display), "<IMG SRC=\"a.gif\">") << address;
+    const std::string link = "html.link='~t\"" + address + "\"'";
+    EXPECT_EQ(written("text(band=detail name=t text='x' " + link, display), "x") << address;
+    EXPECT_EQ(written("bitmap(band=detail name=b filename='a.gif' " + link, display), "<IMG SRC=\"a.gif\">") << address;
   }
+  EXPECT_EQ(written("text(band=detail name=t text='x' html.link='javascript:show(1)'", display),
+            "<A HREF=\"javascript:show(1)\" NAME=\"t_0\" >x</A>");
 }
 
 TEST(HtmlControls, EachEditStyleHasItsControl) {
