@@ -88,6 +88,13 @@ int horizontalPositionAfter(const VnInstance& vantile, const ScrollAxis& axis, i
   return int(code == SB_TOP || code == SB_BOTTOM ? axis.position : axis.positionAfter(code, thumb));
 }
 
+// The pages of a form are its records, also if the window is lower. Only the last row and those that have grown go on over several pages.
+bool mayFillPages(VnInstance& vantile, long row) {
+  const auto layout = screenLayout(vantile);
+  const bool isLast = layout->firstRowOfNextLine(row) == layout->rowCount();
+  return isLast || layout->rowHeight(row) > bandHeight(vantile.detail, screenTargetOf(vantile).scale);
+}
+
 // The content follows a thumb that is still being dragged only if the window's style asks for that, and in the print preview.
 bool ignoresRequest(const VnInstance& vantile, int code) {
   return code == SB_THUMBTRACK && !(windowStyleOf(vantile) & VNS_LIVESCROLL) && !isInPreview(vantile);
@@ -102,8 +109,9 @@ long nextPagePosition(VnInstance& vantile) {
 
   // If the only visible row does not end on this page, the next page continues it from the last line in sight.
   const long pageHeight = layout->pageHeight();
-  const long firstUnseen = layout->nextBlockTop(visibleRows(vantile).end - 1);
-  if (firstUnseen - top > pageHeight) return top + pageHeight - stepWithinRow(pageHeight);
+  const long lastVisible = visibleRows(vantile).end - 1;
+  const long firstUnseen = layout->nextBlockTop(lastVisible);
+  if (firstUnseen - top > pageHeight && mayFillPages(vantile, lastVisible)) return top + pageHeight - stepWithinRow(pageHeight);
   return firstUnseen > top ? firstUnseen : top + pageHeight;
 }
 
@@ -118,7 +126,8 @@ long previousPagePosition(VnInstance& vantile) {
   // The page begins with the first row that fits on it completely. If none does, it begins inside a row.
   const long row = layout->rowAt(onePageUp);
   const bool startsInsideRow = layout->blockTop(row) < onePageUp;
-  return startsInsideRow && layout->nextBlockTop(row) < top ? layout->nextBlockTop(row) : onePageUp;
+  if (startsInsideRow && layout->nextBlockTop(row) < top) return layout->nextBlockTop(row);
+  return mayFillPages(vantile, row) ? onePageUp : layout->blockTop(row);
 }
 
 Param onVerticalScroll(VnInstance& vantile, int code, int thumb) {

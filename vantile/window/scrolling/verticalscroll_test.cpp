@@ -129,6 +129,34 @@ TEST(VerticalScroll, PagesShowEveryLineOfATallTextWhole) {
   }
 }
 
+TEST(VerticalScroll, AFormThatGrowsScrollsToItsEnd) {
+  const TestTable table{.columns = {{"a", "long"}}, .data = "1", .rowHeight = 500};
+  WindowFixture fixture(table.definition(), {200, 201}, VNS_VSCROLL);
+  fixture.modify("vantile.detail.height.autosize=yes");
+  fixture.send(WM_VSCROLL, SB_BOTTOM);
+  EXPECT_EQ(verticalScrollPosition(fixture.vantile()), 300);
+}
+
+TEST(VerticalScroll, AFormThatGrowsMovesByRecordsInAWindowOfItsHeight) {
+  const TestTable table{.columns = {{"a", "long"}}, .data = numbersUpTo(3), .rowHeight = 200};
+  WindowFixture fixture(table.definition(), {200, 200}, VNS_VSCROLL);
+  fixture.modify("vantile.detail.height.autosize=yes");
+  fixture.send(WM_VSCROLL, SB_LINEDOWN);
+  EXPECT_EQ(verticalScrollPosition(fixture.vantile()), 200);
+}
+
+TEST(VerticalScroll, PageKeysTurnToTheNextRecordOfAFormThatGrows) {
+  const TestTable table{.columns = {{"a", "long"}}, .data = numbersUpTo(3), .rowHeight = 200};
+  WindowFixture fixture(table.definition(), {200, 180}, VNS_VSCROLL);
+  fixture.modify("vantile.detail.height.autosize=yes");
+  for (const int position : {200, 400}) {
+    fixture.person.press(VK_NEXT);
+    EXPECT_EQ(verticalScrollPosition(fixture.vantile()), position);
+  }
+  fixture.person.press(VK_PRIOR);
+  EXPECT_EQ(verticalScrollPosition(fixture.vantile()), 200);
+}
+
 TEST(VerticalScroll, PagesStayInsideARecordTallerThanTheWindow) {
   const TestTable table{.columns = {{"a", "long"}}, .data = numbersUpTo(3), .rowHeight = 500};
   WindowFixture fixture(table.definition(), {200, 201}, VNS_VSCROLL);
