@@ -145,6 +145,15 @@ TEST_F(ChangeBlobs, WhatTheUserTypesWhileThePartnerSavesIsNotTakenForSaved) {
   EXPECT_EQ(buffersOf(*client), "Amy* Oz* Cid Dee Eve Fin | | ");
 }
 
+TEST_F(ChangeBlobs, AViewerTakesOneChangeAfterTheOther) {
+  retrieveAll();
+  const auto viewer = makePartner();
+  for (const char* name : {"Oz", "Ole"}) {
+    storeItem(*vantile, 1, nameColumn, name);
+    EXPECT_EQ(setChanges(*viewer, changesOf(*vantile)), VN_OK) << name;
+  }
+}
+
 TEST_F(ChangeBlobs, OldestVersionAnnouncesAnOriginalWithTagZero) {
   retrieveAll();
   const auto client = makePartner();

@@ -298,6 +298,10 @@ int setChanges(VnInstance& vantile, std::string_view blob) {
   ChangeReceiver receiver(rows, columnsOf(primary), std::move(*sourceIndexes));
   receiver.deleteNewRows(changes.sections[Rows::deleted]);
   for (const Rows::Buffer buffer : Rows::allBuffers) receiver.receive(changes.sections[buffer], buffer);
+
+  // A partner that has never taken changes from here need not hear of its own.
+  for (std::size_t index = changes.sources.size(); index < rows.sources().size(); index++)
+    rows.sources()[index].reportedChanges = rows.sources()[index].changes;
   notePresentNewRows(reported, rows);
   const std::shared_ptr<const void> token = primary.state.get<ReceivedChanges>().token;
   arrangeChangedRows(vantile, mapping);
