@@ -7,6 +7,7 @@
 
 #include "richtext/control/audience.h"
 #include "richtext/control/boundrows.h"
+#include "richtext/control/fieldedit.h"
 #include "richtext/control/messagetable.h"
 #include "richtext/control/operations/selection.h"
 
@@ -109,6 +110,7 @@ void fitTextToWindow(Control& control) {
   control.state<LayoutState>().isFitDeferred = !canFit;
   if (!canFit) return;
 
+  const FieldEditPause pause(control, /*stores=*/false);
   const LayoutChange change(control);
   send(control.engine, msg::setTextWidth, 0);
 }

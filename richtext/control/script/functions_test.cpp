@@ -338,6 +338,16 @@ TEST_F(ControlScript, TextFollowsTheWindowWithoutLosingTheSelectionOrBecomingMod
   EXPECT_EQ(call(rtcSelectedText), "wo");
 }
 
+TEST_F(ControlScript, TextFollowsTheWindowWhileTheUserTypesIntoAField) {
+  call(rtcInputFieldInsert, {"name"});
+  call(rtcInputFieldLocate, {RTC_FIRST});
+  person.type("Ida");
+  window.moveWindow(0, 0, 300, 200);
+  EXPECT_LT(send(engine, msg::textWidth), 300 * 1000 / 96);
+  person.type(" May\r");
+  EXPECT_EQ(call(rtcInputFieldGetData, {"name"}), "Ida May");
+}
+
 TEST_F(ControlScript, Files) {
   const std::string folder = std::string(std::getenv("VANTILE_DATA")) + "/";
   const auto contentOf = [&](const char* name) {
