@@ -44,6 +44,9 @@ struct FieldEdit {
   // The text has been stored. It must not be stored again, over a newer value, unless the user types on.
   bool isStored = false;
 
+  // Viewport::left when the edit began. Typing at the edge of the view scrolls it.
+  int formerLeft = 0;
+
   // Engine::editsField is false while this is set.
   std::optional<SuspendedEdit> suspended{};
 };
@@ -80,7 +83,7 @@ void beginFieldEdit(Engine& engine, char byte) {
   const Window overlay = loadOverlay(engine, run, byte == ' ' ? editedTextOf(editor, run).shown : "");
   if (!overlay) return;
 
-  fieldEditOf(engine) = {};
+  fieldEditOf(engine) = {.formerLeft = engine.view.left};
   engine.editsField = true;
   revealCaret(engine);
   placeOverlay(engine);
@@ -250,6 +253,7 @@ void closeFieldEdit(Engine& engine) {
   const Window overlay = engine.window.getDlgItem(overlayId);
   if (platform::getFocus() == overlay) engine.window.setFocus();
   overlay.showWindow(platform::SW_HIDE);
+  engine.view.left = fieldEditOf(engine).formerLeft;
   repaintView(engine);
   revealCaret(engine);
   if (engine.editor.options.showsFieldNumbers) return;

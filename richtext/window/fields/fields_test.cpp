@@ -407,6 +407,17 @@ TEST_F(Fields, OverlayGrowsAndStaysInView) {
   EXPECT_EQ(typed().size(), 50u);
 }
 
+TEST_F(Fields, ViewGoesBackAfterAnEditAtItsRightEdge) {
+  setText("");
+  send(window, msg::setTextWidth, 0);
+  send(window, msg::setAlignment, Alignment::right);
+  add({0, 0}, 10);
+  person.type("Newcastle");
+  EXPECT_GT(send(window, msg::scrollX), 0);
+  person.type("\r");
+  EXPECT_EQ(send(window, msg::scrollX), 0);
+}
+
 TEST_F(Fields, OnlyAGrowingOverlayTakesFurtherLines) {
   setText("ab");
   add({1, 0}, 10);
