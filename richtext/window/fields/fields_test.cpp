@@ -295,6 +295,15 @@ TEST_F(Fields, APressThatEndsAnEditMeansTheCharacterThatWasThere) {
   EXPECT_EQ(plain(), "Dear Bartholomew, here is your hXouse");
 }
 
+TEST_F(Fields, AnUnsteadyClickThatEndsAnEditSelectsNothing) {
+  setText("Dear , here is your house");
+  add({5, 0}, 10);
+  person.type("Bartholomew");
+  person.drag(window, {150, 8}, {152, 8});
+  EXPECT_FALSE(isEditing());
+  EXPECT_FALSE(engine().editor.hasSelection());
+}
+
 TEST_F(Fields, APressStaysOutsideCharactersThatTheParentMovesMeanwhile) {
   const ScopedCodePage japanese(japaneseCodePage);
   setText("\x83\x41\x83\x41");

@@ -1,6 +1,7 @@
 // The mouse. The parent is notified of each event first. A press of the left button places the caret and captures the mouse; moving it
 // then drags a handle of the sizing frame or selects text, and a timer keeps scrolling while the pointer rests outside the view.
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "platform/window/input.h"
@@ -21,6 +22,9 @@ using namespace platform;
 
 constexpr int dragTimerId = 0x7F01;
 constexpr unsigned dragScrollMilliseconds = 50;
+
+// A hand that clicks moves the pointer by less. What the press has done may have moved the text under it.
+constexpr int dragDistance = 3;
 
 struct MouseState {
   // The pointer has moved since the left button was pressed, and is selecting text.
@@ -132,7 +136,8 @@ void selectTowardsPointer(Engine& engine) {
 
 void dragSelection(Engine& engine, Point point) {
   MouseState& state = mouseStateOf(engine);
-  if (point == state.pointer) return;
+  const int distance = std::max(std::abs(point.x - state.pointer.x), std::abs(point.y - state.pointer.y));
+  if (distance < (state.selects ? 1 : dragDistance)) return;
 
   const Rect area = viewRect(engine.view);
   const bool timerRuns = state.selects && !area.ptInRect(state.pointer);
