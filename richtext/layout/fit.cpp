@@ -11,7 +11,8 @@
 namespace richtext {
 namespace {
 
-// Finds the line ends of a paragraph. It is greedy: a line ends at the last chance before its printer width reaches the right indent.
+// Finds the line ends of a paragraph. It is greedy: a line ends at the last chance before its printer width reaches the right indent. Lines
+// that are as wide as the window must also fit there, where the characters have other widths.
 class LineBreaker {
  public:
   LineBreaker(const Document& document, const Options& options, const Paragraph& paragraph)
@@ -20,6 +21,7 @@ class LineBreaker {
     firstIndent_ = indents.first.device;
     leftIndent_ = indents.left.device;
     limit_ = indents.right.device;
+    if (document.tables.page.ownWidth) screenLimit_ = document.tables.page.printer.toScreenX(limit_);
   }
 
   std::vector<Line> lines() {
@@ -42,6 +44,7 @@ class LineBreaker {
     start_ = start;
     offset_ = start;
     x_ = start == 0 ? firstIndent_ : leftIndent_;
+    screenX_ = document_.tables.page.printer.toScreenX(int(x_));
     tabs_ = 0;
     followsWrappedField_ = false;
     chance_ = {start};
@@ -66,15 +69,19 @@ class LineBreaker {
   // no chance to break.
 
   bool addText(const Run& run) {
-    const CharacterWidths widths(document_.tables.fontOf(run.format).printer, options_.showsSpaces);
+    const FontEntry& font = document_.tables.fontOf(run.format);
+    const CharacterWidths widths(font.printer, options_.showsSpaces);
+    const CharacterWidths screenWidths(font.screen, options_.showsSpaces);
     const std::string_view text = runs_.bytes(offset_, paragraph_.size());
 
     long long x = x_;
+    long long screenX = screenX_;
     std::size_t fitting = 0;
     while (fitting < text.size()) {
       const auto [size, width] = widths.at(text, fitting);
       x += width;
-      if (x >= limit_ && (isBlank(text[fitting]) || !mustStay(offset_ + static_cast<int>(fitting)))) break;
+      if (screenLimit_) screenX += screenWidths.at(text, fitting).width;
+      if ((x >= limit_ || isBeyondWindow(screenX)) && (isBlank(text[fitting]) || !mustStay(offset_ + static_cast<int>(fitting)))) break;
       fitting += size;
     }
 
@@ -85,13 +92,17 @@ class LineBreaker {
     if (chance > 0) chance_ = {offset_ + static_cast<int>(chance), End::word};
 
     x_ = x;
+    screenX_ = screenX;
     offset_ += static_cast<int>(fitting);
     return isFull;
   }
 
   bool addTab() {
     const int x = static_cast<int>(std::min<long long>(x_, unlimitedWidth / 2));
-    x_ += tabWidth(document_, options_, runs_, {offset_, paragraph_.size(), tabs_, {.printer = x}}).printer;
+    const int screenX = static_cast<int>(std::min<long long>(screenX_, unlimitedWidth / 2));
+    const Both width = tabWidth(document_, options_, runs_, {offset_, paragraph_.size(), tabs_, {screenX, x}});
+    x_ += width.printer;
+    screenX_ += width.screen;
     if (paragraph_.bytes[offset_] == '\t') ++tabs_;
     chance_ = {++offset_, End::word};
     return x_ >= limit_;
@@ -100,14 +111,19 @@ class LineBreaker {
   bool addObject(const Run& run) {
     if (chance_.offset < offset_) chance_ = {offset_};
     const long long start = x_;
-    x_ += objectWidth(document_, options_, paragraph_.format, run).printer;
+    const long long screenStart = screenX_;
+    const Both width = objectWidth(document_, options_, paragraph_.format, run);
+    x_ += width.printer;
+    screenX_ += width.screen;
 
     // Unlike anything else, a field may end exactly at the limit.
-    const bool fits = (run.field() ? x_ <= limit_ : x_ < limit_) && !(followsWrappedField_ && !isOneLineField(run));
+    const bool fits =
+        (run.field() ? x_ <= limit_ : x_ < limit_) && !isBeyondWindow(screenX_) && !(followsWrappedField_ && !isOneLineField(run));
     if (!fits && offset_ > start_) return true;
 
     if (const std::optional<LastFieldLine> last = lastWrappedLine(document_, options_, paragraph_.format, run)) {
       x_ = start + last->width.printer;
+      screenX_ = screenStart + last->width.screen;
       followsWrappedField_ = true;
     }
 
@@ -115,6 +131,8 @@ class LineBreaker {
     if (run.field() && !isPunctuationAt(offset_)) chance_ = {offset_};
     return false;
   }
+
+  bool isBeyondWindow(long long screenX) const { return screenLimit_ && screenX > *screenLimit_; }
 
   bool isOneLineField(const Run& run) const {
     return run.field() && linesOfField(document_, options_, paragraph_.format, run, onPrinter).size() == 1;
@@ -137,11 +155,13 @@ class LineBreaker {
   int firstIndent_ = 0;
   int leftIndent_ = 0;
   int limit_ = 0;
+  std::optional<int> screenLimit_{};
 
   // The state of the current line. A chance at the start of the line stands for none.
   int start_ = 0;
   int offset_ = 0;
   long long x_ = 0;
+  long long screenX_ = 0;
   int tabs_ = 0;
   Break chance_{};
 

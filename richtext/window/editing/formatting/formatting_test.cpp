@@ -1,6 +1,7 @@
 // Tests the messages that format characters, paragraphs and the page.
 #include <gtest/gtest.h>
 
+#include "richtext/layout/pieces.h"
 #include "richtext/window/testing/enginefixture.h"
 
 namespace richtext {
@@ -201,6 +202,24 @@ TEST_F(TextFormat, PageSettingsReachThePanesAndRewrapTheText) {
   send(window, msg::setTextWidth, 21000);
   send(window, msg::setUnits, 1000);
   EXPECT_EQ(send(window, msg::textWidth), 8267);
+}
+
+// In this font the characters are wider on the screen than on paper.
+TEST_F(TextFormat, LinesThatAreAsWideAsTheWindowFitThere) {
+  setText(std::string(200, 'x'));
+  send(window, msg::selectAll);
+  const FontDescription courier{.size = 12 * quartersPerPoint};
+  send(window, msg::setFont, quarterPoints | changeSize, &courier);
+  send(window, msg::setTextWidth, 0);
+  EXPECT_LE(widestLine(engine().editor.document, engine().editor.options), engine().view.size.cx);
+}
+
+TEST_F(TextFormat, TextMayEndAtARightTabOnTheEdgeOfTheWindow) {
+  open(defaultStyle, {400, 300});
+  setText("total\t12.50");
+  send(window, msg::setTextWidth, 0);
+  send(window, msg::addTab, TabStop::right, send(window, msg::textWidth));
+  EXPECT_EQ(lines().size(), 1u);
 }
 
 TEST_F(TextFormat, OnlyTheSixTextsOfTheInformationCanBeSet) {
