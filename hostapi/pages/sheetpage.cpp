@@ -69,7 +69,11 @@ void SheetPage::handleCommand(int id, int code) {
 
 bool SheetPage::handleNotification(int code) {
   if (code == PSN_KILLACTIVE) return !read();
-  if (code == PSN_SETACTIVE) activate();
+  if (code == PSN_SETACTIVE) {
+    isFilled_ = false;
+    activate();
+    isFilled_ = true;
+  }
   if (code == PSN_HELP && showHelp_) showHelp_();
   if (code == PSN_APPLY && !isReadOnly_) {
     update();

@@ -34,7 +34,7 @@ class SheetPage {
  protected:
   virtual void fill() = 0;
 
-  // This is called each time the user turns to the page, for what depends on another page.
+  // This is called each time the user turns to the page, for what depends on another page. What it shows is no change by the user.
   virtual void activate() {}
 
   // Returns false to keep the user on the page.

@@ -3,6 +3,7 @@
 #include <iterator>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "hostapi/lists/stylelists.h"
@@ -109,10 +110,15 @@ class GeneralPage : public ControlPage {
 class PrintSpecificationPage : public ControlPage {
  public:
   PrintSpecificationPage(PropertySheetRun& run, const GeneralPage& general)
-      : ControlPage(run, {.dialog = 1007, .help = 322}), general_(general) {}
+      : ControlPage(run, {.dialog = 1007, .help = 322}),
+        general_(general),
+        specification_(store.printSpecification()),
+        unit_(general.unit()) {}
 
   void update() override {
-    if (isChanged()) store.setPrintSpecification(specification_);
+    if (!isChanged()) return;
+    followUnit();
+    store.setPrintSpecification(specification_);
   }
 
  private:
@@ -140,7 +146,6 @@ class PrintSpecificationPage : public ControlPage {
       {leftId, &Margins::left}, {rightId, &Margins::right}, {topId, &Margins::top}, {bottomId, &Margins::bottom}};
 
   void fill() override {
-    specification_ = store.printSpecification();
     dialog.setDlgItemText(nameId, specification_.documentName);
     for (const auto& [id, side] : marginEdits) showLength(id, specification_.margins.*side);
 
@@ -148,7 +153,18 @@ class PrintSpecificationPage : public ControlPage {
     if (specification_.paper) showPaper(*specification_.paper);
   }
 
+  // The margins stay as wide as they are when the user chooses another unit on the first page.
+  void followUnit() {
+    const int formerUnit = std::exchange(unit_, general_.unit());
+    if (formerUnit == unit_) return;
+    for (const auto& [id, side] : marginEdits) {
+      specification_.margins.*side = scaled(specification_.margins.*side, unit_, formerUnit);
+      showLength(id, specification_.margins.*side);
+    }
+  }
+
   void activate() override {
+    followUnit();
     showItem(inchGroupId, general_.unit() != RTC_UNIT_CENTIMETER);
     showItem(centimeterGroupId, general_.unit() == RTC_UNIT_CENTIMETER);
   }
@@ -226,6 +242,9 @@ class PrintSpecificationPage : public ControlPage {
 
   const GeneralPage& general_;
   PrintSpecification specification_;
+
+  // The unit of its margins.
+  int unit_;
 };
 
 }  // namespace

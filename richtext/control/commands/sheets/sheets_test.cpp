@@ -136,6 +136,17 @@ TEST_F(Sheets, MarginsAreLabeledWithTheUnitJustChosen) {
   });
 }
 
+TEST_F(Sheets, MarginsKeepTheirWidthInAnotherUnit) {
+  setEngineMargins(control(), {1000, 1000, 1000, 1000});
+  runSheet(RTCM_CONTROLSHEET, [&] {
+    click(centimeterUnitId);
+    person.press(VK_TAB, MK_CONTROL | MK_SHIFT);
+    EXPECT_EQ(shown(leftId), "2.540");
+    type(documentNameId, "Memo");
+  });
+  EXPECT_EQ(engineMargins(control()).left, 2540);
+}
+
 TEST_F(Sheets, MarginsBeyondThePaperAreRefused) {
   runSheet(
       RTCM_CONTROLSHEET,
