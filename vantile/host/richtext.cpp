@@ -15,6 +15,7 @@
 #include "include/kqrtc80.h"
 #include "platform/support/cstring.h"
 #include "vantile/children/lookup.h"
+#include "vantile/expr/attributepool.h"
 #include "vantile/expr/attributes.h"
 #include "vantile/record/columns.h"
 #include "vantile/record/units.h"
@@ -130,6 +131,21 @@ RtcEntryInfo describeEntry(VnInstance& vantile, Entry& entry, std::string& forma
   info.name = entry.name.c_str();
   info.entry = entryOfObject(&entry);
   return info;
+}
+
+// The margins and the fields of a letter stay as wide as they are, except those whose width is computed.
+void changeUnits(VnInstance& vantile, VnUnits units) {
+  const int dpi = richTextUnitsPerInch(units);
+  const Scale scale{.units = std::exchange(vantile.units, units), .deviceDpiX = dpi, .deviceDpiY = dpi, .printing = true};
+  VnPrint& print = vantile.print;
+  for (int* const margin : {&print.marginLeft, &print.marginRight}) *margin = scale.toPixelsX(*margin);
+  for (int* const margin : {&print.marginTop, &print.marginBottom}) *margin = scale.toPixelsY(*margin);
+
+  AttributePool pool;
+  forEachObject(vantile, [&](VnObject& entry) {
+    if (entry.width && !entry.width->expression)
+      entry.width = HorizontalAttr(pool.intern(AttrKind::horizontal, std::to_string(scale.toPixelsX(entry.width.integer()))));
+  });
 }
 
 // The text that somebody would change in such a field consists of asterisks.
@@ -365,7 +381,7 @@ const char* vnrte_get_initial_value(VnWindow window, int column) {
 }
 
 void vnrte_set_units(VnWindow window, int unitsPerInch) {
-  serveControl(window, [&](VnInstance& vantile) { vantile.units = unitsPerInch == RTC_UNIT_INCH ? inchUnits : centimetreUnits; });
+  serveControl(window, [&](VnInstance& vantile) { changeUnits(vantile, unitsPerInch == RTC_UNIT_INCH ? inchUnits : centimetreUnits); });
 }
 
 // ---- Rows

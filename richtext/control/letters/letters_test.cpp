@@ -617,6 +617,12 @@ TEST_F(Letters, MarginsThatTheUserChangesInThePreviewBelongToTheDefinition) {
   EXPECT_EQ(describe(settings), "3000\nyes");
 }
 
+TEST_F(Letters, AnotherUnitChangesNoLength) {
+  modify("name.width=500");
+  letter.sendMessage(RTCM_SETATTRIBUTE, RTCA_UNIT, RTC_UNIT_CENTIMETER);
+  EXPECT_EQ(describe("vantile.units vantile.print.margin.left name.width"), "3\n2540\n1270");
+}
+
 TEST_F(Letters, TypedTextIsStoredUnlessItIsRefused) {
   const struct {
     const char* text;
