@@ -52,8 +52,10 @@ BandObjects* LayerLayout::movingObjectsOf(const VnBand& band, const Scale& scale
   if (!hasMovingObjects(band)) return nullptr;
 
   std::unique_ptr<BandObjects>& objects = movingObjects_[&band];
-  if (!objects)
-    objects = std::make_unique<BandObjects>(page_.vantile, band, Target{.mode = Target::picture, .scale = scale, .hasReports = false});
+  if (!objects) {
+    const Target target{.mode = Target::picture, .scale = scale, .hasReports = false, .hasInputs = page_.settings.isInputForm};
+    objects = std::make_unique<BandObjects>(page_.vantile, band, target);
+  }
   return objects.get();
 }
 

@@ -245,7 +245,7 @@ TEST(HtmlStyles, GrowingFieldsWithPlacesAreAsHighAsTheirRows) {
       EXPECT_EQ(browser.run(R"(
         const areas = Array.from(document.querySelectorAll('TEXTAREA')), rects = areas.map(area => area.getBoundingClientRect()), lineHeight = 16;
         const faults = areas.map((area, row) => [area.scrollHeight > area.clientHeight + lineHeight && 'scrolls', rects[row].left > 20 && 'not at its place',
-                                                 row > 0 && rects[row - 1].bottom > rects[row].top + 1 && 'covered']);
+                                                 area.clientHeight < lineHeight / 2 && 'has no line', row > 0 && rects[row - 1].bottom > rects[row].top + 1 && 'covered']);
         return areas.length + ' areas' + faults.flat().filter(fault => fault).map(fault => ', ' + fault).join('');)"),
                 "4 areas")
           << alignment << " " << options;

@@ -30,6 +30,9 @@ struct Target {
   // A web page has no nested reports, so those that grow with their rows take no space.
   bool hasReports = true;
 
+  // Whether people type into the fields of a web page. An empty one that grows with its text then has the height of a line.
+  bool hasInputs = false;
+
   // A page that is wider than the paper is divided into strips of the same width, each for a sheet of its own (printing/strips.h). These
   // are their left edges, in pixels from the left edge of the page.
   std::vector<int> stripLefts{};

@@ -60,10 +60,13 @@ int textWidthOf(const Appearance& appearance, const Target& target) {
 int heightOfText(const VnObject& object, const Appearance& appearance, const Target& target, Evaluation& evaluation) {
   const FormattedText value = displayText(object, evaluation);
   const std::string_view text = value.text;
-  if (text.find_first_not_of(' ') == text.npos) return 0;
+  const TextMetrics& metrics = appearance.font.getTextMetrics();
+  if (text.find_first_not_of(' ') == text.npos) {
+    const auto* const column = cast<VnColumnObject>(&object);
+    return target.hasInputs && column && column->tabSequence > 0 ? metrics.height : 0;
+  }
 
   // Most texts are too short to wrap even in the widest characters, and need not be measured.
-  const TextMetrics& metrics = appearance.font.getTextMetrics();
   const int width = textWidthOf(appearance, target);
   if (std::ssize(text) * metrics.maxCharWidth <= width && text.find_first_of("\r\n") == text.npos) return metrics.height;
   return appearance.font.calcRect(text, width, growingTextFlags(appearance)).cy;
