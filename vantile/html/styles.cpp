@@ -115,6 +115,9 @@ std::string Styles::positionOf(const Element& element) const {
   append("; width:", element.width);
   append("; height:", element.height);
   if (element.isCutOff) position += "; overflow:hidden";
+
+  // The letters of a browser can be a little wider than those that were measured. Of "5 157" the field would then show "5".
+  if (element.isCutOff && element.mustBeWhole) position += "; white-space:nowrap";
   return position;
 }
 

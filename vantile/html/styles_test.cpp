@@ -110,6 +110,19 @@ TEST(HtmlStyles, FieldsShowWholeNumbersOrNone) {
   }
 }
 
+TEST(HtmlStyles, NumbersWithPlacesOfTheirOwnStayOnOneLine) {
+  TestTable table{.columns = {{"stock", "long", "format=\"0 'pieces'\""}}, .data = "5"};
+  table.statements = "htmlgen(htmlversion='4.0')";
+  platform::Browser browser;
+  browser.openText(WindowFixture(table.definition()).describe("vantile.data.htmltable"));
+  EXPECT_EQ(browser.run(R"(
+    const field = Array.from(document.querySelectorAll('SPAN')).find(span => span.textContent == '5 pieces');
+    const height = field.scrollHeight;
+    field.style.width = '20px';
+    return field.scrollHeight == height ? 'one line' : 'two lines';)"),
+            "one line");
+}
+
 TEST(HtmlStyles, TheHeadingsOfAGridBeginAtItsFrame) {
   TestTable table{.columns = {{"room", "long"}}, .data = "112"};
   table.vantile = "processing=1";
