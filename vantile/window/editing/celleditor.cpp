@@ -96,13 +96,22 @@ void enterCell(VnInstance& vantile, const CellPosition& cell) {
   applyImeMode(vantile);
 }
 
+// After a sort or a filter, the old row is still the current one while the owner is asked, and stays it after a refusal.
 void moveToFirstCell(VnInstance& vantile) {
-  if (viewOf(vantile).rowCount() == 0) return;
+  if (viewOf(vantile).rowCount() == 0 || !finishOleEditing(vantile)) return;
 
   const std::vector<VnColumnObject*> stops = tabStops(vantile);
-  const std::optional<CellPosition> first =
-      stops.empty() ? std::nullopt : findFocusableCell(vantile, cellInLine(0, *stops.front()), CellOrder::forward);
-  setCurrentCell(vantile, first.value_or(CellPosition{0, nullptr}));
+  const CellPosition first = (stops.empty() ? std::nullopt : findFocusableCell(vantile, cellInLine(0, *stops.front()), CellOrder::forward))
+                                 .value_or(CellPosition{0, nullptr});
+  const TrackedCell tracked(vantile, first);
+  const std::optional<CellPosition> cell =
+      ownerAllowsRowChange(vantile, currentRow(vantile), first.row) ? tracked.find(vantile) : std::nullopt;
+  if (!cell) return;
+
+  // The row is entered anew even if it is the current one already, so that the owner hears of each new order.
+  enterCell(vantile, {});
+  enterCell(vantile, *cell);
+  announceCell(vantile, *cell, noRow);
 }
 
 // Makes the row that now has this index the current one, or the last row if there are fewer. The owner knows the current row by its
@@ -219,7 +228,8 @@ void refuseChanges(VnInstance& vantile) { editorOf(vantile).refusesChanges = tru
 void updateEditorForRows(VnInstance& vantile, const RowsChange& change) {
   switch (change.kind) {
     case RowsChange::replaced:
-      enterCell(vantile, {});
+      if (currentRow(vantile) == noRow) enterCell(vantile, {});
+      editorOf(vantile).announcedRow = currentRow(vantile);
       moveToFirstCell(vantile);
       break;
 

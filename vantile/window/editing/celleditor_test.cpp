@@ -490,6 +490,20 @@ TEST(CellEditor, TheFirstRowIsTheCurrentOneAfterFilterAndSort) {
   }
 }
 
+TEST(CellEditor, OwnerMaySaveOrKeepTheCurrentRowWhenRowsAreSorted) {
+  WindowFixture fixture(TestTable{{{"a"}}, "4, 3, 2, 1"}.definition(), {200, 45}, VNS_VSCROLL);
+  std::string rowToSave;
+  fixture.owner->on(VNN_ROWFOCUSCHANGING, [&] {
+    rowToSave = fixture.item(int(fixture.send(VNM_GETROW)), 1);
+    return 1;
+  });
+  fixture.send(VNM_SETSORT, 0, param("a A"));
+  fixture.send(VNM_SORT);
+  EXPECT_EQ(rowToSave, "4");
+  EXPECT_EQ(fixture.currentCellName(), "4 a");
+  EXPECT_EQ(fixture.describe("vantile.lastrowonpage"), "4");
+}
+
 // The user has clicked the third row, or is typing there, when a clock makes the first row the current one.
 TEST(CellEditor, KeysChangeNoCellThatAClockHasChosen) {
   const std::function<void(WindowFixture&)> beginnings[] = {

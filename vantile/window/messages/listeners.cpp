@@ -73,8 +73,9 @@ class WindowRowsListener : public RowsListener, public TypingWindow {
     enterVantile(window_, [](VnInstance& vantile) {
       const bool isRetrieving = retrievalOf(primaryVantile(vantile)).isFetchingFirstBatch();
       const bool staysInCell = isRetrieving && hasTypedText(vantile) && currentRow(vantile) != noRow;
+      const TrackedRow row = currentCellState(vantile).row;
       onRowsChanged(vantile, {staysInCell ? RowsChange::moved : RowsChange::replaced});
-      if (staysInCell) scrollCurrentRowIntoView(vantile);
+      if (currentCellState(vantile).row == row) scrollCurrentRowIntoView(vantile);
     });
   }
 
