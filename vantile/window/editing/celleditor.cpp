@@ -125,8 +125,8 @@ void stayAtRowIndex(VnInstance& vantile, long index) {
   if (row != index) announceCell(vantile, cell, index);
 }
 
-// The current row has a new index. The owner hears of this as of any other move, but a refusal changes nothing, because the user does not
-// leave the row.
+// The current row has a new index. The owner is asked as before any other move, and hears no more after a refusal, because the user has
+// stayed in the row.
 void renumberCurrentRow(VnInstance& vantile, long previousRow, long row) {
   editorOf(vantile).announcedRow = row;
 
@@ -137,8 +137,8 @@ void renumberCurrentRow(VnInstance& vantile, long previousRow, long row) {
   }
   highlightCurrentRow(vantile, previousRow);
 
-  ownerAllowsRowChange(vantile, previousRow, row);
-  if (currentRow(vantile) == row) announceCell(vantile, currentCell(vantile), previousRow);
+  const bool isAllowed = ownerAllowsRowChange(vantile, previousRow, row);
+  if (isAllowed && currentRow(vantile) == row) announceCell(vantile, currentCell(vantile), previousRow);
 }
 
 void followCurrentRow(VnInstance& vantile) {

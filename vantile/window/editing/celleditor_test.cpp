@@ -138,8 +138,10 @@ TEST(CellEditor, RowThatTheOwnerDoesNotLetGoStaysCurrentWhenItsNumberChanges) {
     WindowFixture fixture(twoByThree);
     fixture.send(VNM_SCROLLTOROW, 0, 2);
     fixture.owner->on(VNN_ROWFOCUSCHANGING, [] { return 1; });
+    fixture.owner->takeLog();
     fixture.send(change, 0, 1);
     EXPECT_EQ(fixture.currentCellName(), currentCell);
+    EXPECT_EQ(fixture.owner->log.find("ROWFOCUSCHANGED"), std::string::npos) << "the owner would replace the details that it has kept";
 
     fixture.person.type("99");
     fixture.send(VNM_ACCEPTTEXT);
