@@ -200,16 +200,25 @@ bool isAtEdgeOfSheet(VnInstance& vantile) {
   return offset == 0 || offset == preview.maxOffset().y;
 }
 
-// A notch scrolls by some lines, but never past one that has not been in view. Lines can differ in height, so they are counted anew after
-// each. In the preview a notch ends where a sheet begins or ends.
+// A notch scrolls by some lines, but never past one that has not been in view, so it stays within a page. In the preview it ends where a
+// sheet begins or ends.
 void scrollByNotch(VnInstance& vantile, int code) {
   constexpr long usualLines = 3;
-  const auto maxLines = [&] { return isInPreview(vantile) ? usualLines : wholeLinesInView(vantile); };
-  long lines = std::min(maxLines(), usualLines);
+  if (isInPreview(vantile)) {
+    for (long line = 0; line < usualLines; line++) {
+      onVerticalScroll(vantile, code, 0);
+      if (isAtEdgeOfSheet(vantile)) return;
+    }
+    return;
+  }
+
+  const bool isUp = code == SB_LINEUP;
+  const long page = isUp ? previousPagePosition(vantile) : nextPagePosition(vantile);
+  const long lines = std::min(wholeLinesInView(vantile), usualLines);
   for (long line = 0; line < lines; line++) {
+    const long next = linePositionAfter(vantile, code);
+    if (line > 0 && (isUp ? next < page : next > page)) return;
     onVerticalScroll(vantile, code, 0);
-    if (isInPreview(vantile) && isAtEdgeOfSheet(vantile)) return;
-    lines = std::min(maxLines(), lines);
   }
 }
 

@@ -115,6 +115,8 @@ long nextPagePosition(VnInstance& vantile) {
   return firstUnseen > top ? firstUnseen : top + pageHeight;
 }
 
+long linePositionAfter(VnInstance& vantile, int code) { return rowPositionAfter(vantile, verticalAxis(vantile), code, 0); }
+
 long previousPagePosition(VnInstance& vantile) {
   const auto layout = screenLayout(vantile);
   const long top = scrollPositionOf(vantile).y;

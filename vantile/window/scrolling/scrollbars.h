@@ -16,4 +16,7 @@ Param onHorizontalScroll(VnInstance& vantile, int code, int thumb, PaneSide side
 long nextPagePosition(VnInstance& vantile);
 long previousPagePosition(VnInstance& vantile);
 
+// The vertical scroll position, in pixels, to which SB_LINEUP or SB_LINEDOWN leads among the rows. It may lie outside the range.
+long linePositionAfter(VnInstance& vantile, int code);
+
 }  // namespace vn

@@ -192,6 +192,17 @@ TEST(VerticalScroll, WheelAndBarReachEveryRecordOfAForm) {
   }
 }
 
+TEST(VerticalScroll, WheelUpPassesNoHighRowUnseen) {
+  const TestTable table{.columns = {{"a", "long"}},
+                        .data = numbersUpTo(12),
+                        .statements = "rectangle(band=detail x='0' y='0' width='9' height='9~tif(a < 3, 150, 9)')"};
+  WindowFixture fixture(table.definition(), {200, 201}, VNS_VSCROLL);
+  fixture.modify("vantile.detail.height.autosize=yes");
+  fixture.send(WM_VSCROLL, SB_BOTTOM);
+  fixture.person.wheel(fixture.window, {50, 10}, 1);
+  EXPECT_EQ(visibleRows(fixture.vantile()).first, 1);
+}
+
 TEST(VerticalScroll, LeavesTheCurrentRowWhereItIs) {
   const std::function<void(WindowFixture&)> steps[] = {
       [](WindowFixture& fixture) { fixture.send(WM_VSCROLL, SB_LINEDOWN); },
