@@ -300,7 +300,7 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
   if (cell.row != previousRow || (isRowAction(action) && action != NavigationAction::toRow)) wanted.offsetInRow = 0;
 
   // This rectangle is known even while the row is out of sight.
-  if (const std::optional<Rect> rect = cell.object ? objectRect(vantile, *cell.object, line) : std::nullopt) {
+  if (const std::optional<Rect> rect = cell.object ? wholeCellRect(vantile, *cell.object, line) : std::nullopt) {
     if (!isRowAction(action) && isRowTallerThanWindow(vantile)) {
       wanted.offsetInRow = offsetShowingCell(vantile, line, rectToShow(vantile, *rect, shownLine), wanted.offsetInRow);
     } else if (!pageTop && cell.object->band == &vantile.detail) {

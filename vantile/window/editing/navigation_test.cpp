@@ -321,6 +321,14 @@ TEST(Navigation, ScrollsHorizontallyToCellInHiddenRow) {
   }
 }
 
+TEST(Navigation, EmptyTextThatGrowsComesIntoViewWithItsFirstLine) {
+  const TestTable table{.columns = {{"a"}, {"b", "char(99)", "y='300' height='0' height.autosize=yes"}}, .data = "1, ''", .rowHeight = 400};
+  WindowFixture fixture(table.definition(), {200, 201}, VNS_VSCROLL);
+  fixture.modify("vantile.detail.height.autosize=yes");
+  fixture.person.press(VK_TAB);
+  EXPECT_TRUE(isEditWindowInView(fixture));
+}
+
 TEST(Navigation, EntersRowTallerThanWindowAtItsTop) {
   WindowFixture fixture(TestTable{{{"a"}, {"b", "long", "y='550'"}}, numbersUpTo(8), 600}.definition(), {400, 200}, VNS_VSCROLL);
   for (const VnMessage message : {VNM_SCROLLNEXTROW, VNM_SCROLLTOROW, VNM_SCROLLPRIORROW, VNM_SCROLLFIRSTROW}) {

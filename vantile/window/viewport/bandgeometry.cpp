@@ -105,15 +105,21 @@ std::optional<Rect> objectRect(VnInstance& vantile, const VnObject& object, long
   return placed ? geometry.objectRect(object, *placed) : std::nullopt;
 }
 
-std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, long row) {
-  const std::optional<Rect> line = rowRect(vantile, row);
-  std::optional<Rect> cell = line ? objectRect(vantile, column, row) : std::nullopt;
+std::optional<Rect> wholeCellRect(VnInstance& vantile, const VnColumnObject& column, long row) {
+  std::optional<Rect> cell = objectRect(vantile, column, row);
   if (!cell) return std::nullopt;
 
   // A text that grows has no height while it is empty, but its cell has room for the first line.
   constexpr int minCellHeight = 2;
   const int leastHeight = column.heightAutosize ? appearanceOf(vantile, column, row).font.getTextMetrics().height : minCellHeight;
   cell->bottom = std::max(cell->bottom, cell->top + leastHeight);
+  return cell;
+}
+
+std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, long row) {
+  const std::optional<Rect> line = rowRect(vantile, row);
+  std::optional<Rect> cell = line ? wholeCellRect(vantile, column, row) : std::nullopt;
+  if (!cell) return std::nullopt;
 
   // The user may have made the row too low to display any of the cell.
   if (cell->top >= line->bottom || cell->bottom <= line->top) return std::nullopt;

@@ -70,6 +70,9 @@ std::optional<Rect> rowRect(VnInstance& vantile, long row);
 // The row is ignored for objects in bands that do not scroll.
 std::optional<Rect> objectRect(VnInstance& vantile, const VnObject& object, long row);
 
+// The rectangle that a cell needs while it is edited, even if its row is scrolled out of view. Returns nullopt if the cell is hidden.
+std::optional<Rect> wholeCellRect(VnInstance& vantile, const VnColumnObject& column, long row);
+
 // The part of a cell that an edit window may occupy, which excludes whatever the foreground covers. Returns nullopt if the row is not
 // visible, or the cell is hidden, outside its row or completely covered.
 std::optional<Rect> cellRect(VnInstance& vantile, const VnColumnObject& column, long row);
