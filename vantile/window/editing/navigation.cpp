@@ -6,6 +6,7 @@
 
 #include "include/kqvne80.h"
 #include "platform/controls/controls.h"
+#include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/record/gridtable.h"
 #include "vantile/rows/database/retrieve.h"
@@ -247,20 +248,35 @@ enum class ShownLine {
   nextCharacter,
 };
 
-// Returns the cell or, if that is taller than the window, the line of its text. The argument and the result are in client coordinates.
+// Returns the cell or, if that is higher or wider than the window, a part of it with the line of its text or the caret. The argument and
+// the result are in client coordinates.
 Rect rectToShow(VnInstance& vantile, const Rect& cellRect, ShownLine line) {
   const Window edit = editWindowOf(vantile);
-  if (!edit || cellRect.height() <= detailArea(vantile).height()) return cellRect;
+  const Rect view = activePane(vantile).area;
+  const bool isTooHigh = cellRect.height() > detailArea(vantile).height();
+  const bool isTooWide = cellRect.width() > view.width();
+  if (!edit || (!isTooHigh && !isTooWide)) return cellRect;
 
   int selectionBegin = 0;
   int selectionEnd = 0;
   edit.sendMessage(EM_GETSEL, param(&selectionBegin), param(&selectionEnd));
   const bool isAllSelected = selectionBegin == 0 && selectionEnd == edit.sendMessage(WM_GETTEXTLENGTH);
-  constexpr Param atCaret = -1;
-  const Param position = line == ShownLine::nextCharacter && isAllSelected ? 0 : atCaret;
-  const int lineTop = cellRect.top + int(edit.sendMessage(EM_GETLINETOP, position));
-  const CellPosition cell = currentCell(vantile);
-  return {cellRect.left, lineTop, cellRect.right, lineTop + appearanceOf(vantile, *cell.object, cell.row).font.getTextMetrics().height};
+  const bool showsCaret = line == ShownLine::caret || !isAllSelected;
+  Rect shown = cellRect;
+  if (isTooHigh) {
+    constexpr Param atCaret = -1;
+    const CellPosition cell = currentCell(vantile);
+    shown.top += int(edit.sendMessage(EM_GETLINETOP, showsCaret ? atCaret : 0));
+    shown.bottom = shown.top + appearanceOf(vantile, *cell.object, cell.row).font.getTextMetrics().height;
+  }
+  if (isTooWide) {
+    // The view moves as little as possible.
+    constexpr int caretWidth = 1;
+    const int x = cellRect.left + (showsCaret && getFocus() == edit ? getCaretPos().x : 0);
+    shown.left = std::min(std::max({view.left, cellRect.left, x + caretWidth - view.width()}), x);
+    shown.right = shown.left + view.width();
+  }
+  return shown;
 }
 
 // A row that is taller than the window can be in sight although the cell is not. Returns the vertical scroll position at which `shown`, a
@@ -301,16 +317,17 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
 
   // This rectangle is known even while the row is out of sight.
   if (const std::optional<Rect> rect = cell.object ? wholeCellRect(vantile, *cell.object, line) : std::nullopt) {
+    // The lines on both sides of a grid cell come into view with it.
+    const Rect shown = rectToShow(vantile, rect->inflateRect(isGrid(vantile) ? 1 : 0, 0), shownLine);
     if (!isRowAction(action) && isRowTallerThanWindow(vantile)) {
-      wanted.offsetInRow = offsetShowingCell(vantile, line, rectToShow(vantile, *rect, shownLine), wanted.offsetInRow);
+      wanted.offsetInRow = offsetShowingCell(vantile, line, shown, wanted.offsetInRow);
     } else if (!pageTop && cell.object->band == &vantile.detail) {
-      wanted.y = positionShowingCell(vantile, rectToShow(vantile, *rect, shownLine), wanted.y);
+      wanted.y = positionShowingCell(vantile, shown, wanted.y);
     }
     if (!(windowStyleOf(vantile) & VNS_NOAUTOHSCROLL)) {
-      // The lines on both sides of a grid cell come into view with it.
       const Pane pane = activePane(vantile);
-      const Rect cellInPane = rect->inflateRect(isGrid(vantile) ? 1 : 0, 0).offsetRect(-pane.area.left, 0);
-      wanted.xOf(pane.side) += scrollDistanceToShow(cellInPane.left, cellInPane.right, pane.area.width());
+      const Rect shownInPane = shown.offsetRect(-pane.area.left, 0);
+      wanted.xOf(pane.side) += scrollDistanceToShow(shownInPane.left, shownInPane.right, pane.area.width());
     }
   }
   scrollTo(vantile, wanted);

@@ -121,6 +121,26 @@ TEST(Navigation, WindowFollowsTheCaretInATextThatIsTallerThanIt) {
   }
 }
 
+TEST(Navigation, WindowFollowsTheCaretInATextThatIsWiderThanIt) {
+  const TestTable table{.columns = {{"a", "char(0)", "width='900' edit.autohscroll=yes"}}, .data = "'text'"};
+  WindowFixture fixture(table.definition(), {200, 100}, VNS_HSCROLL);
+  const auto caretX = [&] { return fixture.window.screenToClient(getFocus().clientToScreen(getCaretPos())).x; };
+  fixture.person.type("a text that is longer than the window");
+  EXPECT_LT(caretX(), 200);
+  fixture.person.press(VK_HOME);
+  EXPECT_GE(caretX(), 0);
+}
+
+TEST(Navigation, APaneStandsStillWhileTheCaretRestsAtItsEdge) {
+  const TestTable table{.columns = {{"a", "char(0)", "width='900' edit.autohscroll=yes"}}, .data = "'text'"};
+  WindowFixture fixture(table.definition(), {200, 100}, VNS_HSCROLL | VNS_SPLITSCROLL);
+  fixture.modify("vantile.horizontalscrollsplit=100");
+  fixture.person.type("a text that is longer than the pane");
+  const std::string position = fixture.describe("vantile.horizontalscrollposition");
+  fixture.person.press(VK_END);
+  EXPECT_EQ(fixture.describe("vantile.horizontalscrollposition"), position);
+}
+
 TEST(Navigation, KeysNotifyOwnerInOrder) {
   WindowFixture fixture(threeRows);
   const auto logAfter = [&](int key, int modifiers = 0) {
