@@ -396,9 +396,14 @@ void moveToVisiblePart(VnInstance& vantile, const Rect& textRect) {
 void growWithTypedText(VnInstance& vantile, const Rect& rect) {
   const Window window = editorOf(vantile).control.window;
   const int lineHeight = appearanceOf(vantile, *currentCell(vantile).object, currentCell(vantile).row).font.getTextMetrics().height;
-  const int textBottom = rect.top + int(window.sendMessage(EM_GETLINECOUNT)) * lineHeight;
-  const int bottom = std::min(textBottom, detailArea(vantile).bottom);
-  if (bottom > rect.bottom) moveToVisiblePart(vantile, {rect.left, rect.top, rect.right, bottom});
+  const auto bottomOfText = [&] {
+    const int textBottom = rect.top + int(window.sendMessage(EM_GETLINECOUNT)) * lineHeight;
+    return std::max(std::min(textBottom, detailArea(vantile).bottom), rect.bottom);
+  };
+  if (bottomOfText() == rect.bottom) return;
+
+  // A new window is narrow, and a scroll bar makes the lines of a low one shorter. So they are counted again where they have space.
+  for (int pass = 0; pass < 2; pass++) moveToVisiblePart(vantile, {rect.left, rect.top, rect.right, bottomOfText()});
 }
 
 bool hasOneLine(const Rect& cell, const Font& font) { return cell.height() < 2 * font.getTextMetrics().height; }

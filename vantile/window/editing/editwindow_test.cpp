@@ -172,6 +172,13 @@ std::string growingList(const std::string& texts, const std::string& keywords = 
       .definition();
 }
 
+TEST(EditWindow, IsAsHighAsAGrowingTextThatNeedsNoScrollBar) {
+  const std::string fullLines(std::size_t(3 * (200 / Font().getTextExtent("m").cx)), 'm');
+  WindowFixture fixture(growingList("'', '', '" + fullLines + "', '', 'next', ''", "edit.vscrollbar=yes edit.autovscroll=yes"));
+  fixture.person.press(VK_DOWN);
+  EXPECT_TRUE(fixture.matchesFreshPainting());
+}
+
 // A text with several kinds of line breaks would show empty lines in some programs, and odd characters in others.
 TEST(EditWindow, NewAndPastedLinesEndLikeTheOthers) {
   const struct {
