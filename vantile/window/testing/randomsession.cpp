@@ -298,8 +298,17 @@ class RandomSession {
 
     // One round paints each window once. A message box that comes up during a paint leaves the scroll bars for a second.
     fixture_.settle();
+    endOutdatedDrags();
 
     printNotifications();
+  }
+
+  // A change of the definition cancels a drag, whose frame goes with its next timer.
+  void endOutdatedDrags() {
+    constexpr unsigned dragTimerInterval = 100;
+    for (const Window window : openWindows()) {
+      if (getCapture() == window && !isDragging(*instanceOf(window))) fixture_.person.wait(dragTimerInterval);
+    }
   }
 
   // An application goes on working while a message box is open, for example in a timer.
