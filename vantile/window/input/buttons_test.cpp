@@ -25,8 +25,8 @@ constexpr int appendRowAction = 11;
 constexpr int insertRowAction = 12;
 
 // Each of the rows x, y and z has a button from x = 60 to 100.
-std::string rowsWithButton(int action) {
-  TestTable table{{{"a", "char(20)"}}, "'x', 'y', 'z'"};
+std::string rowsWithButton(int action, const std::string& column = "") {
+  TestTable table{{{"a", "char(20)", column}}, "'x', 'y', 'z'"};
   table.statements = "button(band=detail name=go text='&Go' x='60' y='0' height='18' width='40' action='" + std::to_string(action) + "')";
   return table.definition();
 }
@@ -46,6 +46,14 @@ TEST(Buttons, ReleaseOverTheButtonOfAnotherRowCancelsClick) {
   fixture.send(VNM_INSERTROW, 0, 1);
   fixture.window.sendMessage(WM_LBUTTONUP, 0, packedPoint);
   EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 4);
+}
+
+TEST(Buttons, ArePressedByNoWordThatIsTypedIntoAProtectedRow) {
+  WindowFixture fixture(rowsWithButton(deleteRowAction, "protect='1'"));
+  fixture.person.type("g");
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 3);
+  fixture.person.press('G', MK_ALT);
+  EXPECT_EQ(fixture.send(VNM_ROWCOUNT), 2);
 }
 
 TEST(Buttons, ActOnTheirOwnRowBetweenTwoNotifications) {

@@ -19,6 +19,7 @@
 #include "vantile/window/editing/selection.h"
 #include "vantile/window/input/inputstate.h"
 #include "vantile/window/input/mnemonics.h"
+#include "vantile/window/taborder.h"
 #include "vantile/window/viewport/selectedcells.h"
 #include "vantile/window/windowmessage.h"
 #include "vantile/window/windowstyle.h"
@@ -174,7 +175,10 @@ Param onChar(VnInstance& vantile, Param character, Param) {
     toggleCheckBox(vantile);
     return 0;
   }
-  if (character != VK_SPACE) return jumpToMnemonic(vantile, character);
+
+  // Without a column in the tab order, access keys need no Alt. Elsewhere somebody may be typing into a protected row, and the word must not
+  // press a button.
+  if (character != VK_SPACE) return tabStopCount(vantile) == 0 && jumpToMnemonic(vantile, character);
 
   // Without a current column, the space bar counts as a click on the current row.
   ClickedCell& clickedCell = mouseStateOf(vantile).clickedCell;
