@@ -140,9 +140,11 @@ void highlightTypedEntry(VnInstance& vantile, const std::string& text) {
   const std::shared_ptr<Popup> popup = openPopupOf(vantile);
   if (!popup) return;
 
-  std::optional<long> entry = popup->findText(text);
-  if (!entry && !text.empty()) entry = findEntryByPrefix(*popup, text, 0);
-  highlightEntry(vantile, entry);
+  const std::optional<long> entry = popup->findText(text);
+  highlightEntry(vantile, entry || text.empty() ? entry : findEntryByPrefix(*popup, text, 0));
+
+  // An entry that only begins with the text would look chosen, although the text is stored as it is.
+  if (!entry) popup->removeHighlight();
 }
 
 void highlightPointedEntry(VnInstance& vantile, long entry) {

@@ -37,7 +37,7 @@ void closeDropDown(VnInstance& vantile);
 // Moves the open list to its cell, or closes it if the cell is not visible. Opens a permanent list.
 void placeDropDown(VnInstance& vantile);
 
-// Highlights the first entry of the open list that begins with `text`.
+// Highlights the entry of the open list that reads `text`. If there is none, the first entry that begins with it comes into view.
 void highlightTypedEntry(VnInstance& vantile, const std::string& text);
 
 // Highlights the entry of the open list, counted from 0, on which the user has pressed the mouse button.

@@ -97,6 +97,15 @@ TEST(DropDownList, ArrowCompletesTypedText) {
   }
 }
 
+TEST(DropDownList, HighlightsOnlyTheEntryThatATypedTextStandsFor) {
+  WindowFixture fixture(fruitTable("ddlb.allowedit=yes").definition());
+  fixture.person.press(VK_F4);
+  fixture.person.type("Plu");
+  EXPECT_EQ(fixture.listWindow().sendMessage(LB_GETCURSEL), LB_ERR);
+  fixture.person.type("m");
+  EXPECT_EQ(fixture.listWindow().sendMessage(LB_GETCURSEL), 2);
+}
+
 TEST(DropDownList, OwnerMayKeepItClosedOrDestroyWindow) {
   WindowFixture fixture(fruitTable().definition());
   fixture.owner->on(VNN_DROPDOWN, [] { return 1; });

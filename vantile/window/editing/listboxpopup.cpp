@@ -172,6 +172,7 @@ class ListBoxPopup : public Popup {
   }
 
   void highlight(std::optional<long> entry) override { window_.sendMessage(LB_SETCURSEL, entry.value_or(LB_ERR)); }
+  void removeHighlight() override { highlight(std::nullopt); }
 
  private:
   // Texts may be cut off, but a number would then read as another one.

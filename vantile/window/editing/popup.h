@@ -47,6 +47,9 @@ class Popup {
 
   // Also scrolls the entry into view.
   virtual void highlight(std::optional<long> entry) = 0;
+
+  // The list stays where it is scrolled to.
+  virtual void removeHighlight() = 0;
 };
 
 }  // namespace vn

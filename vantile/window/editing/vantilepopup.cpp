@@ -237,6 +237,13 @@ class VantilePopup : public Popup {
     inList([&](VnInstance& list) { goToListRow(list, entry); });
   }
 
+  void removeHighlight() override {
+    inList([](VnInstance& list) {
+      viewOf(list).clearSelection();
+      windowOf(list).invalidateRect();
+    });
+  }
+
  private:
   bool hasList() const { return !listLifetime_.expired(); }
 
