@@ -196,6 +196,10 @@ TEST(GraphLayout, NamesAreTurnedOnlyInPicturesThatAreTooNarrowForThem) {
   EXPECT_FALSE(isUpright({1200, 400}));
   EXPECT_TRUE(isUpright({400, 400}));
   EXPECT_FALSE(isUpright({1200, 400}));
+
+  // The size of this font is not automatic.
+  graph.texts[BGR_TEXT_CATEGORY_LABELS].autoSize = false;
+  EXPECT_TRUE(isUpright({400, 400}));
 }
 
 // A blank may separate the thousands of a number.

@@ -76,15 +76,19 @@ class CategoryNames {
            });
   }
 
-  // Returns false if the names would have to be cut, but must not.
+  // Returns false if the names would have to be cut, but must not, or if a font of a given size leaves no space for each of them.
   bool turn(const CategoryNamesSpace& space) {
     format_.font.escapement = quarterTurn;
-    return shrinkUntil([&] { return fitUpright(space); }) || canBeCut_;
+    return shrinkUntil([&] { return fitUpright(space); }) || (canBeCut_ && (format_.autoSize || haveSpaceUpright(space)));
+  }
+
+  bool haveSpaceUpright(const CategoryNamesSpace& space) const {
+    return tightestLineSpacing * TextStyle(format_).lineHeight() <= space.distance;
   }
 
   bool fitUpright(const CategoryNamesSpace& space) const {
     const TextStyle style(format_);
-    return tightestLineSpacing * style.lineHeight() <= space.distance && std::ranges::all_of(names_, [&](const std::string& name) {
+    return haveSpaceUpright(space) && std::ranges::all_of(names_, [&](const std::string& name) {
              return style.extent(canBeCut_ ? uprightLines(style, name, space) : name).cy <= space.height;
            });
   }
@@ -105,7 +109,7 @@ class CategoryNames {
   }
 
   // Many dates or numbers are in an order, from which a reader knows those that are left out.
-  bool canBeTurned() const { return format_.autoSize && (std::ssize(names_) <= fewCategories || canBeCut_); }
+  bool canBeTurned() const { return std::ssize(names_) <= fewCategories || canBeCut_; }
 
   // Numbers and dates stay as they are. Two lines of 12 500 would be two numbers.
   void arrange(const std::function<std::string(const std::string&)>& arrangement) {
