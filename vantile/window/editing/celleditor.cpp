@@ -96,6 +96,15 @@ void enterCell(VnInstance& vantile, const CellPosition& cell) {
   applyImeMode(vantile);
 }
 
+// When rows are side by side, another object may display the current item after its row has moved.
+void useObjectOfCurrentRow(VnInstance& vantile) {
+  TrackedColumn& column = currentCellState(vantile).column;
+  if (VnColumnObject* const object = column.get(); object && rowsPerLine(vantile) > 1) {
+    if (VnColumnObject* const counterpart = findTabStop(vantile, currentRow(vantile), object->column.value))
+      column = TrackedColumn(counterpart);
+  }
+}
+
 // After a sort or a filter, the old row is still the current one while the owner is asked, and stays it after a refusal.
 void moveToFirstCell(VnInstance& vantile) {
   if (viewOf(vantile).rowCount() == 0 || !finishOleEditing(vantile)) return;
@@ -128,13 +137,8 @@ void stayAtRowIndex(VnInstance& vantile, long index) {
 // The current row has a new index. The owner is asked as before any other move, and hears no more after a refusal, because the user has
 // stayed in the row.
 void renumberCurrentRow(VnInstance& vantile, long previousRow, long row) {
+  useObjectOfCurrentRow(vantile);
   editorOf(vantile).announcedRow = row;
-
-  // When rows are side by side, another object may now display the same item.
-  TrackedColumn& column = currentCellState(vantile).column;
-  if (VnColumnObject* const object = column.get(); object && rowsPerLine(vantile) > 1) {
-    if (VnColumnObject* const counterpart = findTabStop(vantile, row, object->column.value)) column = TrackedColumn(counterpart);
-  }
   highlightCurrentRow(vantile, previousRow);
 
   const bool isAllowed = ownerAllowsRowChange(vantile, previousRow, row);
@@ -229,6 +233,7 @@ void updateEditorForRows(VnInstance& vantile, const RowsChange& change) {
   switch (change.kind) {
     case RowsChange::replaced:
       if (currentRow(vantile) == noRow) enterCell(vantile, {});
+      useObjectOfCurrentRow(vantile);
       editorOf(vantile).announcedRow = currentRow(vantile);
       moveToFirstCell(vantile);
       break;

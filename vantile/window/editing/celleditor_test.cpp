@@ -395,6 +395,12 @@ TEST(CellEditor, RowsSideBySideAreReportedByDataRow) {
   EXPECT_EQ(fixture.currentCellName(), "6 right");
   EXPECT_EQ(vnSetCurrentRowCol(fixture.window.id(), 4, 1), VN_OK);
   EXPECT_EQ(fixture.currentCellName(), "4 right");
+
+  // The owner keeps the user in the row, which is now in the left half.
+  fixture.owner->on(VNN_ROWFOCUSCHANGING, [] { return 1; });
+  fixture.send(VNM_SETSORT, 0, param("left D"));
+  fixture.send(VNM_SORT);
+  EXPECT_EQ(fixture.currentCellName(), "3 left");
 }
 
 TEST(CellEditor, SilentWindowReportsNoFocusChanges) {
