@@ -299,7 +299,7 @@ TEST_F(Fields, AnUnsteadyClickThatEndsAnEditSelectsNothing) {
   setText("Dear , here is your house");
   add({5, 0}, 10);
   person.type("Bartholomew");
-  person.drag(window, {150, 8}, {152, 8});
+  person.drag(window, {150, 8}, {153, 8});
   EXPECT_FALSE(isEditing());
   EXPECT_FALSE(engine().editor.hasSelection());
 }

@@ -24,7 +24,7 @@ constexpr int dragTimerId = 0x7F01;
 constexpr unsigned dragScrollMilliseconds = 50;
 
 // A hand that clicks moves the pointer by less. What the press has done may have moved the text under it.
-constexpr int dragDistance = 3;
+constexpr int dragDistance = 4;
 
 struct MouseState {
   // The pointer has moved since the left button was pressed, and is selecting text.

@@ -54,7 +54,7 @@ TEST_F(Mouse, ClickPlacesTheCaret) {
 TEST_F(Mouse, AShortDragSelectsANarrowLetterAndARightClickLeavesTheCaret) {
   send(window, msg::newDocument);
   ASSERT_TRUE(send(window, msg::insertText, 4, "llll"));
-  person.drag(window, {4, 8}, {7, 8});
+  person.drag(window, {4, 8}, {8, 8});
   EXPECT_EQ(selection(), "l");
 
   person.click(window, {300, 8}, VK_RBUTTON);
