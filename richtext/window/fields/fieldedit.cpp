@@ -44,9 +44,6 @@ struct FieldEdit {
   // The text has been stored. It must not be stored again, over a newer value, unless the user types on.
   bool isStored = false;
 
-  // Viewport::left when the edit began. Typing at the edge of the view scrolls it.
-  int formerLeft = 0;
-
   // Engine::editsField is false while this is set.
   std::optional<SuspendedEdit> suspended{};
 };
@@ -83,7 +80,7 @@ void beginFieldEdit(Engine& engine, char byte) {
   const Window overlay = loadOverlay(engine, run, byte == ' ' ? editedTextOf(editor, run).shown : "");
   if (!overlay) return;
 
-  fieldEditOf(engine) = {.formerLeft = engine.view.left};
+  fieldEditOf(engine) = {};
   engine.editsField = true;
   revealCaret(engine);
   placeOverlay(engine);
@@ -253,7 +250,9 @@ void closeFieldEdit(Engine& engine) {
   const Window overlay = engine.window.getDlgItem(overlayId);
   if (platform::getFocus() == overlay) engine.window.setFocus();
   overlay.showWindow(platform::SW_HIDE);
-  engine.view.left = fieldEditOf(engine).formerLeft;
+
+  // Typing at the right edge has scrolled the view, where lines that are as wide as the window would stay cut off.
+  if (engine.editor.document.tables.page.ownWidth) engine.view.left = 0;
   repaintView(engine);
   revealCaret(engine);
   if (engine.editor.options.showsFieldNumbers) return;

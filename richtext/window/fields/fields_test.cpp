@@ -427,6 +427,17 @@ TEST_F(Fields, ViewGoesBackAfterAnEditAtItsRightEdge) {
   EXPECT_EQ(send(window, msg::scrollX), 0);
 }
 
+TEST_F(Fields, ViewOfAWideTextStaysAfterAnEdit) {
+  setText(std::string(30, 'x'));
+  send(window, msg::setTextWidth, 20000);
+  add({30, 0}, 10);
+  person.type(std::string(50, 'w'));
+  const int scrolled = send(window, msg::scrollX);
+  EXPECT_GT(scrolled, 0);
+  person.type("\r");
+  EXPECT_EQ(send(window, msg::scrollX), scrolled);
+}
+
 TEST_F(Fields, OnlyAGrowingOverlayTakesFurtherLines) {
   setText("ab");
   add({1, 0}, 10);
