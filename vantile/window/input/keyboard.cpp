@@ -176,8 +176,8 @@ Param onChar(VnInstance& vantile, Param character, Param) {
     return 0;
   }
 
-  // Without a column in the tab order, access keys need no Alt. Elsewhere somebody may be typing into a protected row, and the word must not
-  // press a button.
+  // Without a column in the tab order, access keys need no Alt. Elsewhere somebody may be typing into a protected row, and the word must
+  // not press a button.
   if (character != VK_SPACE) return tabStopCount(vantile) == 0 && jumpToMnemonic(vantile, character);
 
   // Without a current column, the space bar counts as a click on the current row.
