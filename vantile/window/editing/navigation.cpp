@@ -250,7 +250,9 @@ enum class ShownLine {
 
 // Returns the cell or, if that is higher or wider than the window, a part of it with the line of its text or the caret. The argument and
 // the result are in client coordinates.
-Rect rectToShow(VnInstance& vantile, const Rect& cellRect, ShownLine line) {
+Rect rectToShow(VnInstance& vantile, const Rect& textRect, ShownLine line) {
+  // The lines on both sides of a grid cell come into view with it.
+  const Rect cellRect = textRect.inflateRect(isGrid(vantile) ? 1 : 0, 0);
   const Window edit = editWindowOf(vantile);
   const Rect view = activePane(vantile).area;
   const bool isTooHigh = cellRect.height() > detailArea(vantile).height();
@@ -270,10 +272,11 @@ Rect rectToShow(VnInstance& vantile, const Rect& cellRect, ShownLine line) {
     shown.bottom = shown.top + appearanceOf(vantile, *cell.object, cell.row).font.getTextMetrics().height;
   }
   if (isTooWide) {
-    // The view moves as little as possible.
+    // If the caret is outside the view, the text in front of the caret comes into view with it.
     constexpr int caretWidth = 1;
-    const int x = cellRect.left + (showsCaret && getFocus() == edit ? getCaretPos().x : 0);
-    shown.left = std::min(std::max({view.left, cellRect.left, x + caretWidth - view.width()}), x);
+    const int caret = textRect.left + (showsCaret && getFocus() == edit ? getCaretPos().x : 0);
+    const bool isCaretInView = view.left <= caret && caret + caretWidth <= view.right;
+    shown.left = std::max(cellRect.left, isCaretInView ? view.left : caret + caretWidth - view.width());
     shown.right = shown.left + view.width();
   }
   return shown;
@@ -317,8 +320,7 @@ void scrollToCurrentCell(VnInstance& vantile, NavigationAction action, long prev
 
   // This rectangle is known even while the row is out of sight.
   if (const std::optional<Rect> rect = cell.object ? wholeCellRect(vantile, *cell.object, line) : std::nullopt) {
-    // The lines on both sides of a grid cell come into view with it.
-    const Rect shown = rectToShow(vantile, rect->inflateRect(isGrid(vantile) ? 1 : 0, 0), shownLine);
+    const Rect shown = rectToShow(vantile, *rect, shownLine);
     if (!isRowAction(action) && isRowTallerThanWindow(vantile)) {
       wanted.offsetInRow = offsetShowingCell(vantile, line, shown, wanted.offsetInRow);
     } else if (!pageTop && cell.object->band == &vantile.detail) {

@@ -122,13 +122,30 @@ TEST(Navigation, WindowFollowsTheCaretInATextThatIsTallerThanIt) {
 }
 
 TEST(Navigation, WindowFollowsTheCaretInATextThatIsWiderThanIt) {
+  TestTable table{.columns = {{"a", "char(0)", "width='900' edit.autohscroll=yes"}}, .data = "'text'"};
+  for (const char* const style : {"processing=0", "processing=1"}) {
+    for (const int split : {0, 50}) {
+      SCOPED_TRACE(style + std::string(" split at ") + std::to_string(split));
+      table.vantile = style;
+      WindowFixture fixture(table.definition(), {200, 100}, VNS_HSCROLL | VNS_SPLITSCROLL);
+      fixture.modify("vantile.horizontalscrollsplit=" + std::to_string(split));
+      fixture.person.click(fixture.window, {190, 10});
+      const auto caretX = [&] { return fixture.window.screenToClient(getFocus().clientToScreen(getCaretPos())).x; };
+      fixture.person.type("a text that is longer than the window");
+      EXPECT_LT(caretX(), 200);
+      fixture.person.press(VK_HOME);
+      EXPECT_GE(caretX(), split);
+    }
+  }
+}
+
+TEST(Navigation, ATextThatIsContinuedOutOfSightComesIntoViewWithItsBeginning) {
   const TestTable table{.columns = {{"a", "char(0)", "width='900' edit.autohscroll=yes"}}, .data = "'text'"};
   WindowFixture fixture(table.definition(), {200, 100}, VNS_HSCROLL);
-  const auto caretX = [&] { return fixture.window.screenToClient(getFocus().clientToScreen(getCaretPos())).x; };
-  fixture.person.type("a text that is longer than the window");
-  EXPECT_LT(caretX(), 200);
-  fixture.person.press(VK_HOME);
-  EXPECT_GE(caretX(), 0);
+  fixture.person.type("two");
+  fixture.modify("vantile.horizontalscrollposition=300");
+  fixture.person.type(" words");
+  EXPECT_EQ(fixture.describe("vantile.horizontalscrollposition"), "0");
 }
 
 TEST(Navigation, APaneStandsStillWhileTheCaretRestsAtItsEdge) {

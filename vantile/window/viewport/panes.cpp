@@ -57,7 +57,7 @@ Rect clipToActivePane(VnInstance& vantile, Rect rect) {
   const Rect client = windowOf(vantile).getClientRect();
   const Rect area = activePane(vantile).area;
   if (area.left > client.left) rect.left = std::max(rect.left, area.left);
-  if (area.right < client.right) rect.right = std::min(rect.right, area.right);
+  if (area.width() < client.width()) rect.right = std::min(rect.right, area.right);
   return rect;
 }
 

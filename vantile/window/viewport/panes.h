@@ -34,7 +34,7 @@ Pane paneAt(VnInstance& vantile, Point point);
 Pane activePane(VnInstance& vantile);
 
 // Cuts off what a control at `rect` would cover of the split bar, the other pane or the vertical scroll bar. The result may be empty. What
-// lies outside the window is not cut off.
+// lies outside the window is cut off only if that is split. A text that is too wide for its pane then scrolls inside the control.
 Rect clipToActivePane(VnInstance& vantile, Rect rect);
 
 }  // namespace vn
