@@ -402,8 +402,9 @@ void growWithTypedText(VnInstance& vantile, const Rect& rect) {
   };
   if (bottomOfText() == rect.bottom) return;
 
-  // A new window is narrow, and a scroll bar makes the lines of a low one shorter. So they are counted again where they have space.
-  for (int pass = 0; pass < 2; pass++) moveToVisiblePart(vantile, {rect.left, rect.top, rect.right, bottomOfText()});
+  // A scroll bar makes lines shorter, so they are counted while the window takes up all the space below the cell.
+  moveToVisiblePart(vantile, {rect.left, rect.top, rect.right, std::max(detailArea(vantile).bottom, rect.bottom)});
+  moveToVisiblePart(vantile, {rect.left, rect.top, rect.right, bottomOfText()});
 }
 
 bool hasOneLine(const Rect& cell, const Font& font) { return cell.height() < 2 * font.getTextMetrics().height; }
