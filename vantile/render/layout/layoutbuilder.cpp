@@ -260,12 +260,12 @@ int LayoutBuilder::usablePageHeight() const {
   const int available = std::max(target_.page.cy, 0);
   const int rowHeight = measurer_.defaultHeight();
 
-  // A row that is taller than the window makes up a page of its own, and the window scrolls within it. So does a row of a form that is
-  // exactly as high as the window and lacks only the pixel of the line below the header.
-  const bool lacksHeaderLine = available == rowHeight - 1;
-  if (isScreen() && available > 0 && available < rowHeight && (measurer_.areHeightsEqual() || lacksHeaderLine)) return rowHeight;
+  if (!measurer_.areHeightsEqual()) return available;
 
-  const bool holdsWholeRowsOnly = !target_.isNested && !groups_ && measurer_.areHeightsEqual() && rowHeight > 0 && available > rowHeight;
+  // A row that is taller than the window makes up a page of its own, and the window scrolls within it.
+  if (isScreen() && available > 0 && available < rowHeight) return rowHeight;
+
+  const bool holdsWholeRowsOnly = !target_.isNested && !groups_ && rowHeight > 0 && available > rowHeight;
   return holdsWholeRowsOnly ? available / rowHeight * rowHeight : available;
 }
 

@@ -23,6 +23,10 @@ Target screenTargetOf(const VnInstance& vantile) {
   for (const int height : {headersHeight(vantile, screen.scale), bandHeight(vantile.footer, screen.scale)}) {
     if (height < screen.page.cy) screen.page.cy -= height;
   }
+
+  // A form that is exactly as high as its window lacks only the gap below the header, and counts as fitting.
+  const int rowHeight = bandHeight(vantile.detail, screen.scale);
+  if (screen.page.cy + gapBelowHeader == rowHeight) screen.page.cy = rowHeight;
   return screen;
 }
 

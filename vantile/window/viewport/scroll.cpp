@@ -159,10 +159,8 @@ long rowsToFillWindow(VnInstance& vantile) {
 bool isRowTallerThanWindow(VnInstance& vantile) {
   if (isInPreview(vantile)) return false;
 
-  // A form that is exactly as high as its window lacks the pixel of the line below the header.
-  constexpr int headerLine = 1;
   const Target screen = screenTargetOf(vantile);
-  return rowsHaveEqualHeight(vantile, viewOf(vantile)) && screen.page.cy + headerLine < bandHeight(vantile.detail, screen.scale);
+  return rowsHaveEqualHeight(vantile, viewOf(vantile)) && screen.page.cy < bandHeight(vantile.detail, screen.scale);
 }
 
 void updateViewportForRows(VnInstance& vantile, const RowsChange& change) {
