@@ -129,12 +129,14 @@ TEST(VerticalScroll, PagesShowEveryLineOfATallTextWhole) {
   }
 }
 
-TEST(VerticalScroll, AFormThatGrowsScrollsToItsEnd) {
+TEST(VerticalScroll, PagesShowAllOfASingleRecordThatGrows) {
   const TestTable table{.columns = {{"a", "long"}}, .data = "1", .rowHeight = 500};
   WindowFixture fixture(table.definition(), {200, 201}, VNS_VSCROLL);
   fixture.modify("vantile.detail.height.autosize=yes");
-  fixture.send(WM_VSCROLL, SB_BOTTOM);
-  EXPECT_EQ(verticalScrollPosition(fixture.vantile()), 300);
+  for (const int position : {160, 300}) {
+    fixture.person.press(VK_NEXT);
+    EXPECT_EQ(verticalScrollPosition(fixture.vantile()), position);
+  }
 }
 
 TEST(VerticalScroll, AFormThatGrowsMovesByRecordsInAWindowOfItsHeight) {
