@@ -296,19 +296,12 @@ class RandomSession {
     fixture_.settle();
     ownerActionsLeft_ = 0;
 
-    // One round paints each window once. A message box that comes up during a paint leaves the scroll bars for a second.
-    fixture_.settle();
-    endOutdatedDrags();
+    // One round paints each window once. A message box that comes up during a paint leaves the scroll bars for a second. The frame of a
+    // drag that a change of the definition has cancelled goes with its next timer.
+    constexpr unsigned dragTimerInterval = 100;
+    fixture_.person.wait(dragTimerInterval);
 
     printNotifications();
-  }
-
-  // A change of the definition cancels a drag, whose frame goes with its next timer.
-  void endOutdatedDrags() {
-    constexpr unsigned dragTimerInterval = 100;
-    for (const Window window : openWindows()) {
-      if (getCapture() == window && !isDragging(*instanceOf(window))) fixture_.person.wait(dragTimerInterval);
-    }
   }
 
   // An application goes on working while a message box is open, for example in a timer.
