@@ -277,9 +277,10 @@ void ComboBox::close(Highlight highlight) {
   if (getCapture() == window) releaseCapture();
   list_.showWindow(SW_HIDE);
 
+  // Choosing the item that was selected before counts, too: the box may show one of several values that the user wants to make equal.
   if (highlight == Highlight::discard) {
     list_.sendMessage(LB_SETCURSEL, selectionAtOpen_);
-  } else if (selection() != selectionAtOpen_ || (selection() != CB_ERR && window.getWindowText() != getListText(list_, selection()))) {
+  } else if (selection() != CB_ERR) {
     commitSelection();
   }
   notifyParent(CBN_CLOSEUP);

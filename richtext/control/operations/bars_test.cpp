@@ -154,6 +154,20 @@ TEST_F(Bars, BoxesSetTheFontAndKeepTheirKeysFromTheText) {
   EXPECT_EQ(itemText(iconBar(), sizeBoxId), std::to_string(plainSize / 4));
 }
 
+TEST_F(Bars, ChoosingTheShownFontGivesItToTheWholeSelection) {
+  person.press(VK_END, MK_SHIFT);
+  chooseItem(person, iconBar(), faceBoxId, "Courier New");
+  chooseItem(person, iconBar(), sizeBoxId, "18");
+
+  person.press('A', MK_CONTROL);
+  ASSERT_EQ(itemText(iconBar(), sizeBoxId), "18");
+  chooseItem(person, iconBar(), faceBoxId, "Courier New");
+  chooseItem(person, iconBar(), sizeBoxId, "18");
+  send(engine, msg::goToEnd);
+  EXPECT_EQ(itemText(iconBar(), faceBoxId), "Courier New");
+  EXPECT_EQ(itemText(iconBar(), sizeBoxId), "18");
+}
+
 TEST_F(Bars, TabStopsAreAddedMovedAndRemoved) {
   send(engine, msg::goTo, 0, 1);
   person.click(tabBar(), {textMargin + 100, 8});
