@@ -163,6 +163,14 @@ TEST_F(Paper, ARightIndentIsTheSameHoweverWideTheWindowIsIntoWhichItIsPasted) {
   }
 }
 
+TEST_F(Paper, ALetterThatWasOpenedInASmallWindowIsShownWholeInALargeOne) {
+  openOnPdfPrinter(defaultParams(), 300);
+  openDocument(R"({\rtf1\ansi\paperw12240\margl1440\margr1440\qr 5 May\par\ql Dear Ida})");
+  EXPECT_GT(send(engine, msg::scrollX), 0);
+  window.moveWindow(0, 0, 800, 300);
+  EXPECT_EQ(send(engine, msg::scrollX), 0);
+}
+
 TEST_F(Paper, ALandscapeDocumentIsCountedAndPrintedOnLandscapePaper) {
   std::string lines;
   for (int number = 0; number < 45; number++) lines += R"(line\par )";

@@ -5,6 +5,7 @@
 
 #include "richtext/window/messagetable.h"
 #include "richtext/window/requests.h"
+#include "richtext/window/view/geometry.h"
 #include "richtext/window/view/overlay.h"
 
 namespace richtext {
@@ -14,13 +15,17 @@ struct ViewSnapshot {
   Selection selection{};
   long long top = 0;
   int left = 0;
+  int textWidth = 0;
   bool modified = false;
 };
+
+int textWidthOf(const Engine& engine) { return engine.editor.document.tables.page.width.device; }
 
 std::vector<ViewSnapshot>& viewSnapshotsOf(Engine& engine) { return engine.state.get<std::vector<ViewSnapshot>>(); }
 
 void pushView(Engine& engine) {
-  viewSnapshotsOf(engine).push_back({engine.editor.selection(), engine.view.top, engine.view.left, engine.editor.modified});
+  viewSnapshotsOf(engine).push_back(
+      {engine.editor.selection(), engine.view.top, engine.view.left, textWidthOf(engine), engine.editor.modified});
 }
 
 void popView(Engine& engine) {
@@ -39,6 +44,11 @@ void popView(Engine& engine) {
   engine.editor.modified = snapshot.modified;
   engine.view.top = snapshot.top;
   engine.view.left = snapshot.left;
+  if (textWidthOf(engine) != snapshot.textWidth) {
+    // The former position may lie beside a text that fits into the window now.
+    engine.view.left = 0;
+    scrollToCaretColumn(engine);
+  }
 
   keepViewInPlace(engine);
   acceptScrollX(engine);
