@@ -249,6 +249,14 @@ TEST_F(Bars, FollowScrollingTheUnitAndTheHeader) {
   picture(window, "bars-metric");
 }
 
+TEST_F(Bars, ShowTheHeaderAfterItsWindowWasResized) {
+  send(engine, msg::goTo, 0, 1);
+  clickButton(alignmentGroupId, 2, 4);
+  showHeaderAndFooter(control(), true);
+  window.moveWindow(0, 0, 600, 220);
+  EXPECT_EQ(send(iconBar(), iconbar::alignment), Alignment::left);
+}
+
 TEST_F(Bars, ChangeNothingWhileDisplayOnly) {
   attributeNamed("DisplayOnly").write(control(), std::int64_t(1));
   clickButton(alignmentGroupId, 2, 4);

@@ -9,6 +9,7 @@
 #include "richtext/control/boundrows.h"
 #include "richtext/control/fieldedit.h"
 #include "richtext/control/messagetable.h"
+#include "richtext/control/operations/bars.h"
 #include "richtext/control/operations/selection.h"
 
 namespace richtext::control {
@@ -22,7 +23,8 @@ struct LayoutState {
   bool isFitDeferred = false;
 };
 
-// The engine moves the caret to the start when the text gets another width, and counts new margins as a change. This undoes both.
+// The engine moves the caret to the start when the text gets another width, where the bars follow it, and counts new margins as a change.
+// This undoes all of that.
 class LayoutChange {
  public:
   explicit LayoutChange(Control& control) : control_(control), wasChanging_(std::exchange(control.isChangingLayout, true)) {
@@ -32,6 +34,7 @@ class LayoutChange {
   ~LayoutChange() {
     send(control_.engine, msg::popView);
     control_.isChangingLayout = wasChanging_;
+    refreshBars(control_);
   }
 
   LayoutChange(const LayoutChange&) = delete;
