@@ -82,12 +82,21 @@ void onRuler(Control& control, int code) {
   if (beginFormatChange(control)) editParagraph(control);
 }
 
+// The window may be wider than the paper.
+bool shownIndentsFitOnPaper(const Control& control, Window bar) {
+  const int right = send(activePaneWindow(control), msg::textArea).x - send(bar, tabbar::rightIndent)->position;
+  const int left = send(bar, tabbar::leftIndent)->position;
+  return indentsFitOnPaper(control.engine, left, send(bar, tabbar::firstIndent)->position, right);
+}
+
 void applyMarker(Control& control, TabBarNotification code, Window bar) {
   const MarkerPlace* const place = send(bar, tabbar::currentPlace);
   if (!place) return;
 
   MarkerMove move{.position = place->position, .device = place->key, .kind = send(bar, tabbar::currentKind)};
   const bool isIndent = move.kind == TabStop::leftIndent || move.kind == TabStop::rightIndent || move.kind == TabStop::firstIndent;
+  if (isIndent && !shownIndentsFitOnPaper(control, bar)) return platform::messageBeep();
+
   if (code == TabBarNotification::added) send(control.engine, msg::addTab, move.kind, move.position);
   if (code == TabBarNotification::moved) send(control.engine, isIndent ? msg::moveIndent : msg::moveTab, &move);
   if (code == TabBarNotification::removed) send(control.engine, msg::removeTab, move.device);

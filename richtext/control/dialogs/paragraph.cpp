@@ -74,7 +74,6 @@ class ParagraphDialog : public RecordDialog {
   // Returns the stop whose position is in the box, or the end of `stops_`.
   TabList::const_iterator typedStop() const;
 
-  // Returns whether the lines would begin on the paper, and end there behind their start.
   bool indentsFit() const;
 
   // Returns the width of the text to which the paragraph belongs, from whose right edge its right indent counts.
@@ -230,16 +229,9 @@ TabList::const_iterator ParagraphDialog::typedStop() const {
 // ---- OK
 
 bool ParagraphDialog::indentsFit() const {
-  const long long left = getDlgItemThousandths(dialog, leftIndentId);
-  const long long right = getDlgItemThousandths(dialog, rightIndentId);
-  const long long first = left + getDlgItemThousandths(dialog, firstIndentId);
-
-  // The text area may be as wide as the window, which says nothing about the paper. Without a printer there may be no paper.
-  const int paperWidth = send(engine_, msg::paperSize).x;
-  const int rightMargin = send(engine_, msg::rightBottomMargins).x;
-  const int lineWidth = paperWidth - send(engine_, msg::leftTopMargins).x - rightMargin;
-  if (paperWidth == 0) return true;
-  return std::min(left, first) >= 0 && right >= -rightMargin && std::max(left, first) + right < lineWidth;
+  const int left = getDlgItemThousandths(dialog, leftIndentId);
+  return indentsFitOnPaper(engine_, left, left + getDlgItemThousandths(dialog, firstIndentId),
+                           getDlgItemThousandths(dialog, rightIndentId));
 }
 
 // Wrapping is off for the first changes, so that the lines are broken only once.
@@ -288,6 +280,14 @@ TabList ParagraphDialog::indentsAndStops() const {
 }
 
 }  // namespace
+
+// The text area may be as wide as the window, which says nothing about the paper. Without a printer there may be no paper.
+bool indentsFitOnPaper(Window engine, long long left, long long first, long long right) {
+  const int paperWidth = send(engine, msg::paperSize).x;
+  const int rightMargin = send(engine, msg::rightBottomMargins).x;
+  const int lineWidth = paperWidth - send(engine, msg::leftTopMargins).x - rightMargin;
+  return paperWidth == 0 || (std::min(left, first) >= 0 && right >= -rightMargin && std::max(left, first) + right < lineWidth);
+}
 
 bool paragraphDialogBox(Window owner, Window engine) { return runDialog(ParagraphDialog::templateId, owner, paragraphDialogProc, &engine); }
 

@@ -9,6 +9,10 @@ namespace richtext::control {
 // Returns false after Cancel.
 bool paragraphDialogBox(Window owner, Window engine);
 
+// Returns whether lines with these indents lie on the paper and have room for text there. The first two count from the left margin, and
+// `right` from the right one.
+bool indentsFitOnPaper(Window engine, long long left, long long first, long long right);
+
 // The parameter of the dialog is the address of the engine's Window.
 Param paragraphDialogProc(platform::Dialog dialog, unsigned message, Param wParam, Param lParam);
 

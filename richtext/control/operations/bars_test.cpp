@@ -211,6 +211,20 @@ TEST_F(Bars, IndentsAreDragged) {
   picture(window, "bars-indents");
 }
 
+TEST_F(Bars, IndentsKeepTheTextOnThePaper) {
+  window.moveWindow(0, 0, 1200, 240);
+  for (const int row : {3, 11}) person.drag(tabBar(), {textMargin + 2, row}, {textMargin + 800, row});
+  EXPECT_TRUE(stopsText(engine).starts_with("6:0 9:0 ")) << stopsText(engine);
+  EXPECT_EQ(person.beeps, 2);
+
+  // The first line hangs out to the left of the others, and may not leave the text area with them.
+  person.drag(tabBar(), {textMargin + 2, 11}, {textMargin + 96, 11});
+  person.drag(tabBar(), {textMargin + 98, 3}, {textMargin + 48, 3});
+  person.drag(tabBar(), {textMargin + 98, 11}, {textMargin, 11});
+  EXPECT_TRUE(stopsText(engine).starts_with("9:500 6:1000 ")) << stopsText(engine);
+  EXPECT_EQ(send(tabBar(), tabbar::leftIndent)->position, 1000);
+}
+
 TEST_F(Bars, FollowScrollingTheUnitAndTheHeader) {
   send(engine, msg::setTextWidth, 12000);
   const Color majorTick = picture(window.getDlgItem(rulerId), "ruler").getPixel({textMargin + 96, 4});
