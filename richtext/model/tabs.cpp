@@ -6,14 +6,15 @@ namespace richtext {
 
 namespace {
 
-// However narrow the window is, half of it is left for the text.
+// However narrow the window is, the text keeps half of it, or its own width if that is less.
 Length shownRightIndent(Length stored, const PageSetup& page) {
   const Length shift = page.rightIndentShift;
   if (shift == Length{}) return stored;
 
   const Length shown{stored.units + shift.units, stored.device + shift.device};
   const Length half{page.width.units / 2, page.width.device / 2};
-  return shown.device < half.device ? half : shown;
+  const Length least = stored.device < half.device ? stored : half;
+  return shown.device < least.device ? least : shown;
 }
 
 }  // namespace

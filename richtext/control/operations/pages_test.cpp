@@ -171,6 +171,16 @@ TEST_F(Paper, ALetterThatWasOpenedInASmallWindowIsShownWholeInALargeOne) {
   EXPECT_EQ(send(engine, msg::scrollX), 0);
 }
 
+TEST_F(Paper, ANarrowColumnKeepsItsWidthWithAnotherMargin) {
+  std::string words;
+  for (int number = 0; number < 60; number++) words += "word ";
+  openDocument(R"({\rtf1\ansi\paperw12240\paperh15840\margl1440\margr1440\ri6000 )" + words + "}");
+  const std::string lines = call(rtcLineCount);
+  call(rtc_attrMarginLeftSet, {999});
+  EXPECT_EQ(call(rtcPrint, {1, nullptr, nullptr, false}), "1");
+  EXPECT_EQ(std::to_string(std::ranges::count(printed(), '\n')), lines);
+}
+
 TEST_F(Paper, ALandscapeDocumentIsCountedAndPrintedOnLandscapePaper) {
   std::string lines;
   for (int number = 0; number < 45; number++) lines += R"(line\par )";
