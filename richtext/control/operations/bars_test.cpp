@@ -1,10 +1,12 @@
 #include "richtext/control/operations/bars.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 #include <string>
 
 #include "platform/controls/messagebox.h"
+#include "platform/files/file.h"
 #include "platform/testing/seededruns.h"
 #include "platform/window/input.h"
 #include "richtext/control/operations/attributes.h"
@@ -98,8 +100,14 @@ TEST_F(Bars, ShowTheMarksSwitchAndTheDefaultTabStops) {
   EXPECT_EQ(send(tabBar(), tabbar::defaultInterval), 750);
   call(rtcPasteRTF, {"{\\rtf1\\deftab1440 x}"});
   EXPECT_EQ(send(tabBar(), tabbar::defaultInterval), 1000);
+
+  const std::string path = std::string(std::getenv("VANTILE_DATA")) + "/tabs.rtf";
+  FileWriter file(path);
+  ASSERT_TRUE(file.write("{\\rtf1\\deftab720 y}") && file.commit());
+  EXPECT_EQ(call(rtcInsertDocument, {path, false}), "1");
+  EXPECT_EQ(send(tabBar(), tabbar::defaultInterval), 500);
   call(rtc_attrUnitSet, {RTC_UNIT_CENTIMETER});
-  EXPECT_EQ(send(tabBar(), tabbar::defaultInterval), 2540);
+  EXPECT_EQ(send(tabBar(), tabbar::defaultInterval), 1270);
 }
 
 TEST_F(Bars, ColorButtonAsksForTheColor) {

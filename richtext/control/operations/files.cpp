@@ -8,6 +8,7 @@
 #include "richtext/control/boundrows.h"
 #include "richtext/control/fields.h"
 #include "richtext/control/messagetable.h"
+#include "richtext/control/operations/bars.h"
 #include "richtext/control/operations/designer.h"
 #include "richtext/control/operations/pages.h"
 #include "richtext/control/operations/pointer.h"
@@ -106,6 +107,7 @@ int insertFile(Control& control, const std::string& path, int mode) {
   const Margins oldMargins = engineMargins(control);
   const bool wasLoaded = send(control.engine, mode == RTC_FILE_TEXT ? msg::insertTextFile : msg::insertRtfFile, path.c_str());
   if (engineMargins(control) != oldMargins) keepMarginsOfText(control);
+  refreshBars(control);
   return finishLoading(control, wasLoaded);
 }
 
