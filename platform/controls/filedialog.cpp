@@ -165,7 +165,7 @@ void FileDialog::showFolder(const fs::path& folder) {
   }
 }
 
-// A name that has the extension of the previous type follows the new type.
+// A name that has an extension of the previous type, and none of the new one, gets the latter's.
 void FileDialog::onTypeChosen() {
   fs::path name = toPath(dialog.getDlgItemText(fileNameEditId));
   const bool followsType = !request_.mustExist && name.has_extension() && matchesAnyPattern(name, types_[typeIndex_].patterns);
@@ -175,7 +175,8 @@ void FileDialog::onTypeChosen() {
   showFolder(folder_);
 
   const std::string extension = defaultExtension();
-  if (followsType && !extension.empty()) dialog.setDlgItemText(fileNameEditId, fromPath(name.replace_extension(extension)));
+  if (followsType && !extension.empty() && !matchesAnyPattern(name, patterns_))
+    dialog.setDlgItemText(fileNameEditId, fromPath(name.replace_extension(extension)));
 }
 
 void FileDialog::onEntrySelected() {

@@ -104,6 +104,17 @@ TEST_F(FileDialogs, SaveAsksBeforeReplacingAndFollowsTheType) {
   EXPECT_EQ(request.filterIndex, 2);
 }
 
+TEST_F(FileDialogs, ANameKeepsAnExtensionOfItsTypeWhenThatIsChosenAgain) {
+  request.filterIndex = 2;
+  person.onNextModal([&](Dialog) {
+    person.type("page.htm");
+    person.press('T', MK_ALT);
+    for (const int key : {VK_F4, VK_F4, VK_RETURN}) person.press(key);
+  });
+  ASSERT_TRUE(getSaveFileName({}, request));
+  EXPECT_EQ(request.file, folder + "/page.htm");
+}
+
 TEST_F(FileDialogs, DateAtTheEndOfANameIsNoExtension) {
   request.filter = "Text|*.txt|Old sheets|*.wk1|All files|*.*|";
   request.defExt = "txt";
