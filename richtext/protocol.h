@@ -568,8 +568,8 @@ inline constexpr Switch typingReplaces{{1462}, {1463}};
 inline constexpr Request<> goToEnd{1069};
 inline constexpr Request<> goToStart{1070};
 
-// These save the caret, the selection, the scroll position and the modified flag on a stack, and put back what was saved last. If the text
-// has got another width meanwhile, it is shown from its left edge, or where the caret is.
+// These save the caret, the selection, the scroll position and the modified flag on a stack, and put back what was saved last. Lines that
+// have become as wide as the window meanwhile are shown from its left edge.
 inline constexpr Request<> pushView{1383};
 inline constexpr Request<> popView{1384};
 

@@ -171,6 +171,21 @@ TEST_F(Paper, ALetterThatWasOpenedInASmallWindowIsShownWholeInALargeOne) {
   EXPECT_EQ(send(engine, msg::scrollX), 0);
 }
 
+TEST_F(Paper, ASmallWindowShowsTheTextAndNotTheWhiteSpaceInWhichTheCaretStands) {
+  setText("Dear Ida,\rI thank you.");
+  person.click(engine, {500, 8});
+  window.moveWindow(0, 0, 300, 300);
+  EXPECT_EQ(send(engine, msg::scrollX), 0);
+}
+
+TEST_F(Paper, WhatIsTypedIntoAFieldStaysInSightWhenTheWindowIsResized) {
+  call(rtcInputFieldInsert, {"name"});
+  call(rtcInputFieldLocate, {RTC_FIRST});
+  person.type(std::string(100, 'w'));
+  window.moveWindow(0, 0, 590, 300);
+  EXPECT_LT(engine.screenToClient(getFocus().clientToScreen(getCaretPos())).x, 590);
+}
+
 TEST_F(Paper, ANarrowColumnKeepsItsWidthWithAnotherMargin) {
   std::string words;
   for (int number = 0; number < 60; number++) words += "word ";

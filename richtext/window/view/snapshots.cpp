@@ -5,7 +5,6 @@
 
 #include "richtext/window/messagetable.h"
 #include "richtext/window/requests.h"
-#include "richtext/window/view/geometry.h"
 #include "richtext/window/view/overlay.h"
 
 namespace richtext {
@@ -22,6 +21,13 @@ struct ViewSnapshot {
 int textWidthOf(const Engine& engine) { return engine.editor.document.tables.page.width.device; }
 
 std::vector<ViewSnapshot>& viewSnapshotsOf(Engine& engine) { return engine.state.get<std::vector<ViewSnapshot>>(); }
+
+// Lines that have become as wide as the window fit into it. What somebody is typing into a field may lie beyond the right edge, and stays
+// in sight.
+bool showsFromLeftEdge(const Engine& engine, const ViewSnapshot& snapshot) {
+  const bool hasNewWidth = engine.editor.document.tables.page.ownWidth && textWidthOf(engine) != snapshot.textWidth;
+  return hasNewWidth && !engine.window.getDlgItem(overlayId).isWindowVisible();
+}
 
 void pushView(Engine& engine) {
   viewSnapshotsOf(engine).push_back(
@@ -43,12 +49,7 @@ void popView(Engine& engine) {
   }
   engine.editor.modified = snapshot.modified;
   engine.view.top = snapshot.top;
-  engine.view.left = snapshot.left;
-  if (textWidthOf(engine) != snapshot.textWidth) {
-    // The former position may lie beside a text that fits into the window now.
-    engine.view.left = 0;
-    scrollToCaretColumn(engine);
-  }
+  engine.view.left = showsFromLeftEdge(engine, snapshot) ? 0 : snapshot.left;
 
   keepViewInPlace(engine);
   acceptScrollX(engine);
