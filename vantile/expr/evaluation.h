@@ -124,8 +124,8 @@ class Evaluation {
   // What operations cache from row to row, such as compiled formats and patterns.
   platform::StateSlots caches;
 
-  // If this is set, GETTEXT returns it instead of the text in the edit window.
-  std::optional<std::string> textBeingValidated;
+  // If this is set, GETTEXT returns what it points to, which may be null, instead of the text in the edit window.
+  const std::optional<std::string>* textBeingValidated = nullptr;
 
  private:
   struct CachedField {

@@ -102,6 +102,20 @@ TEST(HostItems, ProgramsCutTheFractionOfWholeNumbers) {
   EXPECT_EQ(fixture.item(1, 1), "2");
 }
 
+// The user is in a cell with a long text.
+TEST(HostItems, ARuleJudgesTheNullThatAProgramSets) {
+  const struct {
+    const char* rule;
+    int result;
+  } cases[] = {{"isnull(gettext()) or len(gettext()) < 3", VN_DONE}, {"len(gettext()) > 3", VNE_BADTYPE}};
+  for (const auto& [rule, result] : cases) {
+    const WindowFixture fixture(
+        "release 8; table(column=(type=char(20) name=name dbname='name' validation='" + std::string(rule) +
+        "')) data('Montgomery', 'Li') detail(height=20) column(id=1 x='0' y='0' width='50' height='18' tabsequence=10)");
+    EXPECT_EQ(vnSetItemText(fixture.window.id(), 2, 1, nullptr), result) << rule;
+  }
+}
+
 TEST(HostItems, DatesAreInTheOrderOfTheirColumn) {
   const char* const objects[] = {"format='dd.mm.yyyy'", "editmask.mask='DD.MM.YYYY'", "format='m/d/yy' editmask.mask='dd-mm-yy'"};
   for (const char* const object : objects) {

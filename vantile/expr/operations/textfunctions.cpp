@@ -139,7 +139,7 @@ constexpr OperationRow textTable[] = {
     {"fill", OpCode::fill, [](Text text, double count) -> std::optional<std::string> { return fill(text, count); }},
     {"gettext", OpCode::getText, Reads::other,
      [](Evaluation& eval) -> std::optional<std::string> {
-       return eval.textBeingValidated ? eval.textBeingValidated : eval.layout().editText();
+       return eval.textBeingValidated ? *eval.textBeingValidated : eval.layout().editText();
      }},
     {"isnumber", OpCode::isNumber, [](Text text) -> bool { return isNumber(UserText(text)); }},
     {"left", OpCode::left, [](Text text, double count) -> Text { return firstCharacters(text, count); }},

@@ -331,9 +331,10 @@ class TranslatedExpressions {
     addFunction(text, text);
     if (testing::Test::HasFatalFailure()) return;
 
+    const std::optional<std::string> typedText = "typed";
     for (long row = 0; row < fixture_.rows->rowCount(); row++) {
       Evaluation evaluation(fixture_.vantile, row);
-      evaluation.textBeingValidated = "typed";
+      evaluation.textBeingValidated = &typedText;
       script_.compare(text + " on row " + std::to_string(row), "evaluate(" + functionName() + ", " + std::to_string(row) + ")",
                       expectedValue(*expression, evaluation));
     }

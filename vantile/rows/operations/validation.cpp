@@ -36,7 +36,7 @@ struct Input {
   // In this evaluation gettext() returns the text.
   Evaluation makeEvaluation() const {
     Evaluation evaluation(vantile, row);
-    evaluation.textBeingValidated = text;
+    evaluation.textBeingValidated = &text;
     return evaluation;
   }
 };
