@@ -122,6 +122,17 @@ int heightForGrownRows(const Session& session, int height) {
   return hasSpaceForRow ? int(std::min<double>(height + std::ceil(hiddenHeight), maxHeight)) : height;
 }
 
+// Returns the statements that name the table and the procedures in which changes are saved, or an empty text if they cannot be.
+std::string saveSettings(const Session& session) {
+  std::string statements;
+  for (const char* const property :
+       {"vantile.table.updatetable", "vantile.table.insert.method", "vantile.table.update.method", "vantile.table.delete.method"}) {
+    const std::string name = session.describe(property);
+    if (name != "?") statements += std::string(property) + '=' + quoteForModify(name) + ' ';
+  }
+  return statements;
+}
+
 constexpr const char* neededRowAdvice = "\n\nThe row stays in the list, because others need it. Your other changes can still be saved.";
 constexpr const char* refusedDeletionAdvice = "\n\nThe row stays in the list. Your other changes can still be saved.";
 constexpr const char* lostConnectionAdvice = "\n\nThis window connects again as soon as you try once more. Your changes are still here.";
@@ -239,12 +250,12 @@ void Viewer::onNotification(int notice) {
     case VNN_BUTTONCLICKED:
       isButtonActive_ = false;
       returnUndeletedRow();
-      if (!refreshChangedRow()) reportButtonResult();
+      if (!refreshChangedRow(takeDatabaseError())) reportButtonResult();
       if (std::exchange(closesAfterPrinting_, false) && mayClose()) vmDestroyWindow(session_.frame());
       break;
     case VNN_DATABASEERROR:
       noteLostConnection(vnGetEventArg(window, 0));
-      if (!noteRefusedRow() && !isSavingChanges_ && (!isOpening_ || isButtonActive_)) showDatabaseError();
+      if (!noteRefusedRow() && !reportsErrorsLater_ && (!isOpening_ || isButtonActive_)) showDatabaseError();
       break;
     default:
       break;
@@ -295,8 +306,8 @@ void Viewer::returnUndeletedRow() {
 }
 
 // As long as the row has its old original values, no update can succeed, and the user's other changes could never be saved. Returns false
-// if there is no such row. The failed update must have been rolled back.
-bool Viewer::refreshChangedRow() {
+// if there is no such row. The failed update must have been rolled back. If the row cannot be read, the user sees `refusal`.
+bool Viewer::refreshChangedRow(const std::string& refusal) {
   const std::optional<ChangedRow> changed = std::exchange(changedRow_, std::nullopt);
   if (!changed) return false;
 
@@ -305,10 +316,15 @@ bool Viewer::refreshChangedRow() {
   const VnParam row = changed->buffer == VNB_PRIMARY ? changed->row : places_.returnToList(int(changed->row), int(changed->buffer));
 
   // A row that no longer exists makes this request fail for the same reason as the update.
+  reportsErrorsLater_ = true;
   const bool isRead = vnSendMessage(window, VNM_RESELECTROW, 0, row) == VN_DONE;
+  reportsErrorsLater_ = false;
   const bool isDeleted = std::exchange(changedRow_, std::nullopt).has_value();
   takeDatabaseError();
-  if (!isRead && !isDeleted) return true;
+  if (!isRead && !isDeleted) {
+    showBox(refusal, VM_BOX_ERROR);
+    return true;
+  }
 
   vnSendMessage(window, VNM_SCROLLTOROW, 0, row);
   const int rowId = places_.idOf(int(row));
@@ -321,12 +337,11 @@ bool Viewer::refreshChangedRow() {
 
 // Only a Vantile that cannot update removes a row without deleting it in the database.
 void Viewer::discardRow(VnParam row) const {
-  const std::string updateTable = session_.describe("vantile.table.updatetable");
-  const std::string isModified = session_.describe("vantile.syntax.modified");
-  vnModify(session_.window(), "vantile.table.updatetable=''");
-  vnSendMessage(session_.window(), VNM_DELETEROW, 0, row);
+  const std::string settings = saveSettings(session_) + "vantile.syntax.modified=" + session_.describe("vantile.syntax.modified");
   vnModify(session_.window(),
-           ("vantile.table.updatetable='" + toCodePage(updateTable) + "' vantile.syntax.modified=" + isModified).c_str());
+           "vantile.table.updatetable='' vantile.table.insert.method='' vantile.table.update.method='' vantile.table.delete.method=''");
+  vnSendMessage(session_.window(), VNM_DELETEROW, 0, row);
+  vnModify(session_.window(), toCodePage(settings).c_str());
 }
 
 // The user's changes are still in the window, and can be saved once the server is back.
@@ -386,7 +401,7 @@ void Viewer::reportButtonResult() {
 // Returns false if the user wants to go on with the changes, or if they could not be saved.
 bool Viewer::mayDiscardChanges() {
   const VnWindow window = session_.window();
-  if (session_.describe("vantile.table.updatetable") == "?") return true;
+  if (saveSettings(session_).empty()) return true;
 
   // If a text is refused, the user has been told why.
   const bool isTextRefused = vnSendMessage(window, VNM_ACCEPTTEXT, 0, 0) < 0;
@@ -429,19 +444,19 @@ bool Viewer::mayCloseLetter() {
 
 bool Viewer::saveChanges() {
   bool isSaved = true;
-  isSavingChanges_ = true;
+  reportsErrorsLater_ = true;
   replaceLostConnection();
   try {
     app::saveChanges(session_);
     if (!unsavedColumns_.empty()) showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
   } catch (const Failure& failure) {
     noteLostConnection(failure.commitCode);
-    const std::string advice = adviceAfterFailure();
+    const std::string refusal = "Saving has failed: " + failure.reason + adviceAfterFailure();
     returnUndeletedRow();
-    if (!refreshChangedRow()) showBox("Saving has failed: " + failure.reason + advice, VM_BOX_ERROR);
+    if (!refreshChangedRow(refusal)) showBox(refusal, VM_BOX_ERROR);
     isSaved = false;
   }
-  isSavingChanges_ = false;
+  reportsErrorsLater_ = false;
   return isSaved;
 }
 

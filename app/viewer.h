@@ -30,7 +30,7 @@ class Viewer {
   std::string adviceAfterFailure() const;
   void showDatabaseError();
   bool noteRefusedRow();
-  bool refreshChangedRow();
+  bool refreshChangedRow(const std::string& refusal);
   void discardRow(VnParam row) const;
   void returnUndeletedRow();
   void reportButtonResult();
@@ -82,8 +82,8 @@ class Viewer {
   };
   std::optional<RefusedDeletion> refusedDeletion_;
 
-  // True while saveChanges runs; it reports a failure itself.
-  bool isSavingChanges_ = false;
+  // True while a function runs that reports errors of the database itself.
+  bool reportsErrorsLater_ = false;
 
   // True until fitWindow is called.
   bool isOpening_ = true;

@@ -696,13 +696,17 @@ TEST_F(ViewerTest, ARowThatSomebodyElseHasChangedDoesNotBlockTheOthers) {
     const char* theirChange;
     const char* news;
     const char* nameAfterwards;
+    const char* otherSettings = "";
   } cases[] = {
       {false, "update products set price = 7, name = 'Theirs' where id = 902", "changed this row", "Theirs"},
       {false, "delete from products where id = 902", "deleted this row", ""},
       {true, "update products set price = 7, name = 'Theirs' where id = 902", "changed this row", "Theirs"},
       {true, "delete from products where id = 902", "deleted this row", ""},
+      {false, "delete from products where id = 902", "deleted this row", "",
+       "vantile.table.insert.type=SP vantile.table.insert.method='[Don~'t change]'"},
   };
-  for (const auto& [isDeletedHere, theirChange, news, nameAfterwards] : cases) {
+  for (const auto& [isDeletedHere, theirChange, news, nameAfterwards, otherSettings] : cases) {
+    vnModify(window, otherSettings);
     sql("delete from products where id > 900 insert into products (id, name, price, stock) values (901, 'A 1', 1, 1) "
         "insert into products (id, name, price, stock) values (902, 'A 2', 1, 1)");
     app::retrieve(session);
@@ -713,9 +717,11 @@ TEST_F(ViewerTest, ARowThatSomebodyElseHasChangedDoesNotBlockTheOthers) {
       vnSetItemText(window, rowOf(902), name, "Mine 2");
     sql(theirChange);
 
+    const std::string definition = session.describe("vantile.syntax");
     const Texts boxes = pressButton('S');
     ASSERT_EQ(boxes.size(), 1u) << theirChange;
     EXPECT_NE(boxes[0].find(news), std::string::npos) << boxes[0];
+    EXPECT_EQ(session.describe("vantile.syntax"), definition);
     EXPECT_EQ(selectValue("select count(*) from products where name = 'Mine 1'"), "0");
     EXPECT_EQ(rowOf(902) > 0, *nameAfterwards != 0) << theirChange;
     EXPECT_EQ(vnSendMessage(window, VNM_GETROW, 0, 0) == rowOf(902), *nameAfterwards != 0) << theirChange;
@@ -754,6 +760,31 @@ TEST_F(ViewerTest, ARefusedRowThatCannotBeReadAgainStaysAsTyped) {
     EXPECT_EQ(vnFind(window, "name = 'Mine'", 1, 1), 1) << change;
     vnSendMessage(window, VNM_RESET, 0, 0);
   }
+}
+
+TEST_F(ViewerTest, ChangesThatAProcedureSavesAreNotLost) {
+  sql("create procedure rename_product @id int, @old varchar(60), @new varchar(60) as "
+      "update products set name = @new where id = @id and name = @old");
+  show("products.vn");
+  const std::string arguments = "(('id', COLUMN=('id', ORIG, IN)), ('old', COLUMN=('name', ORIG, IN)), ('new', COLUMN=('name', NEW, IN)))";
+  ASSERT_EQ(
+      vnModify(session.window(), ("vantile.table.updatetable='' vantile.table.update.type=SP vantile.table.update.method='rename_product' "
+                                  "vantile.table.update.arguments=\"" +
+                                  arguments + "\"")
+                                     .c_str()),
+      0);
+  renameFirstProduct();
+  EXPECT_EQ(close({platform::IDCANCEL}), Texts{"Do you want to save your changes?"});
+  ASSERT_TRUE(frame().isWindow());
+
+  sql("update products set name = 'Theirs'");
+  const Texts saveBoxes = pressButton('S');
+  ASSERT_EQ(saveBoxes.size(), 1u);
+  EXPECT_TRUE(saveBoxes[0].starts_with("Row changed between retrieve and update.")) << saveBoxes[0];
+  const Texts closeBoxes = close({platform::IDYES, platform::IDOK});
+  ASSERT_EQ(closeBoxes.size(), 2u);
+  EXPECT_TRUE(closeBoxes[1].starts_with("Saving has failed: Row changed")) << closeBoxes[1];
+  EXPECT_TRUE(frame().isWindow());
 }
 
 TEST_F(ViewerTest, OthersCanSaveWhileAnErrorIsShown) {
