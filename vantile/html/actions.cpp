@@ -24,6 +24,7 @@
 #include "vantile/rows/store/trackedrow.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/currentcell.h"
+#include "vantile/window/editing/typedtext.h"
 #include "vantile/window/taborder.h"
 #include "vantile/window/windowmessage.h"
 
@@ -177,9 +178,12 @@ struct SentChanges {
 
 // The rows count as unmodified only after the commit, so that they keep their changes if it fails.
 SentChanges sendChanges(VnInstance& vantile) {
-  constexpr bool ignoresTypedText = false;
+  // An update that accepts the text by itself would also ask for a missing value in the current cell of the window. The person at the page
+  // does not stand there, and could never save anything.
+  constexpr bool ignoresTypedText = true;
   constexpr bool keepsChangeFlags = true;
-  const int result = int(sendToWindow(vantile, VNM_UPDATE, ignoresTypedText, keepsChangeFlags));
+  const bool isAccepted = acceptTypedTextInAllWindows(vantile);
+  const int result = isAccepted ? int(sendToWindow(vantile, VNM_UPDATE, ignoresTypedText, keepsChangeFlags)) : int(VNE_FAILED);
   if (result < 0) {
     rollBackLentTransaction(vantile);
     return {result, connectionOf(primaryVantile(vantile)).failedUpdateMayBeStored};

@@ -126,6 +126,17 @@ TEST_F(WebActions, UpdateSavesPostedValues) {
   EXPECT_EQ(database.rows(), "3\tSaw\t24.50|5\tAwl\t6.90");
 }
 
+// Nobody stands in the server's window, so its current cell does not ask for its value.
+TEST_F(WebActions, UpdateNeedsNoValueInTheCurrentCellOfTheWindow) {
+  database.run("update tools set name = null where id = 3");
+  vmCommit(database.connection);
+  vnModify(form.window.id(), "name.edit.required=yes name.edit.nilisnull=yes");
+  vnRetrieve(form.window.id(), 0, nullptr);
+  vnSetCurrentRowCol(form.window.id(), 1, 2);
+  EXPECT_EQ(post("Update", "(stock 0)(0 )((ModifyRow 1 ((1 0 '5')) ((3 0 '6.9'))))"), VN_DONE);
+  EXPECT_EQ(database.rows(), "3\t\t24.50|5\tAwl\t6.90");
+}
+
 // The user's other changes must not be refused together with the fraction.
 TEST_F(WebActions, AWholeNumberLosesItsFraction) {
   EXPECT_EQ(post("", "(stock 0)(0 )((ModifyRow 0 ((1 0 '3')) ((1 0 '4.9'))))"), VN_OK);
