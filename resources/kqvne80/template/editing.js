@@ -717,9 +717,11 @@ HTVN_VantileClass.focusClickedChoice = function (event)
 // the row that the user has clicked last.
 HTVN_VantileClass.prototype.enterRow = function (row)
 {
-    // A control enters its row when it gets the focus, and a button acts on its own row. A computed field, which Tab passes, gives the focus back.
+    // A control enters its row when it gets the focus, and a button acts on its own row. But a check box or radio button that cannot be changed does not
+    // know its row, and a computed field, which Tab passes, gives the focus back.
     var target = window.event.target;
-    if (target.form && !target.readOnly && target.tabIndex >= 0) return;
+    var isFixedChoice = (target.type == "checkbox" || target.type == "radio") && !target.onfocus;
+    if (target.form && !isFixedChoice && !target.readOnly && target.tabIndex >= 0) return;
 
     if (row == this.currRow || this.forcingBackFocusTo != null || this.AcceptText() != 1) return;
     if (this.raiseEvent("RowFocusChanging", this.currRow + 1, row + 1) == 1) return;

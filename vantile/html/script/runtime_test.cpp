@@ -272,6 +272,25 @@ TEST_F(ClientRuntime, ButtonsActOnTheRowThatWasClickedLast) {
   }
 }
 
+// Otherwise Delete would remove another row than the one that was clicked last.
+TEST_F(ClientRuntime, ABoxThatCannotBeChangedEntersItsRow) {
+  for (const char* const layout : {tableLayout, layerLayout}) {
+    SCOPED_TRACE(layout);
+    TestTable table{{{"name", "char(9)", "", "key=yes"},
+                     {"sold", "char(1)", "protect='1' checkbox.text='' checkbox.on='y' checkbox.off='n'"},
+                     {"size", "char(1)", "protect='1' radiobuttons.columns=2", "values='S~ts/L~tl'"}},
+                    "'Saw', 'y', 's', 'Awl', 'n', 'l'"};
+    table.vantile = "htmlvn=yes";
+    table.statements = "htmlgen(objectname='stock' clientscriptable='1' " + std::string(layout) + ")";
+    show(WindowFixture(table.definition()).describe("vantile.data.html"));
+    for (const char* const choice : {"sold_1", "size_1"}) {
+      click("name_0");
+      click(choice);
+      EXPECT_EQ(valueOf("stock.GetRow()"), "2") << choice;
+    }
+  }
+}
+
 TEST_F(ClientRuntime, EachOfTheRowsSideBySideCanBeClicked) {
   for (const char* const layout : {tableLayout, layerLayout}) {
     SCOPED_TRACE(layout);
