@@ -111,8 +111,10 @@ class ColumnScripts {
  public:
   explicit ColumnScripts(PageWriter& page) : page_(page), dependents_(page.vantile) {}
 
-  // Returns the script of a column, and of the objects that depend on it.
-  std::string scriptOf(int column);
+  // These return the script that creates a column, and that of the objects that depend on it. An object can also depend on columns before
+  // its own, so all columns are created first.
+  std::string createColumn(int column);
+  std::string defineDependents(int column);
 
  private:
   // These return the name of a client function, or "null".
@@ -288,7 +290,7 @@ bool ColumnScripts::defineField(const VnCompute& field) {
   return true;
 }
 
-std::string ColumnScripts::scriptOf(int number) {
+std::string ColumnScripts::createColumn(int number) {
   const VnColumn& column = page_.vantile.table->columns[std::size_t(number) - 1];
   const VnColumnType type = itemTypeOf(page_.vantile, number);
   const TypeRules& rules = rulesOf(type.type);
@@ -310,7 +312,11 @@ std::string ColumnScripts::scriptOf(int number) {
     if (type.type == VnValueType::character && platform::CodePage::active().maxCharSize() > 1)
       page_.sections.expand(script_, "ColumnCountsBytes", {.column = number});
   }
+  return std::move(script_);
+}
 
+std::string ColumnScripts::defineDependents(int number) {
+  script_.clear();
   for (const Dependents::Entry& entry : dependents_.ofColumn(number)) {
     if (const auto* const object = cast<VnColumnObject>(entry.object)) {
       defineColumnObject(*object);
@@ -326,7 +332,9 @@ std::string ColumnScripts::scriptOf(int number) {
 
 void writeColumnScripts(PageWriter& page) {
   ColumnScripts scripts(page);
-  for (std::size_t column = 1; column <= page.vantile.table->columns.size(); column++) page.markup.raw(scripts.scriptOf(int(column)));
+  const int count = int(page.vantile.table->columns.size());
+  for (int column = 1; column <= count; column++) page.markup.raw(scripts.createColumn(column));
+  for (int column = 1; column <= count; column++) page.markup.raw(scripts.defineDependents(column));
 }
 
 }  // namespace vn::html

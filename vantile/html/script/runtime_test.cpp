@@ -526,6 +526,18 @@ TEST_F(ClientRuntime, ExpressionsReadTheRowsNextToThePage) {
   EXPECT_EQ(valueOf("stock.GetItem(2, 'reading')"), "-1") << "scripts reach only the rows of the page";
 }
 
+// The color of the second column makes it depend on the first.
+TEST_F(ClientRuntime, AFieldWithAListOfValuesMayDependOnAnEarlierColumn) {
+  TestTable table{
+      {{"qty"}, {"kind", "char(1)", "edit.codetable=yes color='0~tif(qty < 5, 255, 0)'", "values='Hand tool~th/Power tool~tp'"}}, "7, 'h'"};
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(objectname='stock' clientscriptable='1')";
+  show(WindowFixture(table.definition()).describe("vantile.data.html"));
+  click("kind_0");
+  browser_.type(Keys::selectAll + "Power tool" + Keys::tab);
+  EXPECT_EQ(valueOf("stock.GetItem(1, 'kind')"), "p");
+}
+
 // After a change, the objects show what the server would write. The locale differs from the script's notation of numbers.
 TEST_F(ClientRuntime, FieldsFollowChangesAsTheServerWritesThem) {
   const vm::ScopedUserLocale locale("sDecimal=,\nsThousand=.\nsShortDate=dd.mm.yy\niDate=1\nsCurrency=EUR\niCurrency=3\n");
