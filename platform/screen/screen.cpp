@@ -20,6 +20,7 @@
 #include "platform/screen/keymap.h"
 #include "platform/screen/x11/clipboard.h"
 #include "platform/screen/x11/deadkeys.h"
+#include "platform/screen/x11/windows.h"
 #include "platform/text/codepage.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
@@ -39,7 +40,7 @@ struct SdlDeleter {
   void operator()(auto* object) const { release(object); }
 };
 
-using SdlWindow = std::unique_ptr<SDL_Window, SdlDeleter<SDL_DestroyWindow>>;
+using SdlWindow = std::unique_ptr<SDL_Window, SdlDeleter<destroySdlWindow>>;
 using SdlSurface = std::unique_ptr<SDL_Surface, SdlDeleter<SDL_FreeSurface>>;
 using SdlCursor = std::unique_ptr<SDL_Cursor, SdlDeleter<SDL_FreeCursor>>;
 using SdlString = std::unique_ptr<char, SdlDeleter<SDL_free>>;

@@ -1,5 +1,6 @@
 #include "platform/screen/screen.h"
 
+#include <SDL.h>
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
@@ -251,6 +252,24 @@ TEST_F(RealScreen, SurvivesRequestsForClosedWindows) {
 
   server.resize(400, 350);
   EXPECT_FALSE(server.focusWindow("Orders"));
+}
+
+// A program opens thousands of windows, lists and message boxes a day, and the server would grow with each of them.
+TEST_F(RealScreen, AClosedWindowLeavesNoColormapBehind) {
+  form.showWindow(SW_SHOW);
+  ASSERT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
+  const unsigned long colormap = server.colormap();
+  ASSERT_TRUE(server.hasColormap(colormap));
+  form.destroyWindow();
+  EXPECT_TRUE(eventually([&] { return !server.hasColormap(colormap); }));
+}
+
+TEST_F(RealScreen, AWindowClosesAfterTheApplicationHasEndedSdl) {
+  form.showWindow(SW_SHOW);
+  ASSERT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
+  SDL_Quit();
+  form.destroyWindow();
+  EXPECT_FALSE(form.isWindow());
 }
 
 TEST(Screen, DoesNotOpenWithoutADisplay) {

@@ -183,6 +183,19 @@ void XServer::requestClose() {
   connection_->send(event, NoEventMask);
 }
 
+unsigned long XServer::colormap() const {
+  XWindowAttributes attributes{};
+  XGetWindowAttributes(connection_->display, connection_->window, &attributes);
+  return attributes.colormap;
+}
+
+// The color gets its flags only if the server finds the colormap.
+bool XServer::hasColormap(unsigned long colormap) const {
+  XColor color{};
+  XQueryColor(connection_->display, colormap, &color);
+  return color.flags != 0;
+}
+
 int XServer::countDifferentPixels(const Bitmap& picture) {
   constexpr unsigned long colorBits = 0xFFFFFF;
   const Size size = picture.size();

@@ -45,6 +45,10 @@ class XServer {
   // Does what a click on the window's close box does.
   void requestClose();
 
+  // Returns the colormap of the window, which hasColormap finds until the window system has freed it.
+  unsigned long colormap() const;
+  bool hasColormap(unsigned long colormap) const;
+
   // Compares the window on the screen with `picture`. Returns -1 if the screen cannot be read.
   int countDifferentPixels(const Bitmap& picture);
 
