@@ -145,7 +145,11 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
     const std::optional<Element> element = placeElement(placed, filling ? filling->color : background.look.backColor, moving, scale);
     if (!element) continue;
 
-    if (element->x && element->width) width_ = std::max(width_, *element->x + *element->width);
+    if (element->x && element->width) {
+      const int right = *element->x + *element->width;
+      width_ = std::max(width_, right);
+      if (evalInt(placed.object->visible, evaluation_, 1) != 0) visibleWidth_ = std::max(visibleWidth_, right);
+    }
     markup.raw("     ");
 
     // A page has no shapes, but what lies on a filled rectangle has its color, and there must be no holes between.
@@ -163,9 +167,14 @@ void LayerLayout::writeBand(const VnBand& band, RowRange line, BandUse) {
 }
 
 std::string LayerLayout::complete(std::string written) {
-  if (isForMozilla()) return "\r\n" + std::move(written) + "</ILAYER>\r\n";
-
   const VnInstance& vantile = page_.vantile;
+
+  // The bands are as wide as the layer, and cut off what is beyond. So it must not become narrower than the visible objects in a small
+  // window.
+  if (isForMozilla())
+    return "\r\n<SPAN STYLE=\"display:block; min-width:" + lengthText(vantile, visibleWidth_) + "\">" + std::move(written) +
+           "</ILAYER></SPAN>\r\n";
+
   const Browser browser = page_.settings.browser;
   std::string begin = "\r\n<SPAN STYLE=\"position:relative; display:block; width:";
   begin += width_ > 0 ? lengthText(vantile, width_) : "100%";

@@ -38,8 +38,9 @@ class LayerLayout : public PageLayout {
   std::map<const VnBand*, std::unique_ptr<BandObjects>> movingObjects_;
   std::map<const VnBand*, BandAppearances> appearances_;
 
-  // The width of all bands written so far, in pixels of the scale.
+  // The width of all bands written so far, and that of what is visible in them, in pixels of the scale.
   int width_ = 0;
+  int visibleWidth_ = 0;
 };
 
 }  // namespace vn::html

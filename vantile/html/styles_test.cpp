@@ -164,6 +164,27 @@ TEST(HtmlStyles, TextsWithPlacesOfTheirOwnCoverNothing) {
   }
 }
 
+TEST(HtmlStyles, FieldsBeyondTheWindowCanBeReached) {
+  TestTable table{.columns = {{"near"}, {"far", "long", "x='3000'"}}, .data = "1, 2"};
+  table.vantile = "htmlvn=yes";
+  platform::Browser browser;
+  for (const char* const options : {"browser='Mozilla/5.0 (X11; Linux x86_64)' netscapelayers='yes'", "htmlversion='4.0'"}) {
+    table.statements = "htmlgen(" + std::string(options) + ")";
+    browser.openText(WindowFixture(table.definition()).describe("vantile.data.html"));
+    browser.click("[name=far_0]");
+    EXPECT_EQ(browser.run("return document.activeElement.name"), "far_0") << options;
+  }
+}
+
+TEST(HtmlStyles, AHiddenFieldMakesThePageNoWider) {
+  TestTable table{.columns = {{"near"}, {"hidden", "long", "x='9000' visible='0'"}}, .data = "1, 2"};
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(browser='Mozilla/5.0 (X11; Linux x86_64)' netscapelayers='yes')";
+  platform::Browser browser;
+  browser.openText(WindowFixture(table.definition()).describe("vantile.data.html"));
+  EXPECT_EQ(browser.run("return document.scrollingElement.scrollWidth <= window.innerWidth ? 'fits' : 'scrolls'"), "fits");
+}
+
 // As in a window, an empty field has a border around its line, or nothing at all if it grows with its text.
 TEST(HtmlStyles, EmptyFieldsWithPlacesOfTheirOwnHaveTheHeightOfALineOrNone) {
   TestTable table{.columns = {{"fixed", "char(9)", "border='2'"}, {"growing", "char(9)", "border='2' x='200' height.autosize=yes"}}};
