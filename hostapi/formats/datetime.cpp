@@ -200,7 +200,7 @@ std::optional<VnDateTime> takeDateTime(DateScanner& scanner, DateKind kind, Date
 
   std::optional<VnDateTime> value = takeDate(scanner, order);
   if (!value) return std::nullopt;
-  if (trimTrailingBlanks(localeSettings().shortDateMask).ends_with('.')) scanner.take('.');
+  scanner.take('.');  // Some countries write a point behind each part.
   if (kind == DateKind::date) {
     value->hour = noTime;
     return value;

@@ -53,7 +53,7 @@ enum class DateKind { dateTime = 1, date = 2, time = 3 };
 
 // Parses what a user would type, such as "2/28/24", "28 Feb 2024" or "6:05 pm". A date that begins with a four-digit year is read as year,
 // month, day; otherwise the locale settings give the order. The result has the parts of `kind`, and a dateTime without a time is midnight.
-// Returns nullopt unless the whole text is a valid value. The name of a weekday in front says nothing.
+// Returns nullopt unless the whole text is a valid value. A point may follow the date. The name of a weekday in front says nothing.
 std::optional<VnDateTime> parseDateTime(UserText text, DateKind kind);
 
 // A text that is no valid value in the notation for programs, such as "31.01.2024" in a definition, is read in the user's notation.

@@ -90,18 +90,11 @@ TEST(ParseDateTime, AcceptsTheUsualNotations) {
                                    });
 }
 
-TEST(ParseDateTime, TakesThePointAtTheEndOfTheShortDate) {
-  const auto isRead = [](const char* text, DateKind kind = DateKind::date) { return parseDateTime(UserText(text), kind).has_value(); };
+// People write it so in Hungary and Croatia.
+TEST(ParseDateTime, TakesAPointBehindTheDate) {
   reloadLocaleSettings();
-  EXPECT_FALSE(isRead("5/3/2024."));
-  for (const auto& [settings, text] : {std::pair("sShortDate=yyyy.mm.dd.\niDate=2\n", "2024.03.05."),
-                                       {"sShortDate=d.m.yyyy.\niDate=1\n", "5.3.2024."},
-                                       {"sShortDate=d. m. yyyy.\niDate=1\n", "5. 3. 2024."}}) {
-    const ScopedUserLocale locale(settings);
-    EXPECT_TRUE(isRead(text)) << text;
-    EXPECT_TRUE(isRead((std::string(text) + " 10:15").c_str(), DateKind::dateTime)) << text;
-    EXPECT_FALSE(isRead((std::string(text) + ".").c_str())) << text;
-  }
+  expectParsed(DateKind::date, {{"2024.03.05.", "2024-03-05"}, {"2024. 3. 5.", "2024-03-05"}, {"2024.03.05..", "none"}});
+  expectParsed(DateKind::dateTime, {{"2024.03.05. 10:15", "2024-03-05 10:15:00.000000"}});
 }
 
 TEST(ParseDateTime, FollowsTheLocaleSettings) {
