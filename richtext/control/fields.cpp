@@ -5,6 +5,7 @@
 
 #include "mbcs/mbcs.h"
 #include "richtext/control/panes.h"
+#include "richtext/model/fields.h"
 
 namespace richtext::control {
 namespace {
@@ -36,9 +37,8 @@ FieldIds Fields::ids() const {
 std::optional<int> Fields::find(std::string_view name) const {
   if (name.empty()) return std::nullopt;
 
-  const std::string wanted = mbcs::lower(name);
   for (const int id : ids()) {
-    if (nameOf(id) == wanted) return id;
+    if (isSameFieldName(nameOf(id), name)) return id;
   }
   return std::nullopt;
 }

@@ -8,7 +8,6 @@
 #include <unordered_map>
 #include <utility>
 
-#include "mbcs/mbcs.h"
 #include "platform/draw/textlines.h"
 #include "richtext/edit/fields.h"
 
@@ -20,7 +19,7 @@ bool hasValue(const FieldEntry& field) { return field.value.value_or(unsetFieldV
 // A page number is another field than one that merely has its name.
 bool isSameField(const FieldEntry& one, const FieldEntry& other) {
   if (!one.name || !other.name) return one.name == other.name && one.id == other.id;
-  return mbcs::compareNoCase(*one.name, *other.name) == 0 && isPageNumber(one) == isPageNumber(other);
+  return isSameFieldName(*one.name, *other.name) && isPageNumber(one) == isPageNumber(other);
 }
 
 class FieldJoiner {

@@ -18,8 +18,10 @@ FieldEntry* findPageNumber(FieldTable& fields, std::string_view name) {
   return entry == fields.end() ? nullptr : &*entry;
 }
 
+bool isSameFieldName(std::string_view a, std::string_view b) { return a.size() == b.size() && mbcs::upper(a) == mbcs::upper(b); }
+
 bool containsName(const FieldNames& names, std::string_view name) {
-  return std::ranges::any_of(names, [&](const std::string& other) { return mbcs::compareNoCase(other, name) == 0; });
+  return std::ranges::any_of(names, [&](const std::string& other) { return isSameFieldName(other, name); });
 }
 
 const FieldEntry* findField(const FieldTable& fields, int id) {
@@ -37,7 +39,7 @@ FieldEntry* findField(FieldTable& fields, int id) { return const_cast<FieldEntry
 
 int fieldIdForName(const FieldTable& fields, std::string_view name, NamedField which) {
   const auto isWanted = [&](const FieldEntry& entry) {
-    return entry.name && mbcs::compareNoCase(*entry.name, name) == 0 && isPageNumber(entry) == (which == NamedField::pageNumber);
+    return entry.name && isSameFieldName(*entry.name, name) && isPageNumber(entry) == (which == NamedField::pageNumber);
   };
   const auto entry = std::ranges::find_if(fields, isWanted);
   return entry == fields.end() ? newFieldId(fields) : entry->id;

@@ -45,6 +45,9 @@ bool isPageNumber(const FieldEntry& entry);
 // Returns the entry of such a name that has no value, or null.
 FieldEntry* findPageNumber(FieldTable& fields, std::string_view name);
 
+// Returns whether two texts name the same field. Their capitals decide, because the two small sigmas of Greek have the same one.
+bool isSameFieldName(std::string_view a, std::string_view b);
+
 // Returns whether a list has a name, in any case.
 bool containsName(const FieldNames& names, std::string_view name);
 

@@ -1325,6 +1325,22 @@ TEST_F(Letters, TheGeneratorMakesALetterAndLeavesTheClipboard) {
   EXPECT_EQ(getClipboardData(CF_TEXT), "mine");
 }
 
+// The document has the name in capitals, whose small letters end with another sigma.
+TEST_F(Letters, AFieldMayHaveAGreekName) {
+  const ScopedCodePage greek(1253);
+  VnSynColumn column{};
+  column.name = "\xF4\xFC\xF0\xEF\xF2";
+  column.type = VNT_CHAR;
+  column.length = 10;
+  const VnSynDesc description{nullptr, 1, &column};
+  char* const syntax = vnSyntaxFromDesc(0, 0, &description, nullptr, nullptr, "style(type=richtext)", nullptr);
+  ASSERT_TRUE(syntax);
+  openLetter(syntax + std::string(R"( data("Ida"))"));
+  vnSyntaxFree(0, syntax);
+  print();
+  EXPECT_EQ(printed(), "Τόπος: Ida|");
+}
+
 TEST_F(Letters, AGeneratedLetterShowsALongTextWhole) {
   VnSynColumn column{};
   column.name = "remark";

@@ -37,7 +37,8 @@ std::string plainItemText(Window source, long row, int column) {
   return text.data();
 }
 
-// An entry is valid only until foreign code runs, so the list is entered anew for each. `visit` must read the entry before anything else.
+// An entry is valid only until foreign code runs, so the list is entered anew for each. `visit` must read the entry before anything else,
+// except for its name, which stays valid and is in capitals.
 template <auto first, auto next, auto describe>
 void forEachEntry(Window source, const std::function<void(const RtcEntryInfo&)>& visit) {
   for (int index = 0;; index++) {
@@ -46,6 +47,8 @@ void forEachEntry(Window source, const std::function<void(const RtcEntryInfo&)>&
 
     RtcEntryInfo info{};
     if (!describe(source.id(), entry, &info)) return;
+    const std::string name = mbcs::upper(info.name);
+    info.name = name.c_str();
     visit(info);
   }
 }
@@ -97,7 +100,7 @@ long SourceRows::idOf(long row) { return callRowMethod(source_, VN_GetRowId, row
 long SourceRows::rowWithId(long id) { return callRowMethod(source_, VN_GetRowFromId, id); }
 
 int SourceRows::columnOf(std::string_view fieldName) {
-  const auto found = columns_.find(mbcs::lower(fieldName));
+  const auto found = columns_.find(mbcs::upper(fieldName));
   return found == columns_.end() ? 0 : found->second;
 }
 
@@ -119,9 +122,9 @@ void SourceRows::bind() {
   looks_.clear();
   const int columnCount = std::atoi(describeSource(source_, "vantile.column.count").c_str());
   for (int column = 1; column <= columnCount; column++) {
-    columns_[mbcs::lower(describeSource(source_, "#" + std::to_string(column) + ".name"))] = column;
+    columns_[mbcs::upper(describeSource(source_, "#" + std::to_string(column) + ".name"))] = column;
     const char* const entryName = isOwnVantile() ? vnrte_column_name(vnrte_first_column(source_.id()), column) : nullptr;
-    if (entryName) columns_[entryName] = column;
+    if (entryName) columns_[mbcs::upper(entryName)] = column;
   }
 
   nameRowFields();
@@ -149,7 +152,7 @@ void SourceRows::documentChanged() {
 void SourceRows::clearUnboundFields() {
   whileFilling([this] {
     for (const auto& [id, field] : std::map(shown_)) {
-      const std::string name = Fields(control_.engine).nameOf(id);
+      const std::string name = mbcs::upper(Fields(control_.engine).nameOf(id));
       if (columns_.contains(name) || looks_.contains(name)) continue;
 
       shown_.erase(id);
@@ -163,9 +166,10 @@ std::vector<std::string> SourceRows::unknownFields() const {
   std::vector<std::string> names;
   for (const int id : fields.ids()) {
     const std::string name = fields.nameOf(id);
+    const std::string capitals = mbcs::upper(name);
     const std::string value = fields.valueOf(id);
-    const bool hasOwnValue = rtf::pageFieldName(mbcs::upper(name)) || (!value.empty() && value != noValueText);
-    if (!columns_.contains(name) && !looks_.contains(name) && !hasOwnValue) names.push_back(name);
+    const bool hasOwnValue = rtf::pageFieldName(capitals) || (!value.empty() && value != noValueText);
+    if (!columns_.contains(capitals) && !looks_.contains(capitals) && !hasOwnValue) names.push_back(name);
   }
   return names;
 }
@@ -220,7 +224,7 @@ void SourceRows::showNewRow() {
 void SourceRows::readFieldIds() {
   const Fields fields(control_.engine);
   ids_.clear();
-  for (const int id : fields.ids()) ids_[fields.nameOf(id)] = id;
+  for (const int id : fields.ids()) ids_[mbcs::upper(fields.nameOf(id))] = id;
 }
 
 // The look may depend on the row. Setting it costs a pass through the text, so that is done only when it changes.
@@ -271,16 +275,14 @@ SourceRows::ShownText SourceRows::textOfItem(const std::string& format, int colu
 void SourceRows::fillComputes() {
   if (!isOwnVantile()) return;
 
-  forEachEntry<vnrte_first_compute, vnrte_next_compute, vnrte_compute>(source_, [&](RtcEntryInfo entry) {
-    const std::string name = entry.name;
+  forEachEntry<vnrte_first_compute, vnrte_next_compute, vnrte_compute>(source_, [&](const RtcEntryInfo& entry) {
     ShownText shown{noValueText};
     if (control_.row > 0) {
       shown.text = textOrEmpty(vnrte_expr_compute(source_.id(), entry.entry, int(control_.row - 1)));
       shown.isNumberOrDate = vnrte_returned_number(source_.id());
     }
-    entry.name = name.c_str();
     applyLook(entry);
-    fill(name, shown);
+    fill(entry.name, shown);
   });
 }
 

@@ -60,7 +60,7 @@ class SourceRows : public BoundRows {
     bool isNumberOrDate = false;
   };
 
-  // The names are in lower case.
+  // The names are in capitals, which are equal if two names mean the same field. They are converted once, not at each comparison.
   template <class Value>
   using ByName = std::map<std::string, Value, std::less<>>;
 
