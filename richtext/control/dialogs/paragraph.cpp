@@ -282,7 +282,7 @@ TabList ParagraphDialog::indentsAndStops() const {
 }  // namespace
 
 // The text area may be as wide as the window, which says nothing about the paper. Without a printer there may be no paper.
-bool indentsFitOnPaper(Window engine, long long left, long long first, long long right) {
+bool indentsFitOnPaper(Window engine, int left, int first, int right) {
   const int paperWidth = send(engine, msg::paperSize).x;
   const int rightMargin = send(engine, msg::rightBottomMargins).x;
   const int lineWidth = paperWidth - send(engine, msg::leftTopMargins).x - rightMargin;

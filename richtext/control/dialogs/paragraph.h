@@ -11,7 +11,7 @@ bool paragraphDialogBox(Window owner, Window engine);
 
 // Returns whether lines with these indents lie on the paper and have room for text there. The first two count from the left margin, and
 // `right` from the right one.
-bool indentsFitOnPaper(Window engine, long long left, long long first, long long right);
+bool indentsFitOnPaper(Window engine, int left, int first, int right);
 
 // The parameter of the dialog is the address of the engine's Window.
 Param paragraphDialogProc(platform::Dialog dialog, unsigned message, Param wParam, Param lParam);

@@ -52,6 +52,18 @@ std::string letterDefinition(const std::string& body = reminder, const std::stri
          more;
 }
 
+VnSynColumn textColumn(const char* name, int length, const char* expression = nullptr) {
+  return {name, VNT_CHAR, length, 0, 0, nullptr, expression, nullptr};
+}
+
+std::string generateLetter(const std::vector<VnSynColumn>& columns) {
+  const VnSynDesc description{nullptr, int(columns.size()), columns.data()};
+  char* const syntax = vnSyntaxFromDesc(0, 0, &description, nullptr, nullptr, "style(type=richtext)", nullptr);
+  const std::string definition = syntax ? syntax : "";
+  vnSyntaxFree(0, syntax);
+  return definition;
+}
+
 class Letters : public LetterFixture {
  protected:
   Letters() {
@@ -1306,20 +1318,9 @@ TEST_F(Letters, ACopiedLetterHasItsValuesElsewhereAndItsFieldsInALetter) {
 
 TEST_F(Letters, TheGeneratorMakesALetterAndLeavesTheClipboard) {
   setClipboardData({{CF_TEXT, "mine"}});
-  VnSynColumn columns[2]{};
-  columns[0].name = "emp_name";
-  columns[1].name = "shout";
-  columns[1].expression = "upper(emp_name)";
-  for (VnSynColumn& column : columns) {
-    column.type = VNT_CHAR;
-    column.length = 10;
-  }
-  const VnSynDesc description{nullptr, int(std::size(columns)), columns};
-  char* const syntax = vnSyntaxFromDesc(0, 0, &description, nullptr, nullptr, "style(type=richtext)", nullptr);
-  EXPECT_EQ(std::string(syntax).find("\\margl238"), std::string::npos) << syntax;
-  ASSERT_TRUE(syntax);
-  openLetter(syntax + std::string(R"( data("Ida"))"));
-  vnSyntaxFree(0, syntax);
+  const std::string definition = generateLetter({textColumn("emp_name", 10), textColumn("shout", 10, "upper(emp_name)")});
+  EXPECT_EQ(definition.find("\\margl238"), std::string::npos) << definition;
+  openLetter(definition + R"( data("Ida"))");
   print();
   EXPECT_EQ(printed(), "Emp Name: Ida/Shout: IDA|");
   EXPECT_EQ(getClipboardData(CF_TEXT), "mine");
@@ -1328,38 +1329,22 @@ TEST_F(Letters, TheGeneratorMakesALetterAndLeavesTheClipboard) {
 // The document has the name in capitals, whose small letters end with another sigma.
 TEST_F(Letters, AFieldMayHaveAGreekName) {
   const ScopedCodePage greek(1253);
-  VnSynColumn column{};
-  column.name = "\xF4\xFC\xF0\xEF\xF2";
-  column.type = VNT_CHAR;
-  column.length = 10;
-  const VnSynDesc description{nullptr, 1, &column};
-  char* const syntax = vnSyntaxFromDesc(0, 0, &description, nullptr, nullptr, "style(type=richtext)", nullptr);
-  ASSERT_TRUE(syntax);
-  openLetter(syntax + std::string(R"( data("Ida"))"));
-  vnSyntaxFree(0, syntax);
+  openLetter(generateLetter({textColumn("\xF4\xFC\xF0\xEF\xF2", 10)}) + R"( data("Ida"))");
   print();
   EXPECT_EQ(printed(), "Τόπος: Ida|");
 }
 
 TEST_F(Letters, AGeneratedLetterShowsALongTextWhole) {
-  VnSynColumn column{};
-  column.name = "remark";
-  column.type = VNT_CHAR;
-  column.length = 255;
-  const VnSynDesc description{nullptr, 1, &column};
-  char* const syntax = vnSyntaxFromDesc(0, 0, &description, nullptr, nullptr, "style(type=richtext)", nullptr);
-  ASSERT_TRUE(syntax);
-
+  const std::string definition = generateLetter({textColumn("remark", 255)});
   const std::string withBlanks = "The goods were delivered on time. " + std::string(80, 'a') + " " + std::string(80, 'b') + " end";
   for (const std::string& remark : {withBlanks, std::string(255, 'm')}) {
-    openLetter(syntax + (" data(\"" + remark + "\")"));
+    openLetter(definition + " data(\"" + remark + "\")");
     EXPECT_EQ(print(), VN_OK);
     std::string text = printed();
     std::string expected = "Remark: " + remark + "|";
     for (std::string* const compared : {&text, &expected}) std::erase_if(*compared, [](char byte) { return byte == '/' || byte == ' '; });
     EXPECT_EQ(text, expected);
   }
-  vnSyntaxFree(0, syntax);
 }
 
 TEST_F(Letters, AFullStateReplacesALetterOrAForm) {
