@@ -46,12 +46,6 @@ TextAlignment captionAlignment(int alignment) {
   return alignment > 0 && alignment < std::ssize(alignments) ? alignments[alignment] : alignCenter;
 }
 
-bool isDisplayOnly(const VnEditStyle& style) {
-  if (const auto* edit = std::get_if<VnEdit>(&style)) return edit->displayOnly;
-  if (const auto* mask = std::get_if<VnEditMask>(&style)) return mask->readOnly;
-  return false;
-}
-
 FormattedText textOfColumn(const VnColumnObject& column, const VnEditStyle& style, Evaluation& evaluation) {
   const bool hasRow = evaluation.rows().cells(evaluation.row()) != nullptr;
   if (hasRow && std::holds_alternative<VnRadioButtons>(style))

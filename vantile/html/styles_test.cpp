@@ -287,6 +287,23 @@ TEST(HtmlStyles, GrowingFieldsWithPlacesAreAsHighAsTheirRows) {
   }
 }
 
+TEST(HtmlStyles, AnEmptyGrowingFieldWithAPlaceTakesUpALineOnlyForTyping) {
+  const struct {
+    const char* properties;
+    bool hasLine;
+  } cases[] = {{"", true}, {"protect='0~t1'", false}, {"edit.displayonly=yes", false}};
+  for (const auto& [properties, hasLine] : cases) {
+    const WindowFixture fixture(
+        "release 8; vantile(units=1 htmlvn=yes) detail(height=0 height.autosize=yes) htmlgen(htmlversion='4.0')"
+        "table(column=(type=char(9) name=name dbname='name') column=(type=char(99) name=note dbname='note')) data('Anna', '')"
+        "column(id=1 x='0' y='0' width='50' height='16' tabsequence=10)"
+        "column(id=2 x='0' y='20' width='50' height='16' height.autosize=yes tabsequence=20 " +
+        std::string(properties) + ")");
+    const bool endsAboveNote = fixture.describe("vantile.data.html").find("break-inside:avoid; height:20px") != std::string::npos;
+    EXPECT_EQ(endsAboveNote, !hasLine) << properties;
+  }
+}
+
 // The definition gives the texts a light color, because the page is dark.
 TEST(HtmlStyles, FieldsOnADarkPageAreReadable) {
   TestTable table{.columns = {{"name", "char(9)", "color='16777215' background.mode='1'"},

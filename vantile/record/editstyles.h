@@ -152,4 +152,11 @@ struct VnEditMask : Record {
 
 using VnEditStyle = std::variant<VnEdit, VnDropDownList, VnCheckBox, VnRadioButtons, VnDropDownVantile, VnEditMask>;
 
+// Returns whether the user can select the text, but not change it.
+inline bool isDisplayOnly(const VnEditStyle& style) {
+  if (const auto* edit = std::get_if<VnEdit>(&style)) return edit->displayOnly;
+  if (const auto* mask = std::get_if<VnEditMask>(&style)) return mask->readOnly;
+  return false;
+}
+
 }  // namespace vn

@@ -57,14 +57,17 @@ int textWidthOf(const Appearance& appearance, const Target& target) {
   return std::min(appearance.rect.right, target.endOfText(appearance.rect.left)) - appearance.rect.left;
 }
 
+bool mayTypeInto(const VnObject& object, const Target& target, Evaluation& evaluation) {
+  const auto* const column = cast<VnColumnObject>(&object);
+  return target.hasInputs && column && column->tabSequence != 0 && !isDisplayOnly(column->style) &&
+         evalInt(column->protect, evaluation) == 0;
+}
+
 int heightOfText(const VnObject& object, const Appearance& appearance, const Target& target, Evaluation& evaluation) {
   const FormattedText value = displayText(object, evaluation);
   const std::string_view text = value.text;
   const TextMetrics& metrics = appearance.font.getTextMetrics();
-  if (text.find_first_not_of(' ') == text.npos) {
-    const auto* const column = cast<VnColumnObject>(&object);
-    return target.hasInputs && column && column->tabSequence > 0 ? metrics.height : 0;
-  }
+  if (text.find_first_not_of(' ') == text.npos) return mayTypeInto(object, target, evaluation) ? metrics.height : 0;
 
   // Most texts are too short to wrap even in the widest characters, and need not be measured.
   const int width = textWidthOf(appearance, target);
