@@ -291,16 +291,25 @@ TEST(HtmlStyles, AnEmptyGrowingFieldWithAPlaceTakesUpALineOnlyForTyping) {
   const struct {
     const char* properties;
     bool hasLine;
-  } cases[] = {{"", true}, {"protect='0~t1'", false}, {"edit.displayonly=yes", false}};
-  for (const auto& [properties, hasLine] : cases) {
+    bool hasLineForCriteria;
+  } cases[] = {{"", true, true},
+               {"protect='0~t1'", false, false},
+               {"edit.displayonly=yes", false, false},
+               {"edit.displayonly=yes criteria.override_edit=yes", false, true}};
+  for (const auto& [properties, hasLine, hasLineForCriteria] : cases) {
     const WindowFixture fixture(
         "release 8; vantile(units=1 htmlvn=yes) detail(height=0 height.autosize=yes) htmlgen(htmlversion='4.0')"
-        "table(column=(type=char(9) name=name dbname='name') column=(type=char(99) name=note dbname='note')) data('Anna', '')"
+        "table(column=(type=char(9) name=name dbname='name') column=(type=char(99) name=note dbname='note')"
+        "retrieve='SELECT name, note FROM people') data('Anna', '')"
         "column(id=1 x='0' y='0' width='50' height='16' tabsequence=10)"
         "column(id=2 x='0' y='20' width='50' height='16' height.autosize=yes tabsequence=20 " +
         std::string(properties) + ")");
-    const bool endsAboveNote = fixture.describe("vantile.data.html").find("break-inside:avoid; height:20px") != std::string::npos;
-    EXPECT_EQ(endsAboveNote, !hasLine) << properties;
+    const auto rowEndsAboveNote = [&] {
+      return fixture.describe("vantile.data.html").find("break-inside:avoid; height:20px") != std::string::npos;
+    };
+    EXPECT_EQ(rowEndsAboveNote(), !hasLine) << properties;
+    fixture.modify("vantile.querymode=yes");
+    EXPECT_EQ(rowEndsAboveNote(), !hasLineForCriteria) << properties;
   }
 }
 

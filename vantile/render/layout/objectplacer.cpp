@@ -18,6 +18,7 @@
 #include "vantile/render/layout/nestedtarget.h"
 #include "vantile/render/layout/placedreport.h"
 #include "vantile/render/texts/celltext.h"
+#include "vantile/rows/query/querystyle.h"
 #include "vantile/rows/store/view.h"
 
 namespace vn {
@@ -59,8 +60,8 @@ int textWidthOf(const Appearance& appearance, const Target& target) {
 
 bool mayTypeInto(const VnObject& object, const Target& target, Evaluation& evaluation) {
   const auto* const column = cast<VnColumnObject>(&object);
-  return target.hasInputs && column && column->tabSequence != 0 && !isDisplayOnly(column->style) &&
-         evalInt(column->protect, evaluation) == 0;
+  return target.hasInputs && column && column->tabSequence != 0 && evalInt(column->protect, evaluation) == 0 &&
+         !isDisplayOnly(editStyleOn(evaluation.vantile(), *column, evaluation.row()));
 }
 
 int heightOfText(const VnObject& object, const Appearance& appearance, const Target& target, Evaluation& evaluation) {
