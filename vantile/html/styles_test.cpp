@@ -313,6 +313,16 @@ TEST(HtmlStyles, AnEmptyGrowingFieldWithAPlaceTakesUpALineOnlyForTyping) {
   }
 }
 
+TEST(HtmlStyles, AnEmptyGrowingFieldInAHeaderTakesUpNoLine) {
+  const WindowFixture fixture(
+      "release 8; vantile(units=1 htmlvn=yes) header(height=60) detail(height=20) htmlgen(htmlversion='4.0')"
+      "table(column=(type=char(99) name=note dbname='note')) data('')"
+      "column(id=1 x='0' y='0' width='50' height='16' tabsequence=10)"
+      "column(band=header id=1 x='0' y='0' width='50' height='16' height.autosize=yes tabsequence=20)"
+      "text(band=header text='Below' x='10' y='20' width='50' height='16' slideup=directlyabove)");
+  EXPECT_TRUE(fixture.describe("vantile.data.html").find("left:10px; top:0px") != std::string::npos);
+}
+
 // The definition gives the texts a light color, because the page is dark.
 TEST(HtmlStyles, FieldsOnADarkPageAreReadable) {
   TestTable table{.columns = {{"name", "char(9)", "color='16777215' background.mode='1'"},

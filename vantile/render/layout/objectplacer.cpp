@@ -60,8 +60,9 @@ int textWidthOf(const Appearance& appearance, const Target& target) {
 
 bool mayTypeInto(const VnObject& object, const Target& target, Evaluation& evaluation) {
   const auto* const column = cast<VnColumnObject>(&object);
-  return target.hasInputs && column && column->tabSequence != 0 && evalInt(column->protect, evaluation) == 0 &&
-         !isDisplayOnly(editStyleOn(evaluation.vantile(), *column, evaluation.row()));
+  const VnInstance& vantile = evaluation.vantile();
+  return target.hasInputs && column && column->band == &vantile.detail && column->tabSequence != 0 &&
+         evalInt(column->protect, evaluation) == 0 && !isDisplayOnly(editStyleOn(vantile, *column, evaluation.row()));
 }
 
 int heightOfText(const VnObject& object, const Appearance& appearance, const Target& target, Evaluation& evaluation) {
