@@ -102,18 +102,13 @@ TEST(HostItems, ProgramsCutTheFractionOfWholeNumbers) {
   EXPECT_EQ(fixture.item(1, 1), "2");
 }
 
-// The user is in a cell with a long text.
-TEST(HostItems, ARuleJudgesTheNullThatAProgramSets) {
-  const struct {
-    const char* rule;
-    int result;
-  } cases[] = {{"isnull(gettext()) or len(gettext()) < 3", VN_DONE}, {"len(gettext()) > 3", VNE_BADTYPE}};
-  for (const auto& [rule, result] : cases) {
-    const WindowFixture fixture(
-        "release 8; table(column=(type=char(20) name=name dbname='name' validation='" + std::string(rule) +
-        "')) data('Montgomery', 'Li') detail(height=20) column(id=1 x='0' y='0' width='50' height='18' tabsequence=10)");
-    EXPECT_EQ(vnSetItemText(fixture.window.id(), 2, 1, nullptr), result) << rule;
-  }
+// A person could not empty this price, and is in a cell whose text the rule forbids.
+TEST(HostItems, AProgramSetsANullWhateverTheRuleSays) {
+  const WindowFixture fixture(
+      "release 8; table(column=(type=number name=price dbname='price' validation='number(gettext()) >= 0')) data(-1, 5) "
+      "detail(height=20) column(id=1 x='0' y='0' width='50' height='18' tabsequence=10)");
+  EXPECT_EQ(vnSetItemText(fixture.window.id(), 2, 1, nullptr), VN_DONE);
+  EXPECT_EQ(vnGetItemDouble(fixture.window.id(), 2, 1, nullptr, VNB_PRIMARY, 0), VNE_NULLITEM);
 }
 
 TEST(HostItems, DatesAreInTheOrderOfTheirColumn) {
