@@ -1,5 +1,6 @@
 // vnFitColumn, which makes a column as wide as its heading and its longest value.
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -11,6 +12,7 @@
 #include "vantile/render/appearance/appearance.h"
 #include "vantile/render/appearance/dropdownrects.h"
 #include "vantile/render/appearance/gridcolumns.h"
+#include "vantile/render/printing/printersettings.h"
 #include "vantile/render/texts/celltext.h"
 #include "vantile/rows/store/view.h"
 #include "vantile/window/viewport/screentarget.h"
@@ -22,8 +24,8 @@ namespace {
 // Finds the widest of the texts that objects of one band display.
 class TextWidthMeter {
  public:
-  TextWidthMeter(VnInstance& vantile, const VnBand& band)
-      : evaluation_(vantile, viewOf(vantile)), appearances_(vantile, band, screenTargetOf(vantile)) {}
+  TextWidthMeter(VnInstance& vantile, const VnBand& band, const Target& target)
+      : evaluation_(vantile, viewOf(vantile)), appearances_(vantile, band, target) {}
 
   // `format` holds the DT_ flags with which the text is drawn.
   void measure(const VnObject& object, long row, unsigned format) {
@@ -54,10 +56,10 @@ bool isHeadingOf(const VnInstance& vantile, const VnObject& object, const VnColu
   return false;
 }
 
-int headingPixels(VnInstance& vantile, const VnColumnObject& column) {
+int headingPixels(VnInstance& vantile, const VnColumnObject& column, const Target& target) {
   int pixels = 0;
   for (const auto& band : vantile.headers) {
-    TextWidthMeter meter(vantile, *band);
+    TextWidthMeter meter(vantile, *band, target);
     for (const auto& object : band->objects)
       if (isHeadingOf(vantile, *object, column)) meter.measure(*object, 0, platform::DT_LEFT);
     pixels = std::max(pixels, meter.maxPixels());
@@ -72,18 +74,28 @@ int dropDownOverheadPixels(const VnColumnObject& column, const Scale& scale) {
   return ampleWidth - dropDownRects(column, column.style, bounds, scale).field.width();
 }
 
-int itemPixels(VnInstance& vantile, const VnColumnObject& column) {
+int itemPixels(VnInstance& vantile, const VnColumnObject& column, const Target& target) {
   // The size of pictures, check boxes and radio buttons does not follow from a text, so they keep their width.
-  const Scale scale = screenTargetOf(vantile).scale;
+  const Scale& scale = target.scale;
   if (column.bitmapName || std::holds_alternative<VnCheckBox>(column.style) || std::holds_alternative<VnRadioButtons>(column.style))
     return scale.toPixelsX(column.width.integer());
 
-  TextWidthMeter meter(vantile, *column.band);
+  TextWidthMeter meter(vantile, *column.band, target);
   const long rowCount = viewOf(vantile).rowCount();
   for (long row = column.rowInDetail - 1; row < rowCount; row += vantile.rowsPerDetail) meter.measure(column, row, platform::DT_NOPREFIX);
 
   const bool isDropDown = dropDownOptionsOf(column.style).isDropDown;
   return meter.maxPixels() + (isDropDown ? dropDownOverheadPixels(column, scale) : 0);
+}
+
+// Returns the width in report units that shows the heading and every item whole.
+int fittingWidth(VnInstance& vantile, const VnColumnObject& column, const Target& target) {
+  const int pixels = std::max(headingPixels(vantile, column, target), itemPixels(vantile, column, target));
+
+  // Converting to units may round down, which would clip the last character.
+  int width = target.scale.toUnitsX(pixels);
+  while (target.scale.toPixelsX(width) < pixels) width++;
+  return width;
 }
 
 const VnColumnObject* objectDisplaying(const VnInstance& vantile, int column) {
@@ -98,12 +110,11 @@ int vnFitColumn(VnWindow window, int column) {
   return withVantile(window, [&](VnInstance& vantile) -> int {
     const VnColumnObject* const object = objectDisplaying(vantile, column);
     if (!object) return VNE_BADCOLUMN;
-    const int pixels = std::max(headingPixels(vantile, *object), itemPixels(vantile, *object));
 
-    // Converting to units may round down, which would clip the last character.
-    const Scale scale = screenTargetOf(vantile).scale;
-    int width = scale.toUnitsX(pixels);
-    while (scale.toPixelsX(width) < pixels) width++;
+    // On the screen, each character is a whole number of pixels wide, so a text can be narrower there than on paper.
+    int width = fittingWidth(vantile, *object, screenTargetOf(vantile));
+    if (const std::optional<Printer> printer = printerOf(vantile))
+      width = std::max(width, fittingWidth(vantile, *object, paperTarget(vantile, printer->deviceFor(paperSettings(vantile)))));
 
     modify(vantile, "#" + std::to_string(column) + ".width=" + std::to_string(width));
     return width;

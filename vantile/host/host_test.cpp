@@ -4,9 +4,12 @@
 #include <climits>
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 #include <string>
+#include <vector>
 
 #include "platform/files/library.h"
+#include "vantile/render/testing/printedwords.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -108,7 +111,7 @@ TEST(HostItems, AProgramSetsANullWhateverTheRuleSays) {
       "release 8; table(column=(type=number name=price dbname='price' validation='number(gettext()) >= 0')) data(-1, 5) "
       "detail(height=20) column(id=1 x='0' y='0' width='50' height='18' tabsequence=10)");
   EXPECT_EQ(vnSetItemText(fixture.window.id(), 2, 1, nullptr), VN_DONE);
-  EXPECT_EQ(vnGetItemDouble(fixture.window.id(), 2, 1, nullptr, VNB_PRIMARY, 0), VNE_NULLITEM);
+  EXPECT_EQ(fixture.item(2, 1), "null");
 }
 
 TEST(HostItems, DatesAreInTheOrderOfTheirColumn) {
@@ -323,6 +326,21 @@ TEST(Host, FitColumnMeasuresHeadingAndLongestValue) {
   EXPECT_TRUE(fixture.modify("name_t.text='The name of the person, in full'"));
   EXPECT_GT(vnFitColumn(window, nameColumn), longWidth);
   EXPECT_EQ(vnFitColumn(window, sinceColumn), VNE_BADCOLUMN);
+}
+
+// In this font, the characters on the screen are narrower than those on paper.
+TEST(Host, WhatFitColumnHasMadeWideEnoughIsPrintedWhole) {
+  const std::string pdfPath = std::string(std::getenv("VANTILE_DATA")) + "/fitted.pdf";
+  const WindowFixture fixture(
+      "release 8; vantile(print.filename='" + pdfPath +
+      "') detail(height=20) table(column=(type=decimal(2) name=amount dbname='amount')) column(id=1 x='0' y='0' width='9' "
+      "height='18' format='#,##0.00' font.face='Arial' font.height='-10') data(1234567.89)");
+  vnFitColumn(fixture.window.id(), 1);
+  constexpr int withoutDialogs = 1;
+  fixture.send(VNM_PRINT, withoutDialogs);
+  const std::vector<PrintedWord> words = wordsOfDocument(pdfPath);
+  ASSERT_EQ(words.size(), 1);
+  EXPECT_EQ(words[0].text, "1,234,567.89");
 }
 
 TEST(Host, DragObjectNamesWhatLiesAtPoint) {
