@@ -143,7 +143,7 @@ grant select on kqcattbl to public grant select on kqcatcol to public grant sele
 grant select on kqcatvld to public grant select on kqcatedt to public
 
 insert kqcatfmt values ('money', '#,##0.00', 81, 1)
-insert kqcatvld values ('fraction', '@value >= 0 and @value < 1', 81, 1, '"Enter a percentage such as 5% instead of " + @value + "."')
+insert kqcatvld values ('fraction', 'isnull(@value) or (@value >= 0 and @value < 1)', 81, 1, '"Enter a percentage such as 5% instead of " + @value + "."')
 insert kqcatedt values ('yes or no', '', 85, 1, 1, 536870916, null)
 insert kqcatedt values ('yes or no', 'y', 85, 1, 2, 0, null) insert kqcatedt values ('yes or no', 'n', 85, 1, 3, 0, null)
 insert kqcatedt values ('kind', '', 87, 1, 1, 2, null)
