@@ -361,8 +361,8 @@ enum RtcVantileMessage {
   RTCM_PAGENUMBER = 3055,    /* Returns the caret's page, or the page that is being printed, counted from 1 over all rows. */
   RTCM_PREVIEW = 3013,       /* Opens the print preview if wParam is nonzero, and otherwise closes it. Returns 1. */
 
-  /* Prints the document. Unless lParam is 0, `pageRange`, `copies`, `collate` and `quiet` are taken from that RtcPrintInfo. Returns 1, also
-     if there are no such pages, or -1 if the job could not start, failed or was cancelled. */
+  /* Prints the document. Unless lParam is 0, `pageRange`, `copies`, `collate` and `quiet` are taken from that RtcPrintInfo. Returns 1,
+     or -1 if the job could not start, failed or was cancelled, or if there are no such pages and it was not quiet. */
   RTCM_PRINT = 3014,
 
   RTCM_WASPRINTCUTOFF = 3127, /* Returns whether the last print left out what lies beyond the edge of the paper. */

@@ -197,8 +197,8 @@ typedef struct VmValue {
 
 enum VmHostFlag {
   VMH_RESTRICTED = 1, /* Methods that reach the database, files, the printer or the clipboard raise VM_ERROR_RESTRICTED. */
-  VMH_NOPROMPTS = 2,  /* The host's Vantiles do not prompt the user. */
-  VMH_NOMESSAGES = 4  /* The host's Vantiles show no message boxes. */
+  VMH_NOPROMPTS = 2,  /* The host's Vantiles do not prompt the user. In vnCompile, a "vantile" statement decides instead. */
+  VMH_NOMESSAGES = 4  /* The host's Vantiles show neither message boxes nor dialogs. */
 };
 
 /* Creates a host from VmHostFlag bits, for vmCallNew and vnCompile. Free it only after the calls and Vantiles that use it. */

@@ -783,10 +783,10 @@ int vnSetItemULong(VnWindow window, int row, int column, const uint32_t* value);
 
 /* Sets an item of any type but blob from a text: a value, or what the column's list displays for it. A number is written as the user's
    settings say, and a date as 2025-03-05 08:15:30, whatever the cells show. Anything else is read as if it had been typed into an empty
-   cell. The text must fit the column's type, length and validation rule. What the edit style demands of the user does not bind the
-   program, such as "required" and "nilisnull": an empty text is a value in text columns and wrong in others, and a null pointer always
-   stores null, whatever the validation rule says. A wrong text causes VNN_ITEMERROR and a message box, but a valid one no
-   VNN_ITEMCHANGED. Returns VN_DONE, or VNE_BADTYPE if the text was rejected. */
+   cell. The text must fit the column's type, length and validation rule. A null pointer stores null, whatever that rule says. What the
+   edit style demands of the user, such as "required" and "nilisnull", does not bind the program: an empty text is a value in text columns
+   and wrong in others. A wrong text causes VNN_ITEMERROR and a message box, but a valid one no VNN_ITEMCHANGED. Returns VN_DONE, or
+   VNE_BADTYPE if the text was rejected. */
 int vnSetItemText(VnWindow window, int row, int column, const char* text);
 
 /* ---- Columns and objects ---- */

@@ -501,10 +501,10 @@ typedef struct VnInfoCheck {
   char message[256];
 } VnInfoCheck;
 
-/* Lists the values of the definition that are ignored, because an expression in them does not compile, a constant is no number, or a column
-   cannot begin with its initial value. Each is a line such as `compute total: expression="sum(totl)": Expecting NUMBER expression. Unknown
-   name: totl`. After vnSetLibrary, the lists of columns and the pictures that are in none of the libraries are there too, and what nested
-   reports ignore. Returns null if there are none; free the result with vnInfoFreeList. */
+/* Lists the values of the definition that are ignored, because an expression in them does not compile, or a constant is no number. Each is
+   a line such as `compute total: expression="sum(totl)": Expecting NUMBER expression. Unknown name: totl`. After vnSetLibrary, the lists of
+   columns and the pictures that are in none of the libraries are there too, and what nested reports ignore. Returns null if there are none;
+   free the result with vnInfoFreeList. */
 VnInfoList* vnInfoIgnoredValues(VnVantile* vantile);
 
 /* Copies to `name`, a buffer of VN_ERROR_SIZE bytes, the first word of the expression that names no column, computed field or retrieval
