@@ -162,9 +162,11 @@ std::string Styles::widthRules() const {
     return cell + ":is(INPUT[SIZE],SELECT,TEXTAREA){min-width:100%;box-sizing:border-box}\r\n" + cell + "TEXTAREA{width:100%}\r\n";
   }
 
-  // A computed number has all the width that it has in a window.
-  return "[CLASS^=\"" + classPrefix() +
-         "\"]>FORM>:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%}\r\n:is(INPUT[SIZE],TEXTAREA){box-sizing:border-box;padding-inline:1px}\r\n"
+  // On a page for a form of its owner, the layers have no FORM. The cells of a grid, which stays a table, are no layers. A computed number
+  // has all the width that it has in a window.
+  const std::string layer = "SPAN[CLASS^=\"" + classPrefix() + "\"]";
+  return ":is(" + layer + "," + layer +
+         ">FORM)>:is(INPUT[SIZE],SELECT,TEXTAREA){width:100%}\r\n:is(INPUT[SIZE],TEXTAREA){box-sizing:border-box;padding-inline:1px}\r\n"
          "INPUT[onFocus][TABINDEX=\"-1\"]{box-sizing:content-box;padding-inline:0;border-inline-width:0}\r\n";
 }
 

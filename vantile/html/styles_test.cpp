@@ -95,10 +95,16 @@ TEST(HtmlStyles, FieldsShowWholeNumbersOrNone) {
                               {"since", "date", "x='80' width='24' format='dd.mm.yyyy'"},
                               {"rate", "number", "x='120' width='60'"}}};
   table.data = "112, 1234567.89, 2026-12-31, 0.5, 7, 8, 2026-01-01, 12";
-  table.vantile = "htmlvn=yes";
+  const struct {
+    std::string processing;
+    std::string options;
+  } pages[] = {{"0", "browser='Mozilla/5.0 (X11; Linux x86_64)'"},
+               {"0", "htmlversion='4.0'"},
+               {"0", "browser='Mozilla/5.0 (X11; Linux x86_64)' netscapelayers='1'"},
+               {"1", "browser='Mozilla/5.0 (X11; Linux x86_64)' netscapelayers='1'"}};
   platform::Browser browser;
-  for (const std::string options :
-       {"browser='Mozilla/5.0 (X11; Linux x86_64)'", "htmlversion='4.0'", "browser='Mozilla/5.0 (X11; Linux x86_64)' netscapelayers='1'"}) {
+  for (const auto& [processing, options] : pages) {
+    table.vantile = "htmlvn=yes processing=" + processing;
     table.statements = "htmltable(generatecss='yes') htmlgen(clientscriptable='1' " + options + ")";
     browser.openText(WindowFixture(table.definition()).describe("vantile.data.html"));
     EXPECT_EQ(browser.run(R"(
@@ -106,7 +112,21 @@ TEST(HtmlStyles, FieldsShowWholeNumbersOrNone) {
       const isCut = field => field.scrollWidth > field.clientWidth + 1 && !/^#+$/.test(field.value);
       return fields.length + ' fields, cut:' + fields.filter(isCut).map(field => ' ' + field.name).join('');)"),
               "8 fields, cut:")
-        << options;
+        << options << " processing=" << processing;
+  }
+}
+
+// Otherwise the next field could cover the end of a number.
+TEST(HtmlStyles, FieldsAreAsWideAsTheirPlacesAlsoInAFormOfThePagesOwner) {
+  TestTable table{.columns = {{"stock", "long", "width='50'"}}, .data = "100850"};
+  table.vantile = "htmlvn=yes";
+  table.statements = "htmlgen(browser='Mozilla/5.0 (X11; Linux x86_64)' netscapelayers='yes')";
+  const WindowFixture fixture(table.definition());
+  platform::Browser browser;
+  for (const std::string hasOwner : {"no", "yes"}) {
+    ASSERT_TRUE(fixture.modify("vantile.htmlgen.fourglweb=" + hasOwner));
+    browser.openText(fixture.describe("vantile.data.html"));
+    EXPECT_EQ(browser.run("return document.querySelector('[name=stock_0]').offsetWidth"), "50") << hasOwner;
   }
 }
 
