@@ -58,6 +58,12 @@ bool isUtf8Continuation(char byte) { return (byte & 0xC0) == 0x80; }
 int virtualKeyFor(const SDL_Keysym& keysym) {
   const SDL_Keycode key = keysym.sym;
   if (key >= SDLK_a && key <= SDLK_z) return key - SDLK_a + 'A';
+
+  // A letter of another script counts as the Latin one at its place. Ctrl+C would do nothing on a Greek or Cyrillic keyboard.
+  constexpr SDL_Keycode firstGreekLetter = 0x370;
+  const SDL_Scancode place = keysym.scancode;
+  if (key >= firstGreekLetter && place >= SDL_SCANCODE_A && place <= SDL_SCANCODE_Z) return place - SDL_SCANCODE_A + 'A';
+
   if (key >= SDLK_0 && key <= SDLK_9) return key - SDLK_0 + '0';
   if (key >= SDLK_F1 && key <= SDLK_F12) return key - SDLK_F1 + VK_F1;
 
