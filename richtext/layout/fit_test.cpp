@@ -75,11 +75,9 @@ TEST(Fit, ObeysThreeIndents) {
   EXPECT_EQ(TestDocument("ab c", formatWithTabs({{0, 0, TabStop::rightIndent}})).lines(), (Lines{"a", "b ", "c"}));
 }
 
-TEST(Fit, TextMayEndAtARightTabOnTheRightIndent) {
-  const Lines onOneLine = {"total\t12.50"};
-  EXPECT_EQ(TestDocument("total\t12.50", formatWithTabs({{1000, 0, TabStop::right}})).lines(), onOneLine);
-  EXPECT_EQ(TestDocument("total\t12.50", formatWithTabs({{1006, 0, TabStop::right}})).lines(), onOneLine) << "The stop was rounded.";
-  EXPECT_NE(TestDocument("total\t12.50", formatWithTabs({{1020, 0, TabStop::right}})).lines(), onOneLine);
+TEST(Fit, TextBehindARightTabEndsAtTheRightIndentAtTheLatest) {
+  for (const TabStop& stop : TabList{{1000, 0, TabStop::right}, {1500, 0, TabStop::right}, {1500, 0, TabStop::decimal}})
+    EXPECT_EQ(TestDocument("total\t12.50", formatWithTabs({stop})).lines(), Lines{"total\t12.50"}) << stop.device << " " << stop.kind;
 }
 
 TEST(Fit, BreaksAroundObjects) {

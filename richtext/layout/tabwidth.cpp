@@ -52,14 +52,6 @@ Both widthBehindTab(const Document& document, const Options& options, RunWalker&
   return width;
 }
 
-// Lengths are rounded when a document is read and when another paper is chosen, so that a stop that was set at the right indent may lie a
-// little beyond it. Returns the right indent for such a stop, and its own place for any other one.
-int placeOfStop(const TabStop& stop, int rightIndent, const PageSetup& page) {
-  constexpr int largestRoundingError = 15;  // in twips
-  const int distance = stop.device - rightIndent;
-  return distance > 0 && distance <= scaled(largestRoundingError, page.printer.device.logPixelsX, twipsPerInch) ? rightIndent : stop.device;
-}
-
 int toNextMultiple(int x, int distance) {
   distance = std::max(distance, 1);
   return (x / distance + 1) * distance - x;
@@ -76,18 +68,18 @@ Both tabWidth(const Document& document, const Options& options, RunWalker runs, 
     return {toNextMultiple(place.x.screen, distance.screen), toNextMultiple(place.x.printer, distance.printer)};
   }
 
-  // A line must not reach its right indent, so text that ends exactly there would be wrapped.
-  const int rightIndent = indentsOf(paragraph.format, page).right.device;
-  const int stopPlace = placeOfStop(*stop, rightIndent, page);
-  Both width = fromPrinterX(page, stopPlace) - place.x;
-  if (stop->kind == TabStop::right || stop->kind == TabStop::decimal) {
-    width = width - widthBehindTab(document, options, runs, place, stop->kind);
-    if (stopPlace == rightIndent) --width.printer;
-  } else if (stop->kind == TabStop::centered) {
-    const Both text = widthBehindTab(document, options, runs, place, stop->kind);
+  Both width = fromPrinterX(page, stop->device) - place.x;
+  if (stop->kind == TabStop::right || stop->kind == TabStop::decimal || stop->kind == TabStop::centered) {
+    const int rightIndent = indentsOf(paragraph.format, page).right.device;
+    const bool isBeyond = stop->device > rightIndent;
+
+    // Text that reaches the right indent would be wrapped, so it ends in front of it, decimals included if the stop is beyond. Only lines
+    // without wrapping go on to such a stop.
+    const TabStop::Kind kind = isBeyond && options.wrapsLines() ? TabStop::right : stop->kind;
+    const Both text = widthBehindTab(document, options, runs, place, kind);
     const Both room = fromPrinterX(page, rightIndent - 1) - place.x - text;
-    width = width - Both{text.screen / 2, text.printer / 2};
-    width = {std::min(width.screen, room.screen), std::min(width.printer, room.printer)};
+    width = width - (kind == TabStop::centered ? Both{text.screen / 2, text.printer / 2} : text);
+    if (!isBeyond || options.wrapsLines()) width = {std::min(width.screen, room.screen), std::min(width.printer, room.printer)};
   }
   return {std::max(width.screen, 0), std::max(width.printer, 0)};
 }
