@@ -251,7 +251,7 @@ DevMode Printer::documentProperties(const DevMode& wanted) const {
           .defaultSource = wanted.defaultSource.value_or(DMBIN_AUTO),
           .printQuality = wanted.printQuality.value_or(printerDpi),
           .color = wanted.color.value_or(DMCOLOR_COLOR),
-          .duplex = wanted.duplex.value_or(DMDUP_SIMPLEX),
+          .duplex = wanted.duplex,
           .isBorderless = wanted.isBorderless};
 }
 

@@ -57,11 +57,13 @@ struct DevMode {
   // Each page is repeated this many times in a row; the copies are not collated.
   std::optional<int> copies{};
 
-  // The paper source and the quality are stored, but have no effect on a PDF. The same holds for `duplex`.
+  // The paper source and the quality are stored, but have no effect.
   std::optional<int> defaultSource{};
   std::optional<int> printQuality{};
 
   std::optional<int> color{};
+
+  // Has an effect in a print queue, whose own setting is the default.
   std::optional<int> duplex{};
 
   // Whether the page reaches to the edges of the paper, as it must when the paper itself divides what is printed, such as a sheet of
@@ -148,7 +150,7 @@ struct Printer {
   std::vector<PrinterOption> papers() const;
   std::vector<PrinterOption> bins() const;
 
-  // Returns `wanted` with all members set; missing and invalid values are replaced by the defaults.
+  // Returns `wanted` with all members set except `duplex`; missing and invalid values are replaced by the defaults.
   DevMode documentProperties(const DevMode& wanted) const;
 
   // Returns the resolution and page size that a job with these settings would have.

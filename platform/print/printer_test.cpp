@@ -10,6 +10,7 @@
 #include <iterator>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "platform/draw/pixels.h"
@@ -334,6 +335,10 @@ TEST_F(Printing, QueuePortPassesTheJobToLp) {
   EXPECT_GT(print(*Printer{"", "Office", "lp:office"}.createDC({}), {"page"}), 0);
   EXPECT_EQ(readFile(folder + "/arguments"), "-d office -t Caf\u00E9\n");
   EXPECT_EQ(outputOf("pdftotext " + file + " -"), "page\n\n\f");
+  for (const auto& [duplex, option] : {std::pair(DMDUP_SIMPLEX, "sides=one-sided"), {DMDUP_VERTICAL, "Duplex=DuplexNoTumble"}}) {
+    EXPECT_GT(print(*Printer{"", "Office", "lp:office"}.createDC({.duplex = duplex}), {"page"}), 0);
+    EXPECT_EQ(readFile(folder + "/arguments"), std::string("-d office -t Caf\u00E9 -o ") + option + "\n");
+  }
   EXPECT_LT(print(*Printer{"", "Office", "lp:other; reboot"}.createDC({}), {"page"}), 0);
 
   setenv("PATH", home.c_str(), 1);

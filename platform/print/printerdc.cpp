@@ -109,7 +109,7 @@ PrinterDc::~PrinterDc() { abortDoc(); }
 int PrinterDc::startDoc(std::string_view documentName) {
   if (job_) return printFailed;
 
-  auto port = openPort(port_, documentName);
+  auto port = openPort(port_, documentName, mode_);
   if (!port) return printFailed;
 
   auto job = std::make_unique<Job>(std::move(port), device(), mode_.scale.value_or(100) / 100.0, documentName);

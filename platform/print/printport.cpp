@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <optional>
 #include <system_error>
 #include <vector>
 
@@ -15,6 +16,7 @@
 #include "platform/files/homefolder.h"
 #include "platform/files/paths.h"
 #include "platform/files/profile.h"
+#include "platform/print/printer.h"
 #include "platform/text/codepage.h"
 
 namespace platform {
@@ -63,10 +65,24 @@ bool runProgram(std::vector<std::string> arguments, int input) {
   return error == 0 && waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }
 
+// Returns the option for the sides of the paper. Only "sides" overrides that of the user, but if it asks for both, CUPS cancels the job on
+// a printer that cannot turn the paper. Such printers ignore "Duplex".
+const char* duplexOption(int duplex) {
+  switch (duplex) {
+    case DMDUP_VERTICAL:
+      return "Duplex=DuplexNoTumble";
+    case DMDUP_HORIZONTAL:
+      return "Duplex=DuplexTumble";
+    default:
+      return "sides=one-sided";
+  }
+}
+
 // Collects the job in a temporary file and then passes it to the system's `lp` command.
 class QueuePort : public PrintPort {
  public:
-  QueuePort(std::string_view queue, std::string_view documentName) : queue_(queue), title_(CodePage::active().toUtf8(documentName)) {}
+  QueuePort(std::string_view queue, std::string_view documentName, std::optional<int> duplex)
+      : queue_(queue), title_(CodePage::active().toUtf8(documentName)), duplex_(duplex) {}
   QueuePort(const QueuePort&) = delete;
   ~QueuePort() override {
     if (spoolFile_) std::fclose(spoolFile_);
@@ -79,13 +95,17 @@ class QueuePort : public PrintPort {
     lastDeliveredFile.clear();
     const int descriptor = fileno(spoolFile_);
     if (std::fflush(spoolFile_) != 0 || std::ferror(spoolFile_) || lseek(descriptor, 0, SEEK_SET) != 0) return false;
-    return runProgram({"lp", "-d", queue_, "-t", title_}, descriptor);
+
+    std::vector<std::string> command = {"lp", "-d", queue_, "-t", title_};
+    if (duplex_) command.insert(command.end(), {"-o", duplexOption(*duplex_)});
+    return runProgram(command, descriptor);
   }
 
  private:
   std::FILE* spoolFile_ = std::tmpfile();
   std::string queue_;
   std::string title_;
+  std::optional<int> duplex_;
 };
 
 template <typename Port, typename... Arguments>
@@ -119,9 +139,9 @@ std::string toSafeFileName(std::string_view documentName) {
 
 }  // namespace
 
-std::unique_ptr<PrintPort> openPort(std::string_view port, std::string_view documentName) {
+std::unique_ptr<PrintPort> openPort(std::string_view port, std::string_view documentName, const DevMode& mode) {
   constexpr std::string_view queuePrefix = "lp:";
-  if (port.starts_with(queuePrefix)) return tryToOpen<QueuePort>(port.substr(queuePrefix.size()), documentName);
+  if (port.starts_with(queuePrefix)) return tryToOpen<QueuePort>(port.substr(queuePrefix.size()), documentName, mode.duplex);
   if (!port.empty()) return tryToOpen<FilePort>(port, FilePort::IfFileExists::replace);
 
   const std::string fileName = preparePdfFolder() + "/" + toSafeFileName(documentName) + ".pdf";

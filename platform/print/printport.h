@@ -7,6 +7,8 @@
 
 namespace platform {
 
+struct DevMode;
+
 // Receives the bytes of one job. Nothing reaches the destination before deliver(), so an abandoned job leaves no trace.
 class PrintPort {
  public:
@@ -20,8 +22,8 @@ class PrintPort {
 };
 
 // Opens a port for one job, or returns null if that is not possible. `documentName` becomes the job's title in a print queue, or the
-// file's name if the port is empty.
-std::unique_ptr<PrintPort> openPort(std::string_view port, std::string_view documentName);
+// file's name if the port is empty. A print queue obeys the `duplex` of `mode`.
+std::unique_ptr<PrintPort> openPort(std::string_view port, std::string_view documentName, const DevMode& mode);
 
 // The file that received the most recently delivered job. It is empty before the first job and after a job that went to a print queue.
 const std::string& lastPrintedFile();
