@@ -112,6 +112,7 @@ TEST(Labels, ContinuousPaperIsAsLongAsASheetWithItsMargins) {
   const std::string settings = "units=2 label.height=1000 label.rows=3 label.rows.spacing=200 print.margin.top=250 print.margin.bottom=150";
   EXPECT_EQ(paperSettings(*makeLabels(settings, "", 0)).paperLength, 1016);
   EXPECT_EQ(paperSettings(*makeLabels(settings + " label.sheet=yes", "", 0)).paperLength, std::nullopt);
+  EXPECT_EQ(paperSettings(*makeLabels(settings, "", 0)).duplex, 1);
 }
 
 }  // namespace

@@ -72,6 +72,9 @@ DevMode paperSettings(const VnInstance& vantile) {
                   .duplex = translateChoice(print.duplex, {simplex, duplexShortEdge, duplexLongEdge}),
                   .isBorderless = vantile.processing == labelStyle};
 
+  // The back of a sheet of labels cannot be used.
+  if (vantile.processing == labelStyle && !mode.duplex) mode.duplex = simplex;
+
   const DevMode user = userSettingsFor(vantile);
   for (const auto setting : {&DevMode::orientation, &DevMode::paperSize, &DevMode::defaultSource}) {
     if (!(mode.*setting)) mode.*setting = user.*setting;
