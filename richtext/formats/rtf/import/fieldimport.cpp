@@ -33,6 +33,11 @@ bool looksLike(const CharState& run, const CharState& other) {
   return look(run) == look(other);
 }
 
+CharState withoutText(CharState run) {
+  run.text = {};
+  return run;
+}
+
 }  // namespace
 
 void FieldImport::begin(SectionImport& section) {
@@ -71,7 +76,6 @@ void FieldImport::add(SectionImport& section) {
     const std::optional<int> number = font ? section.fontNumber(font) : std::nullopt;
     if (number) pending_.format.font = *number;
     const std::string text = font && !number ? "?" : ownText;
-    pending_.result.clear();
     platform::convertForeignText(pending_.result, text, platform::CodePage::active(), section.codePageOf(pending_.format.font));
   }
   if (pending_.isText || pending_.isLocked || !hasName() || !ownText.empty() || !addField(section)) addResult(section);
@@ -82,9 +86,12 @@ void FieldImport::describe(Report report, int number) {
   if (report == Report::instructionEnd) instructionDepth_ = std::max(instructionDepth_ - 1, 0);
   if (depth_ > 1) return;
 
-  if (report == Report::resultBegin || report == Report::resultEnd) pending_.isInResult = report == Report::resultBegin;
-  if (report == Report::resultBegin) pending_.hasResult = true;
-  if (report == Report::resultBegin) pending_.isOfOtherRow = isOfOtherRow();
+  if (report == Report::resultBegin) {
+    pending_.isInResult = true;
+    pending_.hasResult = true;
+    pending_.isOfOtherRow = isOfOtherRow();
+  }
+  if (report == Report::resultEnd) pending_.isInResult = false;
   if (report == Report::multiLineField) {
     pending_.hasLines = true;
     pending_.showsAllLines = number != 0;
@@ -96,37 +103,43 @@ void FieldImport::describe(Report report, int number) {
 bool FieldImport::takeRun(SectionImport& section, const CharState& run) {
   const bool isHidden = run.flags & hiddenFlag;
   if (pending_.resultRuns == 0 && !run.text.empty()) pending_.isHidden = isHidden;
-  if (isHidden && !isInInstruction()) return true;
-
   if (isInInstruction()) pending_.fullInstruction += run.text;
-  if (isInInstruction() && depth_ > 1) return true;
+  if (isInInstruction() ? depth_ > 1 : isHidden) return true;
 
   if (pending_.isOfOtherRow) {
-    if (pending_.resultRuns++ == 0) pending_.format = run;
-    pending_.format.text = {};
+    if (pending_.resultRuns++ == 0) pending_.format = withoutText(run);
     return true;
   }
-  if (!isOpen() || pending_.isText || (!isInInstruction() && !pending_.isInResult)) return isInInstruction();
-  if (!isInInstruction() && pending_.resultRuns > 0 && !pending_.isLocked && pageFieldName(pending_.instruction)) return true;
-  if (run.text.empty()) return pending_.resultRuns > 0 || isInInstruction();
+  if (!isInInstruction()) return takeResultRun(section, run);
+  if (!isOpen() || pending_.isText || run.text.empty()) return true;
 
-  const bool continuesValue = pending_.hasLines || isFilledByRows() || (hasPlainName() && looksLike(run, pending_.format));
-  if (!isInInstruction() && pending_.resultRuns > 0 && !continuesValue) {
-    convertToText(section);
-    return false;
-  }
-  if (pending_.resultRuns == 0) {
-    pending_.format = run;
-    pending_.format.text = {};
-  }
-  if (isInInstruction()) {
-    pending_.instructionRuns++;
-    pending_.instruction += run.text;
-    return true;
-  }
+  if (pending_.resultRuns == 0) pending_.format = withoutText(run);
+  pending_.instructionRuns++;
+  pending_.instruction += run.text;
+  return true;
+}
 
-  // Each run of a result that is marked as one with lines is a line.
-  if (pending_.resultRuns++ > 0 && pending_.hasLines && !pending_.endsWithSeparator) pending_.result += "\r\n";
+bool FieldImport::takeResultRun(SectionImport& section, const CharState& run) {
+  if (!isOpen() || pending_.isText || !pending_.isInResult) return false;
+
+  const bool isFirst = pending_.resultRuns == 0;
+  if (run.text.empty()) return !isFirst;
+
+  if (isFirst) {
+    pending_.format = withoutText(run);
+  } else {
+    if (!pending_.isLocked && pageFieldName(pending_.instruction)) return true;
+
+    const bool continuesValue = pending_.hasLines || isFilledByRows() || (hasPlainName() && looksLike(run, pending_.format));
+    if (!continuesValue) {
+      convertToText(section);
+      return false;
+    }
+
+    // Each run of a result that is marked as one with lines is a line.
+    if (pending_.hasLines && !pending_.endsWithSeparator) pending_.result += "\r\n";
+  }
+  pending_.resultRuns++;
   pending_.result += run.text;
   pending_.endsWithSeparator = false;
   return true;

@@ -86,6 +86,9 @@ class FieldImport {
     bool isHidden = false;
   };
 
+  // Returns what takeRun does, for a run that is no part of an instruction.
+  bool takeResultRun(SectionImport& section, const CharState& run);
+
   // Adds the open field to the text, as a field or as its result.
   void add(SectionImport& section);
   void addResult(SectionImport& section);
