@@ -153,6 +153,12 @@ void cutToClipboard(Engine& engine) {
   editor.hasSelection() ? deleteSelection(editor, UndoKind::cut) : deleteForward(editor);
 }
 
+void cutReplacedSelection(Engine& engine) {
+  const Editor& editor = engine.editor;
+  const bool cuts = editor.hasSelection() && editor.options.typingReplaces && editor.options.deleteKeepsClipboard;
+  if (cuts && canDeleteSelection(editor)) cutToClipboard(engine);
+}
+
 void pasteFromClipboard(Engine& engine) {
   // Whoever chooses Paste in a menu while typing into a field means that text.
   if (isFieldEditSuspended(engine)) {

@@ -10,6 +10,9 @@ namespace richtext {
 void copyToClipboard(Engine& engine);
 void cutToClipboard(Engine& engine);
 
+// Cuts the selection that a field or a picture is about to replace, if a character that is typed over it would do so.
+void cutReplacedSelection(Engine& engine);
+
 // Replaces the selection with the native block on the clipboard, or else its text, or else its picture. It beeps if there is none, and does
 // nothing in a read-only document.
 void pasteFromClipboard(Engine& engine);

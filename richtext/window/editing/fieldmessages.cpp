@@ -6,7 +6,6 @@
 #include <string_view>
 #include <utility>
 
-#include "richtext/edit/erase.h"
 #include "richtext/edit/fields.h"
 #include "richtext/window/editing/clipboard.h"
 #include "richtext/window/fields/fieldcommands.h"
@@ -40,10 +39,7 @@ const Field* fieldAtCaret(const Engine& engine) {
 bool insertNewField(Engine& engine, const NewField* field) {
   if (!field || field->id < firstFieldId) return false;
 
-  // The selection takes the same way as when a character is typed over it.
-  const Editor& editor = engine.editor;
-  if (editor.hasSelection() && editor.options.typingReplaces && editor.options.deleteKeepsClipboard && canDeleteSelection(editor))
-    cutToClipboard(engine);
+  cutReplacedSelection(engine);
   if (!insertField(engine.editor, *field)) return false;
 
   settleFormat(engine);

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "platform/files/file.h"
-#include "richtext/edit/erase.h"
 #include "richtext/edit/pictures.h"
 #include "richtext/window/editing/clipboard.h"
 #include "richtext/window/messagetable.h"
@@ -30,12 +29,9 @@ Size screenToUnits(const Engine& engine, Size pixels) {
 // Only the low word of the parameter counts.
 Scaling scalingFromParameter(Scaling parameter) { return Scaling(std::uint16_t(parameter)); }
 
-// The selection that the picture replaces goes to the clipboard whenever it would if a character were typed.
 bool insertOverSelection(Engine& engine, Picture picture, CaretSide side) {
-  Editor& editor = engine.editor;
-  const bool cuts = editor.hasSelection() && editor.options.typingReplaces && editor.options.deleteKeepsClipboard;
-  if (cuts && canDeleteSelection(editor)) cutToClipboard(engine);
-  return insertPicture(editor, std::move(picture), side) == Outcome::done;
+  cutReplacedSelection(engine);
+  return insertPicture(engine.editor, std::move(picture), side) == Outcome::done;
 }
 
 bool insertBitmapPicture(Engine& engine, const platform::Bitmap* bitmap) {
