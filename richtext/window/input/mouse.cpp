@@ -153,14 +153,17 @@ void dragSelection(Engine& engine, Point point) {
   selectTowardsPointer(engine);
 }
 
+// Another window can take the mouse in the middle of a drag, and the parent can change the document.
+bool allowsDrag(const Engine& engine) { return hasCapture(engine) && engine.editor.allowsSelection() && !engine.editsField; }
+
 void endSelecting(Engine& engine) {
   engine.window.killTimer(dragTimerId);
   if (std::exchange(mouseStateOf(engine).selects, false)) flushNotifications(engine);
 }
 
-// Returns whether a drag is selecting text. It ends if another window has taken the mouse, or the document no longer allows it.
+// Returns whether a drag is selecting text. One that is no longer allowed ends.
 bool continuesSelecting(Engine& engine) {
-  if (!hasCapture(engine) || !engine.editor.allowsSelection() || engine.editsField) endSelecting(engine);
+  if (!allowsDrag(engine)) endSelecting(engine);
   return mouseStateOf(engine).selects;
 }
 
@@ -200,7 +203,7 @@ void onMouseMove(Engine& engine, Param keys, Param position) {
   notifyInput(engine, Notification::mouseMove, keys, position);
   cancelInterruptedFrameDrag(engine);
   continuesSelecting(engine);
-  if (!hasCapture(engine) || !(keys & MK_LBUTTON) || !engine.editor.allowsSelection() || engine.editsField) return;
+  if (!allowsDrag(engine) || !(keys & MK_LBUTTON)) return;
 
   if (sizingFrameRect(engine)) {
     dragSizingFrame(engine, pointOf(position));
