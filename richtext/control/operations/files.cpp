@@ -72,10 +72,12 @@ bool refusesDocument(const Control& control) {
 }
 
 int finishLoading(Control& control, bool wasLoaded) {
-  if (wasLoaded) forgetUnreadDocument(control);
-  if (wasLoaded && control.isCreated) markDesignChanged(control);
-  if (const std::shared_ptr<BoundRows> rows = control.rows; rows && wasLoaded) rows->documentChanged();
-  return wasLoaded ? succeeded : failed;
+  if (!wasLoaded) return failed;
+
+  forgetUnreadDocument(control);
+  if (control.isCreated) markDesignChanged(control);
+  if (const std::shared_ptr<BoundRows> rows = control.rows) rows->documentChanged();
+  return succeeded;
 }
 
 }  // namespace
