@@ -77,19 +77,20 @@ NetworkResults::Result NetworkResults::readResult() {
     const bool hasError = wire_->takeError();
     hasFailed_ |= hasError;
 
-    // The library reports an answer that is cut off between two results, or in the description of columns, as the end of the batch.
-    if (code != SUCCEED && wire_->reportLoss()) return endBatch(/*hasFailed=*/true);
-    if (code == NO_MORE_RESULTS) return endBatch(hasError || hasUnreportedError_);
-    if (code != SUCCEED && (hasError || wire_->reportRefusedCommit())) {
-      hasFailed_ = true;
-      return {.status = Results::resultFailed};
-    }
-    if (code != SUCCEED && ++silentFailures_ > 1) {
+    if (code != SUCCEED) {
+      // The library reports an answer that is cut off between two results, or in the description of columns, as the end of the batch.
+      if (wire_->reportLoss()) return endBatch(/*hasFailed=*/true);
+      if (code == NO_MORE_RESULTS) return endBatch(hasError || hasUnreportedError_);
+      if (hasError || wire_->reportRefusedCommit()) {
+        hasFailed_ = true;
+        return {.status = Results::resultFailed};
+      }
+      if (++silentFailures_ == 1) continue;
+
       // The library makes no progress.
       wire_->cancel();
       return endBatch(/*hasFailed=*/true);
     }
-    if (code != SUCCEED) continue;
     hasUnreportedError_ |= hasError;
 
     Result result{.status = Results::resultFound};
