@@ -82,8 +82,7 @@ BatchText readBatchText(std::string_view sql) {
   batch.changesNoExecute = contains({"noexec"});
   batch.changesDatabase = contains({"use"});
   batch.changesLanguage = contains({"language"});
-  batch.definesModule = definesModule(tokens);
-  if (batch.definesModule) return batch;
+  if (definesModule(tokens)) return batch;
 
   batch.callsProcedures = contains({"exec", "execute"}) || beginsWithName(tokens[0]);
   batch.catchesErrors = batch.callsProcedures || contains({"try"});

@@ -53,9 +53,6 @@ struct BatchText {
 
   // The number of SET TEXTSIZE, or an empty text.
   std::string textSize{};
-
-  // True if the batch defines a procedure or the like.
-  bool definesModule = false;
 };
 
 // `sql` is UTF-8.
