@@ -201,6 +201,7 @@ class NestedLoader {
   std::vector<std::shared_ptr<View>> ancestors_;
 
   DatabaseHandle database_;
+  std::set<std::string> databaseErrors_;
   std::optional<platform::WaitCursor> waitCursor_;
   std::string sql_;
 };
@@ -415,7 +416,8 @@ void NestedLoader::reportFailure(const Place& place, Outcome outcome) {
     reason = outcome == Outcome::columnsDiffer ? Message::columnListsDiffer : Message::invalidSelectArguments;
 
   // Only the database's own errors can differ from row to row.
-  const bool isNew = outcome == Outcome::selectError || historyOf(root_).shownMessages.insert(message(reason)).second;
+  const bool isNew = outcome == Outcome::selectError ? databaseErrors_.insert(database_->message()).second
+                                                     : historyOf(root_).shownMessages.insert(message(reason)).second;
   const DatabaseHandle database = database_;
   if (!isNew) return void(database->cancel());
   callOut([&] {

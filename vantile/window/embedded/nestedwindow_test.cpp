@@ -863,6 +863,8 @@ TEST_F(NestedReports, EachFailureIsReportedOnce) {
       {reportHead("processing=7") + numbersTable(), "", "RTF report kid cannot be used as a nested report."},
       {parentWith("'x', 1", "report(band=detail dataobject='kid'" + usualPlace + ")"), "", "Detected recursion of the nested report kid."},
       {"not a definition", "", "Load of the nested report kid failed."},
+      {reportHead() + "table(column=(type=long name=n dbname='n') retrieve='SELECT n FROM nosuch')", "",
+       "Select error: Invalid object name 'nosuch'."},
   };
   for (const auto& [child, object, box] : cases) {
     writeDefinition("kid", child);
