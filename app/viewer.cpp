@@ -136,6 +136,9 @@ std::string saveSettings(const Session& session) {
 constexpr const char* neededRowAdvice = "\n\nThe row stays in the list, because others need it. Your other changes can still be saved.";
 constexpr const char* refusedDeletionAdvice = "\n\nThe row stays in the list. Your other changes can still be saved.";
 constexpr const char* lostConnectionAdvice = "\n\nThis window connects again as soon as you try once more. Your changes are still here.";
+constexpr const char* lostCommitAdvice =
+    "\n\nThis window connects again as soon as you try once more. Your changes are still here. But look in another window first whether "
+    "they are saved, because new rows would be saved twice.";
 
 // The text of a letter and the settings in its property sheets are parts of its definition.
 bool isLetterModified(const Session& letter) {
@@ -251,10 +254,11 @@ void Viewer::onNotification(int notice) {
       isButtonActive_ = false;
       returnUndeletedRow();
       if (!refreshChangedRow(takeDatabaseError())) reportButtonResult();
+      activity_ = Activity::none;
       if (std::exchange(closesAfterPrinting_, false) && mayClose()) vmDestroyWindow(session_.frame());
       break;
     case VNN_DATABASEERROR:
-      noteLostConnection(vnGetEventArg(window, 0));
+      noteLostConnection(vnGetEventArg(window, 0), /*isCommitting=*/activity_ == Activity::saving);
       if (!noteRefusedRow() && !reportsErrorsLater_ && (!isOpening_ || isButtonActive_)) showDatabaseError();
       break;
     default:
@@ -262,12 +266,14 @@ void Viewer::onNotification(int notice) {
   }
 }
 
-void Viewer::noteLostConnection(VnParam errorCode) {
+void Viewer::noteLostConnection(VnParam errorCode, bool isCommitting) {
   constexpr VnParam lossErrors[] = {
       10005,  // The server has ended the connection.
       945,    // The file of an embedded database has been replaced.
   };
-  hasLostConnection_ |= std::ranges::count(lossErrors, errorCode) > 0;
+  if (std::ranges::count(lossErrors, errorCode) == 0) return;
+  hasLostConnection_ = true;
+  hasLostCommit_ = isCommitting;
 }
 
 // Returns whether refreshChangedRow will report the error.
@@ -365,7 +371,8 @@ bool Viewer::connectToSave() const {
 
 std::string Viewer::adviceAfterFailure() const {
   if (refusedDeletion_) return refusedDeletion_->advice;
-  return hasLostConnection_ ? lostConnectionAdvice : "";
+  if (!hasLostConnection_) return "";
+  return hasLostCommit_ ? lostCommitAdvice : lostConnectionAdvice;
 }
 
 // The button would roll the transaction back afterwards. Until then, nobody else could save, however long the box stays open.
@@ -450,7 +457,7 @@ bool Viewer::saveChanges() {
     app::saveChanges(session_);
     if (!unsavedColumns_.empty()) showBox("Not everything has been saved. " + describeUnsavedColumns(unsavedColumns_), VM_BOX_ERROR);
   } catch (const Failure& failure) {
-    noteLostConnection(failure.commitCode);
+    noteLostConnection(failure.commitCode, /*isCommitting=*/true);
     const std::string refusal = "Saving has failed: " + failure.reason + adviceAfterFailure();
     returnUndeletedRow();
     if (!refreshChangedRow(refusal)) showBox(refusal, VM_BOX_ERROR);

@@ -24,7 +24,7 @@ class Viewer {
  private:
   void onResize(int width, int height);
   void onNotification(int notice);
-  void noteLostConnection(VnParam errorCode);
+  void noteLostConnection(VnParam errorCode, bool isCommitting);
   void replaceLostConnection();
   bool connectToSave() const;
   std::string adviceAfterFailure() const;
@@ -65,6 +65,9 @@ class Viewer {
   std::string unsavedColumns_;
 
   bool hasLostConnection_ = false;
+
+  // The connection was lost during the commit, so the database may have the changes.
+  bool hasLostCommit_ = false;
 
   // A row that somebody else has changed or deleted since it was retrieved, so that the database has refused the changes made here.
   struct ChangedRow {

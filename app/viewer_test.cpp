@@ -262,6 +262,7 @@ TEST_F(ViewerTest, ClosesWithANewConnectionAfterACommitWithoutOne) {
   app::setNotificationListener({});
   ASSERT_EQ(failure.size(), 2u);
   EXPECT_NE(failure[1].find("This window connects again as soon as you try once more."), std::string::npos) << failure[1];
+  EXPECT_NE(failure[1].find("new rows would be saved twice."), std::string::npos) << failure[1];
   EXPECT_EQ(close({platform::IDYES}), Texts{"Do you want to save your changes?"});
   EXPECT_EQ(selectValue(countRenamed), "1");
 }
