@@ -214,6 +214,7 @@ void Viewer::onNotification(int notice) {
       places_.remember(int(vnGetEventArg(window, 0)));
       places_.remember(int(vnSendMessage(window, VNM_GETROW, 0, 0)));
       replaceLostConnection();
+      shownError_.clear();
       activity_ = Activity::none;
       isButtonActive_ = session_.describe(toUtf8(vnGetEventText(window, 1)) + ".action") != updateAction || connectToSave();
       if (!isButtonActive_) vnSetRC(window, cancelsAction);
@@ -384,7 +385,11 @@ void Viewer::showDatabaseError() {
   } catch (const Failure& failure) {
     error = failure.reason;
   }
-  showBox(error, VM_BOX_ERROR);
+
+  // All lists of a form can fail for the same reason.
+  const bool isKnown = isButtonActive_ && error == shownError_;
+  shownError_ = error;
+  if (!isKnown) showBox(error, VM_BOX_ERROR);
 }
 
 // A failed update needs no message here, because its cause has already been shown.

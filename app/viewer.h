@@ -93,6 +93,9 @@ class Viewer {
 
   bool isButtonActive_ = false;
 
+  // The last error of the database since a button was clicked.
+  std::string shownError_;
+
   struct FrameSize {
     int width;
     int height;

@@ -385,6 +385,15 @@ TEST_F(ViewerTest, ARetrieveBringsTheNewRowsOfTheLists) {
   EXPECT_EQ(country(), "Peru");
 }
 
+TEST_F(ViewerTest, AClickReportsTheSameErrorOnce) {
+  show("customer.vn", {"7"});
+  vnModify(session.window(), "city.ddvn.name='regions' city.ddvn.datacolumn='name' city.ddvn.displaycolumn='name' save.action='2'");
+  person->wait(0);
+  sql("sp_rename regions, countries");
+  const Texts boxes = boxesDuring([&] { person->press('S', platform::MK_ALT); }, {platform::IDOK, platform::IDCANCEL});
+  EXPECT_EQ(boxes, (Texts{"Select error: Invalid object name 'regions'.", "Argument"}));
+}
+
 TEST_F(ViewerTest, ThePreviewButtonLeadsBack) {
   show("products.vn");
   for (const std::string& button : buttonsFor(16)) {
