@@ -2,7 +2,7 @@
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 packages_to_run="g++ cmake ninja-build pkg-config libcairo2-dev libfreetype-dev libfontconfig-dev libgdk-pixbuf-2.0-dev libsdl2-dev libx11-dev
-  libsqlite3-dev freetds-dev libcrypt-dev libmicrohttpd-dev fonts-liberation2 fonts-dejavu-core"
+  libxrandr-dev libsqlite3-dev freetds-dev libcrypt-dev libmicrohttpd-dev fonts-liberation2 fonts-dejavu-core"
 packages_to_test="$packages_to_run libgtest-dev libbenchmark-dev libcpp-httplib-dev nlohmann-json3-dev chromium chromium-driver xvfb xclip
   poppler-utils libpoppler-cpp-dev locales python3-olefile python3-xlrd python3-dbfread unrtf libwmf-bin fonts-urw-base35 freetds-bin"
 

@@ -252,7 +252,7 @@ void ComboBox::commitSelection() {
   notifyParent(CBN_SELCHANGE);
 }
 
-// The list opens below the box, or above it if the screen ends too soon.
+// The list opens below the box, or above it if the monitor ends too soon.
 void ComboBox::open() {
   if (isOpen()) return;
   notifyParent(CBN_DROPDOWN);
@@ -260,7 +260,8 @@ void ComboBox::open() {
   const int items = std::clamp(int(list_.sendMessage(LB_GETCOUNT)), 1, maxDroppedItems);
   const int height = items * itemHeight() + 2 * getSystemMetrics(SM_CYBORDER);
   const Rect box = window.getWindowRect();
-  const bool opensUpwards = box.bottom + height > getSystemMetrics(SM_CYSCREEN) && box.top >= height;
+  const Rect monitor = monitorAt(box);
+  const bool opensUpwards = box.bottom + height > monitor.bottom && box.top - height >= monitor.top;
   list_.moveWindow(box.left, opensUpwards ? box.top - height : box.bottom, std::max(box.width(), minListWidth_), height);
 
   // Selecting the item again scrolls it into view.

@@ -194,13 +194,14 @@ void DialogWindow::paintFrames(Dc& dc) const {
   }
 }
 
-// Returns the position that centres a dialog on its owner's top-level window, or on the screen, and keeps it within the screen.
+// Returns the position that centres a dialog on its owner's top-level window, or on the screen, and keeps it on that monitor.
 Point centredPosition(Size dialog, Window owner) {
   const Rect screen{0, 0, getSystemMetrics(SM_CXSCREEN), getSystemMetrics(SM_CYSCREEN)};
   const Window topLevel = topLevelOf(owner);
   const Rect reference = topLevel.isWindowVisible() ? topLevel.getWindowRect() : screen;
-  return {std::clamp((reference.left + reference.right - dialog.cx) / 2, 0, std::max(0, screen.width() - dialog.cx)),
-          std::clamp((reference.top + reference.bottom - dialog.cy) / 2, 0, std::max(0, screen.height() - dialog.cy))};
+  const Rect monitor = monitorAt(reference);
+  return {std::clamp((reference.left + reference.right - dialog.cx) / 2, monitor.left, std::max(monitor.left, monitor.right - dialog.cx)),
+          std::clamp((reference.top + reference.bottom - dialog.cy) / 2, monitor.top, std::max(monitor.top, monitor.bottom - dialog.cy))};
 }
 
 // Creates and initializes a dialog without showing it. The dialog procedure may have destroyed the window by the time this returns.

@@ -40,8 +40,8 @@ std::vector<Rect> layOutMenu(const Menu& menu, const Font& font) {
 }
 
 // Returns where a menu of this length begins along one axis: behind the pointer if there is room, and otherwise before it.
-int menuOrigin(int pointer, int length, int screenLength) {
-  return pointer + length < screenLength ? pointer + 1 : std::max(pointer - length, 0);
+int menuOrigin(int pointer, int length, int monitorBegin, int monitorEnd) {
+  return pointer + length < monitorEnd ? pointer + 1 : std::max(pointer - length, monitorBegin);
 }
 
 // The creation parameter is the address of the Menu.
@@ -168,10 +168,11 @@ int trackPopupMenu(const Menu& menu, Point screen, Window owner) {
   registerClass({.name = popupMenuClass, .proc = controlProc<PopupMenu>});
   const Rect last = layOutMenu(menu, dialogFont()).back();
   const Size size{last.right + menuPadding, last.bottom + menuPadding};
+  const Rect monitor = monitorAt({screen.x, screen.y, screen.x, screen.y});
   const Window popup = createWindow({.className = popupMenuClass,
                                      .style = WS_POPUP,
-                                     .x = menuOrigin(screen.x, size.cx, getSystemMetrics(SM_CXSCREEN)),
-                                     .y = menuOrigin(screen.y, size.cy, getSystemMetrics(SM_CYSCREEN)),
+                                     .x = menuOrigin(screen.x, size.cx, monitor.left, monitor.right),
+                                     .y = menuOrigin(screen.y, size.cy, monitor.top, monitor.bottom),
                                      .width = size.cx,
                                      .height = size.cy,
                                      .parent = owner,

@@ -20,6 +20,7 @@
 #include "platform/screen/keymap.h"
 #include "platform/screen/x11/clipboard.h"
 #include "platform/screen/x11/deadkeys.h"
+#include "platform/screen/x11/monitors.h"
 #include "platform/screen/x11/windows.h"
 #include "platform/text/codepage.h"
 #include "platform/window/display.h"
@@ -130,6 +131,7 @@ class SdlDisplay : public Display {
   void cursorChanged(const Cursor& cursor) override;
   void caretChanged(Window window, const Rect& caret) override;
   void compositionAreaChanged(Window window, const Rect& area) override;
+  std::vector<Rect> monitors() const override;
   void writeClipboard(const std::string& text) override;
   std::optional<std::string> readChangedClipboard() override;
   void poll(int milliseconds) override;
@@ -347,6 +349,10 @@ void SdlDisplay::present(Window topLevel, DesktopWindow& desktop) const {
     for (const Rect& part : visibleOnSurface(caretWindow_, caret_).rects()) drawInverted(*source, part.intersectRect(dirty), *target);
   }
   SDL_UpdateWindowSurfaceRects(desktop.handle.get(), &area, 1);
+}
+
+std::vector<Rect> SdlDisplay::monitors() const {
+  return desktopWindows_.empty() ? std::vector<Rect>() : readX11Monitors(desktopWindows_.begin()->second.handle.get());
 }
 
 // ---- Clipboard

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/draw/geometry.h"
 #include "platform/draw/region.h"
@@ -34,6 +35,9 @@ class Display {
 
   // An input method is to show its text at this rectangle in the client area of `window`, and its candidates next to it.
   virtual void compositionAreaChanged(Window window, const Rect& area) = 0;
+
+  // Returns the areas of the monitors on the desktop, or none if they are unknown.
+  virtual std::vector<Rect> monitors() const = 0;
 
   // Offers text in UTF-8 to other programs exactly as it is. It is empty if this process has copied something other than text.
   virtual void writeClipboard(const std::string& text) = 0;

@@ -1,7 +1,10 @@
 // The position and size of windows and of their frames, and whether windows are visible and enabled.
 #include <algorithm>
+#include <cmath>
+#include <vector>
 
 #include "platform/draw/device.h"
+#include "platform/window/display.h"
 #include "platform/window/windowstate.h"
 
 namespace platform {
@@ -258,6 +261,18 @@ int getSystemMetrics(int index) {
     default:
       return 0;
   }
+}
+
+Rect monitorAt(const Rect& area) {
+  const std::vector<Rect> monitors = currentDisplay() ? currentDisplay()->monitors() : std::vector<Rect>();
+  if (monitors.empty()) return {0, 0, getSystemMetrics(SM_CXSCREEN), getSystemMetrics(SM_CYSCREEN)};
+
+  const Point middle{(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+  const auto distance = [&](const Rect& monitor) {
+    return std::hypot(middle.x - std::clamp(middle.x, monitor.left, monitor.right),
+                      middle.y - std::clamp(middle.y, monitor.top, monitor.bottom));
+  };
+  return std::ranges::min(monitors, {}, distance);
 }
 
 }  // namespace platform

@@ -266,6 +266,9 @@ Param defWindowProc(Window window, unsigned message, Param wParam, Param lParam)
 // Returns the size in pixels that an SM_ constant names, or 0 for an unknown index.
 int getSystemMetrics(int index);
 
+// Returns the area of the monitor that shows the middle of `area`, or of the nearest one. What opens there is to stay on that monitor.
+Rect monitorAt(const Rect& area);
+
 // Returns the top-level window that contains `window`, which may be `window` itself. A pop-up is a top-level window.
 Window topLevelOf(Window window);
 

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "platform/window/display.h"
 
@@ -27,6 +28,7 @@ struct FakeDisplay : Display {
   void cursorChanged(const Cursor& cursor) override { record(cursor == IDC_WAIT ? "pointer wait" : "pointer other"); }
   void caretChanged(Window, const Rect& caret) override { record("caret " + format(caret)); }
   void compositionAreaChanged(Window, const Rect& area) override { record("composition " + format(area)); }
+  std::vector<Rect> monitors() const override { return monitorAreas; }
   void writeClipboard(const std::string& text) override { record("clipboard " + text); }
   std::optional<std::string> readChangedClipboard() override { return std::exchange(copiedElsewhere, std::nullopt); }
   void poll(int) override {
@@ -40,6 +42,7 @@ struct FakeDisplay : Display {
 
   std::string calls = "\n";
   std::function<void()> onNextPoll;
+  std::vector<Rect> monitorAreas;
 
   // What another program has just copied, in UTF-8.
   std::optional<std::string> copiedElsewhere;

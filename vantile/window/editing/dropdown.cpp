@@ -29,19 +29,18 @@ void highlightShownEntry(VnInstance& vantile, const Popup& popup) {
   if (const std::optional<long> shown = findShownEntry(vantile, popup); shown != popup.highlighted()) highlightEntry(vantile, shown);
 }
 
-// Returns the list's rectangle on the screen: below the cell, or above it if the screen ends first.
+// Returns the list's rectangle on the screen: below the cell, or above it if the monitor ends first.
 Rect listRectFor(VnInstance& vantile, const Popup& popup, const Rect& cellRect) {
   const Point origin = windowOf(vantile).clientToScreen({0, 0});
   const Rect frame = cellRect.inflateRect(1, 1).offsetRect(origin.x, origin.y);
   const bool isRightToLeft = currentCell(vantile).object->rightToLeft;
   const Size size = popup.sizeFor(std::max(frame.width(), editorOf(vantile).characterSize.cx));
 
-  const int screenWidth = getSystemMetrics(SM_CXSCREEN);
-  const int screenHeight = getSystemMetrics(SM_CYSCREEN);
-  const int width = std::min(size.cx, screenWidth);
-  const int height = std::min(size.cy, screenHeight);
-  const int left = std::clamp(isRightToLeft ? frame.right - width : frame.left, 0, screenWidth - width);
-  const int top = frame.bottom + height <= screenHeight ? frame.bottom : std::max(frame.top - height, 0);
+  const Rect monitor = monitorAt(frame);
+  const int width = std::min(size.cx, monitor.width());
+  const int height = std::min(size.cy, monitor.height());
+  const int left = std::clamp(isRightToLeft ? frame.right - width : frame.left, monitor.left, monitor.right - width);
+  const int top = frame.bottom + height <= monitor.bottom ? frame.bottom : std::max(frame.top - height, monitor.top);
   return {left, top, left + width, top + height};
 }
 

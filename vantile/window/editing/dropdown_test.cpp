@@ -6,6 +6,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/window/input.h"
+#include "platform/window/testing/fakedisplay.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -43,6 +44,15 @@ TEST(DropDownList, OpensByKeyAndClickAndStoresChosenValue) {
   EXPECT_EQ(fixture.item(1, 1), "3");
   EXPECT_FALSE(fixture.listWindow());
   EXPECT_EQ(getFocus(), fixture.editWindow());
+}
+
+TEST(DropDownList, OpensOnTheMonitorOfItsWindow) {
+  WindowFixture fixture(fruitTable().definition());
+  FakeDisplay display;
+  display.monitorAreas = {{0, 0, 1100, 700}, {1100, 0, 2200, 700}};
+  fixture.window.moveWindow(1200, 100, 200, 200);
+  fixture.person.press(VK_F4);
+  EXPECT_GT(fixture.listWindow().getWindowRect().left, 1100);
 }
 
 TEST(DropDownList, IsWideEnoughForNumbers) {
