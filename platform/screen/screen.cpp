@@ -515,6 +515,9 @@ void setSdlHints() {
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
 
+  // Otherwise KDE turns off the shadows and effects of the whole desktop while a window is open.
+  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+
   // Input methods are to show the text that is being composed themselves.
   SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
 }

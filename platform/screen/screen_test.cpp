@@ -97,6 +97,7 @@ TEST_F(RealScreen, ShowsWindowsAndDeliversInput) {
 
   ASSERT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
   EXPECT_TRUE(eventually([&] { return getActiveWindow() == form; }));
+  EXPECT_FALSE(server.turnsEffectsOff());
   server.type("typed");
   EXPECT_TRUE(eventually([&] { return edit.getWindowText() == "typed"; })) << edit.getWindowText();
 

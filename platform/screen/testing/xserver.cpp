@@ -1,5 +1,6 @@
 #include "platform/screen/testing/xserver.h"
 
+#include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <X11/keysym.h>
@@ -181,6 +182,19 @@ void XServer::requestClose() {
   event.format = 32;  // The data consists of 32-bit values.
   event.data.l[0] = long(connection_->atom("WM_DELETE_WINDOW"));
   connection_->send(event, NoEventMask);
+}
+
+bool XServer::turnsEffectsOff() const {
+  Atom type = None;
+  int bitsPerItem = 0;
+  unsigned long itemCount = 0;
+  unsigned long bytesLeft = 0;
+  unsigned char* items = nullptr;
+  XGetWindowProperty(connection_->display, connection_->window, connection_->atom("_NET_WM_BYPASS_COMPOSITOR"), 0, 1, /*delete=*/False,
+                     XA_CARDINAL, &type, &bitsPerItem, &itemCount, &bytesLeft, &items);
+  const bool isOff = itemCount == 1 && items[0] == 1;
+  if (items) XFree(items);
+  return isOff;
 }
 
 unsigned long XServer::colormap() const {

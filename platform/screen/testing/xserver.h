@@ -45,6 +45,9 @@ class XServer {
   // Does what a click on the window's close box does.
   void requestClose();
 
+  // Returns whether the window asks the window manager to turn off the effects of the desktop.
+  bool turnsEffectsOff() const;
+
   // Returns the colormap of the window, which hasColormap finds until the window system has freed it.
   unsigned long colormap() const;
   bool hasColormap(unsigned long colormap) const;
