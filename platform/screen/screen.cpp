@@ -21,6 +21,7 @@
 #include "platform/screen/x11/clipboard.h"
 #include "platform/screen/x11/deadkeys.h"
 #include "platform/screen/x11/monitors.h"
+#include "platform/screen/x11/rightalt.h"
 #include "platform/screen/x11/windows.h"
 #include "platform/text/codepage.h"
 #include "platform/window/display.h"
@@ -108,6 +109,12 @@ Rect boundingBox(const Rect& a, const Rect& b) {
   if (a.isRectEmpty()) return b;
   if (b.isRectEmpty()) return a;
   return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
+// Every release counts as that of Alt, because the layout may have changed since the press. After AltGr, this does no harm.
+int virtualKeyOf(const SDL_KeyboardEvent& event) {
+  const bool isRightAlt = event.keysym.sym == SDLK_RALT && (event.type == SDL_KEYUP || hasRightAlt(SDL_GetKeyboardFocus()));
+  return isRightAlt ? VK_MENU : virtualKeyFor(event.keysym);
 }
 
 // SDL reports a key and the text that it produces as two consecutive events. This removes the second of them, if it is there.
@@ -409,9 +416,9 @@ void SdlDisplay::handleEvent(const SDL_Event& event) {
     case SDL_WINDOWEVENT:
       return handleWindowEvent(event.window);
     case SDL_KEYDOWN:
-      return keyInput(virtualKeyFor(event.key.keysym), /*down=*/true, takeTextOfKey());
+      return keyInput(virtualKeyOf(event.key), /*down=*/true, takeTextOfKey());
     case SDL_KEYUP:
-      return keyInput(virtualKeyFor(event.key.keysym), /*down=*/false);
+      return keyInput(virtualKeyOf(event.key), /*down=*/false);
     case SDL_TEXTINPUT:
       // This text has no key of its own; it comes from an input method, for example.
       return keyInput(0, /*down=*/true, encodeTypedText(event.text.text));

@@ -98,6 +98,10 @@ TEST_F(RealScreen, ShowsWindowsAndDeliversInput) {
   ASSERT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
   EXPECT_TRUE(eventually([&] { return getActiveWindow() == form; }));
   EXPECT_FALSE(server.turnsEffectsOff());
+  server.pressRightAlt();
+  EXPECT_TRUE(eventually([&] { return getKeyState(VK_MENU) < 0; }));
+  server.type("s");  // An access key types nothing.
+  server.releaseRightAltAsAltGr();
   server.type("typed");
   EXPECT_TRUE(eventually([&] { return edit.getWindowText() == "typed"; })) << edit.getWindowText();
 

@@ -1,5 +1,6 @@
 #include "platform/screen/testing/xserver.h"
 
+#include <X11/XKBlib.h>
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
@@ -12,6 +13,7 @@
 #include <unistd.h>
 
 #include <cstring>
+#include <iterator>
 #include <span>
 
 namespace platform {
@@ -70,12 +72,21 @@ struct XServer::Connection {
 
   Atom atom(const char* name) const { return XInternAtom(display, name, /*only_if_exists=*/False); }
 
+  void sendKey(int eventType, KeyCode key) const {
+    auto event = makeEvent<XKeyEvent>(eventType);
+    event.keycode = key;
+    send(event, eventType == KeyPress ? KeyPressMask : KeyReleaseMask);
+  }
+
   void pressKey(KeySym symbol) const {
-    for (const int eventType : {KeyPress, KeyRelease}) {
-      auto event = makeEvent<XKeyEvent>(eventType);
-      event.keycode = XKeysymToKeycode(display, symbol);
-      send(event, eventType == KeyPress ? KeyPressMask : KeyReleaseMask);
-    }
+    for (const int eventType : {KeyPress, KeyRelease}) sendKey(eventType, XKeysymToKeycode(display, symbol));
+  }
+
+  // A key with a second symbol gives the keyboard a second layout.
+  void changeKey(int key, KeySym symbol, KeySym symbolInSecondLayout = NoSymbol) const {
+    KeySym symbols[] = {symbol, NoSymbol, symbolInSecondLayout, NoSymbol};
+    XChangeKeyboardMapping(display, key, int(std::size(symbols)), symbols, /*num_codes=*/1);
+    sync();
   }
 
   // The American keyboard has no such key, so one that is not needed becomes it.
@@ -83,8 +94,7 @@ struct XServer::Connection {
     int firstKeycode = 0;
     int lastKeycode = 0;
     XDisplayKeycodes(display, &firstKeycode, &lastKeycode);
-    XChangeKeyboardMapping(display, lastKeycode, /*keysyms_per_keycode=*/1, &symbol, /*num_codes=*/1);
-    sync();
+    changeKey(lastKeycode, symbol, XK_Cyrillic_io);
   }
 };
 
@@ -158,6 +168,17 @@ void XServer::type(std::string_view characters) {
 void XServer::typeWithCaron(char letter) {
   connection_->pressKey(XK_dead_caron);
   connection_->pressKey(KeySym(letter));
+}
+
+void XServer::pressRightAlt() {
+  XkbLockGroup(connection_->display, XkbUseCoreKbd, /*group=*/1);
+  connection_->sendKey(KeyPress, XKeysymToKeycode(connection_->display, XK_Alt_R));
+}
+
+void XServer::releaseRightAltAsAltGr() {
+  const KeyCode key = XKeysymToKeycode(connection_->display, XK_Alt_R);
+  connection_->changeKey(key, XK_ISO_Level3_Shift);
+  connection_->sendKey(KeyRelease, key);
 }
 
 void XServer::click(Point point, Button button) {

@@ -39,6 +39,12 @@ class XServer {
   // Types the dead key for a caron and then this letter, as one does for "ň" on a Czech keyboard.
   void typeWithCaron(char letter);
 
+  // Presses the Alt key that the American keyboard has in the place of AltGr, after the user has switched to a second layout with it.
+  void pressRightAlt();
+
+  // Releases that key after the keyboard has become one with AltGr, as if the user had switched to another layout.
+  void releaseRightAltAsAltGr();
+
   void click(Point point, Button button);
   void resize(int width, int height);
 
