@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string_view>
 #include <tuple>
+#include <type_traits>
 #include <unordered_map>
 #include <utility>
 #include <variant>
@@ -28,15 +30,6 @@ namespace vm {
 using namespace platform;
 
 namespace {
-
-constexpr unsigned setMaskMessage = WM_USER + 1;
-constexpr unsigned setValueMessage = WM_USER + 2;
-constexpr unsigned showsSetValueMessage = WM_USER + 3;
-constexpr unsigned showsRefusedTextMessage = WM_USER + 4;
-constexpr unsigned hasSettingsMessage = WM_USER + 5;
-constexpr unsigned keepTextMessage = WM_USER + 6;
-constexpr unsigned typingMessage = WM_USER + 7;
-constexpr unsigned resumeMessage = WM_USER + 8;
 
 // A spin button that is held down repeats after a delay.
 constexpr int spinTimerId = 1;
@@ -130,6 +123,16 @@ class MaskEditControl {
 
   Param handleMessage(unsigned message, Param wParam, Param lParam);
 
+  // These do what MaskEdit says.
+  bool hasSettings(const MaskEditSettings& settings) const { return settings_ == settings; }
+  void keepTextFor(const DbValue& storedValue);
+  std::shared_ptr<const MaskTyping> typing() const;
+  bool resume(const MaskTyping& typing);
+  void setMask(const std::string& mask);
+  void setValue(const DbValue& value);
+  bool showsSetValue() const { return shownEntry() == setEntry_; }
+  bool showsRefusedText() const { return refusedText_ || (entry_ && !entry_->isStorable()); }
+
  private:
   Param sendToEdit(unsigned message, Param wParam = 0, Param lParam = 0) const { return callPlainEdit(window_, message, wParam, lParam); }
   bool hasChoices() const { return !settings_.choices.empty(); }
@@ -141,10 +144,6 @@ class MaskEditControl {
   std::optional<Param> handleSpinButtonMessage(unsigned message, Param wParam, Param lParam);
   std::optional<Param> handleTextMessage(unsigned message, Param wParam, Param lParam);
 
-  void setValue(const DbValue& value);
-  void keepTextFor(const DbValue& storedValue);
-  std::shared_ptr<const MaskTyping> typing() const;
-  bool resume(const MaskTyping& typing);
   ShownEntry shownEntry() const;
   std::string valueText() const { return refusedText_ ? *refusedText_ : entry_->valueText(); }
   Param copyValueText(char* buffer, Param bufferSize) const;
@@ -191,6 +190,12 @@ class MaskEditControl {
   char pendingLeadByte_ = 0;
   SpinButton pressedButton_ = SpinButton::none;
 };
+
+void MaskEditControl::setMask(const std::string& mask) {
+  settings_.mask = mask;
+  createEntry();
+  refusedText_.reset();
+}
 
 void MaskEditControl::setValue(const DbValue& value) {
   undoValue_ = value;
@@ -485,50 +490,41 @@ std::optional<Param> MaskEditControl::handleTextMessage(unsigned message, Param 
 }
 
 Param MaskEditControl::handleMessage(unsigned message, Param wParam, Param lParam) {
-  if (message == setMaskMessage) {
-    settings_.mask = object<const std::string>(lParam);
-    createEntry();
-    refusedText_.reset();
-    return 0;
-  }
-  if (message == setValueMessage) {
-    setValue(object<const DbValue>(lParam));
-    return 0;
-  }
-  if (message == hasSettingsMessage) return settings_ == object<const MaskEditSettings>(lParam);
-  if (message == keepTextMessage) {
-    keepTextFor(object<const DbValue>(lParam));
-    return 0;
-  }
-  if (message == typingMessage) {
-    object<std::shared_ptr<const MaskTyping>>(lParam) = typing();
-    return 0;
-  }
-  if (message == resumeMessage) return resume(object<const MaskTyping>(lParam));
-  if (message == showsSetValueMessage) return shownEntry() == setEntry_;
-  if (message == showsRefusedTextMessage) return refusedText_ || (entry_ && !entry_->isStorable());
-
   std::optional<Param> result;
   if (settings_.hasSpinButtons) result = handleSpinButtonMessage(message, wParam, lParam);
   if (!result && entry_) result = handleTextMessage(message, wParam, lParam);
   return result ? *result : sendToEdit(message, wParam, lParam);
 }
 
+std::unordered_map<Param, std::shared_ptr<MaskEditControl>>& controlsByWindow() {
+  static std::unordered_map<Param, std::shared_ptr<MaskEditControl>> controls;
+  return controls;
+}
+
+// Returns null if the window has been destroyed. The reference keeps the control alive if that happens while it is at work.
+std::shared_ptr<MaskEditControl> controlOf(Window window) {
+  const auto found = controlsByWindow().find(window.id());
+  return found == controlsByWindow().end() ? nullptr : found->second;
+}
+
+// Calls a function of the window's control. The result is false or null if the window has been destroyed.
+template <class Function, class... Arguments>
+auto callControl(Window window, Function function, const Arguments&... arguments) {
+  using Result = std::invoke_result_t<Function, MaskEditControl&, const Arguments&...>;
+  const std::shared_ptr<MaskEditControl> control = controlOf(window);
+  return control ? std::invoke(function, *control, arguments...) : Result();
+}
+
 Param maskEditProc(Window window, unsigned message, Param wParam, Param lParam) {
-  static std::unordered_map<Param, std::shared_ptr<MaskEditControl>> controlsByWindow;
   if (message == WM_CREATE) {
     const Param settings = object<CreateStruct>(lParam).parameter;
-    controlsByWindow[window.id()] =
+    controlsByWindow()[window.id()] =
         std::make_shared<MaskEditControl>(window, settings ? object<const MaskEditSettings>(settings) : MaskEditSettings{});
   }
 
-  const auto found = controlsByWindow.find(window.id());
-  if (found == controlsByWindow.end()) return callPlainEdit(window, message, wParam, lParam);
-
-  // This reference keeps the control alive if its window is destroyed while it handles the message.
-  const std::shared_ptr<MaskEditControl> control = found->second;
-  if (message == WM_NCDESTROY) controlsByWindow.erase(found);
-  return control->handleMessage(message, wParam, lParam);
+  const std::shared_ptr<MaskEditControl> control = controlOf(window);
+  if (message == WM_NCDESTROY) controlsByWindow().erase(window.id());
+  return control ? control->handleMessage(message, wParam, lParam) : callPlainEdit(window, message, wParam, lParam);
 }
 
 // Draws a "^" or a "v" that is centred on `center` and extends by `size` to either side.
@@ -550,25 +546,21 @@ bool MaskEditSettings::operator==(const MaskEditSettings& other) const {
   return comparable(*this) == comparable(other);
 }
 
-bool MaskEdit::hasSettings(const MaskEditSettings& settings) const { return sendMessage(hasSettingsMessage, 0, param(&settings)) != 0; }
+bool MaskEdit::hasSettings(const MaskEditSettings& settings) const { return callControl(*this, &MaskEditControl::hasSettings, settings); }
 
-void MaskEdit::keepTextFor(const DbValue& storedValue) const { sendMessage(keepTextMessage, 0, param(&storedValue)); }
+void MaskEdit::keepTextFor(const DbValue& storedValue) const { callControl(*this, &MaskEditControl::keepTextFor, storedValue); }
 
-std::shared_ptr<const MaskTyping> MaskEdit::typing() const {
-  std::shared_ptr<const MaskTyping> typing;
-  sendMessage(typingMessage, 0, param(&typing));
-  return typing;
-}
+std::shared_ptr<const MaskTyping> MaskEdit::typing() const { return callControl(*this, &MaskEditControl::typing); }
 
-bool MaskEdit::resume(const MaskTyping& typing) const { return sendMessage(resumeMessage, 0, param(&typing)) != 0; }
+bool MaskEdit::resume(const MaskTyping& typing) const { return callControl(*this, &MaskEditControl::resume, typing); }
 
-void MaskEdit::setMask(const std::string& mask) const { sendMessage(setMaskMessage, 0, param(&mask)); }
+void MaskEdit::setMask(const std::string& mask) const { callControl(*this, &MaskEditControl::setMask, mask); }
 
-void MaskEdit::setValue(const DbValue& value) const { sendMessage(setValueMessage, 0, param(&value)); }
+void MaskEdit::setValue(const DbValue& value) const { callControl(*this, &MaskEditControl::setValue, value); }
 
-bool MaskEdit::showsSetValue() const { return sendMessage(showsSetValueMessage) != 0; }
+bool MaskEdit::showsSetValue() const { return callControl(*this, &MaskEditControl::showsSetValue); }
 
-bool MaskEdit::showsRefusedText() const { return sendMessage(showsRefusedTextMessage) != 0; }
+bool MaskEdit::showsRefusedText() const { return callControl(*this, &MaskEditControl::showsRefusedText); }
 
 void registerMaskEdit() {
   registerControls();
