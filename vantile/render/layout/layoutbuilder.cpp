@@ -333,7 +333,7 @@ void LayoutBuilder::measureRows(long row, long end) {
   }
 }
 
-// Returns the bottom of the last row.
+// Returns the bottom of the last row. The summary hangs below it and is not part of the layout's height.
 long LayoutBuilder::placeRowsWithoutPages(long row, long end) {
   long top = row > 0 ? layout_.detailBottom(row - 1) : 0;
   while (row < end) {
@@ -373,9 +373,6 @@ bool LayoutBuilder::reuseOldPages(long row, long top, const OldPages& old) {
 
 // Places the rows from `row` on, which must be the first row of the last page.
 void LayoutBuilder::placeRows(long row, const OldPages* old) {
-  // In a window without groups the summary hangs below the last row and is not part of the layout's height.
-  const bool includesBandsBelow = groups_ || !isScreen();
-
   long top = layout_.pages_.back().top;
   while (row < layout_.rowCount_) {
     const long end = endOfLine(row);
@@ -398,7 +395,7 @@ void LayoutBuilder::placeRows(long row, const OldPages* old) {
     top += layout_.groupHeaderHeights_[firstHeaderLevel];
     if (layout_.breaksObjects_) height = measurer_.heightOf(row, end, layout_.positionAt(top, layout_.pages_.back()));
     placeLine(row, end, top, height, firstHeaderLevel);
-    top += height + (includesBandsBelow ? bandsBelow : 0);
+    top += height + bandsBelow;
 
     const bool mayContinue = padsPages_ && (target_.hasSheets() || target_.showsOnlyFirstPage);
     while (mayContinue && offsetOnPage(top) > pageCapacity()) addPage(row, continuationTop(row, end));
