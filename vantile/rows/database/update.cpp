@@ -91,16 +91,16 @@ VnResult updateDatabase(VnInstance& vantile, UpdateOptions options) {
   if (succeeded) {
     sentRows->setOutcome(database->outcome());
     run.storeGeneratedValues();
+    if (options.resetsFlags) {
+      uncommittedRowsOf(vantile).reset();
+      database->keepChanges();
+      acceptSentRows(vantile, *sentRows);
+    }
+    run.displayGeneratedValues();
+    if (options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);
   } else {
     uncommittedRowsOf(vantile) = run.previousUpdate();
   }
-  if (succeeded && options.resetsFlags) {
-    uncommittedRowsOf(vantile).reset();
-    database->keepChanges();
-    acceptSentRows(vantile, *sentRows);
-  }
-  if (succeeded) run.displayGeneratedValues();
-  if (succeeded && options.resetsFlags) notifyRowsListeners(vantile, &RowsListener::changesAccepted);
 
   const RowCounts counts = succeeded ? run.counts() : RowCounts();
   notify(vantile, updateEnd, counts.inserted, counts.updated, counts.deleted);
