@@ -516,6 +516,15 @@ EnteredItem textOrNull(const VnInstance& vantile, const CellPosition& cell, cons
   return {text, std::move(value)};
 }
 
+// Returns what `text`, the window text of an edit mask, means.
+EnteredItem itemInMask(VnInstance& vantile, const CellPosition& cell, const std::string& text, VnColumnType type) {
+  const MaskEdit mask(editWindowOf(vantile));
+  EnteredItem entered{.text = text};
+  if (!mask.showsRefusedText()) entered = textOrNull(vantile, cell, text, parseValue(UserText(text), type, NumberParsing::strict));
+  entered.shownText = visibleTextOf(mask);
+  return entered;
+}
+
 bool showsOldText(VnInstance& vantile, const std::string& text) {
   if (hasMaskWindow(vantile)) return MaskEdit(editWindowOf(vantile)).showsSetValue();
   const std::optional<ShownItem>& loaded = editorOf(vantile).text.loaded;
@@ -563,13 +572,17 @@ void updateEditText(VnInstance& vantile) {
   const bool wasTyped = std::exchange(editor.text.isOutdated, false);
   const bool showsItem = wasTyped ? meansItem(vantile, cell) : editor.text.loaded && editor.text.loaded->text == shown.text;
   editor.text.loaded = shown;
-  if (showsItem && wasTyped && hasMaskWindow(vantile)) MaskEdit(editor.control.window).keepTextFor(maskedValueOf(vantile, cell));
-  if (!showsItem && hasMaskWindow(vantile)) {
+  if (showsItem) {
+    if (wasTyped && hasMaskWindow(vantile)) MaskEdit(editor.control.window).keepTextFor(maskedValueOf(vantile, cell));
+    return;
+  }
+
+  if (hasMaskWindow(vantile)) {
     fillMaskWindow(vantile, cell);
-  } else if (!showsItem) {
+  } else {
     fillTextWindow(vantile, cell, shown.text);
   }
-  if (!showsItem && selection) selection->restoreIn(editor.control.window);
+  if (selection) selection->restoreIn(editor.control.window);
 }
 
 void discardEdit(VnInstance& vantile) {
@@ -647,13 +660,8 @@ EnteredItem enteredItem(VnInstance& vantile) {
   if (isInQueryMode(vantile)) return textOrNull(vantile, cell, text);
 
   const VnColumnType type = columnAt(vantile, cell.column())->type;
-  if (hasMaskWindow(vantile) && MaskEdit(editWindowOf(vantile)).showsRefusedText())
-    return {.text = text, .shownText = visibleTextOf(editWindowOf(vantile))};
-  if (hasMaskWindow(vantile) || !edited.loaded) {
-    EnteredItem entered = textOrNull(vantile, cell, text, parseValue(UserText(text), type, NumberParsing::strict));
-    if (hasMaskWindow(vantile)) entered.shownText = visibleTextOf(editWindowOf(vantile));
-    return entered;
-  }
+  if (hasMaskWindow(vantile)) return itemInMask(vantile, cell, text, type);
+  if (!edited.loaded) return textOrNull(vantile, cell, text, parseValue(UserText(text), type, NumberParsing::strict));
 
   const DbValue oldValue = toDbValue(viewOf(vantile).cells(cell.row)[cell.column()], type.type);
   std::optional<DbValue> newValue = parseEditedText(text, *edited.loaded, oldValue, type);
