@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 #include <optional>
+#include <tuple>
 #include <utility>
 #include <variant>
 
@@ -250,10 +251,7 @@ bool NumberEntry::typeCharacter(std::string_view character, MaskSelection& selec
 }
 
 bool NumberEntry::typeAsNumber(std::string_view character, MaskSelection& selection) {
-  const std::optional<std::string> previousText = plainText_;
-  const std::string previous = typed_;
-  const int previousPlaces = takenIntegerPlaces_;
-  const std::optional<Digits> previousExactValue = exactValue_;
+  const std::tuple previous(plainText_, typed_, takenIntegerPlaces_, exactValue_);
   std::size_t caret = selection.begin;
   if (plainText_) {
     clear();
@@ -262,12 +260,8 @@ bool NumberEntry::typeAsNumber(std::string_view character, MaskSelection& select
     caret = caretAt(removeRange(selection.begin, selection.end)).end;
   }
 
-  const bool isTaken = typeAtCaret(character, caret);
-  if (!isTaken) {
-    plainText_ = previousText;
-    typed_ = previous;
-    takenIntegerPlaces_ = previousPlaces;
-    exactValue_ = previousExactValue;
+  if (!typeAtCaret(character, caret)) {
+    std::tie(plainText_, typed_, takenIntegerPlaces_, exactValue_) = previous;
     return false;
   }
   selection = {caret, caret};
