@@ -63,8 +63,7 @@ double DisplayFormat::shownNumber(double value) const {
   if (!std::isfinite(value)) return value;
 
   Digits digits = digitsOf(value);
-  const Section* ownSection = findSection(digits);
-  const Section& section = ownSection ? *ownSection : sections_[mainSection];
+  const Section& section = sectionFor(digits);
   const bool hasDigits = std::ranges::any_of(section.pieces, [](const Piece& piece) { return piece.kind != PieceKind::literal; });
   if (!hasDigits) return value;
 
@@ -80,14 +79,14 @@ Digits DisplayFormat::digitsOf(double value) const {
   const Digits digits(value);
   if (digits.count <= reliableDigits) return digits;
 
-  const Section* ownSection = findSection(digits);
   Digits shown = digits;
-  scaleAndRound(ownSection ? *ownSection : sections_[mainSection], shown, allDigits);
+  scaleAndRound(sectionFor(digits), shown, allDigits);
   return shown.count > reliableDigits ? digits : Digits(roundTo15Digits(value));
 }
 
-const DisplayFormat::Section* DisplayFormat::findSection(const Digits& value) const {
-  return findSection(value.negative ? negativeSection : value.isZero() ? zeroSection : mainSection);
+const DisplayFormat::Section& DisplayFormat::sectionFor(const Digits& value) const {
+  const Section* const own = findSection(value.negative ? negativeSection : value.isZero() ? zeroSection : mainSection);
+  return own ? *own : sections_[mainSection];
 }
 
 void DisplayFormat::scaleAndRound(const Section& section, Digits& value, DigitLimit generalLimit) {
@@ -103,14 +102,12 @@ FormattedValue DisplayFormat::formatDecimal(const Decimal& value, DigitLimit gen
 }
 
 FormattedValue DisplayFormat::formatDigits(Digits value, Digits::Notation generalNotation, DigitLimit generalLimit) const {
-  const Section* ownSection = findSection(value);
-  const Section& section = ownSection ? *ownSection : sections_[mainSection];
-
+  const Section& section = sectionFor(value);
   scaleAndRound(section, value, generalLimit);
   if (value.isZero()) value.pointPosition = 0;
 
   // A section for negative numbers shows the sign in its own way, and a number that has been rounded to zero has no sign.
-  if (ownSection || value.isZero()) value.negative = false;
+  if (findSection(negativeSection) || value.isZero()) value.negative = false;
 
   FormattedValue result{{}, section.color};
   appendDigits(result.text, section, value, generalNotation);

@@ -147,7 +147,9 @@ class DisplayFormat {
 
   // Returns null if the mask omits the section or leaves it empty.
   const Section* findSection(SectionIndex index) const;
-  const Section* findSection(const Digits& value) const;
+
+  // Returns the section in which the number is written: its own, or the main one if it has none.
+  const Section& sectionFor(const Digits& value) const;
 
   Digits digitsOf(double value) const;
 
