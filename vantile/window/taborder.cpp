@@ -66,6 +66,11 @@ VnColumnObject* findTabStop(const VnInstance& vantile, long row, int column) {
   return nullptr;
 }
 
+VnColumnObject* objectAfterMove(const VnInstance& vantile, VnColumnObject* object, long oldRow, long newRow) {
+  const bool hasShiftedInLine = object && (newRow - oldRow) % rowsPerLine(vantile) != 0;
+  return hasShiftedInLine ? findTabStop(vantile, newRow, object->column.value) : object;
+}
+
 bool canHaveFocus(VnInstance& vantile, const CellPosition& cell) {
   View& view = viewOf(vantile);
   const long line = cell.firstRowOfLine();

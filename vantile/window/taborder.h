@@ -21,6 +21,10 @@ int tabStopCount(const VnInstance& vantile);
 // Returns the tab stop that displays the table column `column` of `row`, or null.
 VnColumnObject* findTabStop(const VnInstance& vantile, long row, int column);
 
+// Returns the object that displays an item now that its row has moved. When rows stand side by side, it can be another one than `object`,
+// which has displayed the item before. Returns null if there is none.
+VnColumnObject* objectAfterMove(const VnInstance& vantile, VnColumnObject* object, long oldRow, long newRow);
+
 // Returns whether the cell exists, belongs to a tab stop, and is neither hidden nor protected.
 bool canHaveFocus(VnInstance& vantile, const CellPosition& cell);
 

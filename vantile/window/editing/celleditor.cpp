@@ -48,10 +48,7 @@ class TrackedCell {
     const std::optional<long> row = index_ == noRow ? noRow : row_.find(*viewOf(vantile).displayedRows());
     VnColumnObject* const object = column_.get();
     if (!row || bool(object) != hasColumn_ || (object && !isTabStop(vantile, *object))) return std::nullopt;
-
-    // When rows stand side by side, another object may display the item now.
-    const bool hasShiftedInLine = object && (*row - index_) % rowsPerLine(vantile) != 0;
-    return CellPosition{*row, hasShiftedInLine ? findTabStop(vantile, *row, object->column.value) : object};
+    return CellPosition{*row, objectAfterMove(vantile, object, index_, *row)};
   }
 
  private:

@@ -176,11 +176,7 @@ class MoveOrigin {
   // Returns where the cell is now. If its row has been removed, the row that has taken its place stands in for it.
   CellPosition find() const {
     const long row = row_.find(*viewOf(vantile_).displayedRows()).value_or(originalIndex_);
-    VnColumnObject* const object = column_.get();
-
-    // When rows stand side by side, a row that has moved may be displayed by another object.
-    const bool hasShiftedInLine = object && (row - originalIndex_) % rowsPerLine(vantile_) != 0;
-    return {row, hasShiftedInLine ? findTabStop(vantile_, row, object->column.value) : object};
+    return {row, objectAfterMove(vantile_, column_.get(), originalIndex_, row)};
   }
 
  private:
