@@ -85,7 +85,7 @@ std::vector<SentRows::CorrectedItem> SentRows::acceptChanges(const VnTable& tabl
 
   restoreRemovedInsertions();
   acceptDeletions(table);
-  for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
+  for (const Rows::Buffer buffer : Rows::undeletedBuffers) {
     for (long index = 0; index < rows_->count(buffer); index++) {
       const std::optional<State> state = stateOf(rows_->row(index, buffer));
       if (!state) continue;

@@ -112,7 +112,7 @@ bool hasSentRowInDeleteBuffer(const Rows& rows) {
 // The partner has inserted the new rows. Only the partner knows the numbers that they have got, and what the database has put in place of
 // their nulls.
 void markRowsSavedByPartner(Rows& rows, std::span<const VnColumn> columns) {
-  for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
+  for (const Rows::Buffer buffer : Rows::undeletedBuffers) {
     for (long index = 0; index < rows.count(buffer); index++) {
       const Row& row = rows.row(index, buffer);
       if (!row.hasFlag(Row::isNew) || !row.hasFlag(Row::modified)) continue;

@@ -189,7 +189,7 @@ Param onCountRows(VnInstance& vantile, Param, Param) {
 Param onModifiedCount(VnInstance& vantile, Param, Param) {
   const Rows& rows = *viewOf(vantile).rows;
   long count = 0;
-  for (const Rows::Buffer buffer : {Rows::primary, Rows::filtered}) {
+  for (const Rows::Buffer buffer : Rows::undeletedBuffers) {
     for (long row = 0; row < rows.count(buffer); row++) count += rows.row(row, buffer).hasFlag(Row::modified);
   }
   return count;
