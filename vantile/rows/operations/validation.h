@@ -39,7 +39,7 @@ struct EnteredItem {
   // What the cell shows, if that is another text. Messages quote it.
   std::optional<std::string> shownText{};
 
-  // In query mode, the cell would refuse one of the values in the criterion.
+  // In query mode, the text is longer than the cell takes.
   bool isRefused = false;
 };
 
