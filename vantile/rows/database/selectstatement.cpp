@@ -65,9 +65,9 @@ std::string withOwnCriteria(std::string sql, VnInstance& vantile) {
   if (!query) return sql;
 
   const ConnectionState& connection = connectionOf(vantile);
-  if (connection.ownerTransaction) return withCriteria(std::move(sql), vantile, *query, *connection.ownerTransaction, query->parentValue);
+  if (connection.ownerTransaction) return withCriteria(std::move(sql), vantile, *query, *connection.ownerTransaction);
   if (connection.ownSettings.dbms.empty()) return sql;
-  return withCriteria(std::move(sql), vantile, *query, Transaction(connection.ownSettings), query->parentValue);
+  return withCriteria(std::move(sql), vantile, *query, Transaction(connection.ownSettings));
 }
 
 bool replaceSelect(VnInstance& vantile, const std::string& sql) {

@@ -38,14 +38,14 @@ struct SelectedColumn {
 // Writes the two clauses. Applications compare and edit the statements, so the blanks and parentheses are part of the interface.
 class ClauseWriter {
  public:
-  ClauseWriter(std::string_view sql, const VnInstance& vantile, const Query& query, const Transaction& database, const ParentValue& parent)
-      : sql_(sql), vantile_(vantile), query_(query), database_(database), parent_(parent) {
+  ClauseWriter(std::string_view sql, const VnInstance& vantile, const Query& query, const Transaction& database)
+      : sql_(sql), vantile_(vantile), query_(query), database_(database) {
     int position = 0;
     for (const int number : dataColumnsOf(*vantile.table)) {
       const VnColumn& column = *columnAt(vantile, number);
       position++;
       const auto* const object = cast<VnColumnObject>(column.object);
-      if (object || parent_) columns_.push_back({number, position, object, column.type.type});
+      if (object || query_.parentValue) columns_.push_back({number, position, object, column.type.type});
     }
   }
 
@@ -92,7 +92,7 @@ class ClauseWriter {
   // What counts is whether the user has seen the cell, so the property is evaluated on the row of criteria. Nobody types the criteria of a
   // nested report, which hold for the columns that it hides, too.
   bool isInForce(const SelectedColumn& column, long row) const {
-    if (parent_) return true;
+    if (query_.parentValue) return true;
 
     const View view(vantile_, query_.texts);
     Evaluation evaluation(vantile_, view, row);
@@ -163,9 +163,9 @@ class ClauseWriter {
     if (criterion.reference.empty()) return comparison + literalsOf(criterion, column, row);
 
     const std::string reference = ":" + criterion.reference;
-    if (!parent_) return comparison + (isNumericType(type) ? reference : literalOfText(reference, type));
+    if (!query_.parentValue) return comparison + (isNumericType(type) ? reference : literalOfText(reference, type));
 
-    const std::optional<DbValue> value = parent_(criterion.reference);
+    const std::optional<DbValue> value = query_.parentValue(criterion.reference);
     if (!value) return comparison + (isNumericType(type) ? " ? " : "' ? '");
     return cellOf(*value).isNull() ? " is" + gap + " NULL " : comparison + literalOfValue(*value, type);
   }
@@ -174,7 +174,6 @@ class ClauseWriter {
   const VnInstance& vantile_;
   const Query& query_;
   const Transaction& database_;
-  const ParentValue& parent_;
   std::vector<SelectedColumn> columns_;
 };
 
@@ -218,12 +217,11 @@ std::string withSortItems(const std::string& sql, const std::string& items) {
 
 }  // namespace
 
-std::string withCriteria(std::string sql, const VnInstance& vantile, const Query& query, const Transaction& database,
-                         const ParentValue& parent) {
+std::string withCriteria(std::string sql, const VnInstance& vantile, const Query& query, const Transaction& database) {
   // A criterion could close what such a statement has left open. The database refuses it as it is.
   if (swallowsAppendedText(sql + "\n")) return sql;
 
-  const ClauseWriter writer(sql, vantile, query, database, parent);
+  const ClauseWriter writer(sql, vantile, query, database);
   const std::string condition = writer.condition();
   const std::string sortItems = writer.sortItems();
 

@@ -12,9 +12,8 @@
 namespace vn {
 
 // Returns `sql`, which must not be a KQSELECT, with the query's condition added and its ORDER BY clause replaced. `vantile` has the columns
-// that the statement selects; hidden ones are left out. Without `parent`, ":name" in a numeric column stays a reference to a retrieval
-// argument, and in any other column it is a text.
-std::string withCriteria(std::string sql, const VnInstance& vantile, const Query& query, const Transaction& database,
-                         const ParentValue& parent = {});
+// that the statement selects; hidden ones are left out. Without a `parentValue`, ":name" in a numeric column stays a reference to a
+// retrieval argument, and in any other column it is a text.
+std::string withCriteria(std::string sql, const VnInstance& vantile, const Query& query, const Transaction& database);
 
 }  // namespace vn

@@ -46,7 +46,8 @@ class QuerySql : public EmployeeFixture {
   }
 
   std::string merged(const std::string& sql, const ParentValue& parent = {}) {
-    return withCriteria(sql, *vantile, *queryOf(*vantile), database, parent);
+    queryOf(*vantile)->parentValue = parent;
+    return withCriteria(sql, *vantile, *queryOf(*vantile), database);
   }
 
   // Returns what the criteria add to a SELECT without a WHERE clause.

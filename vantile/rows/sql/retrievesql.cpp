@@ -53,8 +53,7 @@ std::optional<std::string> buildRetrieveSql(const VnInstance& vantile, const Ret
 
   std::string pattern = withoutLineBreaks(*statement);
   const bool isCall = !table.procedure.empty() || isProcedureCall(pattern);
-  if (const Query* const query = queryOf(vantile); query && !isCall)
-    pattern = withCriteria(std::move(pattern), vantile, *query, database, query->parentValue);
+  if (const Query* const query = queryOf(vantile); query && !isCall) pattern = withCriteria(std::move(pattern), vantile, *query, database);
 
   const auto references = argumentReferences(pattern, table.arguments);
   if (!references) return std::nullopt;
