@@ -208,18 +208,18 @@ TEST_F(ShopDatabase, SiblingStartsInTheCurrentDatabaseAndThenHasItsOwn) {
 TEST_F(ShopDatabase, ReturnsIdentitiesAndTimestamps) {
   ASSERT_TRUE(database.run("create table notes (id int identity primary key, body varchar(20) null, timestamp)") &&
               database.run("insert notes (body) values ('a') insert notes (body) values ('b')"));
-  EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("notes", "id").value()), 2);
+  EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("notes").value()), 2);
   ASSERT_TRUE(
       database.run("create table countdown (id int identity(9, -1), a int) insert countdown values (1) insert countdown values (2)"));
-  EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("countdown", "id").value()), 8);
+  EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("countdown").value()), 8);
   EXPECT_FALSE(database.newTimestamp());
 
   // What a procedure inserts is found only by a query, and newer servers know which row was this session's.
   ASSERT_TRUE(database.run("create procedure count_on as insert countdown values (3)") && database.run("exec count_on"));
-  EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("countdown", "id").value()), 9);
+  EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("countdown").value()), 9);
   for (const int version : {mss::serverVersion7, mss::serverVersion8}) {
     database.block().connection->serverVersion = version;
-    EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("countdown", "id").value()), 7) << version;
+    EXPECT_EQ(std::get<std::int64_t>(database.fetchIdentity("countdown").value()), 7) << version;
   }
 
   ASSERT_TRUE(database.prepare("select timestamp from notes where id = 1") && database.execute() && database.fetch());

@@ -459,7 +459,7 @@ long Transaction::rowsAffected() {
   return block_.result;
 }
 
-std::optional<DbValue> Transaction::fetchIdentity(std::string_view table, std::string_view /*column*/) {
+std::optional<DbValue> Transaction::fetchIdentity(std::string_view table) {
   const std::string tableName(table);
   DbValue identity;
   if (!call(dbrequest::readIdentity, &identity, tableName.c_str())) return std::nullopt;

@@ -192,9 +192,9 @@ class Transaction {
   // Returns the number of rows that the last statement inserted, updated or deleted.
   long rowsAffected();
 
-  // Returns the identity value of the row that was last inserted into `table`, or nullopt on failure. Both names must be written as a
-  // statement needs them; see sqlName().
-  std::optional<DbValue> fetchIdentity(std::string_view table, std::string_view column);
+  // Returns the identity value of the row that was last inserted into `table`, or nullopt on failure. The name must be written as a
+  // statement needs it; see sqlName().
+  std::optional<DbValue> fetchIdentity(std::string_view table);
 
   // Returns the timestamp that the last UPDATE gave its row, as a literal. If the driver does not know it, the result is nullopt and the
   // caller has to select the timestamp.

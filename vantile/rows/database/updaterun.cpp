@@ -341,7 +341,7 @@ bool UpdateRun::readGeneratedValues(const PlannedStatement& planned) {
   // Every INSERT generates a new identity. One that the row already has is stale, for example from an update that was rolled back, and
   // may belong to another user's row by now.
   if (const int column = builder_.identityColumn(); column && planned.kind == PlannedStatement::insertRow) {
-    DbValue identity = database_->fetchIdentity(builder_.tableName(), builder_.columnName(column)).value_or(DbValue());
+    DbValue identity = database_->fetchIdentity(builder_.tableName()).value_or(DbValue());
     if (database_->returnCode() != dbSuccess) return false;
 
     // The database counts in integers, whatever the type of the column is.
