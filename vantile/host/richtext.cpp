@@ -148,12 +148,6 @@ void changeUnits(VnInstance& vantile, VnUnits units) {
   });
 }
 
-// The text that somebody would change in such a field consists of asterisks.
-bool isPassword(const VnColumnObject& entry) {
-  const auto* const edit = std::get_if<VnEdit>(&entry.style);
-  return edit && edit->password;
-}
-
 // ---- Rows
 
 bool hasItemAt(VnInstance& vantile, long row, int column) { return tableColumnAt(vantile, column) && viewOf(vantile).cells(row); }
@@ -360,7 +354,9 @@ int vnrte_column_updateable(VnEntry* firstColumn, int column) {
 
 int vnrte_check_gobcol_update(VnEntry* column) {
   VnColumnObject* const entry = cast<VnColumnObject>(objectOfEntry(column));
-  if (!entry || entry->tabSequence == 0 || isPassword(*entry)) return false;
+
+  // Whoever changed the text of a password would change its asterisks.
+  if (!entry || entry->tabSequence == 0 || isPassword(entry->style)) return false;
 
   const VnInstance* const vantile = entry->state.get<EntryLink>().vantile;
   return !vantile || !isReadOnly(*vantile);

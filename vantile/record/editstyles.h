@@ -159,4 +159,10 @@ inline bool isDisplayOnly(const VnEditStyle& style) {
   return false;
 }
 
+// Returns whether asterisks stand for the text.
+inline bool isPassword(const VnEditStyle& style) {
+  const auto* const edit = std::get_if<VnEdit>(&style);
+  return edit && edit->password;
+}
+
 }  // namespace vn

@@ -97,10 +97,9 @@ void sortUniqueColumns(std::vector<Tracked<const VnObject>>& columns) {
   std::ranges::stable_sort(columns, {}, [](const auto& column) { return column.get()->x.integer(); });
 }
 
-bool isPassword(const VnObject& object) {
+bool showsPassword(const VnObject& object) {
   const auto* const column = cast<VnColumnObject>(&object);
-  const auto* const edit = column ? std::get_if<VnEdit>(&column->style) : nullptr;
-  return edit && edit->password;
+  return column && isPassword(column->style);
 }
 
 std::string nameInSelection(const VnObject& object) {
@@ -169,7 +168,7 @@ std::string CellSelection::data(VnInstance& vantile, Passwords passwords) const 
       for (const auto& column : range.columns) {
         text += std::exchange(separator, "\t");
         const VnObject& object = *column.get();
-        const bool showsStars = passwords == Passwords::asStars && isPassword(object);
+        const bool showsStars = passwords == Passwords::asStars && showsPassword(object);
         const std::string item((showsStars ? displayText(object, evaluation) : itemText(object, evaluation)).text);
         if (isSingleCell()) return item;
 

@@ -159,7 +159,7 @@ ObjectFormatter makeFormatter(const VnColumnObject& column, const Evaluation& ev
 
   formatter.format.emplace(isCriterion ? FormatAttr() : column.format, *formatter.formatting);
   if (showsCodes(column.style)) formatter.codes = displayedCodesOf(vantile, column.column.value);
-  if (const auto* edit = std::get_if<VnEdit>(&column.style)) formatter.isPassword = edit->password;
+  formatter.isPassword = isPassword(column.style);
   if (showsMask(column)) formatter.mask.emplace(std::get<VnEditMask>(column.style).mask, maskKindOf(formatter.formatting->type));
   return formatter;
 }

@@ -80,8 +80,7 @@ std::optional<std::string> textWithoutFormat(const EnteredItem& entered, VnColum
 
 bool isPasswordColumn(const Input& input) {
   return std::ranges::any_of(input.vantile.columnObjects(), [&](const VnColumnObject* object) {
-    const auto* edit = std::get_if<VnEdit>(&object->style);
-    return object->column.value == input.column && edit && edit->password;
+    return object->column.value == input.column && isPassword(object->style);
   });
 }
 
