@@ -37,6 +37,7 @@ endforeach()
 set_tests_properties(${scripts} PROPERTIES COST 100)
 
 add_test(NAME headers COMMAND tests/headers WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+add_test(NAME setup COMMAND tests/setup WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_test(NAME samples/text COMMAND samples/text/test ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 
 if(NOT VANTILE_SANITIZE)  # Timings under the sanitizers mean nothing, and the samples are compiled without them and could not load the libraries.

@@ -24,14 +24,11 @@ install_missing() {
   missing=$(for package in "$@"; do dpkg -s "$package" >/dev/null 2>&1 || echo "$package"; done)
   [ -n "$missing" ] || return 0
   echo "Installing" $missing
-  if [ "$(id -u)" != 0 ]; then
-    root=sudo
-    if ! command -v sudo >/dev/null; then
-      printf 'Packages are missing, and there is no sudo. Let root run this line, and then try again:\n  apt-get install -y --no-install-recommends %s\n' "${missing//$'\n'/ }" >&2
-      exit 1
-    fi
-  fi
-  $root apt-get update >/dev/null
+  [ "$(id -u)" = 0 ] || root=sudo
+  $root apt-get update >/dev/null || {
+    printf 'Packages are missing. Let root run this line, and then try again:\n  apt-get install -y --no-install-recommends %s\n' "${missing//$'\n'/ }" >&2
+    exit 1
+  }
   $root env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends -o APT::Status-Fd=1 $missing |
     while IFS=: read -r kind _ percent _; do
       case $kind in
