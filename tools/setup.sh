@@ -1,5 +1,5 @@
 # Sourced by ./run, ./test and ./format: installs what a fresh Debian machine lacks, and builds.
-cd "$(dirname "${BASH_SOURCE[0]}")/.."
+cd -P "$(dirname "${BASH_SOURCE[0]}")/.."
 
 packages_to_run="g++ cmake ninja-build pkg-config libcairo2-dev libfreetype-dev libfontconfig-dev libgdk-pixbuf-2.0-dev libsdl2-dev libx11-dev
   libxrandr-dev libsqlite3-dev freetds-dev libcrypt-dev libmicrohttpd-dev fonts-liberation2 fonts-dejavu-core"
