@@ -62,7 +62,7 @@ if(NOT VANTILE_SANITIZE)
   # Tests that know nothing of the network run once more through it. This library is loaded into their processes, where it sends every
   # connection through a listener.
   add_library(kqredirect MODULE tests/tdslistener/redirect/redirect.cpp platform/sqlserver/testing/testlistener.cpp)
-  set(redirected "LD_PRELOAD=$<TARGET_FILE:kqredirect>")
+  set(redirected LD_PRELOAD=libkqredirect.so)  # A path would end at a blank. The programs find the library beside them.
 
   set(exceptionList tests/tdslistener/exceptions.txt)
   set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${exceptionList})
@@ -90,7 +90,7 @@ if(NOT VANTILE_SANITIZE)
   foreach(script ${scripts})
     if(NOT script IN_LIST exceptions)
       add_test(NAME network/${script} COMMAND ${CMAKE_SOURCE_DIR}/app/tests/run ${CMAKE_BINARY_DIR} ${script} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-      set_tests_properties(network/${script} PROPERTIES ENVIRONMENT "${redirected}" COST 100)
+      set_tests_properties(network/${script} PROPERTIES ENVIRONMENT "${redirected};LD_LIBRARY_PATH=${CMAKE_BINARY_DIR}" COST 100)
     endif()
   endforeach()
 endif()

@@ -4,6 +4,7 @@
 #include <ctype.h>
 #include <kqvne80.h>
 #include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
 
 /* The columns that the program works with, by their numbers in the definitions. */
@@ -311,7 +312,10 @@ int main(int count, char** words) {
     fprintf(stderr, "%s\n", vmErrorText(database));
     return 1;
   }
-  if (!openJobs(count > 1 ? words[1] : ".")) {
+  char* const folder = vmFromUtf8(count > 1 ? words[1] : ".");
+  const int isOpen = openJobs(folder);
+  free(folder);
+  if (!isOpen) {
     fputs("The definitions jobs.vn and parts.vn cannot be loaded.\n", stderr);
     return 1;
   }

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "include/kqvne80.h"
+#include "platform/text/codepage.h"
 #include "platform/window/input.h"
 #include "platform/window/messages.h"
 #include "vantile/record/columns.h"
@@ -550,8 +551,8 @@ const char* enterRandomState(RandomStep step, RandomSource& random) {
 }
 
 const std::vector<std::string>& librariesOfRandomTests() {
-  static const std::vector<std::string> libraries = {std::filesystem::absolute("samples/definitions").string(),
-                                                     std::filesystem::absolute("vantile/window/testing/lists").string()};
+  const auto library = [](const char* folder) { return platform::CodePage::active().fromUtf8(std::filesystem::absolute(folder).string()); };
+  static const std::vector<std::string> libraries = {library("samples/definitions"), library("vantile/window/testing/lists")};
   return libraries;
 }
 
