@@ -5,7 +5,9 @@
 #include <functional>
 
 #include "platform/controls/controls.h"
+#include "platform/controls/messagebox.h"
 #include "platform/window/input.h"
+#include "platform/window/testing/fakedisplay.h"
 #include "platform/window/testing/person.h"
 
 namespace platform {
@@ -57,6 +59,26 @@ TEST(PopupMenu, ChoosesWithMouseAndKeysAndLeavesTheFocusedWindowAlone) {
     edit.destroyWindow();
   });
   EXPECT_EQ(trackPopupMenu(menu, {getSystemMetrics(SM_CXSCREEN) - 5, 0}, edit), 0);
+}
+
+TEST(PopupMenu, OpensOnTheMonitorOfItsWindowLikeListsAndQuestions) {
+  Person person;
+  FakeDisplay display;
+  display.monitorAreas = {{0, 0, 900, 900}, {900, 1000, 1800, 1900}};
+  registerControls();
+  const Window combo = createWindow(
+      {.className = "combobox", .style = WS_POPUP | WS_VISIBLE | CBS_DROPDOWNLIST, .x = 950, .y = 1010, .width = 100, .height = 22});
+  person.click(combo, {5, 5});
+  EXPECT_GE(combo.children().back().getWindowRect().top, 1000);
+
+  const auto closeOnMonitor = [&](Window popup) {
+    EXPECT_GE(popup.getWindowRect().top, 1000);
+    person.press(VK_ESCAPE);
+  };
+  person.onNextModal(closeOnMonitor);
+  trackPopupMenu({{{1, "&Open"}}}, {960, 1020}, combo);
+  person.onNextModal(closeOnMonitor);
+  messageBox(combo, "Go on?", "Question", MB_OK);
 }
 
 }  // namespace

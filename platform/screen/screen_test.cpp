@@ -98,6 +98,8 @@ TEST_F(RealScreen, ShowsWindowsAndDeliversInput) {
   ASSERT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
   EXPECT_TRUE(eventually([&] { return getActiveWindow() == form; }));
   EXPECT_FALSE(server.turnsEffectsOff());
+  server.addMonitor({0, 0, 400, 300});
+  EXPECT_EQ(monitorAt(form.getWindowRect()), (Rect{0, 0, 400, 300}));
   server.pressRightAlt();
   EXPECT_TRUE(eventually([&] { return getKeyState(VK_MENU) < 0; }));
   server.type("s");  // An access key types nothing.

@@ -4,6 +4,7 @@
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/Xrandr.h>
 #include <X11/keysym.h>
 #include <signal.h>
 #include <stdio.h>
@@ -179,6 +180,18 @@ void XServer::releaseRightAltAsAltGr() {
   const KeyCode key = XKeysymToKeycode(connection_->display, XK_Alt_R);
   connection_->changeKey(key, XK_ISO_Level3_Shift);
   connection_->sendKey(KeyRelease, key);
+}
+
+void XServer::addMonitor(const Rect& area) {
+  XRRMonitorInfo* const monitor = XRRAllocateMonitor(connection_->display, /*noutput=*/0);
+  monitor->name = connection_->atom("Monitor");
+  monitor->x = area.left;
+  monitor->y = area.top;
+  monitor->width = area.width();
+  monitor->height = area.height();
+  XRRSetMonitor(connection_->display, DefaultRootWindow(connection_->display), monitor);
+  XRRFreeMonitors(monitor);
+  connection_->sync();
 }
 
 void XServer::click(Point point, Button button) {

@@ -45,6 +45,9 @@ class XServer {
   // Releases that key after the keyboard has become one with AltGr, as if the user had switched to another layout.
   void releaseRightAltAsAltGr();
 
+  // Makes this part of the screen a monitor.
+  void addMonitor(const Rect& area);
+
   void click(Point point, Button button);
   void resize(int width, int height);
 
