@@ -1,5 +1,5 @@
-// The main function of every test program, which runs in the project's folder. Each test gets empty settings, data and home folders, so
-// that tests can run in parallel. They see only the fonts that tools/setup.sh installs.
+// The main function of every test program, which runs in the project's folder. Each test gets empty settings, data, home and temporary
+// folders, so that tests can run in parallel. They see only the fonts that tools/setup.sh installs.
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
@@ -19,6 +19,7 @@ class TemporaryFolders : public testing::EmptyTestEventListener {
       std::filesystem::create_directory(folder_ / variable);
       setenv(variable, (folder_ / variable).c_str(), 1);
     }
+    setenv("TEST_TMPDIR", folder_.c_str(), 1);  // For testing::TempDir.
 
     // The default paper is Letter, wherever the developer lives.
     unsetenv("LC_ALL");
