@@ -39,15 +39,13 @@ int nearestSourceIndex(std::int64_t index, std::int64_t length, int sourceLength
 
 class BitmapCanvas : public Canvas {
  public:
-  BitmapCanvas(cairo_surface_t* surface, Point origin)
-      : Canvas(surface),
-        surface_(surface),
-        stride_(cairo_image_surface_get_width(surface)),
-        originPixel_(pixelsOf(surface).data() + origin.y * stride_ + origin.x) {
+  BitmapCanvas(cairo_surface_t* surface, Point origin, Enlargement enlargement)
+      : Canvas(surface), surface_(surface), width_(cairo_image_surface_get_width(surface)), origin_(origin), enlargement_(enlargement) {
     cairo_set_antialias(cairo(), CAIRO_ANTIALIAS_NONE);
+    cairo_scale(cairo(), enlargement.factor, enlargement.factor);
     cairo_translate(cairo(), origin.x, origin.y);
 
-    // These options apply to rotated text. Upright text uses the hinted font that useFont selects.
+    // These options apply to rotated and enlarged text. Other text uses the hinted font that useFont selects.
     cairo_set_font_options(cairo(), makeFontOptions(CAIRO_ANTIALIAS_GRAY, CAIRO_HINT_STYLE_NONE).get());
   }
 
@@ -98,18 +96,19 @@ class BitmapCanvas : public Canvas {
   void drawBitmap(const Rect& destination, const Bitmap& bitmap, const Rect& source) override {
     const Size size = bitmap.size();
     const Pixel* const sourcePixels = bitmap.pixels();
-    const int width = destination.width();
+    const Rect target = toSurface(destination);
+    const int width = target.width();
     const int sourceWidth = source.width();
 
     forEachVisiblePart({&destination, 1}, [&](const Rect& part) {
       for (int y = part.top; y < part.bottom; y++) {
-        const int sourceY = source.top + nearestSourceIndex(y - destination.top, destination.height(), source.height());
+        const int sourceY = source.top + nearestSourceIndex(y - target.top, target.height(), source.height());
         if (sourceY < 0 || sourceY >= size.cy) continue;
 
         const Pixel* const sourceRow = sourcePixels + std::ptrdiff_t(sourceY) * size.cx;
         Pixel* const pixels = row(y);
         for (int x = part.left; x < part.right; x++) {
-          const int sourceX = source.left + nearestSourceIndex(x - destination.left, width, sourceWidth);
+          const int sourceX = source.left + nearestSourceIndex(x - target.left, width, sourceWidth);
           if (sourceX >= 0 && sourceX < size.cx) pixels[x] = blendOver(sourceRow[sourceX], pixels[x]);
         }
       }
@@ -141,7 +140,10 @@ class BitmapCanvas : public Canvas {
     cairo_fill(cairo());
   }
 
-  void useFont(const FontRecord& font) override { cairo_set_scaled_font(cairo(), font.screenFont); }
+  void useFont(const FontRecord& font) override {
+    if (enlargement_.factor == 1) return cairo_set_scaled_font(cairo(), font.screenFont);
+    Canvas::useFont(font);
+  }
   void drawGlyphs(const TextRun& run) override { cairo_show_glyphs(cairo(), run.glyphs.data(), int(run.glyphs.size())); }
 
  private:
@@ -158,13 +160,17 @@ class BitmapCanvas : public Canvas {
 
     const Owned<cairo_pattern_t, cairo_pattern_destroy> pattern(cairo_pattern_create_for_surface(tile.surface()));
     cairo_pattern_set_extend(pattern.get(), CAIRO_EXTEND_REPEAT);
+    cairo_pattern_set_filter(pattern.get(), CAIRO_FILTER_NEAREST);
     usePattern(pattern.get());
   }
 
-  // Returns the address of the pixel (0, y). Only the pixels within the clip may be accessed through it.
-  Pixel* row(int y) const { return originPixel_ + y * stride_; }
+  // Returns the pixels of the surface that show this rectangle.
+  Rect toSurface(const Rect& rect) const { return enlargement_.enlarge(rect.offsetRect(origin_.x, origin_.y)); }
 
-  // Calls `changePixels` for each rectangle that remains of `rects` after clipping, and lets cairo know about the change.
+  // Returns the address of the first pixel in a row of the surface. Only the pixels within the clip may be accessed through it.
+  Pixel* row(int y) const { return pixels_ + y * width_; }
+
+  // Calls `changePixels` with the pixels of each rectangle that remains of `rects` after clipping, and lets cairo know about the change.
   template <typename ChangePixels>
   void forEachVisiblePart(std::span<const Rect> rects, ChangePixels changePixels) {
     cairo_surface_flush(surface_);
@@ -173,7 +179,7 @@ class BitmapCanvas : public Canvas {
 
       for (const Rect& clip : clipRects()) {
         const Rect part = rect.intersectRect(clip);
-        if (!part.isRectEmpty()) changePixels(part);
+        if (!part.isRectEmpty()) changePixels(toSurface(part));
       }
     }
     cairo_surface_mark_dirty(surface_);
@@ -190,12 +196,14 @@ class BitmapCanvas : public Canvas {
   void fillWithPattern(const Rect& part, const FillStyle& style) {
     const Pixel setPixel = opaquePixel(style.color);
     const Pixel gapPixel = opaquePixel(style.gapColor.value_or(blackColor));
+    std::vector<int> columns;
+    for (int x = part.left; x < part.right; x++) columns.push_back(enlargement_.reduce(x) - origin_.x);
 
     for (int y = part.top; y < part.bottom; y++) {
       Pixel* const pixels = row(y);
-      const unsigned bits = patternRow(*style.pattern, y);
+      const unsigned bits = patternRow(*style.pattern, enlargement_.reduce(y) - origin_.y);
       for (int x = part.left; x < part.right; x++) {
-        if (isPatternBitSet(bits, x)) {
+        if (isPatternBitSet(bits, columns[std::size_t(x - part.left)])) {
           pixels[x] = setPixel;
         } else if (style.gapColor) {
           pixels[x] = gapPixel;
@@ -247,17 +255,18 @@ class BitmapCanvas : public Canvas {
   // The base class's cairo context keeps the surface alive.
   cairo_surface_t* surface_;
 
-  // The number of pixels from one row to the next.
-  std::ptrdiff_t stride_;
+  std::ptrdiff_t width_;
+  Pixel* pixels_ = pixelsOf(surface_).data();
 
-  // The address of the pixel (0, 0), which may be outside the surface.
-  Pixel* originPixel_;
+  // Where the coordinate (0, 0) is on a surface that is not enlarged.
+  Point origin_;
+  Enlargement enlargement_;
 };
 
 }  // namespace
 
-std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& bitmap, Point origin) {
-  return std::make_unique<BitmapCanvas>(bitmap.surface(), origin);
+std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& bitmap, Point origin, Enlargement enlargement) {
+  return std::make_unique<BitmapCanvas>(bitmap.surface(), origin, enlargement);
 }
 
 }  // namespace platform

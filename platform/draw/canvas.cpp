@@ -37,8 +37,8 @@ std::optional<LineSection> sectionInside(Point from, Point to, const Rect& box) 
 
 // Returns a box that contains everything the run draws. For rotated text it is the square that holds the run at any angle.
 Rect boundsOf(const TextRun& run) {
-  const Rect upright{std::min(run.cell.left, run.inkBounds.left), run.cell.top, std::max(run.cell.right, run.inkBounds.right),
-                     run.cell.bottom};
+  const Rect upright{std::min(run.cell.left, run.inkBounds.left), run.inkBounds.top, std::max(run.cell.right, run.inkBounds.right),
+                     run.inkBounds.bottom};
   if (run.escapement == 0) return upright;
 
   const auto [x, y] = run.pivot;

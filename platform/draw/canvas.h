@@ -14,6 +14,7 @@
 
 #include "platform/draw/bitmap.h"
 #include "platform/draw/cairohandles.h"
+#include "platform/draw/enlargement.h"
 #include "platform/draw/fillstyle.h"
 #include "platform/draw/region.h"
 #include "platform/draw/strokes.h"
@@ -174,8 +175,9 @@ class Canvas {
   const FontRecord* cairoFont_ = nullptr;
 };
 
-// The coordinate (0, 0) is at `origin` in the bitmap. The clip must never include a pixel outside the bitmap.
-std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& bitmap, Point origin);
+// The coordinate (0, 0) is at `origin` in the bitmap. The clip must never include a pixel outside the bitmap. If the bitmap is enlarged,
+// the origin and all coordinates still count the pixels of the window.
+std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& bitmap, Point origin, Enlargement enlargement = {});
 
 // The surface represents the whole sheet in points. The coordinate (0, 0) is the corner of the device's drawable area.
 std::unique_ptr<Canvas> makePaperCanvas(cairo_surface_t* paper, const Device& device);

@@ -45,7 +45,8 @@ Dc& Dc::operator=(Dc&&) noexcept = default;
 Dc::~Dc() = default;
 
 void Dc::attach(Bitmap& surface, Point origin, const Region& visible) {
-  core_->canvas = makeBitmapCanvas(surface, origin);
+  core_->canvases.clear();
+  core_->canvases.push_back(makeBitmapCanvas(surface, origin));
 
   // The bitmap canvas writes to memory without checks of its own, so the visible area must not exceed the surface.
   core_->visible = boundsOf(surface);
@@ -54,8 +55,14 @@ void Dc::attach(Bitmap& surface, Point origin, const Region& visible) {
   core_->canvasClipValid = false;
 }
 
+void Dc::attachEnlarged(Bitmap& copy, Point origin, const Enlargement& enlargement) {
+  core_->canvases.push_back(makeBitmapCanvas(copy, origin, enlargement));
+  core_->canvasClipValid = false;
+}
+
 void Dc::setPaper(_cairo_surface* surface) {
-  core_->canvas = surface ? makePaperCanvas(surface, core_->device) : nullptr;
+  core_->canvases.clear();
+  if (surface) core_->canvases.push_back(makePaperCanvas(surface, core_->device));
   core_->visible = Rect{0, 0, core_->device.horzRes, core_->device.vertRes};
   core_->canvasClipValid = false;
 }
@@ -123,8 +130,8 @@ void Dc::lineTo(Point point) {
   const Point to = core_->toDevice(point);
   if (core_->recorder) return core_->recorder->line(from, to);
 
-  Canvas* const canvas = core_->prepareCanvas();
-  if (canvas && core_->hasPen()) canvas->drawLine(from, to, core_->stroke());
+  if (!core_->hasPen()) return;
+  for (const auto& canvas : core_->preparedCanvases()) canvas->drawLine(from, to, core_->stroke());
 }
 
 void Dc::polyline(std::span<const Point> points) {
@@ -132,8 +139,8 @@ void Dc::polyline(std::span<const Point> points) {
   const std::vector<Point> path = toDevicePoints(*core_, points);
   if (core_->recorder) return core_->recorder->points(MetaFunction::polyline, path);
 
-  Canvas* const canvas = core_->prepareCanvas();
-  if (canvas && core_->hasPen()) canvas->drawPolyline(path, core_->stroke());
+  if (!core_->hasPen()) return;
+  for (const auto& canvas : core_->preparedCanvases()) canvas->drawPolyline(path, core_->stroke());
 }
 
 void Dc::polygon(std::span<const Point> points) {
@@ -141,11 +148,11 @@ void Dc::polygon(std::span<const Point> points) {
   std::vector<Point> path = toDevicePoints(*core_, points);
   if (core_->recorder) return core_->recorder->points(MetaFunction::polygon, path);
 
-  Canvas* const canvas = core_->prepareCanvas();
-  if (!canvas) return;
   path.push_back(path.front());
-  if (const auto style = core_->fillStyle(core_->state.brush)) canvas->fillPolygon(path, *style);
-  if (core_->hasPen()) canvas->drawPolyline(path, core_->stroke());
+  for (const auto& canvas : core_->preparedCanvases()) {
+    if (const auto style = core_->fillStyle(core_->state.brush)) canvas->fillPolygon(path, *style);
+    if (core_->hasPen()) canvas->drawPolyline(path, core_->stroke());
+  }
 }
 
 void Dc::drawPath(std::span<const PathPoint> points, PathKind kind) {
@@ -155,9 +162,6 @@ void Dc::drawPath(std::span<const PathPoint> points, PathKind kind) {
   std::ranges::transform(points, path.begin(), [&](PathPoint point) { return toDevicePathPoint(toDevice, point); });
   if (core_->recorder) return recordPath(*core_->recorder, path, kind);
 
-  Canvas* const canvas = core_->prepareCanvas();
-  if (!canvas) return;
-
   PathStyle style{.isClosed = kind == PathKind::closed};
   if (style.isClosed) style.interior = core_->fillStyle(core_->state.brush);
   if (core_->hasPen()) {
@@ -166,7 +170,7 @@ void Dc::drawPath(std::span<const PathPoint> points, PathKind kind) {
     pen.width = mulDiv(std::max(pen.width, 1), core_->device.logPixelsX, referenceDpi);
     style.outline = strokeOf(pen, core_->device, core_->state.backgroundColor, core_->state.backgroundMode);
   }
-  canvas->drawPath(path, style);
+  for (const auto& canvas : core_->preparedCanvases()) canvas->drawPath(path, style);
 }
 
 void Dc::rectangle(const Rect& rect) {
@@ -174,18 +178,19 @@ void Dc::rectangle(const Rect& rect) {
   if (box.isRectEmpty()) return;
   if (core_->recorder) return core_->recorder->box(MetaFunction::rectangle, box);
 
-  Canvas* const canvas = core_->prepareCanvas();
-  if (!canvas) return;
-  if (const auto style = core_->fillStyle(core_->state.brush)) canvas->fillRect(core_->fillArea(box), *style);
-  if (core_->hasPen()) canvas->drawFrame(box, core_->stroke());
+  for (const auto& canvas : core_->preparedCanvases()) {
+    if (const auto style = core_->fillStyle(core_->state.brush)) canvas->fillRect(core_->fillArea(box), *style);
+    if (core_->hasPen()) canvas->drawFrame(box, core_->stroke());
+  }
 }
 
 void Dc::Core::drawRoundedBox(const Rect& rect, int cornerWidth, int cornerHeight) {
   const Rect box = fillArea(clampCoordinates(rect));
-  if (!prepareCanvas() || box.isRectEmpty()) return;
+  if (box.isRectEmpty()) return;
 
   const std::optional<Stroke> outline = hasPen() ? std::optional(stroke()) : std::nullopt;
-  canvas->drawRoundedBox(RoundedBox(box, cornerWidth, cornerHeight), fillStyle(state.brush), outline);
+  for (const auto& canvas : preparedCanvases())
+    canvas->drawRoundedBox(RoundedBox(box, cornerWidth, cornerHeight), fillStyle(state.brush), outline);
 }
 
 void Dc::roundRect(const Rect& rect, int cornerWidth, int cornerHeight) {
@@ -206,9 +211,9 @@ void Dc::ellipse(const Rect& rect) {
 void Dc::fillRect(const Rect& rect, const Brush& brush) {
   if (core_->recorder) return core_->recorder->fill(core_->toDevice(rect), brush);
 
-  Canvas* const canvas = core_->prepareCanvas();
   const auto style = core_->fillStyle(brush);
-  if (canvas && style) canvas->fillRect(core_->toDevice(rect), *style);
+  if (!style) return;
+  for (const auto& canvas : core_->preparedCanvases()) canvas->fillRect(core_->toDevice(rect), *style);
 }
 
 void Dc::frameRect(const Rect& rect, const Brush& brush) {
@@ -217,12 +222,12 @@ void Dc::frameRect(const Rect& rect, const Brush& brush) {
 }
 
 void Dc::drawFocusRect(const Rect& rect) {
-  Canvas* const canvas = core_->prepareCanvas();
-  if (!canvas || core_->device.technology != DT_RASDISPLAY || rect.isRectEmpty()) return;
+  if (core_->device.technology != DT_RASDISPLAY || rect.isRectEmpty()) return;
 
   constexpr int everyOtherPixel[] = {1, 1};
   const std::vector<PixelRun> sides = frameRuns(clampCoordinates(core_->toDevice(rect)));
-  canvas->invert(applyDashes(sides, everyOtherPixel, core_->effectiveClip().getRgnBox()).dashes, whiteColor);
+  const std::vector<Rect> dots = applyDashes(sides, everyOtherPixel, core_->effectiveClip().getRgnBox()).dashes;
+  for (const auto& canvas : core_->preparedCanvases()) canvas->invert(dots, whiteColor);
 }
 
 // ---- Pixels ----
@@ -231,14 +236,14 @@ void Dc::bitBlt(const Rect& destination, const Bitmap& bitmap, const Rect& sourc
   const Rect target = clampCoordinates(core_->toDevice(destination));
   if (source.isRectEmpty() || target.intersectRect(core_->effectiveClip().getRgnBox()).isRectEmpty()) return;
   if (core_->recorder) return core_->recorder->bitmap(target, bitmap, source);
-  if (Canvas* const canvas = core_->prepareCanvas()) canvas->drawBitmap(target, bitmap, source);
+  for (const auto& canvas : core_->preparedCanvases()) canvas->drawBitmap(target, bitmap, source);
 }
 
 void Dc::invertRgn(const Region& region, Color mask) {
   if (core_->recorder && (mask & whiteColor) == whiteColor) {
     for (const Rect& rect : region.rects()) core_->recorder->invert(rect);
   }
-  if (Canvas* const canvas = core_->prepareCanvas()) canvas->invert(region.rects(), mask);
+  for (const auto& canvas : core_->preparedCanvases()) canvas->invert(region.rects(), mask);
 }
 
 }  // namespace platform

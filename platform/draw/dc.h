@@ -20,6 +20,8 @@ struct _cairo_surface;
 
 namespace platform {
 
+struct Enlargement;
+
 // A point of a path. Whole coordinates are the centers of pixels.
 struct PathPoint {
   double x = 0;
@@ -66,6 +68,9 @@ class Dc {
   // Directs the drawing to `surface`, with the coordinate (0, 0) at `origin`. Only the pixels of the surface within `visible` can change.
   // The state, including the clip region, is not affected.
   void attach(Bitmap& surface, Point origin, const Region& visible);
+
+  // After attach, this repeats the drawing on the enlarged copy of the surface.
+  void attachEnlarged(Bitmap& copy, Point origin, const Enlargement& enlargement);
 
   // Returns a second object for the same device context, as a window with CS_OWNDC needs it.
   Dc share() const;

@@ -72,8 +72,8 @@ struct Dc::Core {
   State state{};
   Device device{};
 
-  // Without a canvas nothing is drawn.
-  std::unique_ptr<Canvas> canvas{};
+  // Everything is drawn on each of them: on none, on one, or on those of a surface and its enlarged copy.
+  std::vector<std::unique_ptr<Canvas>> canvases{};
 
   // A MetafileDc has this in place of a canvas.
   std::unique_ptr<MetafileRecorder> recorder{};
@@ -81,7 +81,7 @@ struct Dc::Core {
   // The pixels that belong to this Dc, such as the uncovered part of a window. The clip region cannot extend it.
   Region visible{};
 
-  // False if `visible` or the clip region has changed since the canvas was given its clip.
+  // False if `visible` or the clip region has changed since the canvases were given their clip.
   bool canvasClipValid = false;
 
   // This buffer is reused by drawTextRun, to save an allocation for each text.
@@ -93,11 +93,17 @@ struct Dc::Core {
     return clip;
   }
 
-  // Returns the canvas with its clip up to date, or null if there is none.
-  Canvas* prepareCanvas() {
-    if (canvas && !canvasClipValid) canvas->setClip(effectiveClip());
+  // Returns by how much letters can exceed their ink bounds. On an enlarged copy, their last pixel can lie in two pixels of the window.
+  int inkOverhang() const { return canvases.size() > 1 ? 1 : 0; }
+
+  // Returns the canvases with their clip up to date.
+  std::span<const std::unique_ptr<Canvas>> preparedCanvases() {
+    if (!canvases.empty() && !canvasClipValid) {
+      const Region clip = effectiveClip();
+      for (const auto& canvas : canvases) canvas->setClip(clip);
+    }
     canvasClipValid = true;
-    return canvas.get();
+    return canvases;
   }
 
   // These apply the mapping. A rectangle that is not empty stays so.

@@ -140,15 +140,15 @@ void Dc::Core::drawTextRun(const PlacedText& placed) {
 void Dc::Core::drawAlignedText(PlacedText placed, Font font) {
   placed.position = topLeftCornerOf(placed, *font.record_);
   if (recorder) recorder->text(placed, font);
-  if (!prepareCanvas()) return;
+  if (preparedCanvases().empty()) return;
 
   const FontRecord& record = *font.record_;
   if (record.escapement() != 0) return drawGlyphs(placed, record);
 
   // A text can have thousands of lines.
-  const Rect& clip = canvas->clipBox();
+  const Rect clip = canvases.front()->clipBox().inflateRect(inkOverhang(), inkOverhang());
   if (placed.position.y >= clip.bottom || placed.position.y + record.metrics.height <= clip.top) return;
-  drawGlyphs(canvas->isSearchable() ? placed : visiblePart(placed, record, clip), record);
+  drawGlyphs(canvases.front()->isSearchable() ? placed : visiblePart(placed, record, clip), record);
 }
 
 void Dc::Core::drawGlyphs(const PlacedText& placed, const FontRecord& font) {
@@ -180,6 +180,8 @@ void Dc::Core::drawGlyphs(const PlacedText& placed, const FontRecord& font) {
     x += advance;
   });
 
+  inkBounds = inkBounds.inflateRect(inkOverhang(), inkOverhang());
+
   const Rect cell{left, top, placed.advances.empty() ? left + placed.width : x, bottom};
   if (font.logFont.underline) addDecoration(cell.left, cell.right, font.underlineTop);
   if (font.logFont.strikeOut) addDecoration(cell.left, cell.right, font.strikeOutTop);
@@ -189,7 +191,7 @@ void Dc::Core::drawGlyphs(const PlacedText& placed, const FontRecord& font) {
   for (std::size_t i = 0; i <= furtherSections.size(); i++) {
     const bool isLast = i == furtherSections.size();
     const FontSection next = isLast ? FontSection{nullptr, placed.text.size(), glyphBuffer.size()} : furtherSections[i];
-    canvas->drawText({.font = *section.font,
+    const TextRun run{.font = *section.font,
                       .text = placed.text.substr(section.textOffset, next.textOffset - section.textOffset),
                       .glyphs = std::span(glyphBuffer).subspan(section.firstGlyph, next.firstGlyph - section.firstGlyph),
                       .cell = cell,
@@ -199,7 +201,8 @@ void Dc::Core::drawGlyphs(const PlacedText& placed, const FontRecord& font) {
                       .decorations = isLast ? std::span<const Rect>(decorations) : std::span<const Rect>(),
                       .clip = placed.clip,
                       .pivot = placed.position,
-                      .escapement = font.escapement()});
+                      .escapement = font.escapement()};
+    for (const auto& canvas : canvases) canvas->drawText(run);
     section = next;
   }
 }

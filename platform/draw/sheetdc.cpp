@@ -6,7 +6,7 @@
 namespace platform {
 
 SheetDc::SheetDc(const Device& printer, Bitmap& target, Point origin, double scale) : Dc(printer) {
-  core().canvas = makeSheetCanvas(target, printer, origin, scale);
+  core().canvases.push_back(makeSheetCanvas(target, printer, origin, scale));
   core().visible = Rect{0, 0, printer.horzRes, printer.vertRes};
 }
 

@@ -17,13 +17,19 @@ void notifyDisplay(Window topLevel) {
 
 void setDisplay(Display* display) {
   connectedDisplay = display;
-  for (const Window topLevel : Window().children()) notifyDisplay(topLevel);
+  for (const Window topLevel : Window().children()) {
+    // The new display may enlarge windows.
+    findState(topLevel)->surface.reset();
+    exposeAll(topLevel);
+    notifyDisplay(topLevel);
+  }
   notifyDisplayOfCursor();
 }
 
 const Bitmap* windowSurface(Window topLevel) {
   const WindowState* state = findState(topLevel);
-  return state && state->surface ? &*state->surface : nullptr;
+  if (!state || !state->surface) return nullptr;
+  return state->surface->enlarged ? &*state->surface->enlarged : &state->surface->bitmap;
 }
 
 }  // namespace platform

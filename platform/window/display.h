@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/draw/enlargement.h"
 #include "platform/draw/geometry.h"
 #include "platform/draw/region.h"
 #include "platform/window/cursor.h"
@@ -17,6 +18,9 @@ namespace platform {
 class Display {
  public:
   virtual ~Display() = default;
+
+  // Returns by how much the display enlarges windows, which know nothing of it. All positions and sizes in this interface are theirs.
+  virtual Enlargement enlargement() const { return {}; }
 
   // A top-level window was shown, hidden, moved, resized, given a new title or destroyed.
   virtual void windowChanged(Window topLevel) = 0;
@@ -54,7 +58,8 @@ class Display {
 // Connects a display, which must stay alive until it is replaced. Null disconnects it.
 void setDisplay(Display* display);
 
-// Returns the pixels of a top-level window, or null if nothing has been drawn in it yet. The pointer is valid until the window changes.
+// Returns the pixels of a top-level window, enlarged for the display, or null if nothing has been drawn in it yet. The pointer is valid
+// until the window changes.
 const Bitmap* windowSurface(Window topLevel);
 
 // Returns the part of an area in a window's client area that no other window covers, in pixels of the surface of its top-level window.

@@ -83,11 +83,22 @@ Region ownPixels(const WindowState& state, const SurfaceLocation& location, Regi
   return region;
 }
 
-Bitmap allocateSurface(const WindowState& state) {
-  return {std::clamp(state.bounds.width(), 1, maxSurfaceExtent), std::clamp(state.bounds.height(), 1, maxSurfaceExtent)};
+Surface allocateSurface(const WindowState& state) {
+  const Size size{std::clamp(state.bounds.width(), 1, maxSurfaceExtent), std::clamp(state.bounds.height(), 1, maxSurfaceExtent)};
+  Surface surface{.bitmap = Bitmap(size.cx, size.cy)};
+  if (currentDisplay()) surface.enlargement = currentDisplay()->enlargement();
+  const Size enlarged = surface.enlargement.enlarge(size);
+  if (surface.enlargement.factor != 1) surface.enlarged.emplace(enlarged.cx, enlarged.cy);
+  return surface;
 }
 
-Bitmap& ensureSurface(Window topLevel) {
+// Copies what fits from the top left corner.
+void copyPixels(const Bitmap& from, Bitmap& to) {
+  const Rect common{0, 0, std::min(from.size().cx, to.size().cx), std::min(from.size().cy, to.size().cy)};
+  Dc(to).bitBlt(common, from, common);
+}
+
+Surface& ensureSurface(Window topLevel) {
   WindowState& state = *findState(topLevel);
   if (!state.surface) {
     state.surface = allocateSurface(state);
@@ -98,7 +109,9 @@ Bitmap& ensureSurface(Window topLevel) {
 
 // Directs the Dc at the surface, limited to `visible` in pixels of the surface. The display assumes that all of that will be drawn on.
 void attachToSurface(Dc& dc, const SurfaceLocation& location, const Region& visible) {
-  dc.attach(ensureSurface(location.topLevel), location.origin, visible);
+  Surface& surface = ensureSurface(location.topLevel);
+  dc.attach(surface.bitmap, location.origin, visible);
+  if (surface.enlarged) dc.attachEnlarged(*surface.enlarged, location.origin, surface.enlargement);
   if (currentDisplay()) currentDisplay()->windowPainted(location.topLevel, visible.getRgnBox());
 }
 
@@ -230,10 +243,9 @@ void drawFrame(Window window) {
 void resizeSurface(WindowState& state) {
   if (!state.surface) return;
 
-  Bitmap resized = allocateSurface(state);
-  const Size oldSize = state.surface->size();
-  const Rect common{0, 0, std::min(oldSize.cx, resized.size().cx), std::min(oldSize.cy, resized.size().cy)};
-  Dc(resized).bitBlt(common, *state.surface, common);
+  Surface resized = allocateSurface(state);
+  copyPixels(state.surface->bitmap, resized.bitmap);
+  if (state.surface->enlarged && resized.enlarged) copyPixels(*state.surface->enlarged, *resized.enlarged);
   state.surface = std::move(resized);
 }
 
@@ -320,9 +332,10 @@ Bitmap Window::picture() const {
   const Rect whole = windowArea(*state);
   const SurfaceLocation location = locateOnSurface(*this, *state, whole);
   Bitmap picture(std::max(1, whole.width()), std::max(1, whole.height()));
-  if (const Bitmap* surface = windowSurface(location.topLevel)) {
-    const Rect source = location.clip.intersectRect({0, 0, surface->size().cx, surface->size().cy});
-    Dc(picture).bitBlt(source.offsetRect(-location.origin.x, -location.origin.y), *surface, source);
+  if (const std::optional<Surface>& surface = findState(location.topLevel)->surface) {
+    const auto [width, height] = surface->bitmap.size();
+    const Rect source = location.clip.intersectRect({0, 0, width, height});
+    Dc(picture).bitBlt(source.offsetRect(-location.origin.x, -location.origin.y), surface->bitmap, source);
   }
   return picture;
 }

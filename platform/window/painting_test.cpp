@@ -3,6 +3,7 @@
 #include <string>
 
 #include "platform/window/display.h"
+#include "platform/window/testing/fakedisplay.h"
 #include "platform/window/testing/messagelog.h"
 
 namespace platform {
@@ -83,6 +84,41 @@ TEST_F(Painting, RepaintsOnlyTheInvalidRegion) {
   main.invalidateRect({}, /*erase=*/false);
   main.updateWindow();
   EXPECT_EQ(log.take(), "\nmain paint 0\n");  // There is no "erase" line.
+}
+
+// Otherwise, traces of old letters and lines would remain on a screen of high resolution.
+TEST_F(Painting, AnEnlargedWindowThatIsPaintedInPartsLooksLikeOnePaintedWhole) {
+  log.intercept = [](Window window, unsigned message, Param, Param) -> std::optional<Param> {
+    if (message != WM_PAINT) return std::nullopt;
+    Dc dc = window.beginPaint().dc;
+    dc.fillRect({0, 0, 100, 100}, Brush::hatch(HS_DIAGCROSS, green));
+    dc.selectObject(Font(LogFont{.height = -13, .italic = 1, .faceName = "Times New Roman"}));
+    for (int y = -3; y < 100; y += 11) dc.textOut({y, y}, "fjord f\xC4W");
+    dc.ellipse({10, 20, 81, 63});
+    dc.selectObject(Pen{.width = 3, .color = red});
+    dc.moveTo({3, 99});
+    dc.lineTo({98, 50});
+    return 0;
+  };
+  inner.destroyWindow();
+  main.invalidateRect();
+  paintAndClearLog();
+  const std::string notEnlarged = main.picture().toPng();
+
+  for (const double factor : {1.25, 1.5, 2.0}) {
+    const FakeDisplay display(factor);
+    paintAndClearLog();
+    const std::string whole = windowSurface(main)->toPng();
+    for (int y = 0; y < 100; y += 7) {
+      for (int x = 0; x < 100; x += 9) {
+        main.invalidateRect(Rect{x, y, x + 9, y + 7});
+        main.updateWindow();
+      }
+    }
+    EXPECT_EQ(windowSurface(main)->size().cx, int(100 * factor));
+    EXPECT_TRUE(windowSurface(main)->toPng() == whole) << factor;
+    EXPECT_TRUE(main.picture().toPng() == notEnlarged) << factor;
+  }
 }
 
 TEST_F(Painting, ShowingAndHidingInvalidateWhatTheyUncover) {

@@ -32,6 +32,15 @@ struct ChildIndexEntry {
   auto operator<=>(const ChildIndexEntry&) const = default;
 };
 
+// The pixels of a top-level window.
+struct Surface {
+  Bitmap bitmap;
+
+  // The same on a display that enlarges windows, with the enlargement for which it was made.
+  std::optional<Bitmap> enlarged{};
+  Enlargement enlargement{};
+};
+
 struct WindowState {
   const WindowClass* windowClass = nullptr;
   WindowProc proc = nullptr;
@@ -90,8 +99,8 @@ struct WindowState {
   // The window with the highest value is in front.
   unsigned zOrder = 0;
 
-  // The window's pixels. They are allocated by the first drawing and released when the window is hidden.
-  std::optional<Bitmap> surface;
+  // It is allocated by the first drawing and released when the window is hidden.
+  std::optional<Surface> surface;
 };
 
 // ---- window.cpp

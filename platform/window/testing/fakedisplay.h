@@ -13,12 +13,13 @@ namespace platform {
 
 // Connects itself as the display, and logs its calls, one line for each.
 struct FakeDisplay : Display {
-  FakeDisplay() { setDisplay(this); }
+  explicit FakeDisplay(double factor = 1) : factor_(factor) { setDisplay(this); }
   ~FakeDisplay() override { setDisplay(nullptr); }
 
   std::string take() { return std::exchange(calls, "\n"); }
   void record(const std::string& call) { calls += call + "\n"; }
 
+  Enlargement enlargement() const override { return {factor_}; }
   void windowChanged(Window topLevel) override {
     if (!topLevel.isWindow()) return record("changed dead");
     record("changed " + topLevel.getWindowText() + (topLevel.isWindowVisible() ? " visible" : ""));
@@ -46,6 +47,9 @@ struct FakeDisplay : Display {
 
   // What another program has just copied, in UTF-8.
   std::optional<std::string> copiedElsewhere;
+
+ private:
+  double factor_;
 };
 
 }  // namespace platform
