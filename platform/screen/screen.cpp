@@ -20,6 +20,7 @@
 #include "platform/screen/keymap.h"
 #include "platform/screen/x11/clipboard.h"
 #include "platform/screen/x11/deadkeys.h"
+#include "platform/screen/x11/enlargement.h"
 #include "platform/screen/x11/monitors.h"
 #include "platform/screen/x11/rightalt.h"
 #include "platform/screen/x11/windows.h"
@@ -71,15 +72,19 @@ SDL_SystemCursor systemCursorFor(const Cursor& cursor) {
   return SDL_SYSTEM_CURSOR_ARROW;
 }
 
-SdlCursor createSdlCursor(const Cursor& cursor) {
-  const Bitmap* picture = cursor.picture();
-  if (!picture) return SdlCursor(SDL_CreateSystemCursor(systemCursorFor(cursor)));
+SdlCursor createSdlCursor(const Cursor& cursor, Enlargement enlargement) {
+  // The desktop enlarges those of the system itself.
+  const Bitmap* const ownPicture = cursor.picture();
+  if (!ownPicture) return SdlCursor(SDL_CreateSystemCursor(systemCursorFor(cursor)));
+
+  const Bitmap picture = ownPicture->resize(enlargement.enlarge(ownPicture->size()));
+  const Point hotSpot = enlargement.enlarge(cursor.hotSpot());
 
   // SDL only reads the pixels.
-  const auto [width, height] = picture->size();
-  const SdlSurface surface(SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint32_t*>(picture->pixels()), width, height, /*depth=*/32,
+  const auto [width, height] = picture.size();
+  const SdlSurface surface(SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint32_t*>(picture.pixels()), width, height, /*depth=*/32,
                                                               width * int(sizeof(std::uint32_t)), SDL_PIXELFORMAT_ARGB8888));
-  return SdlCursor(SDL_CreateColorCursor(surface.get(), cursor.hotSpot().x, cursor.hotSpot().y));
+  return SdlCursor(SDL_CreateColorCursor(surface.get(), hotSpot.x, hotSpot.y));
 }
 
 // Converts a rectangle in the client area of a window to the pixels of its top-level window's surface.
@@ -132,6 +137,9 @@ std::string takeTextOfKey() {
 
 class SdlDisplay : public Display {
  public:
+  explicit SdlDisplay(Enlargement enlargement) : enlargement_(enlargement) {}
+
+  Enlargement enlargement() const override { return enlargement_; }
   void windowChanged(Window topLevel) override;
   void keyboardMoved(Window topLevel) override;
   void windowPainted(Window topLevel, const Rect& area) override;
@@ -148,7 +156,8 @@ class SdlDisplay : public Display {
   struct DesktopWindow {
     SdlWindow handle;
 
-    // These are the values that SDL has. They are compared with the window's so that only changes are passed on, in either direction.
+    // These are the values that SDL has, but the bounds are not enlarged. They are compared with the window's so that only changes are
+    // passed on, in either direction.
     Rect bounds;
     std::string title;
 
@@ -159,6 +168,7 @@ class SdlDisplay : public Display {
   };
 
   // Output.
+  int desktopLength(int length) const { return std::max(1, enlargement_.enlarge(length)); }
   void createDesktopWindow(Window topLevel, DesktopWindow& desktop);
   void returnKeyboardToOwner(Window topLevel);
   void present(Window topLevel, DesktopWindow& desktop) const;
@@ -175,6 +185,9 @@ class SdlDisplay : public Display {
   void adoptDesktopBounds(Window topLevel);
   Window findWindow(std::uint32_t sdlWindowId) const;
   Point toScreen(std::uint32_t sdlWindowId, Point point) const;
+
+  // SDL counts the pixels of the screen, and the windows count their own.
+  const Enlargement enlargement_;
 
   std::map<Param, DesktopWindow> desktopWindows_;
   SdlCursor cursor_;
@@ -229,9 +242,10 @@ void SdlDisplay::windowChanged(Window topLevel) {
 
   const Rect bounds = topLevel.getWindowRect();
   const Rect oldBounds = std::exchange(desktop.bounds, bounds);
-  if (bounds.left != oldBounds.left || bounds.top != oldBounds.top) SDL_SetWindowPosition(desktop.handle.get(), bounds.left, bounds.top);
+  const Point position = enlargement_.enlarge(Point{bounds.left, bounds.top});
+  if (bounds.left != oldBounds.left || bounds.top != oldBounds.top) SDL_SetWindowPosition(desktop.handle.get(), position.x, position.y);
   if (bounds.width() != oldBounds.width() || bounds.height() != oldBounds.height()) {
-    SDL_SetWindowSize(desktop.handle.get(), std::max(1, bounds.width()), std::max(1, bounds.height()));
+    SDL_SetWindowSize(desktop.handle.get(), desktopLength(bounds.width()), desktopLength(bounds.height()));
     desktop.invalidateAll();
   }
 
@@ -264,7 +278,8 @@ void SdlDisplay::createDesktopWindow(Window topLevel, DesktopWindow& desktop) {
   }
 
   const Rect bounds = topLevel.getWindowRect();
-  desktop.handle.reset(SDL_CreateWindow("", bounds.left, bounds.top, std::max(1, bounds.width()), std::max(1, bounds.height()), flags));
+  const Point position = enlargement_.enlarge(Point{bounds.left, bounds.top});
+  desktop.handle.reset(SDL_CreateWindow("", position.x, position.y, desktopLength(bounds.width()), desktopLength(bounds.height()), flags));
   desktop.bounds = bounds;
   desktop.invalidateAll();
 
@@ -281,7 +296,7 @@ void SdlDisplay::windowPainted(Window topLevel, const Rect& area) {
 
 void SdlDisplay::cursorChanged(const Cursor& cursor) {
   // The previous cursor is freed only after SDL has stopped using it.
-  SdlCursor newCursor = createSdlCursor(cursor);
+  SdlCursor newCursor = createSdlCursor(cursor, enlargement_);
   SDL_SetCursor(newCursor.get());
   SDL_ShowCursor(cursor ? SDL_ENABLE : SDL_DISABLE);
   cursor_ = std::move(newCursor);
@@ -305,7 +320,7 @@ void SdlDisplay::caretChanged(Window window, const Rect& caret) {
 }
 
 void SdlDisplay::compositionAreaChanged(Window window, const Rect& area) {
-  SDL_Rect onSurface = toSdlRect(clientToSurface(window, area));
+  SDL_Rect onSurface = toSdlRect(enlargement_.enlarge(clientToSurface(window, area)));
   SDL_SetTextInputRect(&onSurface);
 }
 
@@ -339,7 +354,7 @@ void SdlDisplay::present(Window topLevel, DesktopWindow& desktop) const {
   if (!surface || desktop.dirty.isRectEmpty()) return;
 
   const Size size = surface->size();
-  const Rect dirty = std::exchange(desktop.dirty, {}).intersectRect({0, 0, size.cx, size.cy});
+  const Rect dirty = enlargement_.enlarge(std::exchange(desktop.dirty, {})).intersectRect({0, 0, size.cx, size.cy});
   SDL_Surface* const target = SDL_GetWindowSurface(desktop.handle.get());
   if (!target || dirty.isRectEmpty()) return;
 
@@ -353,13 +368,17 @@ void SdlDisplay::present(Window topLevel, DesktopWindow& desktop) const {
   SDL_BlitSurface(source.get(), &area, target, &targetArea);
 
   if (caretBlinkedOn_ && caretTopLevel_ == topLevel) {
-    for (const Rect& part : visibleOnSurface(caretWindow_, caret_).rects()) drawInverted(*source, part.intersectRect(dirty), *target);
+    for (const Rect& part : visibleOnSurface(caretWindow_, caret_).rects())
+      drawInverted(*source, enlargement_.enlarge(part).intersectRect(dirty), *target);
   }
   SDL_UpdateWindowSurfaceRects(desktop.handle.get(), &area, 1);
 }
 
 std::vector<Rect> SdlDisplay::monitors() const {
-  return desktopWindows_.empty() ? std::vector<Rect>() : readX11Monitors(desktopWindows_.begin()->second.handle.get());
+  if (desktopWindows_.empty()) return {};
+  std::vector<Rect> areas = readX11Monitors(desktopWindows_.begin()->second.handle.get());
+  for (Rect& area : areas) area = enlargement_.reduce(area);
+  return areas;
 }
 
 // ---- Clipboard
@@ -478,13 +497,15 @@ void SdlDisplay::adoptDesktopBounds(Window topLevel) {
   Size size;
   SDL_GetWindowPosition(desktop.handle.get(), &origin.x, &origin.y);
   SDL_GetWindowSize(desktop.handle.get(), &size.cx, &size.cy);
-  const Rect bounds{origin.x, origin.y, origin.x + size.cx, origin.y + size.cy};
+  origin = enlargement_.reduce(origin);
+  const Rect client = enlargement_.reduce(Rect{0, 0, size.cx, size.cy});
+  const Rect bounds = client.offsetRect(origin.x, origin.y);
   if (bounds == desktop.bounds) return;
 
   // The bounds are recorded first, so that windowChanged does not send them back to SDL.
   desktop.bounds = bounds;
   desktop.invalidateAll();
-  topLevel.moveWindow(origin.x, origin.y, size.cx, size.cy);
+  topLevel.moveWindow(origin.x, origin.y, client.right, client.bottom);
 }
 
 Window SdlDisplay::findWindow(std::uint32_t sdlWindowId) const {
@@ -496,7 +517,8 @@ Window SdlDisplay::findWindow(std::uint32_t sdlWindowId) const {
 
 Point SdlDisplay::toScreen(std::uint32_t sdlWindowId, Point point) const {
   const Rect bounds = findWindow(sdlWindowId).getWindowRect();
-  return {bounds.left + point.x, bounds.top + point.y};
+  const auto [x, y] = enlargement_.reduce(point);
+  return {bounds.left + x, bounds.top + y};
 }
 
 std::unique_ptr<SdlDisplay> sdlDisplay;
@@ -555,14 +577,15 @@ Handler setXHandler(const char* function, Handler handler) {
 XErrorHandler previousXErrorHandler = nullptr;
 XConnectionLossHandler previousXConnectionLossHandler = nullptr;
 
-void adoptScreenSize() {
+void adoptScreenSize(Enlargement enlargement) {
   SDL_Rect bounds{};
   SDL_GetDisplayBounds(0, &bounds);
+  const Rect area = enlargement.reduce(Rect{0, 0, bounds.w, bounds.h});
   Device device = screenDevice();
-  device.horzRes = bounds.w;
-  device.vertRes = bounds.h;
-  device.physicalWidth = bounds.w;
-  device.physicalHeight = bounds.h;
+  device.horzRes = area.right;
+  device.vertRes = area.bottom;
+  device.physicalWidth = area.right;
+  device.physicalHeight = area.bottom;
   setScreenDevice(device);
 }
 
@@ -586,8 +609,11 @@ bool openScreen() {
   // server refuses the message, which does no harm.
   previousXErrorHandler = setXHandler("XSetErrorHandler", ignoreXError);
   previousXConnectionLossHandler = setXHandler("XSetIOErrorHandler", onXConnectionLoss);
-  adoptScreenSize();
-  sdlDisplay = std::make_unique<SdlDisplay>();
+
+  // A Wayland compositor enlarges windows itself.
+  const Enlargement enlargement = usesX11() ? readX11Enlargement() : Enlargement();
+  adoptScreenSize(enlargement);
+  sdlDisplay = std::make_unique<SdlDisplay>(enlargement);
   setDisplay(sdlDisplay.get());
   return true;
 }

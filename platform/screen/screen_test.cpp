@@ -131,6 +131,28 @@ TEST_F(RealScreen, ShowsWindowsAndDeliversInput) {
   EXPECT_TRUE(eventually([&] { return !form.isWindow(); }));
 }
 
+TEST_F(RealScreen, WindowsAreTwiceAsLargeOnADesktopAt200Percent) {
+  closeScreen();
+  server.setDpi(192);
+  ASSERT_TRUE(openScreen());
+  EXPECT_EQ(getSystemMetrics(SM_CXSCREEN), XServer::screenSize.cx / 2);
+
+  const Window list = addFormControl(form, "listbox", 0, formListId);
+  for (int line = 0; line < 100; line++) list.sendMessage(LB_ADDSTRING, 0, param(("Line " + std::to_string(line)).c_str()));
+  form.moveWindow(20, 30, 300, 210);
+  form.showWindow(SW_SHOW);
+  ASSERT_TRUE(eventually([&] { return server.focusWindow("Orders"); }));
+  EXPECT_EQ(server.windowSize(), (Size{600, 420}));
+
+  const int lastPixelOfLine4 = 2 * (40 + 1 + 5 * int(list.sendMessage(LB_GETITEMHEIGHT))) - 1;
+  server.click({2 * 30, lastPixelOfLine4}, XServer::leftButton);
+  EXPECT_TRUE(eventually([&] { return list.sendMessage(LB_GETCURSEL) == 4; })) << list.sendMessage(LB_GETCURSEL);
+
+  // Half of the last column and row is beyond the edge.
+  server.resize(501, 333);
+  EXPECT_TRUE(eventually([&] { return form.getClientRect() == Rect{0, 0, 251, 167}; }));
+}
+
 TEST_F(RealScreen, SharesTheClipboardWithOtherPrograms) {
   const Window edit = addFormControl(form, "edit", ES_MULTILINE, formEditId);
   form.showWindow(SW_SHOW);

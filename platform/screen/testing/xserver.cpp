@@ -194,6 +194,14 @@ void XServer::addMonitor(const Rect& area) {
   connection_->sync();
 }
 
+void XServer::setDpi(int dpi) {
+  const std::string resources = "Xft.dpi:\t" + std::to_string(dpi) + "\n";
+  constexpr int bitsPerCharacter = 8;
+  XChangeProperty(connection_->display, DefaultRootWindow(connection_->display), XA_RESOURCE_MANAGER, XA_STRING, bitsPerCharacter,
+                  PropModeReplace, reinterpret_cast<const unsigned char*>(resources.data()), int(resources.size()));
+  connection_->sync();
+}
+
 void XServer::click(Point point, Button button) {
   XWarpPointer(connection_->display, None, connection_->window, 0, 0, 0, 0, point.x, point.y);
   for (const int eventType : {ButtonPress, ButtonRelease}) {
@@ -208,6 +216,12 @@ void XServer::click(Point point, Button button) {
 void XServer::resize(int width, int height) {
   XResizeWindow(connection_->display, connection_->window, unsigned(width), unsigned(height));
   connection_->sync();
+}
+
+Size XServer::windowSize() const {
+  XWindowAttributes attributes{};
+  XGetWindowAttributes(connection_->display, connection_->window, &attributes);
+  return {attributes.width, attributes.height};
 }
 
 void XServer::requestClose() {

@@ -48,8 +48,12 @@ class XServer {
   // Makes this part of the screen a monitor.
   void addMonitor(const Rect& area);
 
+  // Sets the resource Xft.dpi, with which a desktop enlarges its programs. It counts for those that start afterwards.
+  void setDpi(int dpi);
+
   void click(Point point, Button button);
   void resize(int width, int height);
+  Size windowSize() const;
 
   // Does what a click on the window's close box does.
   void requestClose();
