@@ -90,7 +90,8 @@ int itemPixels(VnInstance& vantile, const VnColumnObject& column, const Target& 
 
 // Returns the width in report units that shows the heading and every item whole.
 int fittingWidth(VnInstance& vantile, const VnColumnObject& column, const Target& target) {
-  const int pixels = std::max(headingPixels(vantile, column, target), itemPixels(vantile, column, target));
+  // No object is wider than maxPixels, however long its text is.
+  const int pixels = std::min(std::max(headingPixels(vantile, column, target), itemPixels(vantile, column, target)), Scale::maxPixels);
 
   // Converting to units may round down, which would clip the last character.
   int width = target.scale.toUnitsX(pixels);

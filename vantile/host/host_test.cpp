@@ -343,6 +343,16 @@ TEST(Host, WhatFitColumnHasMadeWideEnoughIsPrintedWhole) {
   EXPECT_EQ(words[0].text, "1,234,567.89");
 }
 
+// On paper, this text would be wider than any object can be.
+TEST(Host, FitColumnShowsAVeryLongTextOnTheScreen) {
+  constexpr int length = 30000;
+  const WindowFixture fixture(
+      "release 8; vantile(units=1) detail(height=20) table(column=(type=char(0) name=notes dbname='notes')) data('" +
+      std::string(length, 'x') + "') column(id=1 x='0' y='0' width='9' height='18' font.face='Courier New' font.height='-10')");
+  constexpr int characterPixels = 7;
+  EXPECT_GE(vnFitColumn(fixture.window.id(), 1), length * characterPixels);
+}
+
 TEST(Host, DragObjectNamesWhatLiesAtPoint) {
   const WindowFixture fixture(twoPeople);
   const VnWindow window = fixture.window.id();
