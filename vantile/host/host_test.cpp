@@ -114,6 +114,15 @@ TEST(HostItems, AProgramSetsANullWhateverTheRuleSays) {
   EXPECT_EQ(fixture.item(2, 1), "null");
 }
 
+TEST(HostItems, TheRuleJudgesEveryTextThatTheListDisplays) {
+  const WindowFixture fixture(
+      "release 8; table(column=(type=number name=size dbname='size' validation='number(gettext()) > 0' "
+      "values=\"Small~t1/(none)~tnull!\")) data(2) detail(height=20) column(id=1 x='0' y='0' width='50' height='18' ddlb.limit=0)");
+  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "Small"), VN_DONE);
+  EXPECT_EQ(vnSetItemText(fixture.window.id(), 1, 1, "(none)"), VNE_BADTYPE);
+  EXPECT_EQ(fixture.item(1, 1), "1");
+}
+
 TEST(HostItems, DatesAreInTheOrderOfTheirColumn) {
   const char* const objects[] = {"format='dd.mm.yyyy'", "editmask.mask='DD.MM.YYYY'", "format='m/d/yy' editmask.mask='dd-mm-yy'"};
   for (const char* const object : objects) {

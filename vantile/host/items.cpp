@@ -250,16 +250,14 @@ int vnSetItemText(VnWindow window, int row, int column, const char* text) {
     if (!definition) return VNE_BADCOLUMN;
     if (definition->type.type == VnValueType::blob) return VNE_BADTYPE;
 
-    const TrackedRow trackedRow(*viewOf(vantile).displayedRows(), row - 1);
-    const EnteredItem entered = readGivenText(vantile, row, column, text ? std::optional<std::string>(text) : std::nullopt);
-
     // Like the functions for the other types, this one stores a null without asking the validation rule, which is written for typed texts.
-    if (!entered.text && !isInQueryMode(vantile)) {
-      const Cell* const cells = findCells(vantile, trackedRow);
-      if (cells && !cells[column].isNull()) storeItem(vantile, trackedRow, column, DbValue());
+    if (!text && !isInQueryMode(vantile)) {
+      if (!viewOf(vantile).displayedRows()->row(row - 1).cells()[column].isNull()) storeItem(vantile, row - 1, column, DbValue());
       return VN_DONE;
     }
 
+    const TrackedRow trackedRow(*viewOf(vantile).displayedRows(), row - 1);
+    const EnteredItem entered = readGivenText(vantile, row, column, text ? std::optional<std::string>(text) : std::nullopt);
     const ValidatedText validated = validateText(vantile, entered, row - 1, column, nullptr);
     if (validated.outcome == ValidatedText::rejected) return VNE_BADTYPE;
     if (validated.outcome == ValidatedText::changed) storeItem(vantile, trackedRow, column, validated.value);
