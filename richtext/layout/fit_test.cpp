@@ -76,7 +76,12 @@ TEST(Fit, ObeysThreeIndents) {
 }
 
 TEST(Fit, TextBehindARightTabEndsAtTheRightIndentAtTheLatest) {
-  for (const TabStop& stop : TabList{{1000, 0, TabStop::right}, {1500, 0, TabStop::right}, {1500, 0, TabStop::decimal}})
+  const TabList stops = {{1000, 0, TabStop::right},
+                         {1500, 0, TabStop::right},
+                         {995, 0, TabStop::decimal},  // was set at the right indent, and then rounded
+                         {1000, 0, TabStop::decimal},
+                         {1500, 0, TabStop::decimal}};
+  for (const TabStop& stop : stops)
     EXPECT_EQ(TestDocument("total\t12.50", formatWithTabs({stop})).lines(), Lines{"total\t12.50"}) << stop.device << " " << stop.kind;
 }
 

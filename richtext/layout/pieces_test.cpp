@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <utility>
 
 #include "platform/text/testing/scopedcodepage.h"
 #include "richtext/layout/testing/testdocument.h"
@@ -60,6 +61,21 @@ TEST(Pieces, TextBehindACentredStopKeepsToItsLine) {
     test.add("a\tsome words that need more than one line");
     ASSERT_GT(test.text().totals().lines, 1);
     EXPECT_LT(usedWidth(test.document, test.options, test.line(0)).printer, 1000) << stop;
+  }
+}
+
+TEST(Pieces, WithoutWrappingTextStandsAtItsStopBeyondTheRightIndent) {
+  const std::pair<TabStop, int> cases[] = {
+      {{1500, 0, TabStop::right}, 1250},
+      {{1500, 0, TabStop::decimal}, 1400},
+      {{1500, 0, TabStop::centered}, 1375},
+      {{950, 0, TabStop::centered}, 825},
+  };
+  for (const auto& [stop, x] : cases) {
+    TestDocument test("", formatWithTabs({stop}));
+    test.options.wraps = false;
+    test.add("total\t12.50");
+    EXPECT_EQ(placeOf(test, 6).printer, x) << stop.device << " " << stop.kind;
   }
 }
 

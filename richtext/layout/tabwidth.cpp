@@ -52,6 +52,13 @@ Both widthBehindTab(const Document& document, const Options& options, RunWalker&
   return width;
 }
 
+// Returns whether a stop is at the right indent or beyond it. Lengths are rounded when a document is read and when another paper is chosen,
+// so that a stop that was set at the right indent may lie a little before it.
+bool reachesRightIndent(const TabStop& stop, int rightIndent, const PageSetup& page) {
+  constexpr int largestRoundingError = 15;  // in twips
+  return stop.device + scaled(largestRoundingError, page.printer.device.logPixelsX, twipsPerInch) >= rightIndent;
+}
+
 int toNextMultiple(int x, int distance) {
   distance = std::max(distance, 1);
   return (x / distance + 1) * distance - x;
@@ -71,15 +78,15 @@ Both tabWidth(const Document& document, const Options& options, RunWalker runs, 
   Both width = fromPrinterX(page, stop->device) - place.x;
   if (stop->kind == TabStop::right || stop->kind == TabStop::decimal || stop->kind == TabStop::centered) {
     const int rightIndent = indentsOf(paragraph.format, page).right.device;
-    const bool isBeyond = stop->device > rightIndent;
+    const bool wraps = options.wrapsLines();
 
-    // Text that reaches the right indent would be wrapped, so it ends in front of it, decimals included if the stop is beyond. Only lines
-    // without wrapping go on to such a stop.
-    const TabStop::Kind kind = isBeyond && options.wrapsLines() ? TabStop::right : stop->kind;
+    // Text that reaches the right indent would be wrapped, so it ends in front of it. Behind a stop that is there or beyond, this includes
+    // the decimals.
+    const TabStop::Kind kind = wraps && reachesRightIndent(*stop, rightIndent, page) ? TabStop::right : stop->kind;
     const Both text = widthBehindTab(document, options, runs, place, kind);
     const Both room = fromPrinterX(page, rightIndent - 1) - place.x - text;
     width = width - (kind == TabStop::centered ? Both{text.screen / 2, text.printer / 2} : text);
-    if (!isBeyond || options.wrapsLines()) width = {std::min(width.screen, room.screen), std::min(width.printer, room.printer)};
+    if (wraps) width = {std::min(width.screen, room.screen), std::min(width.printer, room.printer)};
   }
   return {std::max(width.screen, 0), std::max(width.printer, 0)};
 }
