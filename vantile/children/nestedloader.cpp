@@ -419,7 +419,14 @@ void NestedLoader::reportFailure(const Place& place, Outcome outcome) {
   const bool isNew = outcome == Outcome::selectError ? databaseErrors_.insert(database_->message()).second
                                                      : historyOf(root_).shownMessages.insert(message(reason)).second;
   const DatabaseHandle database = database_;
-  if (!isNew) return void(database->cancel());
+  if (!isNew) {
+    // Cancelling resets the error, but an application can still ask the connection for it.
+    const int code = database->returnCode();
+    const std::string text = message(reason, {database->message()});
+    database->cancel();
+    if (outcome == Outcome::selectError) database->fail(code, text);
+    return;
+  }
   callOut([&] {
     const VnTable& table = *place.child.table;
     if (outcome == Outcome::columnsDiffer)

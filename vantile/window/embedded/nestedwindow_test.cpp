@@ -875,6 +875,15 @@ TEST_F(NestedReports, EachFailureIsReportedOnce) {
   }
 }
 
+// An application that suppresses the message boxes can ask the connection afterwards.
+TEST_F(NestedReports, TheConnectionKeepsAnErrorThatSeveralRowsHaveMet) {
+  writeDefinition("kid", reportHead() + "table(column=(type=long name=n dbname='n') retrieve='SELECT n FROM nosuch')");
+  open(parentWith("'a', 1, 'b', 2", "report(band=detail dataobject='kid'" + usualPlace + ")"));
+  fixture->owner->on(VNN_DATABASEERROR, [] { return 1; });
+  fixture->settle();
+  EXPECT_EQ(database.message(), "Select error: Invalid object name 'nosuch'.");
+}
+
 // The rows of a footer are retrieved when its page is printed. The third one cannot be calculated.
 TEST_F(NestedReports, AnErrorEndsOnlyThePrintJobInWhichItComes) {
   writeDefinition("kid", reportHead() +
