@@ -214,7 +214,7 @@ void Viewer::onNotification(int notice) {
       places_.remember(int(vnGetEventArg(window, 0)));
       places_.remember(int(vnSendMessage(window, VNM_GETROW, 0, 0)));
       replaceLostConnection();
-      shownError_.clear();
+      shownErrors_.clear();
       activity_ = Activity::none;
       isButtonActive_ = session_.describe(toUtf8(vnGetEventText(window, 1)) + ".action") != updateAction || connectToSave();
       if (!isButtonActive_) vnSetRC(window, cancelsAction);
@@ -387,9 +387,7 @@ void Viewer::showDatabaseError() {
   }
 
   // All lists of a form can fail for the same reason.
-  const bool isKnown = isButtonActive_ && error == shownError_;
-  shownError_ = error;
-  if (!isKnown) showBox(error, VM_BOX_ERROR);
+  if (!isButtonActive_ || shownErrors_.insert(error).second) showBox(error, VM_BOX_ERROR);
 }
 
 // A failed update needs no message here, because its cause has already been shown.

@@ -2,6 +2,7 @@
 // What kqrun adds to the Vantile's window when a user works in it.
 
 #include <optional>
+#include <set>
 #include <string>
 
 #include "app/rowplaces.h"
@@ -93,8 +94,8 @@ class Viewer {
 
   bool isButtonActive_ = false;
 
-  // The last error of the database since a button was clicked.
-  std::string shownError_;
+  // The errors of the database that the user has read since the active button was clicked.
+  std::set<std::string> shownErrors_;
 
   struct FrameSize {
     int width;

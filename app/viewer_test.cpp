@@ -387,11 +387,16 @@ TEST_F(ViewerTest, ARetrieveBringsTheNewRowsOfTheLists) {
 
 TEST_F(ViewerTest, AClickReportsTheSameErrorOnce) {
   show("customer.vn", {"7"});
-  vnModify(session.window(), "city.ddvn.name='regions' city.ddvn.datacolumn='name' city.ddvn.displaycolumn='name' save.action='2'");
+  for (const std::string column : {"city", "language"}) {
+    const std::string list = column + ".ddvn.";
+    vnModify(session.window(), (list + "name='products' " + list + "datacolumn='name' " + list + "displaycolumn='name'").c_str());
+  }
+  vnModify(session.window(), "save.action='2'");
   person->wait(0);
   sql("sp_rename regions, countries");
-  const Texts boxes = boxesDuring([&] { person->press('S', platform::MK_ALT); }, {platform::IDOK, platform::IDCANCEL});
-  EXPECT_EQ(boxes, (Texts{"Select error: Invalid object name 'regions'.", "Argument"}));
+  sql("sp_rename products, goods");
+  const Texts boxes = boxesDuring([&] { person->press('S', platform::MK_ALT); }, {platform::IDOK, platform::IDOK, platform::IDCANCEL});
+  EXPECT_EQ(boxes, (Texts{"Select error: Invalid object name 'products'.", "Select error: Invalid object name 'regions'.", "Argument"}));
 }
 
 TEST_F(ViewerTest, ThePreviewButtonLeadsBack) {
