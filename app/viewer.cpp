@@ -222,6 +222,7 @@ void Viewer::onNotification(int notice) {
     case VNN_RETRIEVESTART:
       if (mayDiscardChanges()) {
         places_.clear();
+        hasLostCommit_ = false;
         refreshLists(window);
       } else {
         vnSetRC(window, VNR_RETRIEVE_CANCEL);
@@ -232,11 +233,13 @@ void Viewer::onNotification(int notice) {
       isTextRefused_ = true;
       break;
     case VNN_UPDATESTART:
+      activity_ = Activity::none;
       unsavedColumns_ = session_.unsavedColumns();
       break;
     case VNN_UPDATEEND: {
       const VnParam savedRows = vnGetEventArg(window, 0) + vnGetEventArg(window, 1) + vnGetEventArg(window, 2);
       activity_ = savedRows > 0 ? Activity::saving : Activity::savingNothing;
+      if (savedRows > 0) hasLostCommit_ = false;
       break;
     }
     case VNN_PRINTSTART:
@@ -268,13 +271,10 @@ void Viewer::onNotification(int notice) {
 }
 
 void Viewer::noteLostConnection(VnParam errorCode, bool isCommitting) {
-  constexpr VnParam lossErrors[] = {
-      10005,  // The server has ended the connection.
-      945,    // The file of an embedded database has been replaced.
-  };
-  if (std::ranges::count(lossErrors, errorCode) == 0) return;
-  hasLostConnection_ = true;
-  hasLostCommit_ = isCommitting;
+  constexpr VnParam connectionLost = 10005;
+  constexpr VnParam databaseFileMoved = 945;  // An embedded server cannot save anything then.
+  hasLostConnection_ |= errorCode == connectionLost || errorCode == databaseFileMoved;
+  hasLostCommit_ |= errorCode == connectionLost && isCommitting;
 }
 
 // Returns whether refreshChangedRow will report the error.

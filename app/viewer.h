@@ -67,7 +67,7 @@ class Viewer {
 
   bool hasLostConnection_ = false;
 
-  // The connection was lost during the commit, so the database may have the changes.
+  // The connection was lost during a commit, so the database may have the changes that are still here.
   bool hasLostCommit_ = false;
 
   // A row that somebody else has changed or deleted since it was retrieved, so that the database has refused the changes made here.

@@ -12,10 +12,12 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "app/notifications.h"
 #include "app/steps.h"
+#include "hostapi/database/transaction.h"
 #include "include/kqrtc80.h"
 #include "platform/controls/messagebox.h"
 #include "platform/files/file.h"
@@ -262,9 +264,71 @@ TEST_F(ViewerTest, ClosesWithANewConnectionAfterACommitWithoutOne) {
   app::setNotificationListener({});
   ASSERT_EQ(failure.size(), 2u);
   EXPECT_NE(failure[1].find("This window connects again as soon as you try once more."), std::string::npos) << failure[1];
-  EXPECT_NE(failure[1].find("new rows would be saved twice."), std::string::npos) << failure[1];
+  EXPECT_EQ(failure[1].find("new rows would be saved twice."), std::string::npos) << "nothing can be saved in a replaced file";
   EXPECT_EQ(close({platform::IDYES}), Texts{"Do you want to save your changes?"});
   EXPECT_EQ(selectValue(countRenamed), "1");
+}
+
+DbRoutine driver = nullptr;
+bool isServerLost = false;
+
+int answerUntilCommit(DbTransaction* block) {
+  isServerLost |= block->operation == DbOperation::commit;
+  if (!isServerLost || block->operation == DbOperation::disconnect) return driver(block);
+
+  block->openTransactions = 0;
+  block->returnCode = dbConnectionLost;
+  block->messageText = "The connection to the server is lost.";
+  return 0;
+}
+
+// From the next COMMIT on, the server does not answer on this connection any more.
+void loseServerAtCommit(VmTransaction* connection) {
+  driver = std::exchange(reinterpret_cast<vm::Transaction*>(connection)->block().routine, answerUntilCommit);
+  isServerLost = false;
+}
+
+// The database may have the changes, however often the user tries in vain to save them again.
+TEST_F(ViewerTest, WarnsOfRowsSavedTwiceUntilTheChangesAreSavedOrDiscarded) {
+  show("products.vn");
+  const VnWindow window = session.window();
+  const Texts success{"The changes have been saved."};
+  const auto failToSave = [&] {
+    const Texts boxes = pressButton('S');
+    return boxes.size() == 1 ? boxes[0] : "";
+  };
+  const auto failBeforeCommit = [&] {
+    renameFirstProduct();
+    loseServerAtCommit(session.connection());
+    isServerLost = true;
+    return failToSave();
+  };
+  const std::string file = std::string(std::getenv("VANTILE_DATA")) + "/local/shop.db";
+
+  for (const bool isSaved : {true, false}) {
+    renameFirstProduct();
+    loseServerAtCommit(session.connection());
+    EXPECT_TRUE(failToSave().ends_with("new rows would be saved twice."));
+    std::filesystem::rename(file, file + ".away");
+    EXPECT_TRUE(failToSave().ends_with("new rows would be saved twice.")) << "there is no new connection";
+    std::filesystem::rename(file + ".away", file);
+
+    if (isSaved) {
+      EXPECT_EQ(pressButton('S'), success);
+    } else {
+      vnModify(window, "save.action='2'");
+      boxesDuring([&] { person->press('S', platform::MK_ALT); }, {platform::IDNO});
+      vnModify(window, "save.action='13'");
+    }
+    EXPECT_TRUE(failBeforeCommit().ends_with("Your changes are still here."));
+    EXPECT_EQ(pressButton('S'), success);
+  }
+
+  // Such a button saves without a word.
+  vnModify(window, "save.suppresseventprocessing=yes");
+  renameFirstProduct();
+  EXPECT_EQ(pressButton('S'), Texts{});
+  EXPECT_TRUE(failBeforeCommit().ends_with("Your changes are still here."));
 }
 
 // Statements for vnModify that give the products a button for `action`, with Alt+S, in all ways in which a definition can have one.
