@@ -26,7 +26,7 @@ install_missing() {
   echo "Installing" $missing
   [ "$(id -u)" = 0 ] || root=sudo
   $root apt-get update >/dev/null || {
-    printf 'Packages are missing. Let root run this line, and then try again:\n  apt-get install -y --no-install-recommends %s\n' "${missing//$'\n'/ }" >&2
+    printf 'Packages are missing. Let root run this line, and then try again:\n  apt-get update; apt-get install -y --no-install-recommends %s\n' "${missing//$'\n'/ }" >&2
     exit 1
   }
   $root env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends -o APT::Status-Fd=1 $missing |
