@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <string>
 
@@ -14,8 +15,8 @@ using mss::DialogUser;
 // Returns the output of kqrun with its messages. Without a terminal, which setsid takes away, it reads the password from its input.
 std::string runAsLena(const std::string& database, const std::string& sql) {
   const std::filesystem::path kqrun = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "kqrun";
-  const std::string command =
-      "echo secret | setsid -w '" + kqrun.string() + "' --login lena --database " + database + " --sql '" + sql + "' 2>&1";
+  setenv("KQRUN", kqrun.c_str(), /*overwrite=*/1);
+  const std::string command = "echo secret | setsid -w \"$KQRUN\" --login lena --database " + database + " --sql '" + sql + "' 2>&1";
 
   std::string output;
   FILE* pipe = popen(command.c_str(), "r");

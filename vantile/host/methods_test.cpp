@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <regex>
 #include <set>
 #include <string>
@@ -333,7 +334,8 @@ std::set<std::string> firstGroupsOf(const std::string& text, const std::regex& p
 TEST(Exports, AreThoseThatTheHeadersDeclare) {
   Dl_info library{};
   ASSERT_TRUE(dladdr(vnGetMethod(0), &library));
-  FILE* const output = popen(("nm -D --defined-only '" + std::string(library.dli_fname) + "' | grep ' T [^_]'").c_str(), "r");
+  setenv("LIBRARY", library.dli_fname, /*overwrite=*/1);
+  FILE* const output = popen("nm -D --defined-only \"$LIBRARY\" | grep ' T [^_]'", "r");
   std::string symbols;
   for (int character = std::fgetc(output); character != EOF; character = std::fgetc(output)) symbols += char(character);
   ASSERT_EQ(pclose(output), 0);
