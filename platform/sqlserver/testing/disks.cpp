@@ -22,7 +22,7 @@ bool beginOwnMounts() {
   const gid_t group = getegid();
   if (unshare(user == 0 ? CLONE_NEWNS : CLONE_NEWNS | CLONE_NEWUSER) != 0) return false;
 
-  // Without a name there, a user can make no files in what he mounts.
+  // A user whose ID is unknown in the new namespace cannot create files in what he mounts.
   if (user != 0) {
     std::ofstream("/proc/self/setgroups") << "deny";
     std::ofstream("/proc/self/uid_map") << user << ' ' << user << " 1";
