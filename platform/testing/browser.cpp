@@ -38,13 +38,15 @@ void waitUntil(const std::string& description, const Condition& isDone) {
   }
 }
 
-// Replaces the forked process by chromedriver, which writes its port number to the pipe once it accepts connections.
-[[noreturn]] void execDriver(int pipeDescriptor) {
+// Replaces the forked process by chromedriver, which writes its port number to the pipe once it accepts connections. The browser leaves files
+// behind in its temporary folder.
+[[noreturn]] void execDriver(int pipeDescriptor, const std::filesystem::path& temporaryFolder) {
   // The browser must not outlive a test that crashes or is killed.
   prctl(PR_SET_PDEATHSIG, SIGTERM);
 
   dup2(pipeDescriptor, STDOUT_FILENO);
   dup2(pipeDescriptor, STDERR_FILENO);
+  setenv("TMPDIR", temporaryFolder.c_str(), /*overwrite=*/1);
   execlp("chromedriver", "chromedriver", "--port=0", nullptr);
   _exit(1);
 }
@@ -149,7 +151,7 @@ struct Browser::Session {
     if (pipe(pipeEnds) != 0) return 0;
     driverOutput = pipeEnds[0];
     driverProcess = fork();
-    if (driverProcess == 0) execDriver(pipeEnds[1]);
+    if (driverProcess == 0) execDriver(pipeEnds[1], folder);
     close(pipeEnds[1]);
     return readPort(driverOutput);
   }
