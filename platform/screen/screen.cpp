@@ -116,12 +116,6 @@ Rect boundingBox(const Rect& a, const Rect& b) {
   return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
 }
 
-// Every release counts as that of Alt, because the layout may have changed since the press. After AltGr, this does no harm.
-int virtualKeyOf(const SDL_KeyboardEvent& event) {
-  const bool isRightAlt = event.keysym.sym == SDLK_RALT && (event.type == SDL_KEYUP || hasRightAlt(SDL_GetKeyboardFocus()));
-  return isRightAlt ? VK_MENU : virtualKeyFor(event.keysym);
-}
-
 // SDL reports a key and the text that it produces as two consecutive events. This removes the second of them, if it is there.
 std::string takeTextOfKey() {
   SDL_Event next;
@@ -180,6 +174,7 @@ class SdlDisplay : public Display {
   // Input.
   void waitForEvent(int milliseconds) const;
   void handleEvent(const SDL_Event& event);
+  int virtualKeyOf(const SDL_KeyboardEvent& event);
   void handleMouseButton(const SDL_MouseButtonEvent& event) const;
   void handleWindowEvent(const SDL_WindowEvent& event);
   void adoptDesktopBounds(Window topLevel);
@@ -205,6 +200,9 @@ class SdlDisplay : public Display {
 
   // Whether the clipboard of X11 has been ours when this was last checked.
   bool ownsX11Clipboard_ = false;
+
+  // The next key event is the press of the right Alt key, and not of AltGr.
+  bool pressesRightAlt_ = false;
 
   // One of our windows has lost the keyboard focus during the current poll.
   bool lostFocus_ = false;
@@ -430,8 +428,18 @@ void SdlDisplay::waitForEvent(int milliseconds) const {
   if (milliseconds > 0) SDL_WaitEventTimeout(nullptr, milliseconds);
 }
 
+// Every release counts as that of Alt, because the layout may have changed since the press. After AltGr, this does no harm.
+int SdlDisplay::virtualKeyOf(const SDL_KeyboardEvent& event) {
+  const bool isAlt = std::exchange(pressesRightAlt_, false) || event.type == SDL_KEYUP;
+  return isAlt && event.keysym.sym == SDLK_RALT ? VK_MENU : virtualKeyFor(event.keysym);
+}
+
 void SdlDisplay::handleEvent(const SDL_Event& event) {
   switch (event.type) {
+    case SDL_SYSWMEVENT:
+      // Only one event of X11 passes isNeededEvent.
+      pressesRightAlt_ = true;
+      return;
     case SDL_WINDOWEVENT:
       return handleWindowEvent(event.window);
     case SDL_KEYDOWN:
@@ -551,6 +559,9 @@ void setSdlHints() {
   SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
 }
 
+// Of the events of X11, only the press of the right Alt key is needed. Others come whenever the mouse moves, even over other programs.
+int isNeededEvent(void* /*unused*/, SDL_Event* event) { return event->type != SDL_SYSWMEVENT || isRightAltPress(*event->syswm.msg); }
+
 bool startSdl() {
   const DeadKeyLocale locale;
   return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
@@ -604,6 +615,10 @@ bool openScreen() {
 
   // X11 shows the pixels of a window without the help of the graphics card. Wayland cannot, and would show no window at all.
   if (usesX11()) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+
+  // SDL reports Alt and AltGr as the same key, and only the events of X11 tell them apart.
+  SDL_SetEventFilter(isNeededEvent, nullptr);
+  SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
 
   // SDL wakes itself up by a message to the active window, on a connection of its own. When that window closes at the same moment, the
   // server refuses the message, which does no harm.

@@ -100,11 +100,12 @@ TEST_F(RealScreen, ShowsWindowsAndDeliversInput) {
   EXPECT_FALSE(server.turnsEffectsOff());
   server.addMonitor({0, 0, 400, 300});
   EXPECT_EQ(monitorAt(form.getWindowRect()), (Rect{0, 0, 400, 300}));
+  server.typeWithAltGr("ty");
   server.pressRightAlt();
   EXPECT_TRUE(eventually([&] { return getKeyState(VK_MENU) < 0; }));
   server.type("s");  // An access key types nothing.
   server.releaseRightAltAsAltGr();
-  server.type("typed");
+  server.type("ped");
   EXPECT_TRUE(eventually([&] { return edit.getWindowText() == "typed"; })) << edit.getWindowText();
 
   server.click({30, 60}, XServer::leftButton);

@@ -76,6 +76,11 @@ struct XServer::Connection {
   void sendKey(int eventType, KeyCode key) const {
     auto event = makeEvent<XKeyEvent>(eventType);
     event.keycode = key;
+
+    // The server names the layout that the user has switched to.
+    XkbStateRec state{};
+    XkbGetState(display, XkbUseCoreKbd, &state);
+    event.state = XkbBuildCoreState(0, state.group);
     send(event, eventType == KeyPress ? KeyPressMask : KeyReleaseMask);
   }
 
@@ -169,6 +174,13 @@ void XServer::type(std::string_view characters) {
 void XServer::typeWithCaron(char letter) {
   connection_->pressKey(XK_dead_caron);
   connection_->pressKey(KeySym(letter));
+}
+
+void XServer::typeWithAltGr(std::string_view characters) {
+  const KeyCode key = XKeysymToKeycode(connection_->display, XK_ISO_Level3_Shift);
+  connection_->sendKey(KeyPress, key);
+  type(characters);
+  connection_->sendKey(KeyRelease, key);
 }
 
 void XServer::pressRightAlt() {

@@ -39,6 +39,9 @@ class XServer {
   // Types the dead key for a caron and then this letter, as one does for "ň" on a Czech keyboard.
   void typeWithCaron(char letter);
 
+  // Types while AltGr is held. Remote desktops press that key even if the keyboard is American, and has Alt in its place.
+  void typeWithAltGr(std::string_view characters);
+
   // Presses the Alt key that the American keyboard has in the place of AltGr, after the user has switched to a second layout with it.
   void pressRightAlt();
 

@@ -1,23 +1,21 @@
 #include "platform/screen/x11/rightalt.h"
 
-#include <SDL.h>
 #include <SDL_syswm.h>
 #include <X11/XKBlib.h>
 #include <X11/keysym.h>
 
 namespace platform {
 
-bool hasRightAlt(SDL_Window* focused) {
-  SDL_SysWMinfo info;
-  SDL_VERSION(&info.version);
-  if (!SDL_GetWindowWMInfo(focused, &info) || info.subsystem != SDL_SYSWM_X11) return false;
+bool isRightAltPress(const SDL_SysWMmsg& message) {
+  if (message.subsystem != SDL_SYSWM_X11 || message.msg.x11.event.type != KeyPress) return false;
 
-  // Of two layouts, only one may have AltGr there. If neither has it, the second has no symbol of its own for the key.
-  ::Display* const display = info.info.x11.display;
-  const KeyCode key = XKeysymToKeycode(display, XK_Alt_R);
-  XkbStateRec state{};
-  XkbGetState(display, XkbUseCoreKbd, &state);
-  return key && XkbKeycodeToKeysym(display, key, state.group, /*level=*/0) != XK_ISO_Level3_Shift;
+  // The symbol depends on the layout that the user has switched to, but Shift is not to change it.
+  const XKeyEvent& press = message.msg.x11.event.xkey;
+  const unsigned layout = XkbBuildCoreState(0, XkbGroupForCoreState(press.state));
+  unsigned usedModifiers = 0;
+  KeySym symbol = NoSymbol;
+  XkbLookupKeySym(press.display, KeyCode(press.keycode), layout, &usedModifiers, &symbol);
+  return symbol == XK_Alt_R;
 }
 
 }  // namespace platform

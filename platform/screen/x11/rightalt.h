@@ -1,12 +1,12 @@
 #pragma once
 // Tells Alt and AltGr apart, which SDL reports as the same key.
 
-struct SDL_Window;
+#include <SDL_events.h>
 
 namespace platform {
 
-// Returns whether the current keyboard has a second Alt key where others have AltGr, as the American one does. `focused` is the window with
-// the keyboard.
-bool hasRightAlt(SDL_Window* focused);
+// Returns whether this event of X11 is the press of a second Alt key, which the American keyboard has where others have AltGr.
+// SDL sends the event before its own one for the key.
+bool isRightAltPress(const SDL_SysWMmsg& message);
 
 }  // namespace platform
