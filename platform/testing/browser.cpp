@@ -38,8 +38,8 @@ void waitUntil(const std::string& description, const Condition& isDone) {
   }
 }
 
-// Replaces the forked process by chromedriver, which writes its port number to the pipe once it accepts connections. The browser leaves files
-// behind in its temporary folder.
+// Replaces the forked process by chromedriver, which writes its port number to the pipe once it accepts connections. The browser leaves
+// files behind in its temporary folder.
 [[noreturn]] void execDriver(int pipeDescriptor, const std::filesystem::path& temporaryFolder) {
   // The browser must not outlive a test that crashes or is killed.
   prctl(PR_SET_PDEATHSIG, SIGTERM);
