@@ -132,6 +132,19 @@ TEST_F(RealScreen, ShowsWindowsAndDeliversInput) {
   EXPECT_TRUE(eventually([&] { return !form.isWindow(); }));
 }
 
+TEST_F(RealScreen, TheEnlargementIsRoundedToAQuarter) {
+  const struct {
+    int dpi;
+    int screenWidth;
+  } cases[] = {{100, 900}, {118, 720}, {144, 600}, {400, 300}};
+  for (const auto& [dpi, screenWidth] : cases) {
+    closeScreen();
+    server.setDpi(dpi);
+    ASSERT_TRUE(openScreen());
+    EXPECT_EQ(getSystemMetrics(SM_CXSCREEN), screenWidth) << dpi;
+  }
+}
+
 TEST_F(RealScreen, WindowsAreTwiceAsLargeOnADesktopAt200Percent) {
   closeScreen();
   server.setDpi(192);

@@ -3,6 +3,7 @@
 #include <X11/Xlib.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "platform/draw/lengthunits.h"
@@ -24,8 +25,13 @@ double readDpi() {
 }  // namespace
 
 Enlargement readX11Enlargement() {
+  const double wanted = std::max(readDpi() / referenceDpi, numberIn(std::getenv("GDK_SCALE")));
+
+  // With quarters, positions are converted exactly in both directions. A screen with 100 dots per inch keeps its pixels, and so the
+  // sharpest texts.
+  constexpr double steps = 4;
   constexpr double largestFactor = 3;  // The pixels of a large window would take too much memory.
-  return {std::clamp(std::max(readDpi() / referenceDpi, numberIn(std::getenv("GDK_SCALE"))), 1.0, largestFactor)};
+  return {std::clamp(std::round(wanted * steps) / steps, 1.0, largestFactor)};
 }
 
 }  // namespace platform

@@ -5,7 +5,8 @@
 
 namespace platform {
 
-// Reads the resource Xft.dpi of the X server, where 96 is 100 %, and the environment variable GDK_SCALE. The larger of the two counts.
+// Reads the resource Xft.dpi of the X server, where 96 is 100 %, and the environment variable GDK_SCALE. The larger of the two counts,
+// rounded to a quarter.
 Enlargement readX11Enlargement();
 
 }  // namespace platform
