@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "platform/draw/canvas.h"
@@ -123,6 +124,13 @@ class BitmapCanvas : public Canvas {
         for (int x = part.left; x < part.right; x++) pixels[x] ^= invertedBits;
       }
     });
+  }
+
+  std::unique_ptr<Canvas> makeSheet(const Device& printer, Point origin, double scale) const override {
+    std::vector<Rect> visible;
+    for (const Rect& rect : clipRects()) visible.push_back(toSurface(rect));
+    const Point corner = enlargement_.enlarge(Point{origin_.x + origin.x, origin_.y + origin.y});
+    return makeSheetCanvas(surface_, std::move(visible), printer, corner, scale * enlargement_.factor);
   }
 
  protected:

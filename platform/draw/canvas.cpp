@@ -89,7 +89,7 @@ void Canvas::useClip(const Rect& bounds, const Rect* extraClip) {
   }
   if (wanted == cairoClip_) return;
 
-  cairo_reset_clip(cairo());
+  resetClip();
   for (const Rect& rect : wanted) addToPath(rect);
   if (!wanted.empty()) cairo_clip(cairo());
   cairoClip_ = std::move(wanted);

@@ -99,6 +99,10 @@ class Canvas {
   virtual void drawBitmap(const Rect& destination, const Bitmap& bitmap, const Rect& source) = 0;
   virtual void invert(std::span<const Rect> rects, Color mask) = 0;
 
+  // Returns a canvas that shows a sheet of paper within the clip of this one, or null if this is not a bitmap. The arguments are those of
+  // SheetDc.
+  virtual std::unique_ptr<Canvas> makeSheet(const Device& /*printer*/, Point /*origin*/, double /*scale*/) const { return nullptr; }
+
  protected:
   // The canvas holds a reference to the surface.
   explicit Canvas(cairo_surface_t* surface);
@@ -119,6 +123,9 @@ class Canvas {
 
   // Returns the color that the device outputs in place of `color`.
   virtual Color deviceColor(Color color) const { return color; }
+
+  // Lets cairo draw everywhere on the canvas.
+  virtual void resetClip() { cairo_reset_clip(cairo()); }
 
   // Returns the width with which cairo draws a stroke.
   virtual double lineWidthOf(const Stroke& stroke) const { return stroke.width; }
@@ -182,7 +189,9 @@ std::unique_ptr<Canvas> makeBitmapCanvas(const Bitmap& bitmap, Point origin, Enl
 // The surface represents the whole sheet in points. The coordinate (0, 0) is the corner of the device's drawable area.
 std::unique_ptr<Canvas> makePaperCanvas(cairo_surface_t* paper, const Device& device);
 
-// Draws like a paper canvas, but into a bitmap. The arguments are those of SheetDc.
-std::unique_ptr<Canvas> makeSheetCanvas(const Bitmap& bitmap, const Device& device, Point origin, double scale);
+// Draws like a paper canvas, but only within these rectangles of a bitmap. The corner of the sheet lies at `origin`, and one pixel of the
+// device becomes `scale` pixels of the bitmap.
+std::unique_ptr<Canvas> makeSheetCanvas(cairo_surface_t* bitmap, std::vector<Rect> visible, const Device& device, Point origin,
+                                        double scale);
 
 }  // namespace platform

@@ -67,6 +67,15 @@ void Dc::setPaper(_cairo_surface* surface) {
   core_->canvasClipValid = false;
 }
 
+void Dc::setSheet(Dc& target, Point origin, double scale) {
+  core_->canvases.clear();
+  for (const auto& canvas : target.core_->preparedCanvases()) {
+    if (auto sheet = canvas->makeSheet(core_->device, origin, scale)) core_->canvases.push_back(std::move(sheet));
+  }
+  core_->visible = Rect{0, 0, core_->device.horzRes, core_->device.vertRes};
+  core_->canvasClipValid = false;
+}
+
 Dc Dc::share() const { return Dc(core_); }
 const Device& Dc::device() const { return core_->device; }
 bool Dc::isScreen() const { return !core_->recorder && core_->device.technology == DT_RASDISPLAY; }

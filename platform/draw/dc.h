@@ -171,6 +171,9 @@ class Dc {
   // the corner of the device's drawable area.
   void setPaper(_cairo_surface* surface);
 
+  // Directs the drawing to what the target draws on now; see SheetDc.
+  void setSheet(Dc& target, Point origin, double scale);
+
   Core& core() { return *core_; }
 
  private:

@@ -11,6 +11,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "platform/draw/canvas.h"
@@ -150,8 +151,6 @@ class PaperCanvas : public Canvas {
     cairo_set_operator(cairo(), CAIRO_OPERATOR_OVER);
   }
 
-  // What is on paper cannot be moved.
-
  protected:
   virtual void addFilledRectToPath(const Rect& rect) { addToPath(rect); }
   virtual cairo_filter_t bitmapFilter() const { return CAIRO_FILTER_NEAREST; }
@@ -257,8 +256,9 @@ class PaperCanvas : public Canvas {
 // Paper that is scaled into a bitmap, where one pixel of the printer would be almost invisible.
 class SheetCanvas : public PaperCanvas {
  public:
-  SheetCanvas(const Bitmap& bitmap, const Device& device, Point origin, double scale)
-      : PaperCanvas(bitmap.surface(), device), scale_(scale), offset_{device.physicalOffsetX, device.physicalOffsetY} {
+  SheetCanvas(cairo_surface_t* bitmap, std::vector<Rect> visible, const Device& device, Point origin, double scale)
+      : PaperCanvas(bitmap, device), visible_(std::move(visible)), scale_(scale), offset_{device.physicalOffsetX, device.physicalOffsetY} {
+    SheetCanvas::resetClip();
     cairo_identity_matrix(cairo());
     cairo_translate(cairo(), origin.x, origin.y);
     cairo_scale(cairo(), scale, scale);
@@ -267,6 +267,16 @@ class SheetCanvas : public PaperCanvas {
   }
 
  protected:
+  void resetClip() override {
+    cairo_matrix_t scaled;
+    cairo_get_matrix(cairo(), &scaled);
+    cairo_identity_matrix(cairo());
+    cairo_reset_clip(cairo());
+    for (const Rect& rect : visible_) addToPath(rect);
+    cairo_clip(cairo());
+    cairo_set_matrix(cairo(), &scaled);
+  }
+
   double lineWidthOf(const Stroke& stroke) const override { return std::max<double>(stroke.width, 1 / scale_); }
   cairo_filter_t bitmapFilter() const override { return CAIRO_FILTER_GOOD; }
 
@@ -291,6 +301,9 @@ class SheetCanvas : public PaperCanvas {
     return {first / scale_ - offset, std::max(pixels, 1.0) / scale_};
   }
 
+  // In pixels of the bitmap.
+  const std::vector<Rect> visible_;
+
   const double scale_;
   const Point offset_;
 };
@@ -301,8 +314,9 @@ std::unique_ptr<Canvas> makePaperCanvas(cairo_surface_t* paper, const Device& de
   return std::make_unique<PaperCanvas>(paper, device);
 }
 
-std::unique_ptr<Canvas> makeSheetCanvas(const Bitmap& bitmap, const Device& device, Point origin, double scale) {
-  return std::make_unique<SheetCanvas>(bitmap, device, origin, scale);
+std::unique_ptr<Canvas> makeSheetCanvas(cairo_surface_t* bitmap, std::vector<Rect> visible, const Device& device, Point origin,
+                                        double scale) {
+  return std::make_unique<SheetCanvas>(bitmap, std::move(visible), device, origin, scale);
 }
 
 }  // namespace platform

@@ -12,10 +12,10 @@ using namespace platform;
 
 namespace {
 
-void paintSheet(VnInstance& vantile, const Preview& preview, Bitmap& picture, const Rect& area, Point frameOrigin) {
+void paintSheet(VnInstance& vantile, Dc& target, const Preview& preview, const Rect& area, Point frameOrigin) {
   const PreviewFrame& frame = preview.frame();
   const Point sheetOrigin{frameOrigin.x + frame.rulers.cx, frameOrigin.y + frame.rulers.cy};
-  SheetDc dc(preview.sheets().target().device, picture, sheetOrigin, frame.scale);
+  SheetDc dc(preview.sheets().target().device, target, sheetOrigin, frame.scale);
 
   // A thin line just outside the area may be widened into it.
   constexpr int overlap = 3;
@@ -28,23 +28,29 @@ void paintSheet(VnInstance& vantile, const Preview& preview, Bitmap& picture, co
                          {.pressedButton = pressed.button, .isButtonDown = pressed.isUnderPointer, .selectedCells = &selectedCells});
 }
 
+void paintOnScreen(VnInstance& vantile, Dc& dc, const Rect& area) {
+  const Preview preview(vantile);
+  const Point frameOrigin{-preview.offset().x, -preview.offset().y};
+  const auto savedDc = dc.saveDC();
+  dc.intersectClipRect(area);
+  dc.fillRect(area, getSysColor(COLOR_BTNFACE));
+  paintPreviewFrame(dc, preview.frame(), frameOrigin,
+                    {.showsMargins = hasPrintMargins(vantile), .isMetric = hasMetricRulers(vantile.units)});
+  paintSheet(vantile, dc, preview, area, frameOrigin);
+}
+
 }  // namespace
 
-// The picture covers only what has to be painted, so its size does not grow with the zoom.
 void paintPreview(VnInstance& vantile, Dc& dc, const Region& dirtyRegion) {
   const Rect area = dirtyRegion.getRgnBox().intersectRect(windowOf(vantile).getClientRect());
   if (area.isRectEmpty()) return;
+  if (dc.isScreen() && dc.mapping() == Mapping{}) return paintOnScreen(vantile, dc, area);
 
-  const Preview preview(vantile);
-  const Point frameOrigin{-preview.offset().x - area.left, -preview.offset().y - area.top};
-  Bitmap picture(area.width(), area.height(), getSysColor(COLOR_BTNFACE));
-  {
-    Dc frameDc(picture);
-    paintPreviewFrame(frameDc, preview.frame(), frameOrigin,
-                      {.showsMargins = hasPrintMargins(vantile), .isMetric = hasMetricRulers(vantile.units)});
-  }
-  paintSheet(vantile, preview, picture, area, frameOrigin);
-  dc.bitBlt(area, picture, {0, 0, area.width(), area.height()});
+  // The application paints the window on paper, in a metafile or in another size.
+  Bitmap picture(area.right, area.bottom);
+  Dc pictureDc(picture);
+  paintOnScreen(vantile, pictureDc, area);
+  dc.bitBlt(area, picture, area);
 }
 
 }  // namespace vn

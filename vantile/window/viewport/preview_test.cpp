@@ -6,8 +6,11 @@
 #include <cstdlib>
 #include <string>
 
+#include "platform/draw/metafile.h"
 #include "platform/files/file.h"
+#include "platform/window/display.h"
 #include "platform/window/input.h"
+#include "platform/window/testing/fakedisplay.h"
 #include "vantile/window/testing/testtable.h"
 #include "vantile/window/testing/windowfixture.h"
 
@@ -326,6 +329,37 @@ int brightnessAt(const Bitmap& picture, Point corner, int side) {
     for (int x = 0; x < side; x++) sum += int(picture.getPixel({corner.x + x, corner.y + y}) >> 8 & 0xFF);
   }
   return sum / (side * side);
+}
+
+// A sheet of half the size has the same pixels on a display that shows it twice as large.
+TEST(Preview, IsSharpOnADisplayThatEnlargesWindows) {
+  const auto partOfRows = [](const PreviewFixture& fixture) {
+    constexpr Rect part{100, 100, 400, 300};
+    Bitmap pixels(part.width(), part.height());
+    Dc(pixels).bitBlt({0, 0, part.width(), part.height()}, *windowSurface(fixture.window), part);
+    return pixels;
+  };
+  PreviewFixture fixture(tenRowsPerPage(3));
+  const Bitmap expected = partOfRows(fixture);
+
+  const FakeDisplay display(2);
+  fixture.modify("vantile.print.preview.zoom=50");
+  fixture.settle();
+  EXPECT_TRUE(haveSamePixels(partOfRows(fixture), expected));
+}
+
+TEST(Preview, CanBePaintedIntoAMetafile) {
+  PreviewFixture fixture(tenRowsPerPage(3));
+  constexpr Size size{400, 300};
+  const Rect whole{0, 0, size.cx, size.cy};
+  MetafileDc recording(size);
+  EXPECT_EQ(vnPaintDC(fixture.window.id(), &recording, &whole), VN_OK);
+
+  Bitmap played(size.cx, size.cy);
+  Dc dc(played);
+  dc.setMapping({.windowExt = size, .viewportExt = size});
+  recording.closeMetaFile().playMetaFile(dc);
+  EXPECT_TRUE(haveSamePixels(played, fixture.window.picture()));
 }
 
 TEST(Preview, DiffersFromThePrintedSheetOnlyBySmoothing) {
