@@ -80,6 +80,7 @@ class RulerPainter {
   void paintAll() {
     constexpr int labelPoints = 7;
     dc_.selectObject(Font({.height = -labelPoints * screenDevice().logPixelsY / pointsPerInch, .faceName = "Arial"}));
+    dc_.setTextColor(blackColor);
     dc_.setBkMode(TRANSPARENT);
 
     const Ruler rulers[] = {{.isHorizontal = true, .edge = 0, .inwards = 1},

@@ -362,6 +362,19 @@ TEST(Preview, CanBePaintedIntoAMetafile) {
   EXPECT_TRUE(haveSamePixels(played, fixture.window.picture()));
 }
 
+TEST(Preview, LooksTheSameWhateverTheApplicationHasDrawnBefore) {
+  PreviewFixture fixture(tenRowsPerPage(3));
+  fixture.modify("vantile.print.preview.rulers=yes");
+  fixture.settle();
+
+  const Rect whole = fixture.window.getClientRect();
+  Bitmap picture(whole.width(), whole.height());
+  Dc dc(picture);
+  dc.setTextColor(makeColor(255, 0, 0));
+  EXPECT_EQ(vnPaintDC(fixture.window.id(), &dc, &whole), VN_OK);
+  EXPECT_TRUE(haveSamePixels(picture, fixture.window.picture()));
+}
+
 TEST(Preview, DiffersFromThePrintedSheetOnlyBySmoothing) {
   const std::string stem = std::string(std::getenv("VANTILE_DATA")) + "/sheet";
   const std::string objects =
