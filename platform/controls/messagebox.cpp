@@ -105,10 +105,10 @@ int maxMessageWidth() {
 
 int textHeight(std::string_view text, int width) { return dialogFont().calcRect(text, width, DT_WORDBREAK | DT_NOPREFIX).cy; }
 
-// Leaves space on the screen for the buttons, the caption and what the desktop shows at its edges.
-int maxTextHeight() {
+// Leaves space on the owner's monitor for the buttons, the caption and what the desktop shows at its edges.
+int maxTextHeight(Window owner) {
   constexpr int heightOfTheRest = 200;
-  return std::max(getSystemMetrics(SM_CYSCREEN) - heightOfTheRest, heightOfTheRest);
+  return std::max(monitorAt(topLevelOf(owner).getWindowRect()).height() - heightOfTheRest, heightOfTheRest);
 }
 
 // Continues a long word, such as a path, on the next line. One that would fill the box is cut, because what the message says about it can
@@ -142,37 +142,37 @@ std::string withLongWordsBroken(std::string_view text) {
   return result;
 }
 
-// Returns as much of the beginning of the text as the screen has space for.
-std::string cutToScreen(const std::string& text) {
+// Returns as much of the beginning of the text as fits into this height.
+std::string cutToHeight(const std::string& text, int maxHeight) {
   const auto beginning = [&](std::size_t size) { return text.substr(0, size) + "..."; };
   std::vector<std::size_t> sizes;
   for (std::size_t i = 0; i < text.size(); i += CodePage::active().charSize(text, i)) sizes.push_back(i);
-  const auto end = std::ranges::partition_point(
-      sizes, [&](std::size_t size) { return textHeight(beginning(size), maxMessageWidth()) <= maxTextHeight(); });
+  const auto end =
+      std::ranges::partition_point(sizes, [&](std::size_t size) { return textHeight(beginning(size), maxMessageWidth()) <= maxHeight; });
   return beginning(*std::prev(end));
 }
 
-// A box that is higher than the screen would have its buttons outside. A long text therefore gets more width than other dialogs give it,
+// A box that is higher than its monitor would have its buttons outside. A long text therefore gets more width than other dialogs give it,
 // and is cut if that is not enough.
-DialogItem messageText(std::string_view text) {
+DialogItem messageText(std::string_view text, int maxHeight) {
   constexpr std::size_t moreThanAnyScreenShows = 100'000;
   DialogItem item{
       .className = "static", .text = withLongWordsBroken(text.substr(0, moreThanAnyScreenShows)), .style = WS_VISIBLE | SS_NOPREFIX};
-  if (textHeight(item.text, maxTextWidth) <= maxTextHeight()) return item;
+  if (textHeight(item.text, maxTextWidth) <= maxHeight) return item;
 
-  if (textHeight(item.text, maxMessageWidth()) > maxTextHeight()) item.text = cutToScreen(item.text);
+  if (textHeight(item.text, maxMessageWidth()) > maxHeight) item.text = cutToHeight(item.text, maxHeight);
   const Font font = dialogFont();
   const int width = font.calcRect(item.text, maxMessageWidth(), DT_WORDBREAK | DT_NOPREFIX).cx;
   item.widthInCharacters = width / font.getTextMetrics().aveCharWidth + 1;
   return item;
 }
 
-DialogItem messageRow(std::string_view text, unsigned style) {
+DialogItem messageRow(std::string_view text, int maxHeight, unsigned style) {
   DialogItem row{.kind = DialogItemKind::row};
   if (const IconDesign* icon = iconFor(style)) {
     row.children.push_back({.className = "messageicon", .style = WS_VISIBLE | icon->style, .widthInCharacters = 5, .heightInLines = 2});
   }
-  row.children.push_back(messageText(text));
+  row.children.push_back(messageText(text, maxHeight));
   return row;
 }
 
@@ -211,7 +211,8 @@ Param messageBoxProc(Dialog box, unsigned message, Param wParam, Param) {
 }  // namespace
 
 int messageBox(Window owner, std::string_view text, std::string_view caption, unsigned style) {
-  const DialogDefinition definition{.caption = std::string(caption), .items = {messageRow(text, style), buttonRow(style)}};
+  const DialogDefinition definition{.caption = std::string(caption),
+                                    .items = {messageRow(text, maxTextHeight(owner), style), buttonRow(style)}};
   const Modality modality = style & MB_TASKMODAL ? Modality::allWindows : Modality::owner;
   return buttonOrLast(style, runModalDialog(definition, owner, modality, messageBoxProc, Param(style)));
 }

@@ -64,7 +64,7 @@ TEST(PopupMenu, ChoosesWithMouseAndKeysAndLeavesTheFocusedWindowAlone) {
 TEST(PopupMenu, OpensOnTheMonitorOfItsWindowLikeListsAndQuestions) {
   Person person;
   FakeDisplay display;
-  display.monitorAreas = {{0, 0, 900, 900}, {900, 1000, 1800, 1900}};
+  display.monitorAreas = {{0, 0, 900, 900}, {900, 1000, 1800, 1500}};
   registerControls();
   const Window combo = createWindow(
       {.className = "combobox", .style = WS_POPUP | WS_VISIBLE | CBS_DROPDOWNLIST, .x = 950, .y = 1010, .width = 100, .height = 22});
@@ -73,12 +73,13 @@ TEST(PopupMenu, OpensOnTheMonitorOfItsWindowLikeListsAndQuestions) {
 
   const auto closeOnMonitor = [&](Window popup) {
     EXPECT_GE(popup.getWindowRect().top, 1000);
+    EXPECT_LE(popup.getWindowRect().bottom, 1500);
     person.press(VK_ESCAPE);
   };
   person.onNextModal(closeOnMonitor);
   trackPopupMenu({{{1, "&Open"}}}, {960, 1020}, combo);
   person.onNextModal(closeOnMonitor);
-  messageBox(combo, "Go on?", "Question", MB_OK);
+  messageBox(combo, "Go on?" + std::string(40, '\n'), "Question", MB_OK);
 }
 
 }  // namespace
