@@ -71,7 +71,7 @@ class ReadersFolder {
   // Runs a shell command without a screen. The output includes standard error.
   Outcome run(const std::string& command) const {
     const std::string settings = "; unset DISPLAY WAYLAND_DISPLAY SDL_VIDEODRIVER; PATH=$PWD/build:$PATH; exec 2>&1 </dev/null\n";
-    FILE* const pipe = popen(("cd " + folder_.string() + settings + command).c_str(), "r");
+    FILE* const pipe = popen(("cd \"" + folder_.string() + "\"" + settings + command).c_str(), "r");
     std::string output;
     for (int byte; (byte = fgetc(pipe)) != EOF;)
       if (byte != '\r') output += char(byte);
