@@ -136,9 +136,7 @@ std::string saveSettings(const Session& session) {
 constexpr const char* neededRowAdvice = "\n\nThe row stays in the list, because others need it. Your other changes can still be saved.";
 constexpr const char* refusedDeletionAdvice = "\n\nThe row stays in the list. Your other changes can still be saved.";
 constexpr const char* lostConnectionAdvice = "\n\nThis window connects again as soon as you try once more. Your changes are still here.";
-constexpr const char* lostCommitAdvice =
-    "\n\nThis window connects again as soon as you try once more. Your changes are still here. But look in another window first whether "
-    "they are saved, because new rows would be saved twice.";
+constexpr const char* lostCommitAdvice = " But look in another window first whether they are saved, because new rows would be saved twice.";
 
 // The text of a letter and the settings in its property sheets are parts of its definition.
 bool isLetterModified(const Session& letter) {
@@ -373,7 +371,7 @@ bool Viewer::connectToSave() const {
 std::string Viewer::adviceAfterFailure() const {
   if (refusedDeletion_) return refusedDeletion_->advice;
   if (!hasLostConnection_) return "";
-  return hasLostCommit_ ? lostCommitAdvice : lostConnectionAdvice;
+  return std::string(lostConnectionAdvice) + (hasLostCommit_ ? lostCommitAdvice : "");
 }
 
 // The button would roll the transaction back afterwards. Until then, nobody else could save, however long the box stays open.

@@ -69,7 +69,7 @@ class Dc {
   // The state, including the clip region, is not affected.
   void attach(Bitmap& surface, Point origin, const Region& visible);
 
-  // After attach, this repeats the drawing on the enlarged copy of the surface.
+  // After attach, this makes the Dc draw everything on an enlarged copy of the surface, too.
   void attachEnlarged(Bitmap& copy, Point origin, const Enlargement& enlargement);
 
   // Returns a second object for the same device context, as a window with CS_OWNDC needs it.

@@ -19,7 +19,8 @@ class Display {
  public:
   virtual ~Display() = default;
 
-  // Returns by how much the display enlarges windows, which know nothing of it. All positions and sizes in this interface are theirs.
+  // Returns by how much the display enlarges windows. They know nothing of it, so all positions and sizes in this interface are those of
+  // windows that are not enlarged.
   virtual Enlargement enlargement() const { return {}; }
 
   // A top-level window was shown, hidden, moved, resized, given a new title or destroyed.

@@ -87,8 +87,10 @@ Surface allocateSurface(const WindowState& state) {
   const Size size{std::clamp(state.bounds.width(), 1, maxSurfaceExtent), std::clamp(state.bounds.height(), 1, maxSurfaceExtent)};
   Surface surface{.bitmap = Bitmap(size.cx, size.cy)};
   if (currentDisplay()) surface.enlargement = currentDisplay()->enlargement();
-  const Size enlarged = surface.enlargement.enlarge(size);
-  if (surface.enlargement.factor != 1) surface.enlarged.emplace(enlarged.cx, enlarged.cy);
+  if (surface.enlargement.factor == 1) return surface;
+
+  const auto [width, height] = surface.enlargement.enlarge(size);
+  surface.enlarged.emplace(width, height);
   return surface;
 }
 

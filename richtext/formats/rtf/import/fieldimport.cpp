@@ -26,11 +26,11 @@ bool canNameValueWithLines(std::string_view instruction) {
   return !name.empty() && name.find_first_of(" \\\"") == name.npos && !std::ranges::count(directories, instruction);
 }
 
-bool looksLike(const CharState& run, const CharState& other) {
-  const auto look = [](const CharState& state) {
+bool haveSameFormat(const CharState& a, const CharState& b) {
+  const auto formatOf = [](const CharState& state) {
     return std::tuple(state.flags, state.font, state.size, state.color, state.raise, state.lower);
   };
-  return look(run) == look(other);
+  return formatOf(a) == formatOf(b);
 }
 
 CharState withoutText(CharState run) {
@@ -130,7 +130,7 @@ bool FieldImport::takeResultRun(SectionImport& section, const CharState& run) {
   } else {
     if (!pending_.isLocked && pageFieldName(pending_.instruction)) return true;
 
-    const bool continuesValue = pending_.hasLines || isFilledByRows() || (hasPlainName() && looksLike(run, pending_.format));
+    const bool continuesValue = pending_.hasLines || isFilledByRows() || (hasPlainName() && haveSameFormat(run, pending_.format));
     if (!continuesValue) {
       convertToText(section);
       return false;
